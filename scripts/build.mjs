@@ -1,0 +1,262 @@
+/**
+ * Builds the application into one folder: `app` (page file, scripts, media), beside it `lang`,
+ * `build-in`, `bin` and the start program. Rebuilds only what changed since the last build.
+ */
+import { createHash } from "node:crypto";
+import {
+  chmodSync,
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
+import { basename, join, relative } from "node:path";
+import { pathToFileURL } from "node:url";
+import { withLock } from "./lock.mjs";
+import { root } from "./setup.mjs";
+
+export const buildFolder = process.env.TAVRIX_BUILD ?? join(root, "build");
+const dist = join(buildFolder, "app", "dist");
+
+const isSource = (name) => !/\.(test|samples)\.tsx?$/.test(name);
+
+function* filesBelow(path) {
+  if (!existsSync(path)) return;
+  if (statSync(path).isFile()) {
+    yield path;
+    return;
+  }
+  for (const entry of readdirSync(path, { withFileTypes: true })) {
+    if (entry.isDirectory()) yield* filesBelow(join(path, entry.name));
+    else if (entry.isFile()) yield join(path, entry.name);
+  }
+}
+
+function fingerprint(paths, accept) {
+  const hash = createHash("sha256");
+  for (const path of paths) {
+    for (const file of filesBelow(join(root, path))) {
+      if (!accept(file)) continue;
+      const { mtimeMs, size } = statSync(file);
+      hash.update(`${relative(root, file)} ${mtimeMs} ${size}\n`);
+    }
+  }
+  return hash.digest("hex");
+}
+
+/** Runs a build step if its sources changed, and remembers their state once it has succeeded. */
+async function step(name, sources, build, { accept = isSource, variant = "" } = {}) {
+  const always = ["package-lock.json", "scripts/build.mjs", "tsconfig.json"];
+  const state = fingerprint([...always, ...sources], accept) + variant;
+  const stamp = join(buildFolder, `.${name}`);
+  if (existsSync(stamp) && readFileSync(stamp, "utf8") === state) return;
+  rmSync(stamp, { force: true });
+  await build();
+  writeFileSync(stamp, state);
+}
+
+const nodeBundle = {
+  absWorkingDir: root,
+  bundle: true,
+  platform: "node",
+  target: "node20",
+  format: "esm",
+  outExtension: { ".js": ".mjs" },
+  sourcemap: true,
+  logLevel: "warning",
+  // Bundled CommonJS packages ask for Node's own modules through `require`.
+  banner: {
+    js: 'import { createRequire as __createRequire } from "node:module"; const require = __createRequire(import.meta.url);',
+  },
+};
+
+const pageBundle = {
+  absWorkingDir: root,
+  bundle: true,
+  platform: "browser",
+  target: "chrome130",
+  format: "iife",
+  sourcemap: true,
+  logLevel: "warning",
+};
+
+/** The host's workers run as files of their own beside the main process. */
+function workerEntries() {
+  const files = [...filesBelow(join(root, "host"))].filter((file) =>
+    /(^|[-/])worker\.ts$/.test(file),
+  );
+  return Object.fromEntries(
+    files.map((file) => {
+      const name = relative(join(root, "host"), file).replace(/\.ts$/, "").replaceAll("/", "-");
+      return [`host-${name}`, file];
+    }),
+  );
+}
+
+async function buildHostBundles() {
+  const { build } = await import("esbuild");
+  await build({
+    ...nodeBundle,
+    entryPoints: { main: join(root, "app/main/index.ts"), ...workerEntries() },
+    outdir: dist,
+    alias: { electron: join(root, "host/index.ts") },
+  });
+  await build({
+    ...pageBundle,
+    entryPoints: { bridge: join(root, "app/context-bridge/index.ts") },
+    outdir: dist,
+    alias: { electron: join(root, "host/page/index.ts") },
+  });
+}
+
+async function buildElectronBundles() {
+  const { build } = await import("esbuild");
+  const shared = {
+    format: "cjs",
+    platform: "node",
+    banner: {},
+    external: ["electron"],
+    outExtension: { ".js": ".cjs" },
+  };
+  await build({
+    ...nodeBundle,
+    ...shared,
+    entryPoints: { "electron-main": join(root, "app/main/index.ts") },
+    outdir: dist,
+  });
+  await build({
+    ...pageBundle,
+    ...shared,
+    entryPoints: { preload: join(root, "app/context-bridge/index.ts") },
+    outdir: dist,
+  });
+}
+
+async function buildServer() {
+  const { build } = await import("esbuild");
+  await build({
+    ...nodeBundle,
+    entryPoints: { server: join(root, "dev-server/main.ts") },
+    outdir: join(buildFolder, "dev-server"),
+  });
+}
+
+function pageEntries(withKit) {
+  const names = readdirSync(join(root, "app/entries")).filter((name) =>
+    /^[a-z]+\.tsx?$/.test(name),
+  );
+  return Object.fromEntries(
+    names
+      .map((name) => [basename(name).replace(/\.tsx?$/, ""), join(root, "app/entries", name)])
+      .filter(([name]) => withKit || name !== "kit"),
+  );
+}
+
+async function buildPages(withKit) {
+  const { build } = await import("vite");
+  const input = pageEntries(withKit);
+  rmSync(join(dist, "parts"), { recursive: true, force: true });
+  await build({
+    configFile: join(root, "vite.config.ts"),
+    root,
+    base: "./",
+    logLevel: "warn",
+    publicDir: false,
+    build: {
+      outDir: dist,
+      emptyOutDir: false,
+      target: "chrome130",
+      assetsInlineLimit: 0,
+      chunkSizeWarningLimit: 4000,
+      sourcemap: true,
+      rolldownOptions: {
+        input,
+        output: {
+          entryFileNames: "[name].js",
+          chunkFileNames: "parts/[name]-[hash].js",
+          assetFileNames: "parts/[name]-[hash][extname]",
+        },
+      },
+      manifest: true,
+    },
+  });
+  linkStylesheets(Object.keys(input));
+}
+
+/** The page file asks for one stylesheet per window type, whatever the bundler called it. */
+function linkStylesheets(types) {
+  const manifest = JSON.parse(readFileSync(join(dist, ".vite", "manifest.json"), "utf8"));
+  const entries = Object.values(manifest).filter((chunk) => chunk.isEntry);
+  const stylesOf = (chunk, seen = new Set()) => {
+    if (!chunk || seen.has(chunk.file)) return [];
+    seen.add(chunk.file);
+    const imported = (chunk.imports ?? []).flatMap((key) => stylesOf(manifest[key], seen));
+    return [...imported, ...(chunk.css ?? [])];
+  };
+  for (const type of types) {
+    const styles = stylesOf(entries.find((chunk) => chunk.name === type));
+    const imports = [...new Set(styles)].map((file) => `@import url("./${file}");\n`);
+    writeFileSync(join(dist, `${type}.css`), imports.join(""));
+  }
+}
+
+function link(target, path) {
+  rmSync(path, { recursive: true, force: true });
+  symlinkSync(target, path);
+}
+
+function placeFiles() {
+  const app = join(buildFolder, "app");
+  copyFileSync(join(root, "app/index.html"), join(app, "index.html"));
+  if (existsSync(join(root, "app/package.json"))) {
+    copyFileSync(join(root, "app/package.json"), join(app, "package.json"));
+  }
+  link(join(root, "media"), join(app, "media"));
+  for (const name of ["lang", "build-in", "bin"]) link(join(root, name), join(buildFolder, name));
+  const program = join(buildFolder, "tavrix");
+  writeFileSync(
+    program,
+    `#!/bin/sh
+# Starts Tavrix from the folder that this file lies in.
+here=$(cd "$(dirname "$0")" && pwd)
+export TAVRIX_EXE="$here/tavrix" TAVRIX_APP_PATH="$here/app"
+exec "\${TAVRIX_NODE:-node}" --enable-source-maps "$here/app/dist/main.mjs" "$@"
+`,
+  );
+  chmodSync(program, 0o755);
+}
+
+/**
+ * @param {{ electron?: boolean, kit?: boolean, server?: boolean }} [options] bundles for Electron's
+ * program, the kit page (no part of a release), the development chat server
+ */
+export async function buildAll({ electron = false, kit = true, server = true } = {}) {
+  mkdirSync(dist, { recursive: true });
+  await withLock(join(buildFolder, ".lock"), async () => {
+    const { drawEmojiPictures } = existsSync(join(root, "scripts/emoji-pictures.mjs"))
+      ? await import("./emoji-pictures.mjs")
+      : {};
+    await Promise.all([
+      drawEmojiPictures?.(),
+      step("host", ["host", "app"], buildHostBundles),
+      electron && step("electron", ["app"], buildElectronBundles),
+      server && step("server", ["dev-server", "app/constants"], buildServer),
+      step("pages", ["app", "vite.config.ts"], () => buildPages(kit), {
+        accept: kit ? (file) => !/\.test\.tsx?$/.test(file) : isSource,
+        variant: kit ? " with the kit page" : "",
+      }),
+    ]);
+    placeFiles();
+  });
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? "").href) {
+  const { setUp } = await import("./setup.mjs");
+  await setUp();
+  await buildAll({ electron: true });
+}

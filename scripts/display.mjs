@@ -1,0 +1,35 @@
+import { once } from "node:events";
+import { setTimeout as sleep } from "node:timers/promises";
+import { spawnBound, stopChild } from "./children.mjs";
+
+/**
+ * Opens a virtual display of its own, by default with a window manager.
+ * @param {{ size?: string, windowManager?: boolean }} [options]
+ * @returns {Promise<{ name: string, stop: () => Promise<void> }>}
+ */
+export async function openDisplay({ size = "1600x1000", windowManager = true } = {}) {
+  const server = spawnBound(
+    "Xvfb",
+    ["-displayfd", "3", "-screen", "0", `${size}x24`, "-noreset", "-nolisten", "tcp"],
+    { stdio: ["ignore", "ignore", "ignore", "pipe"] },
+  );
+  const [first] = await Promise.race([
+    once(server.stdio[3], "data"),
+    once(server, "exit").then(() => {
+      throw new Error("The virtual display could not be opened.");
+    }),
+  ]);
+  const name = `:${String(first).trim()}`;
+  const children = [server];
+  if (windowManager) {
+    const env = { ...process.env, DISPLAY: name };
+    children.unshift(spawnBound("openbox", ["--sm-disable"], { stdio: "ignore", env }));
+    await sleep(100);
+  }
+  return {
+    name,
+    stop: async () => {
+      for (const child of children) await stopChild(child);
+    },
+  };
+}

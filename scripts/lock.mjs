@@ -1,0 +1,45 @@
+import { mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+
+function isRunning(pid) {
+  try {
+    process.kill(pid, 0);
+    return true;
+  } catch (error) {
+    return error.code === "EPERM";
+  }
+}
+
+/** A lock whose owner has died is nobody's; one without an owner yet gets a moment to name it. */
+function isAbandoned(folder) {
+  try {
+    return !isRunning(Number(readFileSync(join(folder, "owner"), "utf8")));
+  } catch {
+    try {
+      return Date.now() - statSync(folder).mtimeMs > 2000;
+    } catch {
+      return false;
+    }
+  }
+}
+
+/** Runs `work` while no other process on this machine does the same under this lock. */
+export async function withLock(folder, work) {
+  for (;;) {
+    try {
+      mkdirSync(folder);
+      break;
+    } catch (error) {
+      if (error.code !== "EEXIST") throw error;
+      if (isAbandoned(folder)) rmSync(folder, { recursive: true, force: true });
+      else await sleep(100);
+    }
+  }
+  try {
+    writeFileSync(join(folder, "owner"), String(process.pid));
+    return await work();
+  } finally {
+    rmSync(folder, { recursive: true, force: true });
+  }
+}

@@ -1,0 +1,38 @@
+import { expect } from "vitest";
+
+type Work = () => unknown | Promise<unknown>;
+
+async function medianTime(work: Work, rounds: number): Promise<number> {
+  const times: number[] = [];
+  for (let round = 0; round < rounds; round += 1) {
+    const start = performance.now();
+    await work();
+    times.push(performance.now() - start);
+  }
+  times.sort((a, b) => a - b);
+  return times[Math.floor(times.length / 2)] ?? 0;
+}
+
+interface Comparison {
+  name: string;
+  baseline: Work;
+  subject: Work;
+  /** How many times the baseline's duration the subject may take. */
+  atMost: number;
+  rounds?: number;
+}
+
+/** Takes both in turns on the same machine, says the ratio, and fails when it is over the limit. */
+export async function compare({ name, baseline, subject, atMost, rounds = 5 }: Comparison) {
+  await baseline();
+  await subject();
+  const base = await medianTime(baseline, rounds);
+  const own = await medianTime(subject, rounds);
+  report(name, own / base, atMost);
+}
+
+/** Says a ratio that a measurement found by itself, and fails when it is over the limit. */
+export function report(name: string, ratio: number, atMost: number) {
+  console.log(`${name}: ${ratio.toFixed(2)} (at most ${atMost})`);
+  expect(ratio, name).toBeLessThanOrEqual(atMost);
+}

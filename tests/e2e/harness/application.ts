@@ -1,0 +1,134 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { openDisplay } from "@root/scripts/display.mjs";
+import { layOutInstallation } from "@root/scripts/run-folder.mjs";
+import { type Browser, chromium, type Page } from "playwright-core";
+
+export interface ApplicationOptions {
+  args?: string[];
+  env?: Record<string, string>;
+  /** Members of build-in/config.json, such as `ui`. */
+  config?: Record<string, unknown>;
+  /** Starts again where another application left off: same folders, same display. */
+  after?: Application;
+  windowManager?: boolean;
+}
+
+export interface Application {
+  readonly folder: string;
+  readonly display: string;
+  readonly process: ChildProcess;
+  /** Everything that the main process has written so far. */
+  log(): string;
+  /** The page of the window with this name, once it is there. */
+  page(name?: string): Promise<Page>;
+  /** Launches the program a second time beside this one and gives its exit status. */
+  launchAgain(args?: string[]): Promise<number | null>;
+  /** Resolves with the exit status when the program has ended by itself. */
+  ended(): Promise<number | null>;
+  /** Ends what is left of it and removes its folders. */
+  stop(): Promise<void>;
+}
+
+export async function waitFor<T>(
+  what: string,
+  look: () => T | Promise<T>,
+  patience = 20_000,
+): Promise<NonNullable<T>> {
+  const end = Date.now() + patience;
+  for (;;) {
+    const found = await look();
+    if (found) return found as NonNullable<T>;
+    if (Date.now() > end) throw new Error(`Waited in vain for ${what}.`);
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+}
+
+function readWindowName(page: Page): string | null {
+  return URL.canParse(page.url()) ? new URL(page.url()).searchParams.get("WIN_NAME") : null;
+}
+
+/** Starts the built application with a display, user-data folder and temporary folder of its own. */
+export async function startApplication(options: ApplicationOptions = {}): Promise<Application> {
+  const { after, args = [] } = options;
+  const folder = after?.folder ?? mkdtempSync(join(tmpdir(), "tavrix-test-"));
+  const ownDisplay = after ? null : await openDisplay({ windowManager: options.windowManager });
+  const display = after?.display ?? ownDisplay?.name ?? "";
+  const { program, buildIn } = await layOutInstallation(join(folder, "installation"));
+  if (options.config) writeFileSync(join(buildIn, "config.json"), JSON.stringify(options.config));
+
+  const home = join(folder, "home");
+  const temporary = join(folder, "tmp");
+  for (const path of [home, temporary]) mkdirSync(path, { recursive: true });
+  const env = {
+    ...process.env,
+    HOME: home,
+    XDG_CONFIG_HOME: join(home, ".config"),
+    XDG_CACHE_HOME: join(home, ".cache"),
+    TMPDIR: temporary,
+    DISPLAY: display,
+    DBUS_SESSION_BUS_ADDRESS: "disabled:",
+    TAVRIX_NODE: process.execPath,
+    TAVRIX_DEVTOOLS_PORT: "0",
+    ...options.env,
+  };
+  const portFile = join(home, ".config", "Tavrix", "engine", "DevToolsActivePort");
+  rmSync(portFile, { force: true });
+
+  const child = spawn(program, args, { env, stdio: ["ignore", "pipe", "pipe"] });
+  let output = "";
+  for (const stream of [child.stdout, child.stderr]) {
+    stream.on("data", (data) => {
+      output += data;
+    });
+  }
+  const exit = once(child, "exit").then(([status]) => status as number | null);
+
+  let browser: Browser | null = null;
+  const connect = async () => {
+    if (browser?.isConnected()) return browser;
+    const port = await waitFor("the browser's port", () => {
+      if (child.exitCode !== null) throw new Error(`The application has ended:\n${output}`);
+      return existsSync(portFile) && readFileSync(portFile, "utf8").split("\n")[0];
+    });
+    browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    return browser;
+  };
+
+  return {
+    folder,
+    display,
+    process: child,
+    log: () => output,
+    page: async (name = "main-1") => {
+      const connected = await connect();
+      return waitFor(`the window ${name}`, () =>
+        connected
+          .contexts()
+          .flatMap((context) => context.pages())
+          .find((page) => readWindowName(page) === name),
+      );
+    },
+    launchAgain: async (moreArgs = []) => {
+      const second = spawn(program, moreArgs, { env, stdio: "ignore" });
+      const [status] = await once(second, "exit");
+      return status;
+    },
+    ended: () => exit,
+    stop: async () => {
+      if (child.exitCode === null && child.signalCode === null) {
+        child.kill("SIGTERM");
+        const timer = setTimeout(() => child.kill("SIGKILL"), 5000);
+        await exit;
+        clearTimeout(timer);
+      }
+      await browser?.close().catch(() => {});
+      if (after) return;
+      await ownDisplay?.stop();
+      rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+}

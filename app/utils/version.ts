@@ -1,0 +1,44 @@
+import { compareVersions as comparePrecedence, validateStrict } from "compare-versions";
+
+/** The loose version texts of servers, packages and extensions, such as "6.0.beta" or "9.0". */
+const VERSION_PATTERN = /^(\d+)(\.\d+)?(\.\d+)?[.\-+\s]?([a-z]+)?(\.?\d+)?/i;
+
+/** Makes a semantic version: "6.0.beta" becomes "6.0.0-beta". */
+export const formatVersion = (version: string): string =>
+  version.replace(
+    VERSION_PATTERN,
+    (_, major: string, minor = ".0", patch = ".0", label = "", build = "") => {
+      const release = `${major}${minor}${patch}`;
+      if (!label && !build) return release;
+      if (!build) return `${release}-${label}`;
+      return `${release}-${label || "build"}${build.startsWith(".") ? "" : "."}${build}`;
+    },
+  );
+
+/** The short form for people: "3.0.0-beta.4" becomes "3.0.beta4". */
+export const simplifyVersion = (version: string): string =>
+  version.replace(
+    VERSION_PATTERN,
+    (_, major: string, minor = ".0", patch = ".0", label = "", build = "") => {
+      const release = `${major}${minor}${patch === ".0" ? "" : patch}`;
+      if (!label && !build) return release;
+      return `${release}.${label || "build"}${build.replace(".", "")}`;
+    },
+  );
+
+/**
+ * 1 when `a` is later, -1 when it is earlier, 0 when both are equal. What is no version at all
+ * counts as earlier than every version.
+ */
+export function compareVersions(a: string, b: string): -1 | 0 | 1 {
+  const [first, second] = [formatVersion(a), formatVersion(b)];
+  const [firstIsValid, secondIsValid] = [validateStrict(first), validateStrict(second)];
+  if (firstIsValid && secondIsValid) return comparePrecedence(first, second);
+  if (firstIsValid !== secondIsValid) return firstIsValid ? 1 : -1;
+  if (first === second) return 0;
+  return first > second ? 1 : -1;
+}
+
+const version = { compareVersions, formatVersion, simplifyVersion };
+
+export default version;

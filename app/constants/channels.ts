@@ -1,0 +1,277 @@
+/**
+ * The one table of everything that pages and the main process say to each other. It gives for each
+ * channel its kind, who may call it, and in its signature the arguments and the answer. The main
+ * process's handlers and the page bridge take their types from here, so a channel cannot exist on
+ * one side only. Only plain data crosses: JSON values, undefined and byte arrays.
+ */
+import type {
+  Cookie,
+  CookiesGetFilter,
+  CookiesSetDetails,
+  Display,
+  LoginItemSettings,
+  LoginItemSettingsOptions,
+  MessageBoxOptions,
+  MessageBoxReturnValue,
+  OpenDialogOptions,
+  OpenDialogReturnValue,
+  OpenExternalOptions,
+  SaveDialogOptions,
+  SaveDialogReturnValue,
+  Settings,
+  SourcesOptions,
+} from "electron";
+import type {
+  CaptureSource,
+  ClipboardFormats,
+  ExecResult,
+  FolderOptions,
+  ImageData,
+  MachineFacts,
+  MenuItemData,
+  NetworkAddress,
+  PingOptions,
+  PingResult,
+  ProcessEvent,
+  ProcessOptions,
+  QuitTask,
+  ReadOptions,
+  RemoveOptions,
+  WindowRequest,
+  WriteOptions,
+} from "./channel-data";
+import { remoteEvents, WINDOW_EVENT } from "./remote-events";
+
+/** Whose page asks: a main window, a window that one of its pages opened, a screenshot overlay. */
+export type Caller = "main" | "child" | "overlay";
+
+/**
+ * async: the page gets a promise of the answer; sync: the page waits for the answer, which the main
+ * process gives at once; one-way: no answer.
+ */
+export type CallKind = "async" | "sync" | "one-way";
+
+// The signature's arguments are whatever a channel says: this is the one type that fits them all.
+// biome-ignore lint/suspicious/noExplicitAny: a constraint for any signature
+export type Signature = (...args: any[]) => unknown;
+
+export interface Call<Kind extends CallKind = CallKind, S extends Signature = Signature> {
+  readonly kind: Kind;
+  readonly callers: readonly Caller[];
+  /** For the types only; never set. */
+  readonly signature?: S;
+}
+
+const applicationPages: readonly Caller[] = ["main", "child"];
+
+const async = <S extends Signature>(callers = applicationPages): Call<"async", S> => ({
+  kind: "async",
+  callers,
+});
+const sync = <S extends Signature>(callers = applicationPages): Call<"sync", S> => ({
+  kind: "sync",
+  callers,
+});
+const oneWay = <S extends Signature>(callers = applicationPages): Call<"one-way", S> => ({
+  kind: "one-way",
+  callers,
+});
+
+/** The product's own calls. */
+export const productChannels = {
+  "tavo:quit": async<(task?: QuitTask) => void>(),
+  "tavo:changeLang":
+    async<(windowName: string, language: string, entries: Record<string, string>) => void>(),
+  "tavo:setTrayTooltip": async<(windowName: string, text: string) => void>(),
+  "tavo:setTrayTitle": async<(windowName: string, text: string) => void>(),
+  "tavo:flashTray": async<(windowName: string, on: boolean) => void>(),
+  "tavo:setTrayToGray": async<(windowName: string, gray: boolean) => void>(),
+  "tavo:closeWindow": async<(windowName: string, destroy?: boolean) => void>(),
+  "tavo:handleMainWinUIReady":
+    async<(windowName: string, config: Record<string, unknown>) => void>(),
+} satisfies Record<string, Call>;
+
+/** Services of the desktop, of the caller's window and of the caller's page. */
+export const desktopServiceChannels = {
+  "jitsi-screen-sharing-get-sources":
+    async<(options: SourcesOptions) => CaptureSource<{ dataUrl: string }>[]>(),
+
+  "app:getName": async<() => string>(),
+  "app:setLoginItemSettings": async<(settings: Settings) => void>(),
+  "app:dockSetBadge": async<(text: string) => void>(),
+  "app:dockBounce": async<(type?: "critical" | "informational") => number>(),
+  "app:dockCancelBounce": async<(id: number) => void>(),
+  "app:getLoginItemSettings": sync<(options?: LoginItemSettingsOptions) => LoginItemSettings>(),
+  "app:getLocale": sync<() => string>(),
+  "app:getPath": sync<(name: string) => string>(),
+  "app:getAppPath": sync<() => string>(),
+
+  "Menu:buildFromTemplate": async<(template: MenuItemData[]) => MenuItemData[]>(),
+  "dialog:showSaveDialog": async<(options: SaveDialogOptions) => SaveDialogReturnValue>(),
+  "dialog:showOpenDialog": async<(options: OpenDialogOptions) => OpenDialogReturnValue>(),
+  "dialog:showMessageBox": async<(options: MessageBoxOptions) => MessageBoxReturnValue>(),
+
+  "systemPreferences:getUserDefault": async<(key: string, type: string) => unknown>(),
+  "systemPreferences:getMediaAccessStatus": async<(mediaType: string) => string>(),
+  "systemPreferences:subscribeNotification": async<() => void>(),
+  "nativeTheme:getShouldUseDarkColors": async<() => boolean>(),
+  "screen:getAllDisplays": async<() => Display[]>(),
+  "desktopCapturer:getSources": async<(options: SourcesOptions) => CaptureSource<ImageData>[]>(),
+
+  "cookies:get": async<(filter: CookiesGetFilter) => Cookie[]>(),
+  "cookies:set": async<(details: CookiesSetDetails) => void>(),
+  "cookies:remove": async<(url: string, name: string) => void>(),
+
+  "shell:openExternal": async<(url: string, options?: OpenExternalOptions) => void>(),
+  "shell:openPath": async<(path: string) => string>(),
+  "shell:showItemInFolder": async<(path: string) => void>(),
+
+  "globalShortcut:register": async<(name: string, accelerator: string) => boolean>(),
+  "globalShortcut:unregister": async<(accelerator: string) => void>(),
+  "globalShortcut:isRegistered": async<(accelerator: string) => boolean>(),
+  "globalShortcut:unregisterAll": async<() => void>(),
+
+  "currentWindow:openDevTools": async<() => void>(),
+  "currentWindow:close": async<() => void>(),
+  "currentWindow:destroy": async<() => void>(),
+  "currentWindow:reload": async<() => void>(),
+  "currentWindow:minimize": async<() => void>(),
+  "currentWindow:maximize": async<() => void>(),
+  "currentWindow:unmaximize": async<() => void>(),
+  "currentWindow:restore": async<() => void>(),
+  "currentWindow:hide": async<() => void>(),
+  "currentWindow:show": async<() => void>(),
+  "currentWindow:focus": async<() => void>(),
+  "currentWindow:setTitle": async<(title: string) => void>(),
+  "currentWindow:setSkipTaskbar": async<(skip: boolean) => void>(),
+  "currentWindow:flashFrame": async<(flash: boolean) => void>(),
+  "currentWindow:setMinimumSize": async<(width: number, height: number) => void>(),
+  "currentWindow:setSize": async<(width: number, height: number) => void>(),
+  "currentWindow:setFullScreen": async<(on: boolean) => void>(),
+  "currentWindow:setVibrancy": async<(type: string | null) => void>(),
+  "currentWindow:moveAbove": async<(mediaSourceId: string) => void>(),
+  "currentWindow:isFocused": sync<() => boolean>(),
+  "currentWindow:isMaximized": sync<() => boolean>(),
+  "currentWindow:isMinimized": sync<() => boolean>(),
+  "currentWindow:isVisible": sync<() => boolean>(),
+  "currentWindow:isFullScreen": sync<() => boolean>(),
+  "currentWindow:getSize": sync<() => [width: number, height: number]>(),
+  "currentWindow:getMediaSourceId": sync<() => string>(),
+
+  "currentWebContents:copy": async<() => void>(),
+  "currentWebContents:selectAll": async<() => void>(),
+  "currentWebContents:zoomFactor": async<(factor: number) => void>(),
+
+  "clipboard:readText": sync<() => string>(),
+  "clipboard:writeText": sync<(text: string) => void>(),
+  "clipboard:readHTML": sync<() => string>(),
+  "clipboard:writeHTML": sync<(html: string) => void>(),
+  "clipboard:write": sync<(formats: ClipboardFormats) => void>(),
+  "clipboard:readImage": sync<() => ImageData>(),
+  "clipboard:writeImageFromDataURL": sync<(dataUrl: string) => void>(),
+  "clipboard:writeImageFromPath": sync<(path: string) => void>(),
+  "nativeImage:createFromDataURL": sync<(dataUrl: string) => ImageData>(),
+  "nativeImage:createFromPath": sync<(path: string) => ImageData>(),
+
+  perf_message: oneWay<(message: unknown) => void>(),
+} satisfies Record<string, Call>;
+
+type Access = (path: string, mode?: number) => void;
+type MakeFolder = (path: string, options?: FolderOptions) => void;
+type ReadFile = (path: string, options?: ReadOptions) => string | Uint8Array;
+type WriteFile = (path: string, data: string | Uint8Array, options?: WriteOptions) => void;
+type Remove = (path: string, options?: RemoveOptions) => void;
+type ReadFolder = (path: string) => string[];
+type MoveFile = (from: string, to: string) => void;
+type TestPath = (path: string) => boolean;
+
+/** What `localAPI` needs of the machine. */
+export const localChannels = {
+  "local:facts": sync<() => MachineFacts>(),
+  "local:uptime": sync<() => number>(),
+  "local:networkInterfaces": sync<() => Record<string, NetworkAddress[]>>(),
+  "local:dnsServers": sync<() => string[]>(),
+  "local:dnsLookup": async<(host: string) => { address: string; family: number }>(),
+
+  "local:accessSync": sync<Access>(),
+  "local:access": async<Access>(),
+  "local:mkdirSync": sync<MakeFolder>(),
+  "local:mkdir": async<MakeFolder>(),
+  "local:readFileSync": sync<ReadFile>(),
+  "local:readFile": async<ReadFile>(),
+  "local:writeFileSync": sync<WriteFile>(),
+  "local:writeFile": async<WriteFile>(),
+  "local:rmSync": sync<Remove>(),
+  "local:rm": async<Remove>(),
+  "local:readdirSync": sync<ReadFolder>(),
+  "local:readdir": async<ReadFolder>(),
+  "local:copyFileSync": sync<MoveFile>(),
+  "local:copyFile": async<MoveFile>(),
+  "local:renameSync": sync<MoveFile>(),
+  "local:rename": async<MoveFile>(),
+  "local:existsSync": sync<TestPath>(),
+  "local:isDirectorySync": sync<TestPath>(),
+  "local:isDirectory": async<TestPath>(),
+
+  /** The page gives the process its number; output and end come as "local:process". */
+  "local:spawn":
+    oneWay<(id: number, command: string, args: string[], options?: ProcessOptions) => void>(),
+  "local:kill": oneWay<(id: number, signal?: string) => void>(),
+  "local:exec": async<(line: string, options?: ProcessOptions) => ExecResult>(),
+
+  "local:ping": async<(host: string, options?: PingOptions) => PingResult>(),
+  "local:extractZip": async<(archive: string, options: { dir: string }) => void>(),
+  "local:encodeText": async<(text: string, encoding: string) => Uint8Array>(),
+} satisfies Record<string, Call>;
+
+export const channels = {
+  ...productChannels,
+  ...desktopServiceChannels,
+  ...localChannels,
+} satisfies Record<string, Call>;
+
+type Channels = typeof channels;
+export type Channel = keyof Channels;
+export type AsyncChannel = ChannelOf<"async">;
+export type SyncChannel = ChannelOf<"sync">;
+export type OneWayChannel = ChannelOf<"one-way">;
+type ChannelOf<Kind extends CallKind> = {
+  [C in Channel]: Channels[C]["kind"] extends Kind ? C : never;
+}[Channel];
+
+export type SignatureOf<C extends Channel> = NonNullable<Channels[C]["signature"]>;
+export type Arguments<C extends Channel> = Parameters<SignatureOf<C>>;
+export type Answer<C extends Channel> = ReturnType<SignatureOf<C>>;
+
+const push = <Payload extends unknown[]>(): { readonly payload?: Payload } => ({});
+
+/** What the main process pushes to one window's page, with its payload. */
+export const pushes = {
+  [WINDOW_EVENT.FOCUS]: push<[]>(),
+  [WINDOW_EVENT.BLUR]: push<[]>(),
+  [WINDOW_EVENT.MINIMIZE]: push<[]>(),
+  [WINDOW_EVENT.MAXIMIZE]: push<[]>(),
+  [WINDOW_EVENT.UNMAXIMIZE]: push<[]>(),
+  [WINDOW_EVENT.SHOW]: push<[]>(),
+  [WINDOW_EVENT.RESTORE]: push<[]>(),
+  [WINDOW_EVENT.LEAVE_FULL_SCREEN]: push<[]>(),
+  [remoteEvents.WEBVIEW_NEW_WINDOW]: push<[contentsId: number, request: WindowRequest]>(),
+  [remoteEvents.EVENT_APP_LANG_CHANGE]: push<[language: string]>(),
+  [remoteEvents.EVENT_APP_OPEN_URL]: push<[url: string]>(),
+  [remoteEvents.EVENT_CHILD_WINDOW_CLOSED]: push<[windowName: string]>(),
+  [remoteEvents.EVENT_WINDOW_WILL_CLOSE]: push<[reason: "close" | "quit"]>(),
+  [remoteEvents.REQUEST_OPEN_FROM_TRAY]: push<[source: "tray-icon" | "tray-menu"]>(),
+  [remoteEvents.SYSTEM_PREFERENCES_APPLE_INTERFACE_THEME_CHANGED_NOTIFICATION]:
+    push<[dark: boolean]>(),
+  [remoteEvents.PERF_MESSAGE]: push<[message: unknown]>(),
+  "local:process": push<[id: number, event: ProcessEvent]>(),
+};
+
+/** A fired global shortcut is pushed on a channel of its own name. */
+export type ShortcutChannel = `globalShortcut:execute:${string}`;
+export const shortcutChannel = (name: string): ShortcutChannel => `globalShortcut:execute:${name}`;
+
+export type PushChannel = keyof typeof pushes | ShortcutChannel;
+export type Payload<C extends PushChannel> = C extends keyof typeof pushes
+  ? NonNullable<(typeof pushes)[C]["payload"]>
+  : [];

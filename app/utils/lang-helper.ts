@@ -1,0 +1,66 @@
+import type { LangKey } from "@/lang/zh-cn";
+import { formatString } from "./string-helper";
+import { TextMap, type TextTable } from "./text-map";
+
+export type { LangKey };
+
+/** Keys that a rebranded build or a language file may have; their readers bring a default. */
+export type OptionalLangKey =
+  | "app.title"
+  | "app.homepage"
+  | "chat.blockedCommitterTip"
+  | "common.notificationIconLabel"
+  | `error.${string}`;
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === "object" && value !== null;
+
+const textFrom = (value: unknown): string =>
+  value === undefined || value === null ? "" : String(value);
+
+/** The texts of the language in use, its name, and how an error reads in it. */
+export class LangHelper extends TextMap<LangKey, OptionalLangKey> {
+  private langName: string | undefined;
+
+  constructor(name?: string, data?: TextTable) {
+    super(data);
+    this.langName = name;
+  }
+
+  /** Nothing until the first table has been loaded. */
+  get name(): string | undefined {
+    return this.langName;
+  }
+
+  change(name: string, data: TextTable): void {
+    this.setData(data);
+    this.langName = name;
+  }
+
+  /** What a person reads of an error: an error object, its code, or a record like one. */
+  error(error: unknown): string {
+    if (!error) {
+      console.warn("LANG.error <Unknown Error>", error);
+      return "<Unknown Error>";
+    }
+    if (typeof error === "string") {
+      return this.textOf(error.startsWith("error.") ? error : `error.${error}`) ?? error;
+    }
+    if (!isRecord(error)) return String(error);
+    const text = this.sentenceFor(error);
+    const values = error.formats ?? error.extras;
+    if (text === "" || values === undefined || values === null) return text;
+    return Array.isArray(values) ? formatString(text, ...values) : formatString(text, values);
+  }
+
+  /** What helps against an error, one suggestion an entry. */
+  suggestions(error: { readonly code: string }): readonly string[] {
+    const text = this.textOf(`error.suggestion.${error.code}`);
+    return text ? formatString(text, error).split("|") : [];
+  }
+
+  private sentenceFor({ code, message }: Record<string, unknown>): string {
+    if (code) return this.textOf(`error.${code}`) ?? `${textFrom(message)}[${code}]`;
+    return message ? (this.textOf(`error.${message}`) ?? String(message)) : "";
+  }
+}

@@ -1,0 +1,72 @@
+import { plainCodePoints, vectorFiles } from "@root/scripts/emoji-pictures.mjs";
+import { afterEach, expect, test } from "vitest";
+import config from "@/config";
+import emojiToolkit, {
+  convertEmojiToString,
+  decodeEmojiMessage,
+  emojiToImage,
+  encodeEmojiMessage,
+  hasEmojiPicture,
+} from "./emoji";
+
+afterEach(() => {
+  config.ui["chat.useNativeEmoji"] = false;
+});
+
+const picture = (characters: string, shortname: string, file: string) =>
+  `<img class="joypixels" alt="${characters}" title="${shortname}" src="media/twemoji/png/${file}.png"/>`;
+const smile = picture("😄", ":smile:", "1f604");
+
+test.each([
+  ["a shortname and the same emoji", ":smile: 😄", `${smile} ${smile}`],
+  [
+    "a full IPv6 address",
+    "fe80:0000:0000:0000:0202:b3ff:fe1e:83ab :smile:",
+    `fe80:0000:0000:0000:0202:b3ff:fe1e:83ab ${smile}`,
+  ],
+  ["MAC addresses", "00:ab:cd:ef:01:23 00ab.cdef.0123", "00:ab:cd:ef:01:23 00ab.cdef.0123"],
+  ["a shortened address", "fe80::ab:1", `fe80:${picture("🆎", ":ab:", "1f18e")}1`],
+  ["a text like a placeholder", "{{ADDRESS0}} 00:ab:cd:ef:01:23", "{{ADDRESS0}} 00:ab:cd:ef:01:23"],
+  ["an emoticon and an unknown name", ":) <3 :nobody:", ":) <3 :nobody:"],
+  ["markup", `<a title=":cry:">x</a>${smile}`, `<a title=":cry:">x</a>${smile}`],
+  ["an emoji newer than the pictures", ":trombone:", "🪊"],
+])("shows as pictures: %s", (_, text, html) => expect(emojiToImage(text)).toBe(html));
+
+test("shows characters where the settings say so", () => {
+  config.ui["chat.useNativeEmoji"] = true;
+  expect(emojiToImage(":smile: 😄")).toBe("😄 😄");
+});
+
+test("every emoji either has a picture or is known to have none", async () => {
+  const vectors = await vectorFiles();
+  const wrong = Object.entries(emojiToolkit.emojiList).filter(
+    ([name, emoji]) => vectors.has(plainCodePoints(emoji?.uc_base ?? "")) !== hasEmojiPicture(name),
+  );
+  expect(wrong.map(([name]) => name)).toEqual([]);
+});
+
+test.each([
+  ["no emoji", "if (a < b) return ':cry:';"],
+  ["one emoji", "log('😄');"],
+  ["a skin tone, a family, a flag", "'👍🏽 👨‍👩‍👧 🇨🇳'"],
+  ["a key cap before anything else", "1️⃣ then 😄"],
+  ["markup around it", "<span title='😄'>😄</span>"],
+  ["a sign without and with its emoji form", "☝ ☝️ ❤ ❤️ ©"],
+])("code comes back as it was: %s", (_, code) =>
+  expect(decodeEmojiMessage(encodeEmojiMessage(code))).toBe(code),
+);
+
+test("the markers in a code message", () => {
+  expect(encodeEmojiMessage("'😄'")).toBe("'^TAVO_EMOJI:smile:$'");
+  expect(decodeEmojiMessage("^TAVO_EMOJIabc$ ^TAVO_EMOJI:smile:$")).toBe(
+    "^TAVO_EMOJIabc$ ^TAVO_EMOJI:smile:$",
+  );
+  expect(decodeEmojiMessage("^TAVO_EMOJI:smile:$ ^TAVO_EMOJIabc$")).toBe("😄 abc");
+});
+
+test.each([
+  [{ shortname: ":pizza:" }, "🍕"],
+  [{ id: "pizza" }, "🍕"],
+  [{ id: "crying_face" }, "😢"],
+  [{ id: "constructor" }, ""],
+])("a picked item %o", (item, text) => expect(convertEmojiToString(item)).toBe(text));

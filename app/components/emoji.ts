@@ -1,0 +1,90 @@
+/**
+ * Emoji travel as characters or as shortnames (":cry:") and are shown as pictures, or as characters
+ * where the settings say so.
+ */
+import emojiToolkit from "emoji-toolkit";
+import config from "@/config";
+
+emojiToolkit.imagePathPNG = config.media["emoji.imagePathPNG"];
+emojiToolkit.fileExtension = `.${config.media["emoji.imageType"]}`;
+
+export default emojiToolkit;
+
+/** The class of every emoji picture. The toolkit writes it, stylesheets and summaries look for it. */
+export const EMOJI_PICTURE_CLASS = "joypixels";
+
+const SHORTNAME = /:\w+:/g;
+
+/** Newer than the picture set: these are always shown as characters. */
+const WITHOUT_PICTURE =
+  /^:(?:(?:men|women|people)_(?:with_bunny_ears|wrestling)_tone\d(?:_tone\d)?|people_with_bunny_ears|ballet_dancer(?:_tone\d)?|distorted_face|fight_cloud|hairy_creature|landslide|orca|treasure_chest|trombone|(?:asterisk|pound)_symbol|digit_\w+):$/;
+
+const canonicalShortname = (shortname: string): string =>
+  emojiToolkit.altShortNames[shortname] ?? shortname;
+
+export const hasEmojiPicture = (shortname: string): boolean =>
+  !WITHOUT_PICTURE.test(canonicalShortname(shortname));
+
+function toPictures(text: string): string {
+  const shortnames = emojiToolkit
+    .toShort(text)
+    .replace(SHORTNAME, (shortname) =>
+      hasEmojiPicture(shortname) ? shortname : emojiToolkit.shortnameToUnicode(shortname),
+    );
+  return emojiToolkit.shortnameToImage(shortnames);
+}
+
+/** Full IPv6 and MAC addresses: the groups between their colons can read like shortnames. */
+const ADDRESS =
+  /(?:[\da-f]{1,4}:){7}[\da-f]{1,4}|(?:[\da-f]{2}[-:]){5}[\da-f]{2}|(?:[\da-f]{4}\.){2}[\da-f]{4}/gi;
+
+/** Plain text or HTML with every emoji as a picture, or as a character. Markup is left alone. */
+export function emojiToImage(text: string): string {
+  let mark = "ADDRESS";
+  while (text.includes(mark)) mark += "_";
+  const addresses: string[] = [];
+  const guarded = text.replace(ADDRESS, (address) => `{{${mark}${addresses.push(address) - 1}}}`);
+  const converted = config.ui["chat.useNativeEmoji"]
+    ? emojiToolkit.shortnameToUnicode(guarded)
+    : toPictures(guarded);
+  if (addresses.length === 0) return converted;
+  return converted.replace(
+    new RegExp(`\\{\\{${mark}(\\d+)\\}\\}`, "g"),
+    (_, index) => addresses[Number(index)] ?? "",
+  );
+}
+
+const MARKER = /\^TAVO_EMOJI([^$]+)\$/g;
+const EMOJI = /\p{Emoji_Presentation}|\p{Emoji_Modifier_Base}\p{Emoji_Modifier}?|\p{Emoji}\uFE0F/gu;
+
+/** The emoji's shortname, if that leads back to exactly these characters. */
+function exactShortname(emoji: string): string {
+  const shortname = emojiToolkit.toShort(emoji);
+  return emojiToolkit.shortnameToUnicode(shortname) === emoji ? shortname : emoji;
+}
+
+/** Code with each emoji in a marker, the form in which code messages are stored and sent. */
+export const encodeEmojiMessage = (code: string): string =>
+  code.replace(EMOJI, (emoji) => `^TAVO_EMOJI${exactShortname(emoji)}$`);
+
+const isEmoji = (text: string): boolean => text.replace(EMOJI, "") === "";
+
+/** Code as it was written. A text whose first marker holds no emoji was never encoded. */
+export function decodeEmojiMessage(text: string): string {
+  const first = text.matchAll(MARKER).next().value?.[1];
+  if (first === undefined) return text;
+  if (!Object.hasOwn(emojiToolkit.emojiList, first) && !isEmoji(first)) return text;
+  return text.replace(MARKER, (_, content: string) => emojiToolkit.shortnameToUnicode(content));
+}
+
+/** What an emoji picker hands out: pictures have a shortname, native emoji an id. */
+export interface EmojiItem {
+  readonly shortname?: string;
+  readonly id?: string;
+}
+
+export function convertEmojiToString({ shortname, id }: EmojiItem): string {
+  const key = canonicalShortname(shortname || `:${id}:`);
+  const emoji = Object.hasOwn(emojiToolkit.emojiList, key) && emojiToolkit.emojiList[key];
+  return emoji ? emojiToolkit.convert(emoji.uc_full.toUpperCase()) : "";
+}

@@ -1,0 +1,15 @@
+import { useEffect, useState } from "react";
+import { currentTick, subscribeMinutes, unsubscribeMinutes } from "./minute-ticker";
+
+const MINUTES_OF_A_YEAR = 525_600;
+
+/** Draws a component anew whenever so many minutes have passed; 0, or a year and more: never. */
+export default function useInterval(minutes = 1): number {
+  const [tick, setTick] = useState(currentTick);
+  useEffect(() => {
+    if (minutes === 0 || minutes >= MINUTES_OF_A_YEAR) return;
+    const id = subscribeMinutes(setTick, minutes);
+    return () => unsubscribeMinutes(id);
+  }, [minutes]);
+  return tick;
+}

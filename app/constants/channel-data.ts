@@ -50,6 +50,9 @@ export interface MachineFacts {
   platform: string;
   arch: string;
   versions: Readonly<Record<string, string>>;
+  /** The few environment variables that pages know. */
+  environment: Readonly<Record<string, string>>;
+  commandLine: readonly string[];
   /** Relative paths resolve against this folder. */
   workingFolder: string;
   appPath: string;
@@ -99,7 +102,6 @@ export interface ExecResult {
 
 /** What becomes of a program that a page started, in the order in which it happens. */
 export type ProcessEvent =
-  | { type: "spawn"; pid: number }
   | { type: "stdout" | "stderr"; text: string }
   | { type: "error"; error: ErrorData }
   | { type: "exit" | "close"; code: number | null; signal: string | null };

@@ -187,7 +187,8 @@ type TestPath = (path: string) => boolean;
 
 /** What `localAPI` needs of the machine. */
 export const localChannels = {
-  "local:facts": sync<() => MachineFacts>(),
+  /** A page's first call: programs that earlier pages of its window started end now. */
+  "local:start": sync<() => MachineFacts>(),
   "local:uptime": sync<() => number>(),
   "local:networkInterfaces": sync<() => Record<string, NetworkAddress[]>>(),
   "local:dnsServers": sync<() => string[]>(),

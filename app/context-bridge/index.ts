@@ -1,0 +1,11 @@
+/** Publishes the pages' only way to the main process and to local services. */
+import { contextBridge } from "electron";
+import { publishInPage, toBorder } from "./border";
+import { localAPI } from "./local-api";
+import { shellAPI } from "./shell-api";
+import { tavoAPI } from "./tavo-api";
+
+contextBridge.executeInMainWorld({
+  func: publishInPage,
+  args: [toBorder({ shellAPI, localAPI, tavoAPI })],
+});

@@ -1,0 +1,14 @@
+import { asks } from "./channels";
+
+/** The product's own calls to the main process. */
+export const tavoAPI = {
+  quit: asks("tavo:quit"),
+  changeLang: asks("tavo:changeLang"),
+  setTrayTooltip: asks("tavo:setTrayTooltip"),
+  setTrayTitle: asks("tavo:setTrayTitle"),
+  flashTray: asks("tavo:flashTray"),
+  setTrayToGray: asks("tavo:setTrayToGray"),
+  closeWindow: asks("tavo:closeWindow"),
+  handleMainWinUIReady: asks("tavo:handleMainWinUIReady"),
+  getDesktopSources: asks("jitsi-screen-sharing-get-sources"),
+};

@@ -1,0 +1,15 @@
+import type { localAPI as LocalAPI } from "./local-api";
+import type { shellAPI as ShellAPI } from "./shell-api";
+import type { tavoAPI as TavoAPI } from "./tavo-api";
+
+declare global {
+  /** Every page of the application has these three, child windows included. */
+  interface Window {
+    readonly shellAPI: typeof ShellAPI;
+    readonly localAPI: typeof LocalAPI;
+    readonly tavoAPI: typeof TavoAPI;
+  }
+  const shellAPI: typeof ShellAPI;
+  const localAPI: typeof LocalAPI;
+  const tavoAPI: typeof TavoAPI;
+}

@@ -1,0 +1,10 @@
+import { join } from "node:path";
+import { app, type NativeImage, nativeImage } from "electron";
+import { mainConfig } from "./config";
+
+/** Loads one of the application's images, or any by its path; an empty one when it is missing. */
+export function loadImage(name: string): NativeImage {
+  const folder = mainConfig.media["image.path"] ?? "media/img/";
+  const path = name.includes("/") ? name : join(app.getAppPath(), folder, name);
+  return nativeImage.createFromPath(path);
+}

@@ -1,0 +1,25 @@
+import { type BrowserWindow, dialog } from "electron";
+
+interface Question {
+  message: string;
+  confirm: string;
+  cancel: string;
+}
+
+/** Asks a question with two answers, in front of its window when it has one. */
+export async function askQuestion(
+  window: BrowserWindow | null,
+  { message, confirm, cancel }: Question,
+): Promise<boolean> {
+  const options = {
+    type: "question",
+    message,
+    buttons: [confirm, cancel],
+    defaultId: 0,
+    cancelId: 1,
+  } as const;
+  const { response } = await (window
+    ? dialog.showMessageBox(window, { ...options, buttons: [...options.buttons] })
+    : dialog.showMessageBox({ ...options, buttons: [...options.buttons] }));
+  return response === 0;
+}

@@ -1,0 +1,333 @@
+import {
+  app,
+  BrowserWindow,
+  type BrowserWindowConstructorOptions,
+  type DidCreateWindowDetails,
+  type HandlerDetails,
+  type NativeImage,
+  type Tray,
+  type WebContents,
+  type WindowOpenHandlerResponse,
+} from "electron";
+import { remoteEvents } from "@/constants/remote-events";
+import { mainConfig } from "@/main/config";
+import { mainLang } from "@/main/language";
+import { macQuit } from "@/main/platform";
+import { askQuestion } from "@/main/question";
+import { PERF, PERF_MARK } from "@/utils/perf";
+import { AppBaseWindow, type AppBaseWindowOptions, type ClosingEvent } from "./base-window";
+import { AppChildWindow } from "./child-window";
+import { answerMainWindowClose, type CloseAnswer } from "./close-rules";
+import { type ChildWindowOptions, readWindowFeatures } from "./window-features";
+import { getPageSettings, getWindowLook } from "./window-options";
+import { answerWindowRequest } from "./window-requests";
+import { buildWindowUrl, getMainPageUrl } from "./window-url";
+
+export interface TrayIcons {
+  normalTray: NativeImage;
+  blankTray: NativeImage;
+  grayTray: NativeImage;
+}
+
+export interface AppWindowOptions extends Omit<AppBaseWindowOptions, "name" | "type"> {
+  type?: string;
+  /** "onLoad" shows the window once its page has loaded. */
+  show?: boolean | "onLoad";
+  /** "{type}" and "{name}" in it are filled in. */
+  url?: string;
+  urlParams?: string | Record<string, string>;
+  hashRoute?: string;
+  preventNavigate?: boolean;
+  preventUnload?: boolean;
+  /** Geometry and whatever else the toolkit's window takes. */
+  nativeOptions?: BrowserWindowConstructorOptions;
+  trayBuilder?(window: AppWindow): { tray: Tray; icons: TrayIcons };
+  onChildClosed?(child: AppChildWindow): void;
+  onShow?(window: AppWindow): void;
+  onLoad?(window: AppWindow): void;
+}
+
+const FLASH_TIME = 400;
+
+function createNativeWindow({
+  type = "main",
+  show = "onLoad",
+  nativeOptions,
+}: AppWindowOptions): BrowserWindow {
+  return new BrowserWindow({
+    width: 1280,
+    height: 800,
+    minWidth: 748,
+    minHeight: 510,
+    ...getWindowLook(),
+    ...nativeOptions,
+    show: show === true,
+    webPreferences: {
+      ...getPageSettings(),
+      backgroundThrottling: type !== "main",
+      ...nativeOptions?.webPreferences,
+    },
+  });
+}
+
+/** A main window, with the windows that its page opens and an icon in the tray. */
+export class AppWindow extends AppBaseWindow {
+  readonly childWindows = new Map<string, AppChildWindow>();
+  readonly trayBuilder: AppWindowOptions["trayBuilder"];
+  tray: Tray | null = null;
+  trayIcons: TrayIcons | null = null;
+  /** Counts the ticks of the flashing, which goes on where it stopped. */
+  trayIconCounter = 0;
+  private trayFlashTimer: NodeJS.Timeout | null = null;
+  private closeConfirm: boolean | string;
+  private isAsking = false;
+
+  constructor(private readonly windowOptions: AppWindowOptions = {}) {
+    const nativeWindow = createNativeWindow(windowOptions);
+    const type = windowOptions.type ?? "main";
+    super(nativeWindow, { ...windowOptions, type, name: `${type}-${nativeWindow.id}` });
+    this.trayBuilder = windowOptions.trayBuilder;
+    this.closeConfirm = windowOptions.closeConfirm ?? false;
+    this.bindAppearance(nativeWindow);
+    this.bindUnload(nativeWindow.webContents);
+    this.bindWindowRequests(nativeWindow.webContents);
+    this.load(nativeWindow);
+  }
+
+  get allChildWindows(): AppChildWindow[] {
+    return [...this.childWindows.values()];
+  }
+
+  getChildWindow(name: string): AppChildWindow | undefined {
+    return this.childWindows.get(name);
+  }
+
+  closeAllChildWindows(): void {
+    for (const child of this.allChildWindows) child.closeAndDestroy();
+    this.childWindows.clear();
+  }
+
+  override closeAndDestroy(): void {
+    this.closeAllChildWindows();
+    super.closeAndDestroy();
+  }
+
+  /** Answers whether there is an icon in the tray now. */
+  buildTray(): boolean {
+    this.destroyTray();
+    if (!this.trayBuilder) return false;
+    const { tray, icons } = this.trayBuilder(this);
+    this.tray = tray;
+    this.trayIcons = icons;
+    this.trayIconCounter = 0;
+    this.logMain("build tray");
+    return true;
+  }
+
+  destroyTray(): boolean {
+    if (!this.tray) return false;
+    this.flashTray(false);
+    this.tray.destroy();
+    this.tray = null;
+    this.logMain("destroy tray");
+    return true;
+  }
+
+  flashTray(flash = true): void {
+    this.logMain(`flash tray(${flash})`);
+    if (flash && this.tray) {
+      this.trayFlashTimer ??= setInterval(() => this.flashOnce(), FLASH_TIME);
+      return;
+    }
+    if (this.trayFlashTimer) clearInterval(this.trayFlashTimer);
+    this.trayFlashTimer = null;
+    if (this.trayIcons) this.tray?.setImage(this.trayIcons.normalTray);
+  }
+
+  setTrayToGray(gray = true): void {
+    if (!this.tray || !this.trayIcons) return;
+    if (process.platform === "darwin") this.tray.setTitle(gray ? "已离线" : "");
+    else this.tray.setImage(gray ? this.trayIcons.grayTray : this.trayIcons.normalTray);
+  }
+
+  setTrayTitle(title = ""): void {
+    this.tray?.setTitle(title);
+    this.logMain("set tray title", title);
+  }
+
+  setTrayTooltip(text = mainLang.string("app.title", mainConfig.pkg.displayName)): void {
+    this.tray?.setToolTip(text);
+    this.logMain("set tray tooltip", text);
+  }
+
+  protected override handleWindowClose(event: ClosingEvent): void {
+    const { closeReason, closed, closeConfirm } = this;
+    this.logMain(`close, reason=${closeReason}, closed=${closed}, closeConfirm=${closeConfirm}`);
+    if (PERF || closed) {
+      this.closed = true;
+      return;
+    }
+    this.options.onClose?.(event, closeReason, this);
+    const answer = answerMainWindowClose({
+      closeConfirm,
+      isPageGone: this.isPageGone,
+      lastRequestCloseTime: this.lastRequestCloseTime,
+      now: Date.now(),
+    });
+    if (answer === "close") {
+      this.closed = true;
+      return;
+    }
+    event.preventDefault();
+    if (!this.isAsking) void this.handleCloseRequest(answer);
+  }
+
+  protected override handleWindowClosed(): void {
+    super.handleWindowClosed(() => {
+      this.closeAllChildWindows();
+      this.destroyTray();
+    });
+  }
+
+  private logMain(event: string, ...details: unknown[]): void {
+    console.log(`>> AppWindow[${this.name}]: ${event}`, ...details);
+  }
+
+  private flashOnce(): void {
+    if (!this.tray || !this.trayIcons) {
+      this.flashTray(false);
+      return;
+    }
+    const { normalTray, blankTray } = this.trayIcons;
+    this.tray.setImage(this.trayIconCounter++ % 2 === 0 ? normalTray : blankTray);
+  }
+
+  private async handleCloseRequest(answer: Exclude<CloseAnswer, "close">): Promise<void> {
+    if (answer === "askPage") {
+      this.lastRequestCloseTime = Date.now();
+      this.sendToRenderer(remoteEvents.EVENT_WINDOW_WILL_CLOSE, this.closeReason ?? "close");
+      this.closeReason = undefined;
+    } else if (await this.askToLeave(answer)) setImmediate(() => this.closeAndDestroy());
+    else {
+      macQuit.isRequested = false;
+      return;
+    }
+    if (!macQuit.isRequested) return;
+    this.closeConfirm = false;
+    app.quit();
+  }
+
+  private async askToLeave(answer: "askToQuit" | "askToClose"): Promise<boolean> {
+    const cancel = mainLang.string("common.cancel", "取消");
+    this.isAsking = true;
+    try {
+      return await askQuestion(
+        this.nativeWindow,
+        answer === "askToQuit"
+          ? {
+              message: mainLang.string("common.confirmQuitIM", "确定要退出吗？"),
+              confirm: mainLang.string("common.exitIM", "立即退出"),
+              cancel,
+            }
+          : {
+              message: mainLang.string("common.closeWindowConfirm", "确定要关闭窗口吗？"),
+              confirm: mainLang.string("common.close", "关闭"),
+              cancel,
+            },
+      );
+    } catch (error) {
+      this.logMain("error when show close message box: ", error);
+      return false;
+    } finally {
+      this.isAsking = false;
+    }
+  }
+
+  private bindAppearance(window: BrowserWindow): void {
+    const { show = "onLoad", onShow, onLoad } = this.windowOptions;
+    window.once("ready-to-show", () => {
+      this.logMain("ready to show");
+      PERF_MARK("appReadyToShow");
+      window.webContents.setZoomFactor(1);
+    });
+    window.once("show", () => {
+      this.logMain("first show");
+      PERF_MARK("appShowWindow");
+      onShow?.(this);
+    });
+    window.webContents.on("did-finish-load", () => {
+      this.logMain("did finish load");
+      PERF_MARK("appFinishLoad");
+      if (show === "onLoad") this.showAndFocus();
+      onLoad?.(this);
+    });
+  }
+
+  private bindUnload(contents: WebContents): void {
+    if (this.windowOptions.preventUnload === false) return;
+    // Preventing the prevention: the page unloads whatever it asks for.
+    contents.on("will-prevent-unload", (event) => event.preventDefault());
+  }
+
+  /** What holds for every page with a bridge: it stays on its own page and opens none but ours. */
+  private bindWindowRequests(contents: WebContents, ownUrl?: string): void {
+    contents.setWindowOpenHandler((details) => this.handleWindowRequest(details));
+    contents.on("did-create-window", (window, details) => this.addChildWindow(window, details));
+    if (this.windowOptions.preventNavigate === false) return;
+    contents.on("will-navigate", (event) => {
+      // A new child window's first load counts as a navigation too.
+      if (event.url === ownUrl) return;
+      event.preventDefault();
+      this.logMain("prevented navigation", event.url);
+    });
+  }
+
+  private handleWindowRequest(details: HandlerDetails): WindowOpenHandlerResponse {
+    this.logMain("will open window", details);
+    const answer = answerWindowRequest("window", details, app.getAppPath());
+    if (answer === "openChild") {
+      const overrideBrowserWindowOptions: ChildWindowOptions = {
+        ...getWindowLook(),
+        center: true,
+        ...readWindowFeatures(details.features),
+        webPreferences: getPageSettings(),
+      };
+      return { action: "allow", overrideBrowserWindowOptions };
+    }
+    if (answer === "tellMainPage") {
+      this.sendToRenderer(remoteEvents.EVENT_APP_OPEN_URL, details.url);
+    }
+    return { action: "deny" };
+  }
+
+  private addChildWindow(window: BrowserWindow, details: DidCreateWindowDetails): void {
+    const child: AppChildWindow = new AppChildWindow(this.name, window, details, {
+      onClosed: () => this.handleChildWindowClosed(child),
+    });
+    this.logMain("created child window", child.name, details.url);
+    if (!child.name) {
+      console.error(`>> AppWindow[${this.name}]: a child window without a name`, details.url);
+      child.destroy();
+      return;
+    }
+    this.childWindows.get(child.name)?.closeAndDestroy();
+    this.childWindows.set(child.name, child);
+    this.bindWindowRequests(window.webContents, details.url);
+  }
+
+  private handleChildWindowClosed(child: AppChildWindow): void {
+    if (this.childWindows.get(child.name) === child) this.childWindows.delete(child.name);
+    this.windowOptions.onChildClosed?.(child);
+    if (!this.closed) this.nativeWindow?.setOverlayIcon(null, "");
+  }
+
+  private load(window: BrowserWindow): void {
+    const { url = getMainPageUrl(), urlParams, hashRoute } = this.windowOptions;
+    const address = buildWindowUrl(url, { params: urlParams, hash: hashRoute }, app.getAppPath())
+      .replace("{type}", this.type)
+      .replace("{name}", this.name);
+    window.loadURL(address).catch((error) => {
+      if (!this.closed) console.error(`>> AppWindow[${this.name}]: cannot load its page`, error);
+    });
+  }
+}

@@ -1,0 +1,47 @@
+/** Web pages of any origin inside the application's own pages. */
+import { app, BrowserWindow, shell, type WebContents } from "electron";
+import type { Payload } from "@/constants/channels";
+import { remoteEvents } from "@/constants/remote-events";
+import { bindContextMenu } from "./context-menu";
+import { answerWindowRequest } from "./window-requests";
+
+interface PageHolder {
+  sendToRenderer(
+    channel: typeof remoteEvents.WEBVIEW_NEW_WINDOW,
+    ...args: Payload<typeof remoteEvents.WEBVIEW_NEW_WINDOW>
+  ): void;
+}
+
+/** The page around an embedded one decides what becomes of the windows that it asks for. */
+export function bindEmbeddedPages(contents: WebContents, holder: PageHolder): void {
+  contents.on("did-attach-webview", (_event, embedded) => {
+    embedded.setWindowOpenHandler(({ url, frameName, features, disposition, referrer }) => {
+      const { url: referrerUrl, policy } = referrer;
+      holder.sendToRenderer(remoteEvents.WEBVIEW_NEW_WINDOW, embedded.id, {
+        url,
+        frameName,
+        features,
+        disposition,
+        referrer: { url: referrerUrl, policy },
+      });
+      return { action: "deny" };
+    });
+  });
+}
+
+/** What holds for an embedded page from the start, before a window of ours has taken it in. */
+export function handleEmbeddedPageCreated(contents: WebContents): void {
+  contents.setWindowOpenHandler((details) => {
+    const answer = answerWindowRequest("embedded", details, app.getAppPath());
+    if (answer === "openInBrowser") {
+      shell
+        .openExternal(details.url)
+        .catch((error) => console.error(">> TavrixApp: cannot open address", error));
+    } else console.warn(">> TavrixApp: denied window of an embedded page", details.url);
+    return { action: "deny" };
+  });
+  bindContextMenu(contents, {
+    title: () => `Webview: ${contents.getURL()}`,
+    window: () => BrowserWindow.fromWebContents(contents.hostWebContents ?? contents),
+  });
+}

@@ -1,0 +1,54 @@
+/** The banner that a page writes into its console when it starts. */
+import config from "@/config";
+import "./debug";
+import {
+  getCommandLine,
+  getComponentVersions,
+  getEnvironmentVariable,
+  getProcessorArchitecture,
+} from "./environment";
+import { maskSecrets } from "./mask-secrets";
+
+const COMPONENTS = ["electron", "node", "chrome", "modules", "v8"];
+
+const VARIABLES = [
+  "DIRNAME",
+  "LANG",
+  "NODE_ENV",
+  "HOT",
+  "HOT_SERVER",
+  "PERF",
+  "REACT_PERF",
+  "PERF_FPS_INTERVAL",
+  "EXTENSIONS_PATH",
+  "SKIP_INSTALL_EXTENSIONS",
+  "BROWSER_URL_PARAMS",
+  "DEV_TOOLS",
+];
+
+function describeProgram(): Record<string, string> {
+  const { company, license, homepage, bugs } = config.pkg;
+  const versions = getComponentVersions();
+  const rows: readonly (readonly [string, string | undefined])[] = [
+    ["Company", company],
+    ["License", license],
+    ["Homepage", homepage],
+    ["Issues", bugs],
+    ...COMPONENTS.map((name) => [name, versions[name]] as const),
+    ["arch", getProcessorArchitecture()],
+    ...VARIABLES.map((name) => [`env.${name}`, getEnvironmentVariable(name)] as const),
+    ["argv", JSON.stringify(getCommandLine())],
+  ];
+  return Object.fromEntries(
+    rows.flatMap(([name, value]) => (value === undefined ? [] : [[name, maskSecrets(value)]])),
+  );
+}
+
+console.collapse(
+  config.pkg.name,
+  ["h1", "pinkBg", "block", "padding: 5px 10px; border-radius: 10px 0 0 10px"],
+  config.pkg.version,
+  ["h1", "pinkPale", "block", "padding: 5px 10px; border-radius: 0 10px 10px 0"],
+);
+console.table(describeProgram());
+console.groupEnd();

@@ -108,7 +108,10 @@ async function buildHostBundles() {
   });
   await build({
     ...pageBundle,
-    entryPoints: { bridge: join(root, "app/context-bridge/index.ts") },
+    entryPoints: {
+      bridge: join(root, "app/context-bridge/index.ts"),
+      start: join(root, "app/page-start/index.ts"),
+    },
     outdir: dist,
     alias: { electron: join(root, "host/page/index.ts") },
   });

@@ -1,0 +1,44 @@
+/**
+ * Starts a page: from its address it learns which window it is, then loads that window type's
+ * stylesheet and script.
+ */
+import { pkg } from "@/config/manifest";
+import { findChildObject } from "./child-object";
+import { getDevelopmentServer, readPageEnvironment } from "./environment";
+
+const environment = readPageEnvironment(location.search, localAPI.processEnv, location.origin);
+window.pageEnvironment = Object.assign(window.pageEnvironment ?? {}, environment);
+
+const { ENTRY: type = "main", WIN_NAME: windowName = "" } = environment;
+const server = getDevelopmentServer(environment);
+const version = `v=${pkg.version}.${pkg.buildVersion}.${pkg.buildTime}`;
+
+function addStylesheet(): void {
+  const link = document.createElement("link");
+  link.id = "theme";
+  link.rel = "stylesheet";
+  link.href = `dist/${type}.css?${version}`;
+  document.head.append(link);
+}
+
+function addScript(): void {
+  const script = document.createElement("script");
+  script.type = "module";
+  script.src = server ? `${server}/dist/${type}.js` : `dist/${type}.js?${version}`;
+  document.body.dataset.entry = type;
+  document.body.append(script);
+}
+
+/** Read anew at every access: the opener replaces the object when it has later data. */
+function defineChildObject(): void {
+  const object = findChildObject(type, windowName);
+  if (!object) return;
+  Object.defineProperty(window, object.name, {
+    enumerable: true,
+    get: (): unknown => window.opener && Reflect.get(window.opener, object.openerName),
+  });
+}
+
+if (!server) addStylesheet();
+defineChildObject();
+document.addEventListener("DOMContentLoaded", addScript, { once: true });

@@ -1,38 +1,51 @@
 /** The program's first script: brings up the application object, then the first main window. */
-import { app } from "electron";
+import { app, session } from "electron";
+import "@/utils/debug";
 import { PERF_MARK } from "@/utils/perf";
 import { TavrixApp } from "./application";
+import { openServersToOwnPages } from "./cross-origin";
+import { maskConsole } from "./logging";
+import { connectHarness } from "./perf/harness";
 import { isLinux, isMac, macQuit } from "./platform";
 
 /** A second launch this soon after the first is the same double click. */
 const LAUNCH_TIME = 5;
 
+function handleSecondLaunch(application: TavrixApp): void {
+  if (!isLinux) {
+    application.openOrCreateWindow();
+    return;
+  }
+  const uptime = process.uptime();
+  console.log(">> ShellApp: second-instance.", uptime);
+  if (uptime > LAUNCH_TIME) void application.requestCreateMainWindow();
+}
+
 function start(): void {
   PERF_MARK("boot");
+  maskConsole();
   if (isMac) {
     app.on("before-quit", () => {
       macQuit.isRequested = true;
     });
   }
   const application = new TavrixApp();
+  connectHarness(() => application.lastFocusedAppWin);
 
   if (!app.requestSingleInstanceLock()) {
     app.quit();
     process.exit(0);
   }
-  app.on("second-instance", () => {
-    if (!isLinux) {
-      application.openOrCreateWindow();
-      return;
-    }
-    const uptime = process.uptime();
-    console.log(`>> ShellApp: second-instance. ${uptime}`);
-    if (uptime > LAUNCH_TIME) void application.requestCreateMainWindow();
-  });
+  app.on("second-instance", () => handleSecondLaunch(application));
   app.on("ready", () => {
     console.log(">> ShellApp: ready.");
+    openServersToOwnPages(session.defaultSession);
     application.ready();
   });
+  // Whoever ends the program from outside isn't asked: its windows go, and the pages' data is kept.
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
+    process.once(signal, () => application.quit());
+  }
 }
 
 start();

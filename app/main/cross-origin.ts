@@ -1,0 +1,44 @@
+/**
+ * Chat servers know native clients only, so their answers lack the headers by which a browser lets
+ * a page of another origin read them. They are added here, for the application's own pages alone.
+ */
+import type { HeadersReceivedResponse, OnHeadersReceivedListenerDetails, Session } from "electron";
+
+/** Only the application's own pages come from files. */
+const OWN_ORIGIN = "file://";
+
+type Answer = Pick<
+  OnHeadersReceivedListenerDetails,
+  "initiatorOrigin" | "method" | "responseHeaders"
+>;
+
+export function letOwnPagesRead({
+  initiatorOrigin,
+  method,
+  responseHeaders = {},
+}: Answer): HeadersReceivedResponse {
+  if (initiatorOrigin !== OWN_ORIGIN) return {};
+  const others = Object.entries(responseHeaders).filter(
+    ([name]) => !name.toLowerCase().startsWith("access-control-"),
+  );
+  const headers = { ...Object.fromEntries(others), "Access-Control-Allow-Origin": OWN_ORIGIN };
+  if (method !== "OPTIONS") {
+    return { responseHeaders: { ...headers, "Access-Control-Expose-Headers": "*" } };
+  }
+  // The question that the browser asks before a request with headers of its own.
+  return {
+    statusLine: "HTTP/1.1 204 No Content",
+    responseHeaders: {
+      ...headers,
+      "Access-Control-Allow-Methods": "*",
+      "Access-Control-Allow-Headers": "*, Authorization",
+      "Access-Control-Max-Age": "600",
+    },
+  };
+}
+
+export function openServersToOwnPages({ webRequest }: Session): void {
+  webRequest.onHeadersReceived({ urls: ["http://*/*", "https://*/*"] }, (details, callback) =>
+    callback(letOwnPagesRead(details)),
+  );
+}

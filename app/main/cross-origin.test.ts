@@ -1,0 +1,19 @@
+import { expect, test } from "vitest";
+import { letOwnPagesRead } from "./cross-origin";
+
+test("only the application's own pages may read answers of other servers", () => {
+  const responseHeaders = { "access-control-allow-origin": ["https://a.test"], Date: ["today"] };
+  const answer = { method: "GET", responseHeaders };
+  expect(letOwnPagesRead({ ...answer, initiatorOrigin: "https://b.test" })).toEqual({});
+  expect(letOwnPagesRead({ ...answer, initiatorOrigin: "null" })).toEqual({});
+  expect(letOwnPagesRead({ ...answer, initiatorOrigin: "file://" }).responseHeaders).toEqual({
+    Date: ["today"],
+    "Access-Control-Allow-Origin": "file://",
+    "Access-Control-Expose-Headers": "*",
+  });
+});
+
+test("a server that refuses the preceding question doesn't stop the request", () => {
+  const { statusLine } = letOwnPagesRead({ initiatorOrigin: "file://", method: "OPTIONS" });
+  expect(statusLine).toContain("204");
+});

@@ -1,0 +1,45 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { describe, expect, test } from "vitest";
+import { z } from "zod";
+import { zhCN } from "./zh-cn";
+
+const folder = join(import.meta.dirname, "../../lang");
+const languages = readdirSync(folder).filter((file) => file.endsWith(".json"));
+
+const builtIn: ReadonlyMap<string, string> = new Map(Object.entries(zhCN));
+const read = (file: string): ReadonlyMap<string, string> =>
+  new Map(
+    Object.entries(
+      z.record(z.string(), z.string()).parse(JSON.parse(readFileSync(join(folder, file), "utf8"))),
+    ),
+  );
+
+const placeholders = (text: string) => [...new Set(text.match(/\{\w+\}/g))].sort().join(" ");
+const suggestions = (text: string) => text.split("|").filter((part) => part.trim() !== "").length;
+/** The fields that a date pattern shows; anything that is neither field nor sign stays visible. */
+const dateFields = (pattern: string) =>
+  [...new Set(pattern.replace(/[\s\d.,/\-年月日]/g, ""))].sort().join("");
+
+/** What a translated text has to share with the built-in one, and for which keys. */
+const shared: readonly (readonly [string, string, (text: string) => unknown])[] = [
+  ["placeholders", "", placeholders],
+  ["number of suggestions", "error.suggestion.", suggestions],
+  ["date fields", "time.format.", dateFields],
+];
+
+describe.each(languages)("%s", (file) => {
+  const texts = read(file);
+
+  test("has every text and no other", () => {
+    expect([...texts.keys()].sort()).toEqual([...builtIn.keys()].sort());
+    expect([...texts].filter(([, text]) => text.trim() === "")).toEqual([]);
+  });
+
+  test.each(shared)("shares the %s with the built-in texts", (_, prefix, trait) => {
+    const differing = [...builtIn].filter(
+      ([key, text]) => key.startsWith(prefix) && trait(texts.get(key) ?? text) !== trait(text),
+    );
+    expect(differing.map(([key]) => `${key}: ${texts.get(key)}`)).toEqual([]);
+  });
+});

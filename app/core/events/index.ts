@@ -1,0 +1,105 @@
+/**
+ * The event bus of a page: modules that don't know each other meet here by an event's name. It calls
+ * listeners at once and lets their exceptions through to whoever emits.
+ */
+import { DEBUG_I, DEBUG_V } from "@/utils/debug";
+import { briefForLog } from "@/utils/log-brief";
+
+/**
+ * What listeners get, by event name. The owner of an event adds it here:
+ * `declare module "@/core/events" { interface EventMap { "chat.opened": [chat: Chat] } }`
+ */
+// biome-ignore lint/suspicious/noEmptyInterface: filled by the modules that own events
+export interface EventMap {}
+
+export type EventArgs<Name extends string> = Name extends keyof EventMap
+  ? EventMap[Name] extends unknown[]
+    ? EventMap[Name]
+    : never
+  : unknown[];
+
+/** Identifies one subscription; only good for `off`. */
+export type EventSubscriptionId = symbol;
+
+interface Subscription {
+  readonly id: EventSubscriptionId;
+  readonly name: string;
+  readonly listener: (...args: unknown[]) => unknown;
+  readonly isOnce: boolean;
+}
+
+export class Events {
+  private readonly eventsMap = new Map<EventSubscriptionId, Subscription>();
+  private readonly listeners = new Map<string, readonly Subscription[]>();
+
+  on<Name extends string>(
+    name: Name,
+    listener: (...args: EventArgs<Name>) => unknown,
+  ): EventSubscriptionId {
+    return this.add("on", name, listener as Subscription["listener"], false);
+  }
+
+  /** Like `on`, for one call. */
+  once<Name extends string>(
+    name: Name,
+    listener: (...args: EventArgs<Name>) => unknown,
+  ): EventSubscriptionId {
+    return this.add("once", name, listener as Subscription["listener"], true);
+  }
+
+  /** Removes subscriptions; ids that are empty or already removed are skipped. */
+  off(...ids: readonly (EventSubscriptionId | null | undefined)[]): void {
+    for (const id of ids) {
+      const subscription = id && this.eventsMap.get(id);
+      if (!subscription) continue;
+      this.remove(subscription);
+      logSubscription("off", subscription);
+    }
+  }
+
+  emit<Name extends string>(name: Name, ...args: EventArgs<Name>): void {
+    for (const subscription of this.listeners.get(name) ?? []) {
+      if (subscription.isOnce) {
+        // A listener before it may have emitted the same event again.
+        if (!this.eventsMap.has(subscription.id)) continue;
+        this.remove(subscription);
+      }
+      subscription.listener(...args);
+    }
+    if (!DEBUG_I) return;
+    console.collapse("EVENT", "orangeBg", "emit", "orangePale", name, "");
+    console.log("args: ", briefForLog(args));
+    console.trace("stacktrace");
+    console.groupEnd();
+  }
+
+  private add(
+    operation: string,
+    name: string,
+    listener: Subscription["listener"],
+    isOnce: boolean,
+  ): EventSubscriptionId {
+    const subscription = { id: Symbol(name), name, listener, isOnce };
+    this.eventsMap.set(subscription.id, subscription);
+    this.listeners.set(name, [...(this.listeners.get(name) ?? []), subscription]);
+    logSubscription(operation, subscription);
+    return subscription.id;
+  }
+
+  private remove({ id, name }: Subscription): void {
+    this.eventsMap.delete(id);
+    const rest = (this.listeners.get(name) ?? []).filter((subscription) => subscription.id !== id);
+    if (rest.length > 0) this.listeners.set(name, rest);
+    else this.listeners.delete(name);
+  }
+}
+
+function logSubscription(operation: string, subscription: Subscription): void {
+  if (!DEBUG_V) return;
+  console.collapse("EVENT", "orangeBg", operation, "orangePale", subscription.name, "");
+  console.trace("event", subscription);
+  console.groupEnd();
+}
+
+export const events = new Events();
+export default events;

@@ -1,0 +1,89 @@
+export interface IdleTaskOptions<Params extends readonly unknown[], Result> {
+  readonly params?: Params;
+  readonly onComplete?: (error: unknown, result?: Result) => void;
+  readonly name?: string;
+  /** Run at the latest after this many milliseconds. */
+  readonly timeout?: number;
+}
+
+interface IdleTask {
+  readonly id: number;
+  readonly params: readonly unknown[];
+  readonly name: string | undefined;
+  readonly timeout: number | undefined;
+  readonly onComplete: ((error: unknown) => void) | undefined;
+}
+
+/** Tasks that run when the page has nothing better to do. */
+export class IdleTaskList {
+  private readonly tasks = new Map<number, IdleTask>();
+
+  /** How many tasks have not started yet. */
+  get size(): number {
+    return this.tasks.size;
+  }
+
+  request<Result, Params extends readonly unknown[] = []>(
+    run: (...params: Params) => Result | PromiseLike<Result>,
+    options: IdleTaskOptions<Params, Result> = {},
+  ): number {
+    const { name, timeout, onComplete } = options;
+    const params = options.params ?? ([] as unknown as Params);
+    const start = async () => {
+      this.tasks.delete(id);
+      try {
+        const result = await run(...params);
+        onComplete?.(null, result);
+      } catch (error) {
+        onComplete?.(error);
+        console.collapse(
+          "Idle Task ERROR",
+          "redBg",
+          name ?? `#${id}`,
+          "redPale",
+          `${error}`,
+          "red",
+        );
+        console.error(error);
+        console.log("task", task);
+        console.log("list", this);
+        console.groupEnd();
+      }
+    };
+    const id = requestIdleCallback(() => void start(), timeout ? { timeout } : undefined);
+    const task = { id, params, name, timeout, onComplete };
+    this.tasks.set(id, task);
+    return id;
+  }
+
+  requestAndWait<Result, Params extends readonly unknown[] = []>(
+    run: (...params: Params) => Result | PromiseLike<Result>,
+    options: IdleTaskOptions<Params, Result> = {},
+  ): Promise<Result> {
+    return new Promise((resolve, reject) => {
+      this.request(run, {
+        ...options,
+        onComplete: (...outcome) => {
+          options.onComplete?.(...outcome);
+          const [error, result] = outcome;
+          if (error) reject(error);
+          else resolve(result as Result);
+        },
+      });
+    });
+  }
+
+  /** Cancels a task that has not started; says whether there was one. */
+  cancel(id: number): boolean {
+    const task = this.tasks.get(id);
+    if (!task) return false;
+    this.tasks.delete(id);
+    cancelIdleCallback(id);
+    task.onComplete?.(new Error("Idle task canceled."));
+    return true;
+  }
+
+  cancelAll(): void {
+    for (const id of [...this.tasks.keys()]) this.cancel(id);
+  }
+}

@@ -1,0 +1,117 @@
+import { QuietTimer } from "./quiet-timer";
+
+export type ChannelEvent = string | number | symbol;
+
+/** Whoever subscribes to this gets every event. It is never published itself. */
+export const EVENT_ANY: unique symbol = Symbol("*");
+
+/** Identifies one subscription; only good for unsubscribing. */
+export type ChannelSubscriptionId = symbol;
+
+export type ChannelListener = (...args: readonly unknown[]) => unknown;
+
+export type Subscriber =
+  | { readonly event: ChannelEvent; readonly listener: ChannelListener }
+  | { readonly events: readonly ChannelEvent[]; readonly listener: ChannelListener };
+
+export interface ChannelOptions {
+  /** How long publications have to pause before they are delivered, in milliseconds. */
+  readonly delayTime?: number;
+  /** When they are delivered at the latest, in a steady stream too. No limit unless set. */
+  readonly longestWait?: number;
+}
+
+const nameOf = (event: ChannelEvent): string =>
+  typeof event === "symbol" ? (event.description ?? "") : String(event);
+
+const eventsOf = (subscriber: Subscriber): readonly ChannelEvent[] =>
+  "events" in subscriber ? subscriber.events : [subscriber.event];
+
+/**
+ * Gathers what is published, the latest per event, and delivers it in one batch after a quiet time.
+ * Subclasses say what a publication is and what listeners get of it.
+ */
+export abstract class SubscriptionChannel<Publication> {
+  private readonly subscribers = new Map<ChannelSubscriptionId, Subscriber>();
+  private readonly subscriptions = new Map<ChannelEvent, Set<ChannelSubscriptionId>>();
+  private publications = new Map<ChannelEvent, Publication>();
+  private readonly timer: QuietTimer;
+
+  constructor({ delayTime = 500, longestWait }: ChannelOptions = {}) {
+    this.timer = new QuietTimer(() => this.notifySubscribers(), { pause: delayTime, longestWait });
+  }
+
+  /** Removes one subscription and says whether there was one, or does so for each of a list. */
+  unsubscribe(id: ChannelSubscriptionId): boolean;
+  unsubscribe(ids: readonly ChannelSubscriptionId[]): boolean[];
+  unsubscribe(ids: ChannelSubscriptionId | readonly ChannelSubscriptionId[]): boolean | boolean[];
+  unsubscribe(ids: ChannelSubscriptionId | readonly ChannelSubscriptionId[]): boolean | boolean[] {
+    if (typeof ids !== "symbol") return ids.map((id) => this.unsubscribe(id));
+    const subscriber = this.subscribers.get(ids);
+    if (!subscriber) return false;
+    this.subscribers.delete(ids);
+    for (const event of eventsOf(subscriber)) {
+      const listening = this.subscriptions.get(event);
+      listening?.delete(ids);
+      if (listening?.size === 0) this.subscriptions.delete(event);
+    }
+    return true;
+  }
+
+  /** Unsubscribes everybody. */
+  clear(): void {
+    this.subscribers.clear();
+    this.subscriptions.clear();
+  }
+
+  /** Drops what waits for delivery and unsubscribes everybody. */
+  reset(): void {
+    this.clearPublications();
+    this.clear();
+  }
+
+  clearPublications(): void {
+    this.timer.cancel();
+    this.publications.clear();
+  }
+
+  getSubscription(event: ChannelEvent): ReadonlySet<ChannelSubscriptionId> | undefined {
+    return this.subscriptions.get(event);
+  }
+
+  getSubscriber(id: ChannelSubscriptionId): Subscriber | undefined {
+    return this.subscribers.get(id);
+  }
+
+  protected addSubscriber(subscriber: Subscriber): ChannelSubscriptionId {
+    const events = eventsOf(subscriber);
+    const id = Symbol(events.map(nameOf).join(" "));
+    this.subscribers.set(id, subscriber);
+    for (const event of events) {
+      const listening = this.subscriptions.get(event);
+      if (listening) listening.add(id);
+      else this.subscriptions.set(event, new Set([id]));
+    }
+    return id;
+  }
+
+  /** Puts a publication into the next batch; an earlier one of the same event gives up its place to it. */
+  protected addPublication(event: ChannelEvent, publication: Publication): void {
+    if (event !== EVENT_ANY) this.publications.set(event, publication);
+  }
+
+  /** Starts the quiet time anew. */
+  protected tryNotifySubscribers(): void {
+    this.timer.restart();
+  }
+
+  /** Delivers the batch. What listeners publish meanwhile belongs to the next one. */
+  protected notifySubscribers(): void {
+    const batch = this.publications;
+    this.publications = new Map();
+    this.timer.cancel();
+    if (batch.size > 0) this.deliver(batch);
+  }
+
+  protected abstract deliver(batch: ReadonlyMap<ChannelEvent, Publication>): void;
+}

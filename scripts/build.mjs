@@ -220,6 +220,7 @@ function placeFiles() {
     copyFileSync(join(root, "app/package.json"), join(app, "package.json"));
   }
   link(join(root, "media"), join(app, "media"));
+  link(join(root, "app/resources"), join(app, "resources"));
   for (const name of ["lang", "build-in", "bin"]) link(join(root, name), join(buildFolder, name));
   const program = join(buildFolder, "tavrix");
   writeFileSync(

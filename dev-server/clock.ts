@@ -1,0 +1,17 @@
+/** The server's time, which tests may shift. */
+export class Clock {
+  private shifted = 0;
+
+  /** Milliseconds. */
+  now(): number {
+    return Date.now() + this.shifted;
+  }
+
+  seconds(): number {
+    return Math.floor(this.now() / 1000);
+  }
+
+  shift(milliseconds: number): void {
+    this.shifted += milliseconds;
+  }
+}

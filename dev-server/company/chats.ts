@@ -1,0 +1,174 @@
+import { CHATS, type ChatLine } from "./chat-list";
+import type { People } from "./people";
+import { People as Everybody } from "./people";
+import { mix, pick } from "./seed";
+import type { TalkLanguage } from "./talk";
+import { Calendar, type Timeline } from "./timeline";
+import type { Chat, CompanyPlan, Marks } from "./types";
+import type { WrittenMessage } from "./written";
+
+export interface SeededChat extends Chat {
+  number: number;
+  timeline: Timeline;
+  /** How many messages are computed before the written ones begin. */
+  earlier: number;
+  written: readonly WrittenMessage[];
+  language: TalkLanguage;
+  marks: Readonly<Record<number, Partial<Marks> & { unread?: number }>>;
+}
+
+const DAY = 86_400;
+
+/** All chats by number, 0 to `count` − 1: the written ones, then as many as were asked for. */
+export class Chats {
+  readonly count: number;
+  readonly calendar: Calendar;
+  private readonly lines: readonly ChatLine[];
+  private readonly known = new Map<number, SeededChat>();
+  private readonly numberByGid: ReadonlyMap<string, number>;
+  private readonly pairs: number;
+
+  constructor(
+    private readonly plan: CompanyPlan,
+    private readonly people: People,
+  ) {
+    this.lines = CHATS.filter((line) => plan.hostile || !line.hostile);
+    this.count = Math.max(plan.chats, this.lines.length);
+    const more = this.count - this.lines.length;
+    this.pairs = Math.min(people.count - Everybody.written, Math.floor(more * 0.7));
+    this.calendar = new Calendar(plan, this.count);
+    this.numberByGid = new Map(this.lines.map((_, number) => [this.at(number).gid, number]));
+  }
+
+  at(number: number): SeededChat {
+    const known = this.known.get(number);
+    if (known) return known;
+    const line = this.lines[number] ?? this.computedLine(number);
+    const chat = this.fromLine(number, line);
+    this.known.set(number, chat);
+    return chat;
+  }
+
+  byGid(gid: string): SeededChat | undefined {
+    const number = this.numberByGid.get(gid) ?? this.computedNumber(gid);
+    if (number === undefined || number >= this.count) return undefined;
+    const chat = this.at(number);
+    return chat.gid === gid ? chat : undefined;
+  }
+
+  *[Symbol.iterator](): Iterator<SeededChat> {
+    for (let number = 0; number < this.count; number++) yield this.at(number);
+  }
+
+  private computedNumber(gid: string): number | undefined {
+    const [a, b] = gid.split("&").map(Number);
+    if (a !== undefined && b !== undefined) {
+      return this.lines.length + Math.max(a, b) - Everybody.written - 1;
+    }
+    const number = Number.parseInt(gid.slice(-12), 16);
+    return Number.isNaN(number) ? undefined : number;
+  }
+
+  /** One chat with each of the computed people, then groups; Mia is in all of them. */
+  private computedLine(number: number): ChatLine {
+    const { seed } = this.plan;
+    const place = number - this.lines.length;
+    const language = pick(["zh", "zh", "en"] as const, seed, number, 1);
+    if (place < this.pairs) {
+      return { with: ["mia", Everybody.written + 1 + place], language };
+    }
+    const size = 3 + (mix(seed, number, 2) % 18);
+    const others = Array.from(
+      { length: size },
+      (_, at) => 2 + (mix(seed, number, 3, at) % (this.people.count - 1)),
+    );
+    const topic = pick(
+      ["项目", "客户支持", "Release", "周会", "Design review", "数据"],
+      seed,
+      number,
+      4,
+    );
+    return { name: `${topic} ${number}`, with: ["mia", ...new Set(others)], language };
+  }
+
+  private fromLine(number: number, line: ChatLine): SeededChat {
+    const { plan, people } = this;
+    const idOf = (who: string | number) =>
+      typeof who === "number" ? who : people.idOfWritten(who);
+    const members = [...new Set((line.with ?? []).map(idOf))];
+    const type = line.type ?? (line.name === undefined ? "one2one" : "group");
+    const owner = people.byId(idOf(line.with?.[0] ?? "admin"))?.account ?? "";
+    const gid =
+      type === "one2one"
+        ? pairGid(members[0] ?? 0, members[1] ?? members[0] ?? 0)
+        : groupGid(plan.seed, number);
+    const written = line.written ?? [];
+    const earlier = this.earlierMessages(number, line);
+    const start = Math.floor(plan.start / 1000);
+    const ago = (days?: number) => (days === undefined ? 0 : start - days * DAY);
+    const timeline = this.calendar.timeline(
+      number,
+      earlier,
+      written.map((message) => message.ago),
+    );
+    const created =
+      (timeline.count > 0 ? timeline.minuteOf(1) * 60 : start - 30 * DAY) - 60 - number;
+    return {
+      number,
+      timeline,
+      earlier,
+      written,
+      language: line.language ?? "zh",
+      marks: Object.fromEntries(
+        Object.entries(line.marks ?? {}).map(([account, marks]) => [idOf(account), marks]),
+      ),
+      gid,
+      id: number + 1,
+      type,
+      name: line.name ?? "",
+      createdDate: created,
+      createdBy: owner,
+      ownedBy: line.owner ?? "",
+      editedDate: created,
+      dismissDate: ago(line.dismissed),
+      mergedDate: ago(line.merged),
+      archiveDate: ago(line.archived),
+      public: line.public ?? false,
+      adminInvite: line.adminInvite ?? false,
+      admins: (line.admins ?? []).map(idOf),
+      members,
+      committers:
+        typeof line.speakers === "object"
+          ? line.speakers.map(idOf).join(",")
+          : (line.speakers ?? ""),
+      pinnedMessages: (line.pinned ?? []).map((at) =>
+        this.calendar.idOf(number, timeline.minuteOf(earlier + at + 1)),
+      ),
+      mergedChats: (line.mergedFrom ?? []).map((name) => {
+        const source = this.lines.findIndex((other) => other.name === name);
+        return groupGid(plan.seed, source);
+      }),
+      avatar: line.avatar ?? null,
+    };
+  }
+
+  /** The messages asked for are shared out evenly, but for one long chat with a fifth of them. */
+  private earlierMessages(number: number, line: ChatLine): number {
+    if (line.earlier === 0) return 0;
+    const longest = Math.min(200_000, Math.floor(this.plan.messages / 5));
+    if (number === 0) return Math.max(line.earlier ?? 0, longest);
+    const share = Math.floor((this.plan.messages - longest) / Math.max(1, this.count - 1));
+    return Math.max(line.earlier ?? 0, share);
+  }
+}
+
+/** The two ids sorted as text: 10 comes before 9. */
+export function pairGid(a: number, b: number): string {
+  return [String(a), String(b)].sort().join("&");
+}
+
+/** Looks like any other gid, and ends with the chat's number. */
+function groupGid(seed: number, number: number): string {
+  const head = mix(seed, number, 99).toString(16).padStart(8, "0");
+  return `${head}-5a1d-4c0d-8f00-${number.toString(16).padStart(12, "0")}`;
+}

@@ -1,0 +1,98 @@
+import type { Chats, SeededChat } from "./chats";
+import { departmentIds } from "./departments";
+import type { People } from "./people";
+import { mix, pick } from "./seed";
+import { EMOJI, SENTENCES, SNIPPETS } from "./talk";
+import type { CompanyPlan, Message } from "./types";
+import type { WrittenMessage } from "./written";
+
+type Content = Pick<Message, "content" | "contentType"> & Partial<Message>;
+
+/** Every message that was there before the start, computed when somebody asks for it. */
+export class Messages {
+  constructor(
+    private readonly plan: CompanyPlan,
+    private readonly people: People,
+    private readonly chats: Chats,
+  ) {}
+
+  at(chat: SeededChat, index: number): Message {
+    const minute = chat.timeline.minuteOf(index);
+    const id = this.chats.calendar.idOf(chat.number, minute);
+    const written = chat.written[index - chat.earlier - 1];
+    const base = { id, index, gid: messageGid(this.plan.seed, id), cgid: chat.gid };
+    const more = { date: minute * 60, type: "normal", data: "", deleted: false };
+    const said = written ? this.fromWritten(chat, index, written) : this.computed(chat, index);
+    return { user: 0, ...base, ...more, ...said };
+  }
+
+  byId(id: number): Message | undefined {
+    const { chat: number, minute } = this.chats.calendar.placeOf(id);
+    if (number >= this.chats.count) return undefined;
+    const chat = this.chats.at(number);
+    const index = chat.timeline.countUpTo(minute);
+    if (index === 0 || chat.timeline.minuteOf(index) !== minute) return undefined;
+    return this.at(chat, index);
+  }
+
+  /** Each gid ends with its message's id. */
+  byGid(gid: string): Message | undefined {
+    const id = Number.parseInt(gid.slice(-12), 16);
+    const message =
+      Number.isNaN(id) || id >= this.chats.calendar.nextId ? undefined : this.byId(id);
+    return message?.gid === gid ? message : undefined;
+  }
+
+  private fromWritten(chat: SeededChat, index: number, written: WrittenMessage): Content {
+    const date = chat.timeline.minuteOf(index) * 60;
+    const id = this.chats.calendar.idOf(chat.number, chat.timeline.minuteOf(index));
+    const data: Record<string, unknown> = { ...written.data };
+    if (written.answers) {
+      const minute = chat.timeline.minuteOf(index - written.answers);
+      data.replyTo = this.chats.calendar.idOf(chat.number, minute);
+    }
+    if (written.until !== undefined) {
+      data.type = "bulletin";
+      data.expiration = this.plan.start + written.until * 60_000;
+    }
+    return {
+      user: this.people.idOfWritten(written.who),
+      type: written.type ?? (written.until === undefined ? "normal" : "bulletin"),
+      contentType: written.contentType,
+      content: written.recalled ? "" : this.content(written, id, date),
+      data: Object.keys(data).length === 0 ? "" : data,
+      deleted: written.recalled ?? false,
+    };
+  }
+
+  private content(written: WrittenMessage, _id: number, _date: number): string {
+    if (typeof written.content !== "string") return JSON.stringify(written.content);
+    return written.content.replace(/\{([a-z.]+)\}/g, (_, account: string) => {
+      const person = this.people.byId(this.people.idOfWritten(account));
+      return `[@${person?.realname || account}](@#${person?.id})`;
+    });
+  }
+
+  private computed(chat: SeededChat, index: number): Content {
+    const { seed } = this.plan;
+    const hash = mix(seed, chat.number, index, 7);
+    const turn = Math.floor(index / (1 + (mix(seed, chat.number, index >> 3) % 3)));
+    const members = chat.type === "system" ? departmentIds.map((id) => id + 7) : chat.members;
+    const user = pick(members, seed, chat.number, turn);
+    if (hash % 41 === 0) {
+      return { user, contentType: "code", content: JSON.stringify(pick(SNIPPETS, hash)) };
+    }
+    if (hash % 23 === 0) {
+      const content = JSON.stringify({ type: "emoji", content: pick(EMOJI, hash) });
+      return { user, contentType: "emotion", content };
+    }
+    return { user, contentType: "plain", content: pick(SENTENCES[chat.language], hash) };
+  }
+}
+
+function messageGid(seed: number, id: number): string {
+  const head = mix(seed, id % 2 ** 31, 5)
+    .toString(16)
+    .padStart(8, "0");
+  return `${head}-3e55-4a9e-9e00-${id.toString(16).padStart(12, "0")}`;
+}

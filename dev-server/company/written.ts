@@ -1,0 +1,59 @@
+/** One message of a written conversation. `{account}` in a text becomes a mention. */
+export interface WrittenMessage {
+  who: string;
+  /** Minutes before the start. */
+  ago: number;
+  content: string | Readonly<Record<string, unknown>>;
+  contentType: string;
+  type?: string;
+  /** How many messages back the one is that this one answers. */
+  answers?: number;
+  recalled?: true;
+  data?: Readonly<Record<string, unknown>>;
+  /** An announcement stays up until so many minutes after the start. */
+  until?: number;
+  picture?: { name: string; width: number; height: number };
+  file?: { name: string; type: string; text: string };
+}
+
+type More = Partial<Omit<WrittenMessage, "who" | "ago" | "content">>;
+
+export const say = (
+  who: string,
+  ago: number,
+  content: string,
+  more: More = {},
+): WrittenMessage => ({
+  who,
+  ago,
+  content,
+  contentType: "plain",
+  ...more,
+});
+
+export const markdown = (who: string, ago: number, content: string, more: More = {}) =>
+  say(who, ago, content, { contentType: "text", ...more });
+
+export const code = (who: string, ago: number, lang: string, name: string, text: string) => ({
+  ...say(who, ago, ""),
+  contentType: "code",
+  content: { lang, code: text, name },
+});
+
+export const emoji = (who: string, ago: number, shortname: string): WrittenMessage => ({
+  ...say(who, ago, ""),
+  contentType: "emotion",
+  content: { type: "emoji", content: shortname },
+});
+
+export const link = (who: string, ago: number, url: string): WrittenMessage => ({
+  ...say(who, ago, ""),
+  contentType: "object",
+  content: { type: "url", url },
+});
+
+export const picture = (who: string, ago: number, name: string, width: number, height: number) =>
+  say(who, ago, "", { contentType: "image", picture: { name, width, height } });
+
+export const file = (who: string, ago: number, name: string, type: string, text: string) =>
+  say(who, ago, "", { contentType: "file", file: { name, type, text } });

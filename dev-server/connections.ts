@@ -1,0 +1,76 @@
+import type { Chat } from "./company/types";
+import type { Session } from "./login/sessions";
+import type { Store } from "./store/store";
+import { isMember } from "./store/store";
+import type { Answer } from "./wire/envelope";
+
+/** Somebody who is logged in: over a socket, or one of the people who answer by themselves. */
+export interface Connection {
+  readonly session: Session;
+  readonly account: string;
+  status: string;
+  /** Whose comings and goings it wants to hear of. */
+  readonly subscriptions: Set<number>;
+  /** How much its device had heard of when it last went; nothing for a new device. */
+  readonly heard: number | undefined;
+  /** Has asked for what it missed. */
+  caughtUp: boolean;
+  send(answer: Answer): void;
+  /** Ends it after so many milliseconds, unless the client does so before. */
+  close(delay?: number): void;
+}
+
+export class Connections {
+  private readonly byPerson = new Map<number, Set<Connection>>();
+
+  constructor(private readonly store: Store) {}
+
+  add(connection: Connection): void {
+    const own = this.byPerson.get(connection.session.person) ?? new Set();
+    this.byPerson.set(connection.session.person, own.add(connection));
+  }
+
+  remove(connection: Connection): void {
+    const own = this.byPerson.get(connection.session.person);
+    own?.delete(connection);
+    if (own?.size === 0) this.byPerson.delete(connection.session.person);
+  }
+
+  of(person: number): Iterable<Connection> {
+    return [...(this.byPerson.get(person) ?? [])];
+  }
+
+  *all(): Iterable<Connection> {
+    for (const own of this.byPerson.values()) yield* own;
+  }
+
+  statusOf(person: number): string {
+    const own = this.byPerson.get(person);
+    if (own) return [...own].at(-1)?.status ?? "online";
+    return this.store.person(person)?.idleStatus ?? "offline";
+  }
+
+  pushToPerson(person: number, push: Answer, except?: Connection): void {
+    for (const connection of this.of(person)) if (connection !== except) connection.send(push);
+  }
+
+  /** The connections of a chat's members; `also` names people who have just left. */
+  *concerned(chat: Chat, also: readonly number[] = []): Iterable<Connection> {
+    for (const [person, own] of this.byPerson) {
+      if (isMember(chat, person) || also.includes(person)) yield* own;
+    }
+  }
+
+  pushToChat(chat: Chat, push: Answer, except?: Connection): void {
+    for (const connection of this.concerned(chat)) {
+      if (connection !== except) connection.send(push);
+    }
+  }
+
+  pushToSubscribers(person: number, push: Answer): void {
+    for (const connection of this.all()) {
+      if (connection.session.person === person || !connection.subscriptions.has(person)) continue;
+      connection.send(push);
+    }
+  }
+}

@@ -1,0 +1,18 @@
+import type { Clock } from "./clock";
+import type { Connections } from "./connections";
+import type { Control } from "./control/control";
+import type { Sessions } from "./login/sessions";
+import type { ServerOptions } from "./options";
+import type { Store } from "./store/store";
+
+/** What every part of the server works with. */
+export interface Context {
+  readonly options: ServerOptions;
+  /** Where clients reach it, with a trailing "/". */
+  readonly address: string;
+  readonly clock: Clock;
+  readonly store: Store;
+  readonly sessions: Sessions;
+  readonly connections: Connections;
+  readonly control: Control;
+}

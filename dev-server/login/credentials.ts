@@ -1,0 +1,73 @@
+import { randomBytes } from "node:crypto";
+import { digest } from "@dev-server/company/people";
+import type { Person } from "@dev-server/company/types";
+import type { Context } from "@dev-server/context";
+import { LoginRefused } from "./refused";
+
+const DAY = 86_400_000;
+const TOKENS_KEPT = 50;
+
+export interface Login {
+  person: Person;
+  /** The login token that the key was made from. */
+  authToken?: string;
+}
+
+/**
+ * A key is the digest of the password, or made from a login token and the time, or, for accounts of
+ * the directory, the password as typed. `account` is what the client sent, in its own spelling.
+ */
+export function checkLogin(context: Context, account: string, key: string): Login {
+  const { store, control } = context;
+  const refusal = control.loginRefusal(account);
+  if (refusal) throw refusal;
+  const person = store.personByLogin(account);
+  if (!person || person.deleted || key === "") throw new LoginRefused(401);
+  if (person.disabled) throw new LoginRefused(403);
+  if (isTokenKey(key)) {
+    const authToken = tokenOf(context, person, account, key);
+    if (authToken) return { person, authToken };
+    const message = "Your login has expired, please enter your password again.";
+    throw new LoginRefused(401, JSON.stringify({ message, data: "Invalid Token." }));
+  }
+  const given = person.ldap ? digest(key) : key.toLowerCase();
+  if (given !== person.passwordDigest) throw new LoginRefused(401);
+  return { person };
+}
+
+export function issueToken(context: Context, person: number, replaces?: string): string {
+  const { clock, store } = context;
+  const token = randomBytes(32).toString("hex");
+  const issued = clock.now();
+  const others = living(context, person).slice(1 - TOKENS_KEPT);
+  store.change({ kind: "tokens", id: person, tokens: [...others, { token, issued, replaces }] });
+  return token;
+}
+
+function isTokenKey(key: string): boolean {
+  return /^[0-9a-f]{64}$/.test(key) && digest(key.slice(0, 32)) === key.slice(32);
+}
+
+function tokenOf(context: Context, person: Person, account: string, key: string) {
+  const window = context.options.authTokenWindow;
+  const now = Math.round(context.clock.now() / 1000 / window);
+  const tokens = living(context, person.id);
+  const found = tokens.find(({ token }) =>
+    [now, now - 1, now + 1].some((n) => digest(`${account}${token}${n}`) === key.slice(0, 32)),
+  );
+  if (found?.replaces) {
+    // The new token has arrived, so the old one ends here and not before.
+    const left = tokens
+      .filter(({ token }) => token !== found.replaces)
+      .map(({ token, issued, replaces }) =>
+        token === found.token ? { token, issued } : { token, issued, replaces },
+      );
+    context.store.change({ kind: "tokens", id: person.id, tokens: left });
+  }
+  return found?.token;
+}
+
+function living({ clock, options, store }: Context, person: number) {
+  const oldest = clock.now() - options.authTokenLifetime * DAY;
+  return store.tokensOf(person).filter(({ issued }) => issued > oldest);
+}

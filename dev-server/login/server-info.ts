@@ -1,0 +1,76 @@
+import type { Context } from "@dev-server/context";
+import { compareVersions } from "@dev-server/versions";
+import { API_SCHEME } from "@dev-server/wire/api-scheme";
+import { z } from "zod";
+import { checkLogin, issueToken } from "./credentials";
+import { LoginRefused } from "./refused";
+
+const SERVER_NAMES = ["", "demo"];
+
+/** A server older than this can't answer the question; it says what it would say. */
+const ANSWERS_SINCE = "3.0";
+
+const question = z.strictObject({
+  method: z.literal("sysgetserverinfo"),
+  params: z.tuple([z.string(), z.string(), z.string(), z.string()]),
+  version: z.string(),
+  device: z.string(),
+  lang: z.string(),
+});
+
+/** The first step of a login: checks the key and hands out the session that the socket will take. */
+export function serverInfo(context: Context, body: string, root: string): Record<string, unknown> {
+  const { clock, options, sessions } = context;
+  if (compareVersions(options.version, ANSWERS_SINCE) < 0) {
+    throw new LoginRefused(500, "map[push:<nil> update:map[]]\n");
+  }
+  const asked = readQuestion(body);
+  if (!asked) {
+    context.control.noteFault({ account: "", method: "serverInfo", problem: "not a question" });
+    throw new LoginRefused(400, "Bad request\n");
+  }
+  const [serverName, account, key] = asked.params;
+  if (!SERVER_NAMES.includes(serverName)) {
+    const text = `[VerifyLogin] backend server [${serverName}] cannot found. \n`;
+    throw new LoginRefused(400, `Verify authentication credentials error: ${text}`);
+  }
+  const { person, authToken } = checkLogin(context, account, key);
+  const newToken = authToken ? undefined : issueToken(context, person.id);
+  const { device, lang } = asked;
+  const session = sessions.begin({
+    person: person.id,
+    device,
+    lang,
+    serverName,
+    authToken: authToken ?? newToken,
+  });
+  return {
+    token: session.token,
+    chatPort: Number(new URL(root).port),
+    version: options.version,
+    uploadFileSize: options.uploadLimit,
+    backend: options.backend,
+    backendURL: `${root}backend/`,
+    company: "Tavrix",
+    permissions: [],
+    serverTime: clock.now(),
+    enableClientAES: options.cipher,
+    dismissedGroupLife: 90,
+    ...(newToken ? { authToken: newToken } : {}),
+    authTokenLifetime: options.authTokenLifetime,
+    authTokenAuthWindow: options.authTokenWindow,
+    tokenNeedRenew: context.control.wantsRenewal(person.account),
+    ...(options.scheme ? { apiScheme: API_SCHEME } : {}),
+    ...context.control.serverInfo,
+  };
+}
+
+/** "data=" and then raw JSON. No form parser: a password may hold "&", "+" and "%". */
+function readQuestion(body: string): z.output<typeof question> | undefined {
+  if (!body.startsWith("data=")) return undefined;
+  try {
+    return question.parse(JSON.parse(body.slice("data=".length)));
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,58 @@
+import type { Connection } from "@dev-server/connections";
+import type { Context } from "@dev-server/context";
+import { compareVersions } from "@dev-server/versions";
+import type { Answer, Request } from "@dev-server/wire/envelope";
+import { chatMethods } from "./chats";
+import { messageMethods } from "./messages";
+import { type Method, Refusal } from "./method";
+import { peopleMethods } from "./people";
+import { settingsMethods } from "./settings";
+
+export const METHODS: Readonly<Record<string, Method>> = {
+  ...peopleMethods,
+  ...settingsMethods,
+  ...chatMethods,
+  ...messageMethods,
+};
+
+/** Runs a request of somebody who is logged in. What is wrong with it is refused and noted. */
+export function answer(context: Context, connection: Connection, request: Request) {
+  const person = context.store.person(connection.session.person);
+  const name = request.module ? `${request.module}/${request.method}` : request.method;
+  const known = Object.hasOwn(METHODS, name) ? METHODS[name] : undefined;
+  const fail = (message: string): Answer => ({
+    method: request.method,
+    rid: request.rid,
+    result: "fail",
+    message,
+  });
+  const wrong = (problem: string): Answer => {
+    context.control.noteFault({ account: connection.account, method: name, problem });
+    return fail(problem);
+  };
+  if (!person) return fail("You are no longer known here.");
+  if (!known || compareVersions(known.since, context.options.version) > 0) {
+    return wrong(`Unknown method ${name}`);
+  }
+  if (request.userID !== undefined && request.userID !== person.id) {
+    return wrong("userID is not the id of who is logged in");
+  }
+  const params = known.params.safeParse(request.params);
+  if (!params.success) return wrong(`params: ${firstProblem(params.error)}`);
+  const fields = known.fields.safeParse(request.fields);
+  if (!fields.success) return wrong(`fields: ${firstProblem(fields.error)}`);
+  try {
+    const reply = known.run({ context, connection, person, request }, params.data, fields.data);
+    if (!reply) return undefined;
+    const { method, rid } = request;
+    return { method, rid, result: "success", ...reply } satisfies Answer;
+  } catch (error) {
+    if (error instanceof Refusal) return fail(error.message);
+    throw error;
+  }
+}
+
+function firstProblem(error: { issues: readonly { path: PropertyKey[]; message: string }[] }) {
+  const [issue] = error.issues;
+  return issue ? `${issue.path.join(".")} ${issue.message}`.trim() : "not as expected";
+}

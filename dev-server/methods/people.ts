@@ -1,0 +1,174 @@
+import { DEPARTMENTS, departmentsBelow, ROLES } from "@dev-server/company/departments";
+import type { Person } from "@dev-server/company/types";
+import { issueToken } from "@dev-server/login/credentials";
+import { isMember } from "@dev-server/store/store";
+import { z } from "zod";
+import { type Asking, ids, type Method, method, nothing, Refusal } from "./method";
+import { memberRecord } from "./records";
+
+const STATUSES = ["", "online", "offline", "busy", "away", "meeting", "logged"] as const;
+
+const page = z.strictObject({
+  pageID: z.int().min(1).default(1),
+  recPerPage: z.int().min(1).max(1000).default(50),
+  recTotal: z.int().optional(),
+});
+
+const own = z.strictObject({
+  account: z.string(),
+  status: z.enum(STATUSES),
+  realname: z.string().max(200).optional(),
+  email: z.string().optional(),
+  phone: z.string().optional(),
+  mobile: z.string().optional(),
+  site: z.string().optional(),
+  weixin: z.string().optional(),
+  qq: z.string().optional(),
+  address: z.string().optional(),
+  gender: z.enum(["f", "m"]).optional(),
+  avatar: z.string().optional(),
+  password: z
+    .string()
+    .regex(/^[0-9a-f]{32}$/)
+    .optional(),
+});
+
+export const peopleMethods: Record<string, Method> = {
+  usergetauthtoken: method({
+    params: z.tuple([z.string(), z.string()]),
+    run: ({ context, person }) => ({ data: issueToken(context, person.id) }),
+  }),
+
+  userrenewauthtoken: method({
+    params: z.tuple([z.string(), z.string()]),
+    run({ context, connection, person }) {
+      const token = issueToken(context, person.id, connection.session.authToken);
+      connection.session.authToken = token;
+      return { data: token };
+    },
+  }),
+
+  userupdate: method({ params: z.tuple([own]), run: updateOwn }),
+
+  usersubscribe: method({
+    params: nothing,
+    fields: z.strictObject({ type: z.literal("userupdate"), objects: ids }),
+    run({ connection }, _, { objects }) {
+      for (const person of objects) connection.subscriptions.add(person);
+      return undefined;
+    },
+  }),
+
+  usergetlist: method({
+    params: z.tuple([ids]),
+    run({ context }, [wanted]) {
+      const people = wanted.flatMap((one) => context.store.person(one) ?? []);
+      return { data: people.map((person) => memberRecord(context, person)) };
+    },
+  }),
+
+  usersearch: method({
+    params: z.tuple([
+      z.string(),
+      z.strictObject({
+        dept: z.int().min(0).default(0),
+        chat: z.string().optional(),
+        exclude: ids.default([]),
+        limit: z.int().min(0).default(0),
+        pager: page.nullish(),
+      }),
+      z.literal(true),
+    ]),
+    run(asking, [text, { dept, chat, exclude, limit, pager }]) {
+      const words = text.toLowerCase().split(/\s+/).filter(Boolean);
+      const within = chat ? asking.context.store.chat(chat) : undefined;
+      const found = people(asking, dept, exclude).filter(
+        (person) =>
+          words.every((word) => matches(person, word)) &&
+          (!chat || (within !== undefined && isMember(within, person.id))),
+      );
+      const listed = found.map((person) => person.id);
+      if (!pager) return { data: limit > 0 ? listed.slice(0, limit) : listed };
+      return onePage(listed, pager);
+    },
+  }),
+
+  usergetlistbydept: method({
+    params: z.tuple([
+      z.union([z.int().min(0), z.string().regex(/^\d+$/).transform(Number)]),
+      page,
+      z.literal(""),
+      ids,
+      z.boolean().optional(),
+    ]),
+    run(asking, [dept, pager, , exclude, onlyThisOne = false]) {
+      const found = people(asking, dept, exclude).filter(
+        (person) => !onlyThisOne || person.dept === dept,
+      );
+      return onePage(
+        found.map((person) => person.id),
+        pager,
+      );
+    },
+  }),
+
+  sysgetdepts: method({
+    params: nothing,
+    run: () => ({ data: { roles: ROLES, depts: DEPARTMENTS } }),
+  }),
+};
+
+function updateOwn(asking: Asking, [changes]: [z.output<typeof own>]) {
+  const { context, connection, person } = asking;
+  const { account, status, password, ...fields } = changes;
+  if (account.toLowerCase() !== person.account) throw new Refusal("This is not your account.");
+  if (password !== undefined) {
+    if (person.ldap) throw new Refusal("Your password is kept by the company's directory.");
+    changePassword(asking, password);
+  }
+  if (Object.keys(fields).length > 0)
+    context.store.change({ kind: "person", id: person.id, fields });
+  if (status !== "") connection.status = status;
+  const data = { id: person.id, ...fields, ...(status === "" ? {} : { status }) };
+  const push = { method: "userupdate", data };
+  context.connections.pushToPerson(person.id, push, connection);
+  context.connections.pushToSubscribers(person.id, push);
+  return { data };
+}
+
+/** Every other connection has to log in again, and its login token ends. */
+function changePassword({ context, connection, person }: Asking, passwordDigest: string): void {
+  const { store, connections } = context;
+  const kept = store.tokensOf(person.id).filter((t) => t.token === connection.session.authToken);
+  store.change({ kind: "person", id: person.id, fields: { passwordDigest } });
+  store.change({ kind: "tokens", id: person.id, tokens: kept });
+  for (const other of connections.of(person.id)) {
+    if (other === connection) continue;
+    other.send({ method: "userkickoff", reason: 2 });
+    other.close(5000);
+  }
+}
+
+function people({ context }: Asking, dept: number, exclude: readonly number[]): Person[] {
+  const { company } = context.store;
+  const depts = dept === 0 ? undefined : departmentsBelow(dept);
+  const left = new Set(exclude);
+  const found: Person[] = [];
+  for (let one = 1; one <= company.people.count; one++) {
+    const person = left.has(one) ? undefined : context.store.person(one);
+    if (person && !person.deleted && (!depts || depts.has(person.dept))) found.push(person);
+  }
+  return found;
+}
+
+function matches(person: Person, word: string): boolean {
+  const names = [person.account, person.realname, ...Object.values(person.realnames)];
+  const others = [person.email, person.phone, person.mobile];
+  return [...names, ...others].some((text) => text.toLowerCase().includes(word));
+}
+
+function onePage(found: readonly number[], { pageID, recPerPage }: z.output<typeof page>) {
+  const from = (pageID - 1) * recPerPage;
+  const pager = { pageID, recPerPage, recTotal: found.length };
+  return { data: found.slice(from, from + recPerPage), pager };
+}

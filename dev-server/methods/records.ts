@@ -1,0 +1,55 @@
+import type { Chat, Message, Person } from "@dev-server/company/types";
+import type { Context } from "@dev-server/context";
+
+/** Above this a chat list leaves the members out; the client asks for them. */
+const MEMBERS_LISTED = 200;
+
+export function memberRecord(context: Context, person: Person): Record<string, unknown> {
+  const { passwordDigest, disabled, ldap, idleStatus, signed, ...record } = person;
+  return { ...record, status: context.connections.statusOf(person.id) };
+}
+
+/**
+ * A chat for one receiver, with every field each time: a client fills missing ones from its own old
+ * copy, and an unstarred chat would be starred again.
+ */
+export function chatRecord({ store }: Context, chat: Chat, receiver: number) {
+  const last = store.message(chat.gid, store.messageCount(chat.gid));
+  return {
+    gid: chat.gid,
+    id: chat.id,
+    type: chat.type,
+    name: chat.name,
+    createdDate: chat.createdDate,
+    createdBy: chat.createdBy,
+    ownedBy: chat.ownedBy,
+    editedDate: chat.editedDate,
+    lastActiveTime: last?.date ?? chat.createdDate,
+    dismissDate: chat.dismissDate,
+    mergedDate: chat.mergedDate,
+    archiveDate: chat.archiveDate,
+    public: chat.public,
+    adminInvite: chat.adminInvite,
+    admins: chat.admins,
+    members: chat.members,
+    committers: chat.committers,
+    pinnedMessages: chat.pinnedMessages,
+    mergedChats: chat.mergedChats,
+    avatar: chat.avatar,
+    lastMessageInfo: last ?? null,
+    ...store.marksOf(chat.gid, receiver),
+  };
+}
+
+export function listedChat(context: Context, chat: Chat, receiver: number) {
+  const { members, ...record } = chatRecord(context, chat, receiver);
+  const leavesOut = chat.type === "system" || members.length > MEMBERS_LISTED;
+  return leavesOut ? record : { ...record, members };
+}
+
+export function chatList(context: Context, person: number) {
+  return Array.from(context.store.chatsOf(person), (chat) => listedChat(context, chat, person));
+}
+
+/** The key under which a client finds its own copy of a message again. */
+export type MessageKey = Pick<Message, "gid" | "cgid" | "user">;

@@ -1,0 +1,47 @@
+/** Everything that can be asked of a development server. */
+export interface ServerOptions {
+  port: number;
+  seed: number;
+  people: number;
+  chats: number;
+  messages: number;
+  password: string;
+  /** Journal and files of the server; without it nothing outlives the run. */
+  data: string;
+  /** The server version that clients are told; newer methods are unknown. */
+  version: string;
+  /** Encrypt the socket. */
+  cipher: boolean;
+  /** Hand out the compact form of messages. */
+  scheme: boolean;
+  uploadLimit: number;
+  authTokenLifetime: number;
+  authTokenWindow: number;
+  /** "krm" or "quibb", the office suite, which knows todos. */
+  backend: string;
+  /** Open the address that tests control the server by. */
+  control: boolean;
+  /** Add a group whose names, messages and files attack the client. */
+  hostile: boolean;
+  /** Milliseconds; by default now. */
+  start: number;
+}
+
+export const DEFAULTS: Omit<ServerOptions, "start"> = {
+  port: 11443,
+  seed: 1,
+  people: 60,
+  chats: 0,
+  messages: 0,
+  password: "tavrix",
+  data: "",
+  version: "8.0",
+  cipher: true,
+  scheme: false,
+  uploadLimit: 100 * 1024 * 1024,
+  authTokenLifetime: 60,
+  authTokenWindow: 20,
+  backend: "krm",
+  control: false,
+  hostile: false,
+};

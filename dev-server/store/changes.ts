@@ -1,0 +1,36 @@
+import type { Chat, Marks, Message, Person } from "@dev-server/company/types";
+
+export interface AuthToken {
+  /** 64 characters. */
+  token: string;
+  /** Milliseconds. */
+  issued: number;
+  /** The token that this one takes the place of, once it is used. */
+  replaces?: string;
+}
+
+export interface StoredFile {
+  id: number;
+  name: string;
+  type: string;
+  size: number;
+  /** Seconds. */
+  time: number;
+  user: number;
+  /** The chat it was sent to first; forwards are found in the messages. */
+  cgid: string;
+  thumbnail?: { width: number; height: number };
+}
+
+/** All that can change after the start. The journal is a list of these. */
+export type Change =
+  | { kind: "person"; id: number; fields: Partial<Person> }
+  | { kind: "settings"; id: number; settings: Record<string, unknown> }
+  | { kind: "tokens"; id: number; tokens: readonly AuthToken[] }
+  | { kind: "chat"; gid: string; fields: Partial<Chat> }
+  | { kind: "marks"; gid: string; person: number; fields: Partial<Marks> }
+  | { kind: "message"; message: Message }
+  | { kind: "file"; file: StoredFile }
+  | { kind: "share"; file: number; cgid: string }
+  /** How much a device had heard of when it went. */
+  | { kind: "device"; person: number; device: string; position: number };

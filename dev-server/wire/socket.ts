@@ -1,0 +1,44 @@
+import type { WebSocket } from "ws";
+import { API_SCHEME } from "./api-scheme";
+import { decipher, encipher } from "./cipher";
+import type { Answer } from "./envelope";
+import { SchemeCoder } from "./scheme";
+
+const coder = new SchemeCoder(API_SCHEME);
+
+export interface FrameFormat {
+  cipher: boolean;
+  scheme: boolean;
+}
+
+/** The value in a client's frame, or nothing when it can't be read with this session token. */
+export function readFrame(frame: Uint8Array, token: string, format: FrameFormat): unknown {
+  const text = format.cipher ? decipher(frame, token) : Buffer.from(frame).toString("utf8");
+  if (text === undefined) return undefined;
+  const value = parse(text) ?? parse(text.slice(text.indexOf("[")));
+  try {
+    return Array.isArray(value) ? coder.decode(value, "requestPack") : value;
+  } catch {
+    return undefined;
+  }
+}
+
+export function writeText(answer: Answer, format: FrameFormat): string {
+  // Refusals stay plain objects, which a client with a scheme must read too.
+  if (!format.scheme || answer.result === "fail") return JSON.stringify(answer);
+  const byIndex = answer.rid !== undefined;
+  return JSON.stringify(coder.encode(`${answer.method}Response`, "responsePack", answer, byIndex));
+}
+
+/** Sends a binary frame: clients can't read text frames. */
+export function sendText(socket: WebSocket, text: string, token: string, format: FrameFormat) {
+  socket.send(format.cipher ? encipher(text, token) : Buffer.from(text), { binary: true });
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,32 @@
+/** Settings that belong to this machine and are never sent to the server. */
+import { getStoreItem, setStoreItem } from "@/utils/store";
+
+const STORE_KEY = "LOCAL_SETTINGS";
+
+type LocalSettings = Record<string, unknown>;
+
+const isRecord = (value: unknown): value is LocalSettings =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+
+export function getAllLocalConfig(): LocalSettings {
+  const settings = getStoreItem(STORE_KEY, {});
+  if (isRecord(settings)) return settings;
+  console.warn("The settings of this machine are damaged and start anew.", settings);
+  return {};
+}
+
+/** The setting, or nothing when it is missing or stands for "no". */
+export const getLocalConfig = (key: string): unknown => getAllLocalConfig()[key] || undefined;
+
+/** Throws when the storage is full. */
+export function setLocalConfig(key: string, value: unknown): void;
+export function setLocalConfig(settings: Readonly<LocalSettings>): void;
+export function setLocalConfig(keyOrSettings: string | LocalSettings, value?: unknown): void {
+  const changes = typeof keyOrSettings === "string" ? { [keyOrSettings]: value } : keyOrSettings;
+  setStoreItem(STORE_KEY, { ...getAllLocalConfig(), ...changes });
+}
+
+export function removeLocalConfig(key: string): void {
+  const { [key]: removed, ...others } = getAllLocalConfig();
+  if (removed !== undefined) setStoreItem(STORE_KEY, others);
+}

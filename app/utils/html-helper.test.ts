@@ -1,0 +1,58 @@
+import { expect, test } from "vitest";
+import {
+  classes,
+  escapeAttribute,
+  escapeHTML,
+  getSearchParam,
+  isLocalUrl,
+  isWebUrl,
+  linkify,
+  parseSearchParams,
+  rem,
+  stringifySearchParams,
+  strip,
+} from "./html-helper";
+
+test("class names are joined from texts, lists and records", () => {
+  expect(classes("a", ["b", ["c"]], { d: true, e: false, f: () => true }, "", 5)).toBe("a b c d f");
+  expect(rem(30)).toBe("1.5rem");
+});
+
+test("parameters of an address", () => {
+  expect(getSearchParam("x", "?")).toBe("");
+  expect(getSearchParam(null, "?a=1&a=2")).toEqual({ a: "2" });
+  expect(getSearchParam("a", "?a=1%2B+2&a=2")).toBe("1+ 2");
+  expect(parseSearchParams({ n: "12", t: "abc", o: '{"k":1}' })).toEqual({
+    n: 12,
+    t: "abc",
+    o: { k: 1 },
+  });
+  expect(stringifySearchParams({ b: "x y", a: 1 })).toBe("b=x+y&a=1");
+});
+
+test("texts and HTML", () => {
+  expect(strip("a<b\nc>d")).toBe("ad");
+  expect(escapeHTML('a<b>\n"&c"')).toBe('a&lt;b&gt;<br>"&amp;c"');
+  expect(escapeAttribute(`"><i>'`)).toBe("&quot;&gt;&lt;i&gt;&#39;");
+});
+
+test.each([
+  ["https://10.0.0.5/a?", false],
+  ["HTTP://10.0.0.5/A", true],
+  ["https://a.b/x y", false],
+  ["file:///tmp/a.txt", false],
+  [5, false],
+])("%j is a web address: %s", (value, expected) => {
+  expect(isWebUrl(value)).toBe(expected);
+  expect(isLocalUrl("file:///tmp/a.txt")).toBe(true);
+});
+
+test.each([
+  ["see www.site, now", "www.site", "http://www.site", ", now"],
+  ["HTTPS://10.0.0.5/x", "HTTPS://10.0.0.5/x", "HTTPS://10.0.0.5/x", ""],
+  ["(https://a.b/c(d)e).", "https://a.b/c(d)e", "https://a.b/c(d)e", ")."],
+  ["&lt;http://a.b/?c=1&amp;d=2&gt;", "http://a.b/?c=1&amp;d=2", "http://a.b/?c=1&amp;d=2", "&gt;"],
+  ["http://a.b/c&nbsp;d", "http://a.b/c", "http://a.b/c", "&nbsp;d"],
+])("the link in %j", (text, address, target, rest) => {
+  expect(linkify(text)).toContain(`<a href="${target}">${address}</a>${rest}`);
+});

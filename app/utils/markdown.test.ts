@@ -1,0 +1,26 @@
+import { expect, test } from "vitest";
+import { setCopyCodeHint } from "./copy-code-hint";
+import { parse } from "./markdown";
+import mdiFileIcon from "./mdi-file-icon";
+
+test("a single line break stays a line break", () => {
+  expect(parse("one\ntwo")).toBe("<p>one<br>two</p>\n");
+});
+
+test("a code block shows its text, after its copy control", () => {
+  setCopyCodeHint(() => 'Copy "code"');
+  const html = parse("```c title\n<b>&'\"\n```");
+  expect(html).toMatch(/^<pre class="code-block" data-lang="c">/);
+  expect(html).toContain('data-hint="Copy &quot;code&quot;"');
+  expect(html).toContain('</div><code data-lang="c">&lt;b&gt;&amp;&#39;&quot;</code></pre>');
+  expect(parse("    indented")).not.toContain("data-lang");
+});
+
+test.each([
+  ["Report.PDF", "sprite-file-pdf"],
+  ["photo.JPeG", "file-image"],
+  ["archive.tar.gz", "file-outline"],
+  ["Makefile", "file-outline"],
+  ["txt", "file-outline"],
+  ["name.", "file-outline"],
+])("icon of %s", (name, icon) => expect(mdiFileIcon(name)).toBe(icon));

@@ -1,0 +1,46 @@
+import { expect, test } from "vitest";
+import { parse } from "./markdown";
+import { sanitizeHTML } from "./sanitize-html";
+
+test.each([
+  ["a script", "<script>run()</script>x", "x"],
+  ["an event handler", '<img src="x.png" onerror="run()">', '<img src="x.png">'],
+  ["a script address", '<a href="java\tscript:run()">x</a>', "<a>x</a>"],
+  ["a script address for the link dispatcher", '<i data-url="javascript:run()">x</i>', "<i>x</i>"],
+  ["a page address", '<a href="data:text/html,x">x</a>', "<a>x</a>"],
+  ["a stylesheet", "<style>*{color:red}</style>x", "x"],
+  ["a frame", '<iframe src="https://a.b"></iframe>x', "x"],
+  ["a form", '<form action="https://a.b">x</form>', "x"],
+  ["a file of another machine", '<img src="file://host/a.png">', "<img>"],
+  ["the same, shorter", '<img src="//host/a.png">', "<img>"],
+  ["the same, longer", '<img src="file:////host/a.png">', "<img>"],
+  ["a link to a file", '<a href="file:///etc/passwd">x</a>', "<a>x</a>"],
+  [
+    "a cover over the window",
+    '<p style="position: fixed; color: red; background-image: url(https://a.b/c)">x</p>',
+    '<p style="color: red;">x</p>',
+  ],
+])("takes out %s", (_, html, expected) => expect(sanitizeHTML(html)).toBe(expected));
+
+test.each([
+  '<a href="krt://showMemberProfile/12">x</a>',
+  '<a href="!openFile/5" class="app-link">x</a>',
+  '<a href="|a/1|b">x</a>',
+  '<a href="@#12">x</a>',
+  '<a href="#part">x</a>',
+  '<a href="https://a.b/c?d=1">x</a>',
+  '<span class="mention" data-url="!copyCode/" data-hint="Copy">x</span>',
+  '<img src="data:image/png;base64,AAAA">',
+  '<img src="blob:null/1234">',
+  '<img src="file:///home/li/cache/a.png">',
+  '<img src="media/emoji/1f600.png" alt="😀">',
+])("keeps %s", (html) => expect(sanitizeHTML(html)).toBe(html));
+
+test("a rendered code block stays whole", () => {
+  const html = parse("```js\nif (a < b) run();\n```");
+  const page = document.createElement("div");
+  page.innerHTML = sanitizeHTML(html);
+  const control = page.querySelector(".app-link");
+  expect(control?.getAttribute("data-url")).toBe("!copyCode/");
+  expect(control?.nextElementSibling?.textContent).toBe("if (a < b) run();");
+});

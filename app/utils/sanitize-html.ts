@@ -1,0 +1,67 @@
+/**
+ * Everything that enters a page as HTML goes through here: no scripts, no event handlers, no
+ * addresses that run code, nothing that restyles or covers the rest of the window. The client's own
+ * links ("krt:…", "!…", "|…", "@#12"), classes, data attributes and pictures stay.
+ */
+import createPurifier, { type Config, type DOMPurify } from "dompurify";
+
+const CONFIG: Config = {
+  ALLOWED_URI_REGEXP:
+    /^(?:(?:https?|ftp|mailto|tel|callto|sms|xmpp|krt|blob):|[^a-z]|[a-z+.-]+(?:[^a-z+.:-]|$))/i,
+  FORBID_TAGS: ["style", "form"],
+  FORBID_ATTR: ["srcset"],
+};
+
+const PICTURE_TAGS: ReadonlySet<string> = new Set(["IMG", "VIDEO", "AUDIO", "SOURCE", "TRACK"]);
+const ADDRESS_ATTRIBUTES: ReadonlySet<string> = new Set([
+  "src",
+  "href",
+  "xlink:href",
+  "poster",
+  "background",
+  "data-url",
+]);
+
+/** The parser of addresses ignores blanks and control characters. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: these are what is looked for
+const IGNORED_IN_ADDRESSES = /[\u0000-\u0020]/g;
+
+/** On Windows, asking for a file of a foreign machine hands it the user's log-in. */
+const LEADS_TO_OTHER_MACHINE = /^(?:file:)?[\\/]{2}(?![\\/][^\\/%])/i;
+const RUNS_CODE = /^(?:javascript|vbscript|data(?!:image\/)):/i;
+
+/** Styles that reach out of their element's place or fetch something. */
+const FOREIGN_STYLE = /url\(|image-set\(|expression\(|^(?:fixed|absolute|sticky)$/i;
+
+function cleanStyle(style: CSSStyleDeclaration): void {
+  for (const name of Array.from(style)) {
+    if (FOREIGN_STYLE.test(style.getPropertyValue(name))) style.removeProperty(name);
+  }
+}
+
+const hasStyle = (element: object): element is ElementCSSInlineStyle => "style" in element;
+
+function preparePurifier(): DOMPurify {
+  const purifier = createPurifier(window);
+  purifier.addHook("uponSanitizeAttribute", (element, attribute) => {
+    if (!ADDRESS_ATTRIBUTES.has(attribute.attrName)) return;
+    const address = attribute.attrValue.replace(IGNORED_IN_ADDRESSES, "");
+    if (LEADS_TO_OTHER_MACHINE.test(address) || RUNS_CODE.test(address)) {
+      attribute.keepAttr = false;
+    } else if (/^file:/i.test(address) && PICTURE_TAGS.has(element.nodeName)) {
+      // Pictures that were downloaded before are shown from their file.
+      attribute.forceKeepAttr = true;
+    }
+  });
+  purifier.addHook("afterSanitizeAttributes", (element) => {
+    if (element.hasAttribute("style") && hasStyle(element)) cleanStyle(element.style);
+  });
+  return purifier;
+}
+
+let purifier: DOMPurify | undefined;
+
+export function sanitizeHTML(html: string): string {
+  purifier ??= preparePurifier();
+  return purifier.sanitize(html, CONFIG);
+}

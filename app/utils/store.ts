@@ -1,0 +1,58 @@
+/**
+ * The page's local storage, for values of any kind. Texts are kept as they are and read as JSON
+ * where they parse: a stored text "123" comes back as a number.
+ */
+
+/** Throws when the storage is full: whoever saves decides whether a person has to know. */
+export function setStoreItem(key: string, value: unknown): void {
+  const text = typeof value === "string" ? value : JSON.stringify(value);
+  if (text === undefined) localStorage.removeItem(key);
+  else localStorage.setItem(key, text);
+}
+
+const readText = (text: string): unknown => {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return text;
+  }
+};
+
+export function getStoreItem(key: string, defaultValue?: unknown): unknown {
+  const text = localStorage.getItem(key);
+  return (text === null ? null : readText(text)) ?? defaultValue;
+}
+
+export const removeStoreItem = (key: string): void => localStorage.removeItem(key);
+
+export const clearStore = (): void => localStorage.clear();
+
+export const getStoreLength = (): number => localStorage.length;
+
+export function storeForEach(callback: (value: unknown, key: string, index: number) => void): void {
+  const length = getStoreLength();
+  for (let index = 0; index < length; index++) {
+    const key = localStorage.key(index);
+    if (key !== null) callback(getStoreItem(key), key, index);
+  }
+}
+
+export function storeGetAll(): Record<string, unknown> {
+  const all: Record<string, unknown> = {};
+  storeForEach((value, key) => {
+    all[key] = value;
+  });
+  return all;
+}
+
+const store = Object.freeze({
+  set: setStoreItem,
+  get: getStoreItem,
+  remove: removeStoreItem,
+  clear: clearStore,
+  forEach: storeForEach,
+  length: getStoreLength,
+  all: storeGetAll,
+});
+
+export default store;

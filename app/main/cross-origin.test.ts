@@ -4,9 +4,9 @@ import { letOwnPagesRead } from "./cross-origin";
 test("only the application's own pages may read answers of other servers", () => {
   const responseHeaders = { "access-control-allow-origin": ["https://a.test"], Date: ["today"] };
   const answer = { method: "GET", responseHeaders };
-  expect(letOwnPagesRead({ ...answer, initiatorOrigin: "https://b.test" })).toEqual({});
-  expect(letOwnPagesRead({ ...answer, initiatorOrigin: "null" })).toEqual({});
-  expect(letOwnPagesRead({ ...answer, initiatorOrigin: "file://" }).responseHeaders).toEqual({
+  expect(letOwnPagesRead({ ...answer, frame: { origin: "https://b.test" } })).toEqual({});
+  expect(letOwnPagesRead({ ...answer, frame: null })).toEqual({});
+  expect(letOwnPagesRead({ ...answer, frame: { origin: "file://" } }).responseHeaders).toEqual({
     Date: ["today"],
     "Access-Control-Allow-Origin": "file://",
     "Access-Control-Expose-Headers": "*",
@@ -14,6 +14,6 @@ test("only the application's own pages may read answers of other servers", () =>
 });
 
 test("a server that refuses the preceding question doesn't stop the request", () => {
-  const { statusLine } = letOwnPagesRead({ initiatorOrigin: "file://", method: "OPTIONS" });
+  const { statusLine } = letOwnPagesRead({ frame: { origin: "file://" }, method: "OPTIONS" });
   expect(statusLine).toContain("204");
 });

@@ -2,22 +2,27 @@
  * Chat servers know native clients only, so their answers lack the headers by which a browser lets
  * a page of another origin read them. They are added here, for the application's own pages alone.
  */
-import type { HeadersReceivedResponse, OnHeadersReceivedListenerDetails, Session } from "electron";
+import type {
+  HeadersReceivedResponse,
+  OnHeadersReceivedListenerDetails,
+  Session,
+  WebFrameMain,
+} from "electron";
 
 /** Only the application's own pages come from files. */
 const OWN_ORIGIN = "file://";
 
-type Answer = Pick<
-  OnHeadersReceivedListenerDetails,
-  "initiatorOrigin" | "method" | "responseHeaders"
->;
+interface Answer extends Pick<OnHeadersReceivedListenerDetails, "method" | "responseHeaders"> {
+  /** The frame that asked; none once it has gone. */
+  frame?: Pick<WebFrameMain, "origin"> | null;
+}
 
 export function letOwnPagesRead({
-  initiatorOrigin,
+  frame,
   method,
   responseHeaders = {},
 }: Answer): HeadersReceivedResponse {
-  if (initiatorOrigin !== OWN_ORIGIN) return {};
+  if (frame?.origin !== OWN_ORIGIN) return {};
   const others = Object.entries(responseHeaders).filter(
     ([name]) => !name.toLowerCase().startsWith("access-control-"),
   );

@@ -1,9 +1,8 @@
-import { type SpawnOptions, spawn } from "node:child_process";
+import { type ChildProcess, type SpawnOptions, spawn } from "node:child_process";
 import type { QuitTask } from "@/constants/channel-data";
 import { isWindows } from "./platform";
 
-/** Starts a program that outlives the application, such as the one that installs an update. */
-export function startQuitTask({ file, args, command, cwd }: QuitTask): void {
+function spawnTask({ file, args, command, cwd }: QuitTask): ChildProcess {
   const options: SpawnOptions = {
     cwd,
     argv0: file,
@@ -11,9 +10,21 @@ export function startQuitTask({ file, args, command, cwd }: QuitTask): void {
     stdio: "ignore",
     windowsHide: false,
   };
-  const task = isWindows
+  return isWindows
     ? spawn(file, args, { ...options, windowsVerbatimArguments: true })
     : spawn(command, { ...options, shell: true });
-  task.on("error", (error) => console.error(">> TavrixApp: quit task failed", error));
-  task.unref();
+}
+
+const reportFailure = (error: unknown): void =>
+  console.error(">> TavrixApp: quit task failed", error);
+
+/** Starts a program that outlives the application, such as the one that installs an update. */
+export function startQuitTask(task: QuitTask): void {
+  try {
+    const program = spawnTask(task);
+    program.on("error", reportFailure);
+    program.unref();
+  } catch (error) {
+    reportFailure(error);
+  }
 }

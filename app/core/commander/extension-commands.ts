@@ -1,0 +1,80 @@
+/** The command registry as extensions see it. */
+import {
+  type CallingExtension,
+  hasExtensionPermission,
+  refuseExtension,
+  registerExtensionAPI,
+} from "@/utils/extension-runtime";
+import {
+  type CommandContext,
+  type CommandHandler,
+  executeCommandLine,
+  executeCommandWithContext,
+  getCommand,
+  registerCommand,
+  unregisterCommand,
+} from ".";
+
+const ownName = (extension: CallingExtension, name: string): string =>
+  `extension.${extension.name}.${name}`;
+
+/** Runs a command with the rights of an extension; "~name" is a command of its own. */
+function executeForExtension(
+  extension: CallingExtension,
+  name: unknown,
+  context?: CommandContext | null,
+  ...args: readonly unknown[]
+): Promise<unknown> {
+  const details = { command: name, context, args };
+  if (typeof name !== "string") {
+    throw refuseExtension(extension.name, 'Param "command" must be a string.', details);
+  }
+  const command = name.startsWith("~") ? ownName(extension, name.slice(1)) : name;
+  const api = `commander.executeCommand.${command}`;
+  if (!hasExtensionPermission(extension.name, api)) {
+    const message = `Call extension api "${api}" failed, because the extension "${extension.name}" has not permission to access the api.`;
+    throw refuseExtension(extension.name, message, details);
+  }
+  return executeCommandWithContext(command, context, ...args);
+}
+
+registerExtensionAPI({
+  name: "commander.registerCommand",
+  level: 5,
+  func(name: string, func: CommandHandler, context?: CommandContext) {
+    return registerCommand(ownName(this, name), func, context, { extension: this.name });
+  },
+});
+
+registerExtensionAPI({
+  name: "commander.unregisterCommand",
+  level: 0,
+  func(name: string) {
+    const command = ownName(this, name);
+    return getCommand(command)?.extension === this.name && unregisterCommand(command);
+  },
+});
+
+registerExtensionAPI({
+  name: "commander.executeCommand",
+  level: 6,
+  func(name: unknown, ...args: readonly unknown[]) {
+    return executeForExtension(this, name, null, ...args);
+  },
+});
+
+registerExtensionAPI({
+  name: "commander.executeCommandLine",
+  level: 6,
+  func(line: string, context?: CommandContext) {
+    return executeCommandLine(line, context, (...call) => executeForExtension(this, ...call));
+  },
+});
+
+registerExtensionAPI({
+  name: "commander.executeCommandWithContext",
+  level: 6,
+  func(name: unknown, context?: CommandContext, ...args: readonly unknown[]) {
+    return executeForExtension(this, name, context, ...args);
+  },
+});

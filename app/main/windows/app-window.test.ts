@@ -1,0 +1,130 @@
+import { EventEmitter } from "node:events";
+import type { DidCreateWindowDetails, HandlerDetails, WindowOpenHandlerResponse } from "electron";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+
+/** As much of the toolkit as a window without a screen needs. */
+const toolkit = vi.hoisted(() => ({ folder: "/opt/tavrix/app", lastId: 0 }));
+
+class FakePage extends EventEmitter {
+  answerWindowRequest: (details: Partial<HandlerDetails>) => WindowOpenHandlerResponse = () =>
+    expect.fail("no handler");
+  sent: unknown[][] = [];
+  send = (...message: unknown[]): void => void this.sent.push(message);
+  setWindowOpenHandler = (handler: FakePage["answerWindowRequest"]): void => {
+    this.answerWindowRequest = handler;
+  };
+}
+
+class FakeWindow extends EventEmitter {
+  readonly id = ++toolkit.lastId;
+  readonly webContents = new FakePage();
+  setOverlayIcon = vi.fn();
+  isDestroyed = (): boolean => false;
+  loadURL = async (): Promise<void> => {};
+  destroy = (): void => void this.emit("closed");
+}
+
+vi.mock("electron", () => ({
+  app: { getAppPath: () => toolkit.folder },
+  BrowserWindow: FakeWindow,
+}));
+
+const { AppWindow } = await import("./app-window");
+
+const pageUrl = `file://${toolkit.folder}/index.html`;
+const galleryUrl = `${pageUrl}?ENTRY=gallery&WIN_NAME=gallery__id__1`;
+
+beforeEach(() => {
+  vi.spyOn(console, "log").mockReturnValue();
+  vi.spyOn(console, "error").mockReturnValue();
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+function openWindow(options: ConstructorParameters<typeof AppWindow>[0] = {}) {
+  const window = new AppWindow(options);
+  const native = window.nativeWindow;
+  if (!(native instanceof FakeWindow)) throw new Error("no fake window");
+  return { window, native, page: native.webContents };
+}
+
+/** What the toolkit does once it has made an allowed window. */
+function openChild(page: FakePage, url: string, options = {}): FakeWindow {
+  const child = new FakeWindow();
+  const details: Partial<DidCreateWindowDetails> = { url, options };
+  page.emit("did-create-window", child, details);
+  return child;
+}
+
+test("a child window belongs to its main window until it closes", () => {
+  const onChildClosed = vi.fn();
+  const { window, native, page } = openWindow({ onChildClosed });
+  const first = openChild(page, galleryUrl);
+  const second = openChild(page, galleryUrl);
+  openChild(page, pageUrl);
+  expect(window.allChildWindows.map(({ name }) => name)).toEqual(["gallery__id__1"]);
+  expect(window.getChildWindow("gallery__id__1")?.nativeWindow).toBe(second);
+  expect(first.listenerCount("closed")).toBe(1);
+
+  native.setOverlayIcon.mockClear();
+  onChildClosed.mockClear();
+  second.destroy();
+  expect(window.allChildWindows).toEqual([]);
+  expect(onChildClosed).toHaveBeenCalledOnce();
+  expect(native.setOverlayIcon).toHaveBeenCalledWith(null, "");
+});
+
+test("a child window's page is held to the same rules as its main window's", () => {
+  const { page } = openWindow();
+  const child = openChild(page, galleryUrl).webContents;
+  const url = "https://example.com/";
+  expect(child.answerWindowRequest({ url, disposition: "foreground-tab" })).toEqual({
+    action: "deny",
+  });
+  expect(page.sent).toContainEqual(["app.openUrl", url]);
+
+  const navigate = (target: string): boolean => {
+    const preventDefault = vi.fn();
+    child.emit("will-navigate", { url: target, preventDefault });
+    return preventDefault.mock.calls.length === 0;
+  };
+  expect([galleryUrl, url, pageUrl].map(navigate)).toEqual([true, false, false]);
+});
+
+test("page settings of a new window can't be chosen by the page that asks for it", () => {
+  const { page } = openWindow();
+  const answer = page.answerWindowRequest({
+    url: galleryUrl,
+    disposition: "new-window",
+    features: "width=900,nodeIntegration=true,contextIsolation=false,webPreferences=x",
+  });
+  expect(answer).toMatchObject({
+    action: "allow",
+    overrideBrowserWindowOptions: {
+      width: 900,
+      webPreferences: { nodeIntegration: false, contextIsolation: true },
+    },
+  });
+});
+
+test("a flashing tray icon goes on where it stopped, and stops as the normal one", () => {
+  vi.useFakeTimers();
+  const shown: unknown[] = [];
+  const tray = { setImage: (image: unknown) => shown.push(image), destroy: vi.fn() };
+  const icons = { normalTray: "normal", blankTray: "blank", grayTray: "gray" };
+  const { window } = openWindow({ trayBuilder: vi.fn().mockReturnValue({ tray, icons }) });
+  window.flashTray();
+  window.buildTray();
+  window.flashTray();
+  window.flashTray();
+  vi.advanceTimersByTime(1200);
+  window.flashTray(false);
+  window.flashTray();
+  vi.advanceTimersByTime(400);
+  window.destroyTray();
+  vi.advanceTimersByTime(4000);
+  expect(shown).toEqual(["normal", "blank", "normal", "normal", "blank", "normal"]);
+  expect(vi.getTimerCount()).toBe(0);
+});

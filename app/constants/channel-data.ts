@@ -22,7 +22,6 @@ export interface ClipboardFormats {
   text?: string;
   html?: string;
   rtf?: string;
-  bookmark?: string;
 }
 
 export type CaptureSource<Thumbnail> = Omit<DesktopCapturerSource, "thumbnail" | "appIcon"> & {
@@ -57,7 +56,7 @@ export interface MachineFacts {
   workingFolder: string;
   appPath: string;
   locale: string;
-  /** Folders by the names of "app:getPath". */
+  /** The folders that pages ask for most, by the names of "app:getPath". */
   paths: Readonly<Record<string, string>>;
 }
 

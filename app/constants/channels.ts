@@ -5,6 +5,8 @@
  * one side only. Only plain data crosses: JSON values, undefined and byte arrays.
  */
 import type {
+  App,
+  BrowserWindow,
   Cookie,
   CookiesGetFilter,
   CookiesSetDetails,
@@ -20,6 +22,7 @@ import type {
   SaveDialogReturnValue,
   Settings,
   SourcesOptions,
+  SystemPreferences,
 } from "electron";
 import type {
   CaptureSource,
@@ -103,7 +106,7 @@ export const desktopServiceChannels = {
   "app:dockCancelBounce": async<(id: number) => void>(),
   "app:getLoginItemSettings": sync<(options?: LoginItemSettingsOptions) => LoginItemSettings>(),
   "app:getLocale": sync<() => string>(),
-  "app:getPath": sync<(name: string) => string>(),
+  "app:getPath": sync<(...name: Parameters<App["getPath"]>) => string>(),
   "app:getAppPath": sync<() => string>(),
 
   "Menu:buildFromTemplate": async<(template: MenuItemData[]) => MenuItemData[]>(),
@@ -111,8 +114,10 @@ export const desktopServiceChannels = {
   "dialog:showOpenDialog": async<(options: OpenDialogOptions) => OpenDialogReturnValue>(),
   "dialog:showMessageBox": async<(options: MessageBoxOptions) => MessageBoxReturnValue>(),
 
-  "systemPreferences:getUserDefault": async<(key: string, type: string) => unknown>(),
-  "systemPreferences:getMediaAccessStatus": async<(mediaType: string) => string>(),
+  "systemPreferences:getUserDefault":
+    async<(...key: Parameters<SystemPreferences["getUserDefault"]>) => unknown>(),
+  "systemPreferences:getMediaAccessStatus":
+    async<(...mediaType: Parameters<SystemPreferences["getMediaAccessStatus"]>) => string>(),
   "systemPreferences:subscribeNotification": async<() => void>(),
   "nativeTheme:getShouldUseDarkColors": async<() => boolean>(),
   "screen:getAllDisplays": async<() => Display[]>(),
@@ -148,7 +153,7 @@ export const desktopServiceChannels = {
   "currentWindow:setMinimumSize": async<(width: number, height: number) => void>(),
   "currentWindow:setSize": async<(width: number, height: number) => void>(),
   "currentWindow:setFullScreen": async<(on: boolean) => void>(),
-  "currentWindow:setVibrancy": async<(type: string | null) => void>(),
+  "currentWindow:setVibrancy": async<(...type: Parameters<BrowserWindow["setVibrancy"]>) => void>(),
   "currentWindow:moveAbove": async<(mediaSourceId: string) => void>(),
   "currentWindow:isFocused": sync<() => boolean>(),
   "currentWindow:isMaximized": sync<() => boolean>(),

@@ -31,7 +31,7 @@ const imageFromPath = asksNow("nativeImage:createFromPath");
 export const shellAPI = {
   getName: asks("app:getName"),
   getLocale: () => facts.locale,
-  getPath: (name: string): string => facts.paths[name] ?? getPath(name),
+  getPath: (...[name]: Parameters<typeof getPath>): string => facts.paths[name] ?? getPath(name),
   getAppPath: () => facts.appPath,
   getLoginItemSettings: asksNow("app:getLoginItemSettings"),
   setLoginItemSettings: asks("app:setLoginItemSettings"),

@@ -1,0 +1,48 @@
+/** Who calls from a page, and whether the channel table lets them. */
+import type { BrowserWindow, WebContents, WebFrameMain } from "electron";
+import type { Call, Caller } from "@/constants/channels";
+import type { TavrixApp } from "@/main/application";
+import type { AppBaseWindow } from "@/main/windows/base-window";
+import { AppChildWindow } from "@/main/windows/child-window";
+import { isPageFile } from "@/main/windows/window-url";
+
+export interface CallingPage {
+  readonly kind: Caller;
+  readonly contents: WebContents;
+  /** None once the window has closed, while the page's last calls still arrive. */
+  readonly window: AppBaseWindow | null;
+  readonly nativeWindow: BrowserWindow | null;
+}
+
+type Origin = Pick<WebFrameMain, "url" | "parent"> | null;
+
+/** Why a call is refused, in a word for the log; null when it may pass. */
+export function findRefusal(
+  { callers }: Pick<Call, "callers">,
+  kind: Caller | null,
+  frame: Origin,
+  folder: string,
+): string | null {
+  if (!kind) return "unknown window";
+  // A page that has gone in the meantime leaves no frame behind.
+  if (frame?.parent) return "embedded frame";
+  if (frame && !isPageFile(frame.url, folder)) return "foreign page";
+  return callers.includes(kind) ? null : "not allowed";
+}
+
+/** Pages that were ours when they called before: their windows may have closed by now. */
+const knownPages = new WeakMap<WebContents, Caller>();
+
+export function findCaller(
+  application: Pick<TavrixApp, "findWindowOfPage">,
+  contents: WebContents,
+): CallingPage | null {
+  const window = application.findWindowOfPage(contents);
+  if (!window) {
+    const kind = knownPages.get(contents);
+    return kind ? { kind, contents, window, nativeWindow: null } : null;
+  }
+  const kind = window instanceof AppChildWindow ? "child" : "main";
+  knownPages.set(contents, kind);
+  return { kind, contents, window, nativeWindow: window.nativeWindow };
+}

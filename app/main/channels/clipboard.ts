@@ -1,0 +1,35 @@
+import { ClipboardItem, clipboard, type NativeImage, nativeImage } from "electron";
+import type { ClipboardFormats } from "@/constants/channel-data";
+
+async function readFormat(type: "text/html" | "image/png"): Promise<Blob | null> {
+  const items = await clipboard.read();
+  return (await items.find((item) => item.types.includes(type))?.getType(type)) ?? null;
+}
+
+export async function readClipboardHTML(): Promise<string> {
+  return (await (await readFormat("text/html"))?.text()) ?? "";
+}
+
+/** Empty when there is no image on the clipboard. */
+export async function readClipboardImage(): Promise<NativeImage> {
+  const png = await readFormat("image/png");
+  return png
+    ? nativeImage.createFromBuffer(Buffer.from(await png.arrayBuffer()))
+    : nativeImage.createEmpty();
+}
+
+/** The formats stand on the clipboard together. */
+export function writeClipboard({ text, html, rtf }: ClipboardFormats): Promise<void> {
+  const formats = {
+    ...(text !== undefined && { "text/plain": text }),
+    ...(html !== undefined && { "text/html": html }),
+    ...(rtf !== undefined && { "text/rtf": rtf }),
+  };
+  return clipboard.write([new ClipboardItem(formats)]);
+}
+
+export async function writeClipboardImage(image: NativeImage): Promise<void> {
+  if (image.isEmpty()) throw new Error("This is not an image.");
+  const png = new Blob([new Uint8Array(image.toPNG())], { type: "image/png" });
+  await clipboard.write([new ClipboardItem({ "image/png": png })]);
+}

@@ -1,0 +1,156 @@
+import { fileURLToPath } from "node:url";
+import {
+  app,
+  clipboard,
+  desktopCapturer,
+  dialog,
+  globalShortcut,
+  Menu,
+  nativeImage,
+  nativeTheme,
+  screen,
+  session,
+  shell,
+  systemPreferences,
+} from "electron";
+import { desktopServiceChannels, shortcutChannel } from "@/constants/channels";
+import type { TavrixApp } from "@/main/application";
+import { chooseExternalAction } from "@/main/external-address";
+import { sendToHarness } from "@/main/perf/harness";
+import { PERF } from "@/utils/perf";
+import { bindChannels } from "./bind";
+import {
+  readClipboardHTML,
+  readClipboardImage,
+  writeClipboard,
+  writeClipboardImage,
+} from "./clipboard";
+import { toCaptureSource, toImageData } from "./images";
+import { describeMenu } from "./menu-data";
+import { subscribeToTheme } from "./theme-news";
+
+function getDock(): Electron.Dock {
+  if (!app.dock) throw new Error("This system has no dock.");
+  return app.dock;
+}
+
+/** Only harmless kinds of address reach the system, which starts programs for many others. */
+async function openExternal(url: string, options?: Electron.OpenExternalOptions): Promise<void> {
+  const action = chooseExternalAction(url, "application");
+  if (action === "refuse") throw new Error("This kind of address can't be opened.");
+  if (action === "showInFolder") shell.showItemInFolder(fileURLToPath(url));
+  else await shell.openExternal(url, options);
+}
+
+/** Services of the desktop, of the caller's window and of its page. */
+export function bindDesktopServiceChannels(application: TavrixApp): void {
+  bindChannels(application, desktopServiceChannels, {
+    "app:getName": () => app.getName(),
+    "app:setLoginItemSettings": (_page, settings) => app.setLoginItemSettings(settings),
+    "app:dockSetBadge": (_page, text) => getDock().setBadge(text),
+    "app:dockBounce": (_page, type) => getDock().bounce(type),
+    "app:dockCancelBounce": (_page, id) => getDock().cancelBounce(id),
+    "app:getLoginItemSettings": (_page, options) => app.getLoginItemSettings(options),
+    "app:getLocale": () => app.getLocale(),
+    "app:getPath": (_page, name) => app.getPath(name),
+    "app:getAppPath": () => app.getAppPath(),
+
+    "Menu:buildFromTemplate": (_page, template) => describeMenu(Menu.buildFromTemplate(template)),
+    "dialog:showSaveDialog": ({ nativeWindow }, options) =>
+      nativeWindow ? dialog.showSaveDialog(nativeWindow, options) : dialog.showSaveDialog(options),
+    "dialog:showOpenDialog": ({ nativeWindow }, options) =>
+      nativeWindow ? dialog.showOpenDialog(nativeWindow, options) : dialog.showOpenDialog(options),
+    "dialog:showMessageBox": ({ nativeWindow }, options) =>
+      nativeWindow ? dialog.showMessageBox(nativeWindow, options) : dialog.showMessageBox(options),
+
+    "systemPreferences:getUserDefault": (_page, key, type) =>
+      systemPreferences.getUserDefault(key, type),
+    "systemPreferences:getMediaAccessStatus": (_page, mediaType) =>
+      systemPreferences.getMediaAccessStatus(mediaType),
+    "systemPreferences:subscribeNotification": ({ contents }) => subscribeToTheme(contents),
+    "nativeTheme:getShouldUseDarkColors": () => nativeTheme.shouldUseDarkColors,
+    "screen:getAllDisplays": () => screen.getAllDisplays(),
+    "desktopCapturer:getSources": async (_page, options) => {
+      const sources = await desktopCapturer.getSources(options);
+      return sources.map((source) => toCaptureSource(source, toImageData));
+    },
+    "jitsi-screen-sharing-get-sources": async (_page, options) => {
+      const sources = await desktopCapturer.getSources(options);
+      return sources.map((source) =>
+        toCaptureSource(source, (image) => ({ dataUrl: image.toDataURL() })),
+      );
+    },
+
+    "cookies:get": (_page, filter) => session.defaultSession.cookies.get(filter),
+    "cookies:set": (_page, details) => session.defaultSession.cookies.set(details),
+    "cookies:remove": (_page, url, name) => session.defaultSession.cookies.remove(url, name),
+
+    "shell:openExternal": (_page, url, options) => openExternal(url, options),
+    "shell:openPath": (_page, path) => shell.openPath(path),
+    "shell:showItemInFolder": (_page, path) => shell.showItemInFolder(path),
+
+    "globalShortcut:register": ({ contents }, name, accelerator) =>
+      globalShortcut.register(accelerator, () =>
+        application.findWindowOfPage(contents)?.sendToRenderer(shortcutChannel(name)),
+      ),
+    "globalShortcut:unregister": (_page, accelerator) => globalShortcut.unregister(accelerator),
+    "globalShortcut:isRegistered": (_page, accelerator) => globalShortcut.isRegistered(accelerator),
+    "globalShortcut:unregisterAll": () => globalShortcut.unregisterAll(),
+
+    "currentWindow:openDevTools": ({ window }) => window?.openDevTools({ mode: "bottom" }),
+    "currentWindow:close": ({ window }) => window?.close(),
+    "currentWindow:destroy": ({ window }) => window?.closeAndDestroy(),
+    "currentWindow:reload": ({ nativeWindow }) => nativeWindow?.reload(),
+    "currentWindow:minimize": ({ nativeWindow }) => nativeWindow?.minimize(),
+    "currentWindow:maximize": ({ nativeWindow }) => nativeWindow?.maximize(),
+    "currentWindow:unmaximize": ({ nativeWindow }) => nativeWindow?.unmaximize(),
+    "currentWindow:restore": ({ nativeWindow }) => nativeWindow?.restore(),
+    "currentWindow:hide": ({ nativeWindow }) => nativeWindow?.hide(),
+    "currentWindow:show": ({ nativeWindow }) => nativeWindow?.show(),
+    "currentWindow:focus": ({ nativeWindow }) => nativeWindow?.focus(),
+    "currentWindow:setTitle": ({ nativeWindow }, title) => nativeWindow?.setTitle(title),
+    "currentWindow:setSkipTaskbar": ({ nativeWindow }, skip) => nativeWindow?.setSkipTaskbar(skip),
+    "currentWindow:flashFrame": ({ nativeWindow }, flash) => nativeWindow?.flashFrame(flash),
+    "currentWindow:setMinimumSize": ({ nativeWindow }, width, height) =>
+      nativeWindow?.setMinimumSize(width, height),
+    "currentWindow:setSize": ({ nativeWindow }, width, height) =>
+      nativeWindow?.setSize(width, height),
+    "currentWindow:setFullScreen": ({ nativeWindow }, on) => nativeWindow?.setFullScreen(on),
+    "currentWindow:setVibrancy": ({ nativeWindow }, type) => nativeWindow?.setVibrancy(type),
+    "currentWindow:moveAbove": ({ nativeWindow }, mediaSourceId) =>
+      nativeWindow?.moveAbove(mediaSourceId),
+    "currentWindow:isFocused": ({ nativeWindow }) => nativeWindow?.isFocused() ?? false,
+    "currentWindow:isMaximized": ({ nativeWindow }) => nativeWindow?.isMaximized() ?? false,
+    "currentWindow:isMinimized": ({ nativeWindow }) => nativeWindow?.isMinimized() ?? false,
+    "currentWindow:isVisible": ({ nativeWindow }) => nativeWindow?.isVisible() ?? false,
+    "currentWindow:isFullScreen": ({ nativeWindow }) => nativeWindow?.isFullScreen() ?? false,
+    "currentWindow:getSize": ({ nativeWindow }) => {
+      const [width = 0, height = 0] = nativeWindow?.getSize() ?? [];
+      return [width, height];
+    },
+    "currentWindow:getMediaSourceId": ({ nativeWindow }) => nativeWindow?.getMediaSourceId() ?? "",
+
+    "currentWebContents:copy": ({ nativeWindow }) => nativeWindow?.webContents.copy(),
+    "currentWebContents:selectAll": ({ nativeWindow }) => nativeWindow?.webContents.selectAll(),
+    "currentWebContents:zoomFactor": ({ nativeWindow }, factor) =>
+      nativeWindow?.webContents.setZoomFactor(factor),
+
+    "clipboard:readText": () => clipboard.readText(),
+    "clipboard:writeText": (_page, text) => clipboard.writeText(text),
+    "clipboard:readHTML": () => readClipboardHTML(),
+    "clipboard:writeHTML": (_page, html) => writeClipboard({ html }),
+    "clipboard:write": (_page, formats) => writeClipboard(formats),
+    "clipboard:readImage": async () => toImageData(await readClipboardImage()),
+    "clipboard:writeImageFromDataURL": (_page, dataUrl) =>
+      writeClipboardImage(nativeImage.createFromDataURL(dataUrl)),
+    "clipboard:writeImageFromPath": (_page, path) =>
+      writeClipboardImage(nativeImage.createFromPath(path)),
+    "nativeImage:createFromDataURL": (_page, dataUrl) =>
+      toImageData(nativeImage.createFromDataURL(dataUrl)),
+    "nativeImage:createFromPath": (_page, path) => toImageData(nativeImage.createFromPath(path)),
+
+    perf_message: (_page, message) => {
+      if (PERF) sendToHarness(message);
+    },
+  });
+}

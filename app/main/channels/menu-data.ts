@@ -1,0 +1,27 @@
+import type { Menu, MenuItem } from "electron";
+import type { MenuItemData } from "@/constants/channel-data";
+
+function describeItem({
+  id,
+  role,
+  label,
+  type,
+  enabled,
+  visible,
+  ...item
+}: MenuItem): MenuItemData {
+  return {
+    id,
+    role,
+    label,
+    type,
+    enabled,
+    visible,
+    checked: item.checked,
+    accelerator: item.accelerator ?? undefined,
+    submenu: item.submenu && describeMenu(item.submenu),
+  };
+}
+
+/** A built menu as plain data, with the labels that roles bring along. */
+export const describeMenu = (menu: Menu): MenuItemData[] => menu.items.map(describeItem);

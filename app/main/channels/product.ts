@@ -1,0 +1,33 @@
+import { productChannels } from "@/constants/channels";
+import type { TavrixApp } from "@/main/application";
+import { AppChildWindow } from "@/main/windows/child-window";
+import { bindChannels } from "./bind";
+
+/** The product's own calls, which the application object answers. */
+export function bindProductChannels(application: TavrixApp): void {
+  bindChannels(application, productChannels, {
+    "tavo:quit": (_page, task) => {
+      // The page gets its answer before its window goes.
+      setImmediate(() => application.quit(task));
+    },
+    "tavo:changeLang": (_page, windowName, language, entries) =>
+      application.changeLang(windowName, language, entries),
+    "tavo:setTrayTooltip": (_page, windowName, text) =>
+      application.getAppWindow(windowName)?.setTrayTooltip(text),
+    "tavo:setTrayTitle": (_page, windowName, text) =>
+      application.getAppWindow(windowName)?.setTrayTitle(text),
+    "tavo:flashTray": (_page, windowName, on) =>
+      application.getAppWindow(windowName)?.flashTray(on),
+    "tavo:setTrayToGray": (_page, windowName, gray) =>
+      application.getAppWindow(windowName)?.setTrayToGray(gray),
+    "tavo:closeWindow": ({ window, nativeWindow }, windowName, destroy) => {
+      const owner =
+        window instanceof AppChildWindow
+          ? application.getAppWindow(window.parentWinName)?.nativeWindow
+          : nativeWindow;
+      if (owner) application.closeWindow(owner, windowName, destroy);
+    },
+    "tavo:handleMainWinUIReady": (_page, windowName, config) =>
+      application.handleMainWinUIReady(windowName, config),
+  });
+}

@@ -1,0 +1,39 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import type { PingOptions, PingResult } from "@/constants/channel-data";
+
+/** The system's ping command knows each option by another name. */
+export function getPingArguments(
+  host: string,
+  { numeric = false, timeout = 2, min_reply = 1 }: PingOptions,
+  platform: NodeJS.Platform,
+): string[] {
+  if (host === "" || host.startsWith("-")) throw new Error("This is not the name of a host.");
+  const [count, time] = [String(min_reply), String(timeout * 1000)];
+  if (platform === "win32") return [...(numeric ? [] : ["-a"]), "-n", count, "-w", time, host];
+  const wait = platform === "darwin" ? time : String(timeout);
+  return [...(numeric ? ["-n"] : []), "-c", count, "-W", wait, host];
+}
+
+/** The mean reply time in milliseconds, from output such as "time=0.42 ms" or "时间<1ms TTL=64". */
+export function readPingTime(output: string): number | null {
+  const times = [...output.matchAll(/[=<]\s?([\d.]+)\s?ms\b/g)].map((match) => Number(match[1]));
+  return times.length > 0 ? times.reduce((sum, time) => sum + time) / times.length : null;
+}
+
+export async function ping(host: string, options: PingOptions = {}): Promise<PingResult> {
+  const program = spawn("ping", getPingArguments(host, options, process.platform), {
+    stdio: ["ignore", "pipe", "pipe"],
+    windowsHide: true,
+  });
+  let output = "";
+  for (const stream of [program.stdout, program.stderr]) {
+    stream.setEncoding("utf8").on("data", (text: string) => {
+      output += text;
+    });
+  }
+  const [code] = await once(program, "close");
+  const time = readPingTime(output);
+  // Windows also reports success when a router answers that the host can't be reached.
+  return { host, alive: code === 0 && time !== null, output, time };
+}

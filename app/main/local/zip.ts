@@ -1,0 +1,90 @@
+/** Unpacks ZIP archives that come from outside: nothing in them may reach beyond the folder. */
+import { createWriteStream } from "node:fs";
+import { mkdir, readlink, realpath, rm, symlink } from "node:fs/promises";
+import { dirname, isAbsolute, join, relative, resolve, sep } from "node:path";
+import { text } from "node:stream/consumers";
+import { pipeline } from "node:stream/promises";
+import { type Entry, openPromise } from "yauzl";
+
+const FILE_TYPE = 0o170000;
+const LINK = 0o120000;
+const FOLDER = 0o040000;
+
+/** Archives made on Unix keep a file's type and rights here. */
+const getMode = (entry: Entry): number => (entry.externalFileAttributes >>> 16) & 0xffff;
+
+function isInside(path: string, folder: string): boolean {
+  const way = relative(folder, path);
+  return way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way);
+}
+
+class UnsafeNameError extends Error {
+  constructor(name: string) {
+    super(`The archive holds a name that leads out of its folder: ${name}`);
+  }
+}
+
+interface Link {
+  name: string;
+  target: string;
+}
+
+/** Where a link leads in the end; a link to something that isn't there leads where it says. */
+async function findEnd(path: string): Promise<string> {
+  try {
+    return await realpath(path);
+  } catch {
+    return resolve(await realpath(dirname(path)), await readlink(path));
+  }
+}
+
+/** Links come last, so that no file is written through one, and are followed once all are there. */
+async function makeLinks(links: readonly Link[], folder: string): Promise<void> {
+  const made: Link[] = [];
+  try {
+    for (const link of links) {
+      const path = join(folder, link.name);
+      await mkdir(dirname(path), { recursive: true });
+      if (isAbsolute(link.target) || !isInside(await realpath(dirname(path)), folder)) {
+        throw new UnsafeNameError(link.name);
+      }
+      await rm(path, { force: true });
+      await symlink(link.target, path);
+      made.push(link);
+    }
+    for (const { name } of made) {
+      if (!isInside(await findEnd(join(folder, name)), folder)) throw new UnsafeNameError(name);
+    }
+  } catch (error) {
+    for (const { name } of made) await rm(join(folder, name), { force: true });
+    throw error;
+  }
+}
+
+export async function extractZip(archive: string, { dir }: { dir: string }): Promise<void> {
+  if (!isAbsolute(dir)) throw new Error("The target folder has to be an absolute path.");
+  await mkdir(dir, { recursive: true });
+  const folder = await realpath(dir);
+  const links: Link[] = [];
+
+  // The package itself refuses absolute names and "..".
+  const zip = await openPromise(archive);
+  for await (const entry of zip.eachEntry()) {
+    const name = entry.fileName;
+    const path = join(folder, name);
+    if (!isInside(path, folder)) throw new UnsafeNameError(name);
+    const mode = getMode(entry);
+    if (name.endsWith("/") || (mode & FILE_TYPE) === FOLDER) {
+      await mkdir(path, { recursive: true });
+      continue;
+    }
+    const content = await zip.openReadStreamPromise(entry);
+    if ((mode & FILE_TYPE) === LINK) {
+      links.push({ name, target: await text(content) });
+      continue;
+    }
+    await mkdir(dirname(path), { recursive: true });
+    await pipeline(content, createWriteStream(path, { mode: mode & 0o777 || 0o666 }));
+  }
+  await makeLinks(links, folder);
+}

@@ -1,0 +1,173 @@
+import { Component, type CSSProperties, type ReactNode } from "react";
+import fuid from "@/utils/fuid";
+import DisplayLayer, {
+  type DisplayLayerProps,
+  type LayerCallback,
+  type LayerContent,
+} from "./display-layer";
+
+export type LayerId = string | null | undefined;
+type HideCallback = (found?: false) => void;
+type LayerHandler = (layer: DisplayLayer, props: DisplayLayerProps) => void;
+
+interface LayerItem {
+  props: DisplayLayerProps;
+  ref: DisplayLayer | null;
+  /** Of the `show` that added or last replaced the layer: it runs after every completed show. */
+  callback: LayerCallback | null | undefined;
+  /** Calls that came before the layer was on the page. */
+  readonly waiting: (() => void)[];
+  readonly attach: (layer: DisplayLayer | null) => void;
+}
+
+const isRaisingOnly = (props: DisplayLayerProps): boolean =>
+  Object.entries(props).every(
+    ([name, value]) => value === undefined || name === "style" || name === "cache" || name === "id",
+  );
+
+/** Holds the layers of a page by their ids and draws them. */
+export default class DisplayContainer extends Component {
+  /** Another module may follow every layer of the page. */
+  static onShownHandler: LayerHandler | null = null;
+  static onHiddenHandler: LayerHandler | null = null;
+
+  readonly #items = new Map<string, LayerItem>();
+
+  getItem(id: LayerId): LayerItem | undefined {
+    return this.#items.get(id ?? "");
+  }
+
+  /** The layer whose show completed last, of those on the screen. */
+  get lastShowItem(): LayerItem | undefined {
+    let last: LayerItem | undefined;
+    for (const item of this.#items.values()) {
+      if (!item.ref?.isShow) continue;
+      if (!last?.ref || item.ref.lastShowTime > last.ref.lastShowTime) last = item;
+    }
+    return last;
+  }
+
+  show(props: DisplayLayerProps, callback?: LayerCallback | null): DisplayLayer | null {
+    props.id ||= fuid();
+    const item = this.getItem(props.id);
+    if (!item) {
+      this.#add(props.id, props, callback);
+      return null;
+    }
+    const { ref: layer } = item;
+    if (!layer) {
+      item.waiting.push(() => this.show(props, callback));
+      return null;
+    }
+    if (isRaisingOnly(props)) {
+      if (props.cache && props.style) layer.setStyle(props.style);
+      layer.show(callback ?? undefined);
+      return layer;
+    }
+    item.props = props;
+    item.callback = null;
+    this.forceUpdate();
+    if (props.content !== undefined) layer.loadContent(props.content);
+    if (!layer.isShow) layer.show(callback ?? undefined);
+    else callback?.(layer);
+    return layer;
+  }
+
+  #add(id: string, props: DisplayLayerProps, callback: LayerCallback | null | undefined): void {
+    const item: LayerItem = {
+      props,
+      ref: null,
+      callback,
+      waiting: [],
+      attach: (layer) => {
+        item.ref = layer;
+        if (layer) for (const call of item.waiting.splice(0)) call();
+      },
+    };
+    this.#items.set(id, item);
+    this.forceUpdate();
+  }
+
+  #remove(id: string, item: LayerItem): void {
+    if (this.#items.get(id) !== item) return;
+    this.#items.delete(id);
+    this.forceUpdate();
+  }
+
+  hide(
+    id?: LayerId,
+    callback?: HideCallback | null,
+    remove: boolean | "auto" = "auto",
+  ): DisplayLayer | null {
+    const item = id ? this.getItem(id) : this.lastShowItem;
+    if (!item) {
+      callback?.(false);
+      return null;
+    }
+    if (!item.ref) {
+      item.waiting.push(() => this.hide(item.props.id, callback, remove));
+      return null;
+    }
+    item.ref.hide((layer) => {
+      const isRemoved = remove === "auto" ? !item.props.cache : remove;
+      if (isRemoved && layer.isGone) this.#remove(layer.id, item);
+      callback?.();
+    });
+    return item.ref;
+  }
+
+  remove(id?: LayerId, callback?: HideCallback | null): DisplayLayer | null {
+    return this.hide(id, callback, true);
+  }
+
+  load(
+    id: LayerId,
+    content?: LayerContent,
+    callback?: (loaded: true, content: ReactNode, layer: DisplayLayer) => void,
+  ): DisplayLayer | null {
+    return this.#withLayer(id, (layer) => layer.loadContent(content, callback));
+  }
+
+  setStyle(id: LayerId, style: CSSProperties | null, callback?: () => void): DisplayLayer | null {
+    return this.#withLayer(id, (layer) => layer.setStyle(style, callback));
+  }
+
+  #withLayer(id: LayerId, action: (layer: DisplayLayer) => void): DisplayLayer | null {
+    const item = this.getItem(id);
+    if (!item) console.error(`Cannot find display layer with id ${id}.`);
+    else if (item.ref) action(item.ref);
+    else item.waiting.push(() => item.ref && action(item.ref));
+    return item?.ref ?? null;
+  }
+
+  #draw(id: string, item: LayerItem): ReactNode {
+    const { props } = item;
+    const handleShown = (layer: DisplayLayer) => {
+      DisplayContainer.onShownHandler?.(layer, props);
+      props.onShown?.(layer);
+      item.callback?.(layer);
+    };
+    const handleHidden = (layer: DisplayLayer) => {
+      DisplayContainer.onHiddenHandler?.(layer, props);
+      props.onHidden?.(layer);
+      if (!props.cache && layer.isGone) this.#remove(id, item);
+    };
+    return (
+      <DisplayLayer
+        {...props}
+        key={id}
+        ref={item.attach}
+        onShown={handleShown}
+        onHidden={handleHidden}
+      />
+    );
+  }
+
+  override render(): ReactNode {
+    return (
+      <div className="display-container dock">
+        {[...this.#items].map(([id, item]) => this.#draw(id, item))}
+      </div>
+    );
+  }
+}

@@ -1,0 +1,385 @@
+import {
+  Component,
+  type CSSProperties,
+  type HTMLAttributes,
+  type MouseEvent as ReactMouseEvent,
+  type ReactNode,
+} from "react";
+import ErrorBoundary from "@/components/error-boundary";
+import Spinner from "@/components/spinner";
+import { classes } from "@/utils/html-helper";
+import { isPromise } from "@/utils/promise";
+import { StatusMapper } from "@/utils/status";
+import { FocusGuard, type Opener, returnFocus, takeFocus } from "./layer-focus";
+import { addLayer, type LayerRelease, removeLayer } from "./layer-keys";
+
+const STAGE = new StatusMapper(["init", "ready", "shown", "hidden"], "init");
+export type StageName = "init" | "ready" | "shown" | "hidden";
+
+/** Drawn once without the shown mark, so that the entry animation has something to begin from. */
+const READY_TIME = 50;
+const ANIMATION_TIME = 400;
+const FIRST_ORDER = 1100;
+
+let nextOrder = FIRST_ORDER;
+
+export type LayerCallback = (layer: DisplayLayer) => void;
+export type LayerContent = ReactNode | Promise<ReactNode> | (() => ReactNode | Promise<ReactNode>);
+export interface LayerAction {
+  readonly type: string;
+}
+
+export interface DisplayLayerProps
+  extends Omit<HTMLAttributes<HTMLDivElement>, "content" | "id" | "onLoad"> {
+  id?: string;
+  /** What the box shows: a value, a promise of one, or a function that answers either. */
+  content?: LayerContent;
+  contentLoadFail?: ReactNode;
+  /** While the content is on its way: true shows the spinner. */
+  loadingContent?: ReactNode;
+  contentClassName?: string;
+  header?: ReactNode;
+  footer?: ReactNode;
+  rootClassName?: string;
+  zIndex?: number;
+  /** A class of the stylesheets; showing and hiding complete at once without one. */
+  animation?: string | false;
+  /** The kind of layer: "modal", "messager", "contextmenu", "popover". */
+  plugName?: string;
+  /** A click on the backdrop never hides a modal layer. */
+  modal?: boolean;
+  backdrop?: boolean;
+  backdropClassName?: string;
+  enableBackdropClick?: boolean;
+  show?: boolean;
+  /** Whether keys pressed elsewhere in the window count; a function also gets all other keys. */
+  hotkey?: boolean | ((event: KeyboardEvent, layer: DisplayLayer) => void);
+  /** Keeps a hidden layer, to be shown again. */
+  cache?: boolean;
+  listenUpdateStyle?: boolean;
+  onShow?: LayerCallback | null;
+  onShown?: LayerCallback | null;
+  onHide?: LayerCallback | null;
+  onHidden?: LayerCallback | null;
+  onLoad?: ((loaded: true, content: ReactNode, layer: DisplayLayer) => void) | null;
+  /** Escape cancels, Enter submits. */
+  // biome-ignore lint/suspicious/noExplicitAny: dialogs hand their own kind of action and event on
+  onAction?: ((action: any, event?: any) => unknown) | null;
+}
+
+interface DisplayLayerState {
+  readonly stage: number;
+  readonly loading: boolean;
+  readonly content: ReactNode;
+  readonly style: CSSProperties | null;
+  readonly zIndex: number;
+}
+
+const isReady = (content: LayerContent): content is ReactNode =>
+  typeof content !== "function" && !isPromise(content);
+
+/**
+ * One overlay: a backdrop and a box with header, content and footer. Whatever was asked for last,
+ * showing or hiding, decides what stays on the screen; the callbacks of every call run.
+ */
+export default class DisplayLayer extends Component<DisplayLayerProps, DisplayLayerState> {
+  static readonly STAGE = STAGE;
+
+  static readonly defaultProps = {
+    loadingContent: true,
+    className: "layer",
+    animation: "scale-from-top",
+    backdrop: true,
+    enableBackdropClick: true,
+    show: true,
+    hotkey: true,
+  };
+
+  override state: DisplayLayerState = {
+    stage: STAGE.defaultValue,
+    loading: !isReady(this.props.content),
+    content: isReady(this.props.content) ? this.props.content : null,
+    style: null,
+    zIndex: nextOrder++,
+  };
+
+  /** When the last show completed, in milliseconds; 0 before the first. */
+  lastShowTime = 0;
+  /** The box, for measuring. */
+  displayElement: HTMLDivElement | null = null;
+  rootElement: HTMLDivElement | null = null;
+  /** Where the focus was before this layer took it. */
+  opener: Opener | null = null;
+  /** Hidden for good, unless it is shown again. */
+  isGone = false;
+
+  /** Ahead of the state, which the page's toolkit changes in its own time. */
+  #stage = STAGE.defaultValue;
+  #shownSince = Number.POSITIVE_INFINITY;
+  #waitingShows: {
+    readonly timer: number;
+    readonly callbacks: (LayerCallback | undefined)[];
+  } | null = null;
+  /** The latest show or hide: only that one decides what becomes of the layer. */
+  #latestCall: symbol | null = null;
+  #latestLoad: symbol | null = null;
+
+  get id(): string {
+    return this.props.id ?? "";
+  }
+
+  get stageName(): StageName {
+    return STAGE.getName(this.#stage) as StageName;
+  }
+
+  get isShow(): boolean {
+    return this.isStage("shown");
+  }
+
+  get isHide(): boolean {
+    return this.isStage("hidden");
+  }
+
+  get isOpen(): boolean {
+    return this.isStage("ready") || this.isShow;
+  }
+
+  get zIndex(): number {
+    return this.props.zIndex ?? this.state.zIndex;
+  }
+
+  /** Whether Enter is meant for this layer while it is on top. A toast passes by; people go on typing. */
+  get claimsKeys(): boolean {
+    const { plugName, hotkey, backdrop } = this.props;
+    return this.isShow && plugName !== "messager" && Boolean(hotkey || backdrop);
+  }
+
+  get #takesFocus(): boolean {
+    const { plugName, backdrop } = this.props;
+    return plugName !== "messager" && Boolean(plugName || backdrop);
+  }
+
+  isStage(stage: StageName | number): boolean {
+    return STAGE.isSame(this.#stage, stage);
+  }
+
+  changeStage(stage: StageName | number, callback?: () => void): void {
+    this.#stage = STAGE.getValue(stage) ?? STAGE.defaultValue;
+    if (this.isShow) this.#shownSince = performance.now();
+    const zIndex = this.isShow ? nextOrder++ : undefined;
+    this.setState((state) => ({ stage: this.#stage, zIndex: zIndex ?? state.zIndex }), callback);
+  }
+
+  setStyle(style: CSSProperties | null, callback?: () => void): void {
+    this.setState({ style }, callback);
+  }
+
+  reset(): void {
+    this.changeStage("init");
+  }
+
+  show(callback?: LayerCallback): void {
+    this.#latestCall = Symbol("show");
+    this.isGone = false;
+    if (this.#waitingShows) {
+      this.#waitingShows.callbacks.push(callback);
+    } else if (this.isStage("init")) {
+      this.changeStage("ready", () => this.#takeFocus());
+      const timer = window.setTimeout(() => this.#showNow(), READY_TIME);
+      this.#waitingShows = { timer, callbacks: [callback] };
+    } else this.#enter(callback);
+  }
+
+  #showNow(): void {
+    const waiting = this.#waitingShows;
+    if (!waiting) return;
+    window.clearTimeout(waiting.timer);
+    this.#waitingShows = null;
+    for (const callback of waiting.callbacks) this.#enter(callback);
+  }
+
+  #enter(callback: LayerCallback | undefined): void {
+    this.props.onShow?.(this);
+    this.changeStage("shown", () => {
+      this.#takeFocus();
+      this.#complete(() => {
+        this.lastShowTime = Date.now();
+        this.props.onShown?.(this);
+        callback?.(this);
+      });
+    });
+  }
+
+  hide(callback?: LayerCallback): void {
+    this.#showNow();
+    const call = Symbol("hide");
+    this.#latestCall = call;
+    this.changeStage("hidden", () =>
+      this.#complete(() => {
+        if (this.#latestCall === call) {
+          this.isGone = true;
+          if (this.props.cache) this.reset();
+        }
+        this.props.onHidden?.(this);
+        callback?.(this);
+      }),
+    );
+    returnFocus(this);
+    this.props.onHide?.(this);
+  }
+
+  #complete(action: () => void): void {
+    if (this.props.animation) window.setTimeout(action, ANIMATION_TIME);
+    else action();
+  }
+
+  loadContent(
+    content: LayerContent = this.props.content,
+    callback?: (loaded: true, content: ReactNode, layer: DisplayLayer) => void,
+  ): void {
+    const load = Symbol("load");
+    this.#latestLoad = load;
+    const present = (shown: ReactNode) => {
+      const finish = () => {
+        this.props.onLoad?.(true, shown, this);
+        callback?.(true, shown, this);
+      };
+      // A late answer must not take the place of newer content.
+      if (this.#latestLoad === load) this.setState({ loading: false, content: shown }, finish);
+      else finish();
+    };
+    const result = typeof content === "function" ? content() : content;
+    if (!isPromise(result)) {
+      present(result as ReactNode);
+      return;
+    }
+    this.setState({ loading: true, content: null });
+    (result as Promise<ReactNode>).then(present, (error: unknown) => {
+      console.warn("The content of a layer could not be loaded.", error);
+      present(this.props.contentLoadFail);
+    });
+  }
+
+  override componentDidMount(): void {
+    addLayer(this);
+    if (!this.props.show) return;
+    this.show();
+    this.loadContent();
+  }
+
+  override componentWillUnmount(): void {
+    removeLayer(this);
+    window.clearTimeout(this.#waitingShows?.timer);
+  }
+
+  #takeFocus(): void {
+    if (this.#takesFocus && this.isOpen) takeFocus(this);
+  }
+
+  /** A key was released that no control and no composition has used. */
+  handleKeyRelease({ event, pressedAt, topmost }: LayerRelease): void {
+    const { hotkey, onAction } = this.props;
+    if (!this.isShow || pressedAt < this.#shownSince) return;
+    if (!hotkey && !this.rootElement?.contains(event.target as Node)) return;
+    const isEnter = event.code === "Enter" || event.code === "NumpadEnter";
+    if (isEnter && topmost !== this) return;
+    if (event.code === "Escape") {
+      onAction?.({ type: "cancel" });
+      this.hide();
+    } else if (isEnter && onAction) {
+      onAction({ type: "submit" });
+      this.hide();
+    } else if (typeof hotkey === "function") hotkey(event, this);
+  }
+
+  readonly #handleBackdropClick = (): void => {
+    if (this.props.enableBackdropClick && !this.props.modal) this.hide();
+  };
+
+  readonly #handleBoxClick = ({ target }: ReactMouseEvent): void => {
+    const dismiss = target instanceof Element && target.closest("[data-dismiss], .dismiss-display");
+    if (dismiss && this.displayElement?.contains(dismiss)) this.hide();
+  };
+
+  override render(): ReactNode {
+    const {
+      id,
+      content: _content,
+      contentLoadFail: _contentLoadFail,
+      loadingContent,
+      contentClassName,
+      header,
+      footer,
+      children,
+      className,
+      rootClassName,
+      style,
+      zIndex: _zIndex,
+      animation,
+      plugName,
+      modal: _modal,
+      backdrop,
+      backdropClassName,
+      enableBackdropClick: _enableBackdropClick,
+      show: _show,
+      hotkey: _hotkey,
+      cache: _cache,
+      listenUpdateStyle: _listenUpdateStyle,
+      onShow: _onShow,
+      onShown: _onShown,
+      onHide: _onHide,
+      onHidden: _onHidden,
+      onLoad: _onLoad,
+      onAction: _onAction,
+      ...rest
+    } = this.props;
+    const { stage, loading, content, style: extraStyle } = this.state;
+    const loadingView = loadingContent === true ? <Spinner /> : loadingContent;
+    return (
+      <div
+        ref={(element) => {
+          this.rootElement = element;
+        }}
+        className={classes(
+          "display-layer",
+          rootClassName,
+          `display-stage-${STAGE.getName(stage)}`,
+          plugName && `display-layer-${plugName}`,
+          { "has-animation": Boolean(animation) },
+        )}
+        style={{ zIndex: this.zIndex }}
+      >
+        {backdrop && (
+          // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: Escape does the same
+          <div
+            className={classes("display-backdrop", backdropClassName)}
+            onClick={this.#handleBackdropClick}
+          >
+            <div className="user-app-dragable dock-top" />
+          </div>
+        )}
+        {this.#takesFocus && <FocusGuard side="start" />}
+        {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: it listens to the controls inside */}
+        <div
+          tabIndex={-1}
+          onClick={this.#handleBoxClick}
+          {...rest}
+          ref={(element) => {
+            this.displayElement = element;
+          }}
+          id={id}
+          className={classes("display", animation, className, { in: STAGE.isSame(stage, "shown") })}
+          style={{ ...style, ...extraStyle }}
+        >
+          {header}
+          <div className={classes("content", contentClassName)}>
+            <ErrorBoundary>{loading ? loadingView : content}</ErrorBoundary>
+          </div>
+          {children}
+          {footer}
+        </div>
+        {this.#takesFocus && <FocusGuard side="end" />}
+      </div>
+    );
+  }
+}

@@ -1,0 +1,11 @@
+import type { HTMLAttributes } from "react";
+import { renderEmoji } from "./emoji-text";
+
+export interface EmojiIconProps extends HTMLAttributes<HTMLDivElement> {
+  /** Normally one shortname, such as ":cry:". */
+  name: string;
+}
+
+export default function EmojiIcon({ name, ...rest }: EmojiIconProps) {
+  return <div {...rest}>{renderEmoji(name)}</div>;
+}

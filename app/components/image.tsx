@@ -1,0 +1,17 @@
+import { type ImgHTMLAttributes, type ReactNode, type SyntheticEvent, useState } from "react";
+
+export interface ImageProps extends Omit<ImgHTMLAttributes<HTMLImageElement>, "children"> {
+  /** What stands in the picture's place once it could not be loaded. */
+  children?: ReactNode;
+}
+
+export default function Image({ src, alt, children, onError, ...rest }: ImageProps) {
+  const [failed, setFailed] = useState(false);
+  if (failed) return children;
+  const handleError = (event: SyntheticEvent<HTMLImageElement>) => {
+    console.warn(`Cannot load image ${src}`, event.nativeEvent);
+    setFailed(true);
+    onError?.(event);
+  };
+  return <img {...rest} src={src} alt={alt} onError={handleError} />;
+}

@@ -1,0 +1,34 @@
+import type { AriaAttributes, AriaRole, KeyboardEvent, MouseEvent } from "react";
+import { isComposing } from "./keys";
+
+interface PressableProps extends AriaAttributes {
+  href?: string | undefined;
+  role?: AriaRole | undefined;
+  tabIndex?: number | undefined;
+  className?: string | undefined;
+  onClick?: ((event: MouseEvent<HTMLAnchorElement>) => unknown) | undefined;
+  onKeyDown?: ((event: KeyboardEvent<HTMLAnchorElement>) => unknown) | undefined;
+  "data-url"?: string | undefined;
+}
+
+/**
+ * What an `a` element without an address needs to be reached and used from the keyboard: a role, a
+ * tab stop, Enter and Space. Rows, tabs, menu items and headings spread it after their own
+ * properties. With an address, or with nothing to do, the element stays as it is.
+ */
+export function pressable(props: PressableProps, role: AriaRole = "link") {
+  const { href, onClick, onKeyDown } = props;
+  if (href || !(onClick || props["data-url"])) return {};
+  return {
+    role: props.role ?? role,
+    tabIndex: props.tabIndex ?? 0,
+    onKeyDown(event: KeyboardEvent<HTMLAnchorElement>): void {
+      onKeyDown?.(event);
+      if (event.defaultPrevented || isComposing(event)) return;
+      if (event.target !== event.currentTarget || (event.key !== "Enter" && event.key !== " "))
+        return;
+      event.preventDefault();
+      if (!event.repeat && !props["aria-disabled"]) event.currentTarget.click();
+    },
+  };
+}

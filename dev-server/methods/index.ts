@@ -2,17 +2,25 @@ import type { Connection } from "@dev-server/connections";
 import type { Context } from "@dev-server/context";
 import { compareVersions } from "@dev-server/versions";
 import type { Answer, Request } from "@dev-server/wire/envelope";
+import { administrationMethods } from "./administration";
+import { appMethods } from "./apps";
 import { chatMethods } from "./chats";
+import { groupMethods } from "./groups";
 import { messageMethods } from "./messages";
 import { type Method, Refusal } from "./method";
 import { peopleMethods } from "./people";
 import { settingsMethods } from "./settings";
+import { transferMethods } from "./transfers";
 
 export const METHODS: Readonly<Record<string, Method>> = {
   ...peopleMethods,
   ...settingsMethods,
   ...chatMethods,
+  ...groupMethods,
+  ...administrationMethods,
   ...messageMethods,
+  ...transferMethods,
+  ...appMethods,
 };
 
 /** Runs a request of somebody who is logged in. What is wrong with it is refused and noted. */

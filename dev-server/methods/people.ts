@@ -4,15 +4,10 @@ import { issueToken } from "@dev-server/login/credentials";
 import { isMember } from "@dev-server/store/store";
 import { z } from "zod";
 import { type Asking, ids, type Method, method, nothing, Refusal } from "./method";
+import { onePage, page } from "./pages";
 import { memberRecord } from "./records";
 
 const STATUSES = ["", "online", "offline", "busy", "away", "meeting", "logged"] as const;
-
-const page = z.strictObject({
-  pageID: z.int().min(1).default(1),
-  recPerPage: z.int().min(1).max(1000).default(50),
-  recTotal: z.int().optional(),
-});
 
 const own = z.strictObject({
   account: z.string(),
@@ -165,10 +160,4 @@ function matches(person: Person, word: string): boolean {
   const names = [person.account, person.realname, ...Object.values(person.realnames)];
   const others = [person.email, person.phone, person.mobile];
   return [...names, ...others].some((text) => text.toLowerCase().includes(word));
-}
-
-function onePage(found: readonly number[], { pageID, recPerPage }: z.output<typeof page>) {
-  const from = (pageID - 1) * recPerPage;
-  const pager = { pageID, recPerPage, recTotal: found.length };
-  return { data: found.slice(from, from + recPerPage), pager };
 }

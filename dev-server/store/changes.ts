@@ -22,6 +22,20 @@ export interface StoredFile {
   thumbnail?: { width: number; height: number };
 }
 
+export interface Notification {
+  id: number;
+  cgid: string;
+  /** Seconds. */
+  date: number;
+  sender: { id: string; name: string; avatar?: string };
+  title: string;
+  subtitle?: string;
+  content: string;
+  contentType: string;
+  url?: string;
+  actions?: readonly { label: string; url: string; icon?: string; type?: string }[];
+}
+
 /** All that can change after the start. The journal is a list of these. */
 export type Change =
   | { kind: "person"; id: number; fields: Partial<Person> }
@@ -31,6 +45,7 @@ export type Change =
   | { kind: "marks"; gid: string; person: number; fields: Partial<Marks> }
   | { kind: "message"; message: Message }
   | { kind: "file"; file: StoredFile }
+  | { kind: "notification"; person: number; notification: Notification }
   | { kind: "share"; file: number; cgid: string }
   /** How much a device had heard of when it went. */
   | { kind: "device"; person: number; device: string; position: number };

@@ -1,6 +1,6 @@
 import type { Company } from "@dev-server/company/company";
 import type { Chat, Marks, Message, Person } from "@dev-server/company/types";
-import type { AuthToken, Change, StoredFile } from "./changes";
+import type { AuthToken, Change, Notification, StoredFile } from "./changes";
 
 const NO_MARKS: Omit<Marks, "lastReadMessageIndex"> = {
   star: false,
@@ -29,6 +29,7 @@ export class Store {
   private readonly marks = new Map<string, Partial<Marks>>();
   private readonly added = new Map<string, Added>();
   private readonly files = new Map<number, StoredFile>();
+  private readonly notifications = new Map<number, Notification[]>();
   private readonly shares = new Map<number, Set<string>>();
   private readonly devices = new Map<string, number>();
   /** New messages by rising id. */
@@ -79,6 +80,12 @@ export class Store {
         this.nextMessageId = Math.max(this.nextMessageId, change.file.id + 1);
         this.share(change.file.id, change.file.cgid);
         break;
+      case "notification": {
+        const { person, notification } = change;
+        this.notifications.set(person, [...this.notificationsOf(person), notification]);
+        this.nextMessageId = notification.id + 1;
+        break;
+      }
       case "share":
         this.share(change.file, change.cgid);
         break;
@@ -214,6 +221,10 @@ export class Store {
   /** Also numbers files, so that an id never means two things. */
   newMessageId(): number {
     return this.nextMessageId;
+  }
+
+  notificationsOf(person: number): readonly Notification[] {
+    return this.notifications.get(person) ?? [];
   }
 
   file(id: number): StoredFile | undefined {

@@ -1,0 +1,80 @@
+import type { Chat } from "@dev-server/company/types";
+import type { Context } from "@dev-server/context";
+import { z } from "zod";
+import { chatMethod, gid, type Method, method, owner, Refusal, superAdmin } from "./method";
+import { onePage, page } from "./pages";
+
+/** A column and a direction, "name_desc"; empty for the order of creation. */
+const sort = z.string().regex(/^(\w+_(asc|desc))?$/);
+
+/** What only the super administrator asks for. */
+export const administrationMethods: Record<string, Method> = {
+  chatsearch: method({
+    params: z.tuple([z.string(), page.nullable(), sort, z.boolean()]),
+    run({ context, person }, [text, pager, order]) {
+      if (person.admin !== "super") throw new Refusal("Only the super administrator may do this.");
+      const word = text.trim().toLowerCase();
+      const found = [...context.store.allChats()].filter(
+        (chat) =>
+          chat.type === "group" &&
+          chat.dismissDate === 0 &&
+          chat.mergedDate === 0 &&
+          chat.name.toLowerCase().includes(word),
+      );
+      const rows = found.map((chat) => groupRow(context, chat));
+      sortRows(rows, order);
+      return pager ? onePage(rows, pager) : { data: rows };
+    },
+  }),
+
+  chatgetmemberdetails: chatMethod({
+    params: z.tuple([gid, page, sort, z.string()]),
+    chat: ([chat]) => chat,
+    may: [superAdmin],
+    run({ context }, chat, [, pager, order, text]) {
+      const word = text.trim().toLowerCase();
+      const people = chat.members
+        .flatMap((one) => context.store.person(one) ?? [])
+        .filter(({ account, realname }) => `${account} ${realname}`.toLowerCase().includes(word));
+      const rows = people.map((person) => ({
+        id: person.id,
+        account: person.account,
+        isOwner: owner(chat, person),
+        isAdmin: chat.admins.includes(person.id),
+        join: chat.createdDate,
+        lastSeen: person.signed,
+        lastPost: 0,
+      }));
+      sortRows(rows, order.replace("member_", "account_"));
+      return onePage(rows, pager);
+    },
+  }),
+};
+
+function groupRow({ store }: Context, chat: Chat) {
+  const last = store.message(chat.gid, store.messageCount(chat.gid));
+  return {
+    id: chat.id,
+    gid: chat.gid,
+    type: chat.type,
+    name: chat.name,
+    archiveDate: chat.archiveDate,
+    public: chat.public,
+    userCount: chat.members.length,
+    groupOwner: store.personByLogin(chat.ownedBy || chat.createdBy)?.id ?? 0,
+    createdDate: chat.createdDate,
+    lastActiveTime: last?.date ?? 0,
+  };
+}
+
+function sortRows<T extends object>(rows: T[], order: string): void {
+  if (order === "") return;
+  const [column = "", direction] = order.split("_");
+  const sign = direction === "desc" ? -1 : 1;
+  const cell = (row: T) => (row as Record<string, unknown>)[column];
+  rows.sort((a, b) => {
+    const [left, right] = [cell(a), cell(b)];
+    if (typeof left === "string") return sign * left.localeCompare(String(right));
+    return sign * (Number(left) - Number(right));
+  });
+}

@@ -1,0 +1,66 @@
+import { z } from "zod";
+import { type Method, method, nothing, Refusal } from "./method";
+
+const time = z.string().regex(/^\d\d:\d\d$/);
+
+const todo = z.strictObject({
+  id: z.int().min(1).optional(),
+  name: z.string().min(1),
+  desc: z.string().optional(),
+  pri: z.enum(["1", "2", "3", "4"]).optional(),
+  date: z.string().regex(/^\d{4}-\d\d-\d\d$/),
+  begin: time.optional(),
+  end: time.optional(),
+  type: z.string(),
+});
+
+export const appMethods: Record<string, Method> = {
+  /** Answered by a push of another name: a reply under this one would make the client ask again. */
+  getnotification: method({
+    params: z.tuple([]),
+    run({ context, connection, person }) {
+      const data = context.store.notificationsOf(person.id);
+      connection.send({ method: "syncnotifications", data });
+      return undefined;
+    },
+  }),
+
+  todoupsert: method({
+    params: z.tuple([todo]),
+    run({ context }, [given]) {
+      if (context.options.backend !== "quibb") throw new Refusal("This company has no todos.");
+      return { data: { ...given, id: given.id ?? context.clock.now() } };
+    },
+  }),
+
+  extensiongetlist: method({
+    params: nothing,
+    run: ({ context }) => ({
+      data: [
+        {
+          name: "company-board",
+          displayName: "今日看板",
+          description: "News and numbers of the day",
+          type: "app",
+          appType: "webView",
+          version: "1.0.0",
+          logo: "mdi-view-dashboard",
+          webViewUrl: `${context.address}backend/board.html`,
+          entryID: 1,
+          enable: true,
+        },
+      ],
+    }),
+  }),
+
+  "entry/visit": method({
+    params: z.strictObject({
+      entryID: z.union([z.int(), z.string()]),
+      referer: z.string(),
+    }),
+    run({ context }, { entryID }) {
+      if (Number(entryID) !== 1) throw new Refusal("There is no such entry.");
+      return { data: `${context.address}backend/board.html`, module: "entry" };
+    },
+  }),
+};

@@ -1,0 +1,140 @@
+/** The application's life: start, single instance, quitting, and what it knows about itself. */
+import { EventEmitter } from "node:events";
+import { join } from "node:path";
+import type * as Electron from "electron";
+import { createCancellableEvent } from "./cancellable-event";
+import type { Calls } from "./electron-types";
+import { engine } from "./engine/engine";
+import { InstanceLock } from "./instance-lock";
+import { applicationFolder, getPath, manifest, packagedName, setPath } from "./paths";
+import { windowList } from "./window-list";
+import { x11 } from "./x11/client";
+
+/** "zh_CN.UTF-8" → "zh-CN" */
+export function readLocale(environment: NodeJS.ProcessEnv): string {
+  const { LC_ALL, LC_MESSAGES, LANG } = environment;
+  const [name = ""] = (LC_ALL || LC_MESSAGES || LANG || "").split(/[.@]/);
+  return ["", "C", "POSIX"].includes(name) ? "en-US" : name.replace("_", "-");
+}
+
+class App extends EventEmitter {
+  #name = packagedName;
+  #isReady = false;
+  #isQuitting = false;
+  #isExiting = false;
+  #lock: InstanceLock | null = null;
+  readonly #ready: Promise<void>;
+  readonly isPackaged = false;
+
+  constructor() {
+    super();
+    this.#ready = new Promise((resolve) => {
+      setImmediate(() => {
+        if (this.#isExiting) return;
+        // Windows will want it, and it takes a moment.
+        x11.start();
+        this.#isReady = true;
+        this.emit("ready", {}, {});
+        resolve();
+      });
+    });
+    for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
+      process.on(signal, () => this.exit(0));
+    process.on("uncaughtException", (error) => {
+      console.error("Uncaught exception in the main process:", error);
+      if (!this.#isReady) process.exit(1);
+    });
+    process.on("unhandledRejection", (error) => {
+      console.error("Unhandled rejection in the main process:", error);
+    });
+    process.on("exit", () => this.#lock?.release());
+  }
+
+  whenReady = (): Promise<void> => this.#ready;
+  isReady = (): boolean => this.#isReady;
+
+  requestSingleInstanceLock(additionalData: unknown = null): boolean {
+    this.#lock ??= new InstanceLock(join(getPath("userData"), "instance"));
+    return this.#lock.take(
+      ({ args, folder, data }) => this.emit("second-instance", {}, args, folder, data),
+      additionalData,
+    );
+  }
+
+  hasSingleInstanceLock = (): boolean => this.#lock?.isHeld ?? false;
+  releaseSingleInstanceLock = (): void => this.#lock?.release();
+
+  getName = (): string => this.#name;
+  setName(name: string): void {
+    this.#name = name;
+  }
+  getVersion = (): string => manifest.version ?? "";
+  getAppPath = (): string => applicationFolder;
+  getPath = (name: string): string => getPath(name);
+  setPath = (name: string, path: string): void => setPath(name, path);
+  getLocale = (): string => readLocale(process.env);
+  getSystemLocale = (): string => this.getLocale();
+
+  // Electron keeps no login items on Linux.
+  setLoginItemSettings(_settings: Electron.Settings): void {}
+  getLoginItemSettings = (_options?: Electron.LoginItemSettingsOptions) => ({
+    openAtLogin: false,
+    openAsHidden: false,
+    wasOpenedAtLogin: false,
+    wasOpenedAsHidden: false,
+    restoreState: false,
+    executableWillLaunchAtLogin: false,
+    launchItems: [],
+  });
+
+  /** Closes all windows, each of which may refuse, and ends. */
+  quit(): void {
+    if (this.#isQuitting || this.#isExiting) return;
+    const beforeQuit = createCancellableEvent({});
+    this.emit("before-quit", beforeQuit);
+    if (beforeQuit.defaultPrevented) return;
+    this.#isQuitting = true;
+    for (const window of windowList.all) window.close();
+    const willQuit = createCancellableEvent({});
+    if (windowList.all.length === 0) this.emit("will-quit", willQuit);
+    if (windowList.all.length > 0 || willQuit.defaultPrevented) {
+      this.#isQuitting = false;
+      return;
+    }
+    this.exit(0);
+  }
+
+  /** Ends without asking anybody, but lets the browser write what it still holds. */
+  exit(code = 0): void {
+    if (this.#isExiting) return;
+    this.#isExiting = true;
+    this.emit("quit", {}, code);
+    engine.stop().finally(() => process.exit(code));
+  }
+
+  handleAllWindowsClosed(): void {
+    if (this.#isQuitting || this.#isExiting) return;
+    if (!this.emit("window-all-closed")) this.quit();
+  }
+}
+
+export const app = new App() satisfies Calls<
+  Pick<
+    Electron.App,
+    | "exit"
+    | "getAppPath"
+    | "getLocale"
+    | "getLoginItemSettings"
+    | "getName"
+    | "getPath"
+    | "getVersion"
+    | "hasSingleInstanceLock"
+    | "isReady"
+    | "quit"
+    | "requestSingleInstanceLock"
+    | "setLoginItemSettings"
+    | "setName"
+    | "setPath"
+    | "whenReady"
+  >
+>;

@@ -1,0 +1,425 @@
+/** A window of the application: an application window of the browser, placed and shown by us. */
+import { randomBytes } from "node:crypto";
+import { EventEmitter } from "node:events";
+import type * as Electron from "electron";
+import { app } from "./app";
+import { createCancellableEvent } from "./cancellable-event";
+import { hostPrefix } from "./channel/messages";
+import { engine, type NewPage } from "./engine/engine";
+import { hostCalls, type MessageEvent } from "./ipc-main";
+import { toFileUrl, WebContents } from "./web-contents";
+import { windowList } from "./window-list";
+import { x11 } from "./x11/client";
+import type { Rectangle, WindowNews, WindowStates } from "./x11/news";
+import type { WindowLook } from "./x11/windows";
+
+export type BrowserWindowOptions = Electron.BrowserWindowConstructorOptions & {
+  /** A window of the host itself, such as a message box: has no number and is in no list. */
+  isHelper?: boolean;
+};
+
+let lastId = 0;
+/** Windows whose page the browser is about to open, by address. */
+const expected = new Map<string, BrowserWindow>();
+
+export class BrowserWindow extends EventEmitter {
+  readonly id: number;
+  readonly webContents: WebContents;
+  readonly #options: BrowserWindowOptions;
+  readonly #look: WindowLook;
+  readonly #parent: BrowserWindow | null;
+  readonly #xWindow: Promise<number>;
+  #xId = 0;
+  #bounds: Rectangle;
+  #title: string;
+  #isVisible = false;
+  #isFocused = false;
+  #isDestroyed = false;
+  #isClosing = false;
+  #states: WindowStates = { minimized: false, maximized: false, fullScreen: false };
+  #giveXWindow: (id: number) => void = () => {};
+  #shown = Promise.resolve();
+
+  constructor(options: BrowserWindowOptions = {}) {
+    super();
+    this.id = options.isHelper ? 0 : ++lastId;
+    this.#options = options;
+    this.#parent = (options.parent as unknown as BrowserWindow | undefined) ?? null;
+    const { x = 0, y = 0, width = 800, height = 600 } = options;
+    this.#bounds = { x, y, width, height };
+    this.#title = options.title ?? app.getName();
+    this.#look = {
+      frame: options.frame !== false && options.titleBarStyle !== "hidden",
+      skipTaskbar: options.skipTaskbar ?? false,
+      onTop: options.alwaysOnTop ?? false,
+      maximized: false,
+      fullScreen: options.fullscreen ?? options.kiosk ?? false,
+      transientFor: null,
+      position: options.x === undefined || options.y === undefined ? null : { x, y },
+      minimumSize: [options.minWidth ?? 0, options.minHeight ?? 0],
+      maximumSize: [options.maxWidth ?? 0, options.maxHeight ?? 0],
+      resizable: options.resizable ?? true,
+    };
+    this.#xWindow = new Promise((resolve) => {
+      this.#giveXWindow = resolve;
+    });
+    const titleKey = `window-${randomBytes(9).toString("base64url")}`;
+    this.webContents = new WebContents(
+      { mayClose: () => this.#mayClose(), handleClosed: () => this.#handleClosed() },
+      titleKey,
+    );
+    this.webContents.once("did-finish-load", () => this.emit("ready-to-show"));
+    this.webContents.on("page-title-updated", (event, title, isExplicit) => {
+      this.emit("page-title-updated", event, title, isExplicit);
+      this.#title = title;
+    });
+    if (!options.isHelper) {
+      windowList.add(this);
+      setImmediate(() => {
+        app.emit("browser-window-created", {}, this);
+        app.emit("web-contents-created", {}, this.webContents);
+      });
+    }
+    if (options.show !== false) this.show();
+  }
+
+  static getAllWindows = (): BrowserWindow[] => windowList.all as BrowserWindow[];
+  static getFocusedWindow = (): BrowserWindow | null =>
+    BrowserWindow.getAllWindows().find((window) => window.isFocused()) ?? null;
+  static fromId = (id: number): BrowserWindow | null =>
+    BrowserWindow.getAllWindows().find((window) => window.id === id) ?? null;
+  static fromWebContents = (contents: object): BrowserWindow | null =>
+    BrowserWindow.getAllWindows().find((window) => window.webContents === contents) ?? null;
+
+  /** The window on the desktop, for the host's own services. */
+  get xWindow(): Promise<number> {
+    return this.#xWindow;
+  }
+
+  async loadURL(url: string): Promise<void> {
+    const address = URL.canParse(url) ? new URL(url).href : url;
+    if (this.#xId === 0) expected.set(address, this);
+    await this.webContents.loadURL(address);
+  }
+
+  loadFile(path: string, options: Electron.LoadFileOptions = {}): Promise<void> {
+    const url = new URL(toFileUrl(path));
+    if (options.query) url.search = new URLSearchParams(options.query).toString();
+    if (options.search) url.search = options.search;
+    if (options.hash) url.hash = options.hash;
+    return this.loadURL(url.href);
+  }
+
+  /** Takes over the page that the browser has opened for this window. */
+  async attach(page: NewPage, url: string): Promise<void> {
+    const { targetId } = page.target;
+    const claimed = x11.call("claimWindow", this.webContents.titleKey);
+    this.webContents.attach(page, url);
+    const sized = engine.browser
+      .send("Browser.getWindowForTarget", { targetId })
+      .then(({ windowId }) => {
+        const { width, height } = this.#bounds;
+        return engine.browser.send("Browser.setWindowBounds", {
+          windowId,
+          bounds: { width, height },
+        });
+      });
+    const [id] = await Promise.all([claimed, sized]);
+    if (this.#isDestroyed) return;
+    this.#xId = id;
+    this.webContents.send(`${hostPrefix}found-window`);
+    byXId.set(id, this);
+    this.#giveXWindow(id);
+  }
+
+  handleNews({ focused, states, bounds }: WindowNews): void {
+    if (bounds) this.#handleBounds(bounds);
+    if (focused !== undefined && focused !== this.#isFocused) {
+      this.#isFocused = focused;
+      this.emit(focused ? "focus" : "blur");
+      if (!this.#options.isHelper)
+        app.emit(focused ? "browser-window-focus" : "browser-window-blur", {}, this);
+    }
+    if (states && this.#isVisible) this.#handleStates(states);
+  }
+
+  #handleBounds(bounds: Rectangle) {
+    const { x, y, width, height } = this.#bounds;
+    this.#bounds = bounds;
+    if (width !== bounds.width || height !== bounds.height) this.emit("resize");
+    if (x !== bounds.x || y !== bounds.y) this.emit("move");
+  }
+
+  #handleStates(states: WindowStates) {
+    const before = this.#states;
+    this.#states = states;
+    this.#look.maximized = states.maximized;
+    this.#look.fullScreen = states.fullScreen;
+    if (states.minimized !== before.minimized) this.emit(states.minimized ? "minimize" : "restore");
+    if (states.maximized !== before.maximized)
+      this.emit(states.maximized ? "maximize" : "unmaximize");
+    if (states.fullScreen !== before.fullScreen)
+      this.emit(states.fullScreen ? "enter-full-screen" : "leave-full-screen");
+  }
+
+  /** Window operations happen in the order in which they were asked for, once there is a window. */
+  #act(action: (id: number) => Promise<unknown>): void {
+    this.#shown = this.#shown
+      .then(() => this.#xWindow)
+      .then(async (id) => {
+        if (!this.#isDestroyed) await action(id);
+      })
+      .catch((error) => console.error(`Window ${this.id}:`, error));
+  }
+
+  show(): void {
+    this.showInactive();
+    this.focus();
+  }
+
+  showInactive(): void {
+    if (this.#isVisible) return;
+    this.#isVisible = true;
+    this.#act(async (id) => {
+      if (this.#parent) this.#look.transientFor = await this.#parent.xWindow;
+      await x11.call("showWindow", id, this.#look);
+      this.emit("show");
+    });
+  }
+
+  hide(): void {
+    if (!this.#isVisible) return;
+    this.#isVisible = false;
+    this.#act(async (id) => {
+      await x11.call("hideWindow", id);
+      this.emit("hide");
+    });
+  }
+
+  focus(): void {
+    if (this.#isVisible) this.#act((id) => x11.call("activateWindow", id));
+  }
+
+  blur(): void {
+    this.#act((id) => x11.call("lowerWindow", id));
+  }
+
+  isVisible = (): boolean => this.#isVisible && !this.#isDestroyed;
+  isFocused = (): boolean => this.#isFocused && !this.#isDestroyed;
+  isMinimized = (): boolean => this.#states.minimized;
+  isMaximized = (): boolean => this.#states.maximized;
+  isFullScreen = (): boolean => this.#states.fullScreen;
+  isDestroyed = (): boolean => this.#isDestroyed;
+
+  minimize(): void {
+    this.#act((id) => x11.call("minimizeWindow", id));
+  }
+
+  restore(): void {
+    if (this.#states.minimized) this.#act((id) => x11.call("restoreWindow", id));
+    else if (this.#states.maximized) this.unmaximize();
+  }
+
+  maximize(): void {
+    if (!this.#isVisible) this.show();
+    this.#setState(true, "_NET_WM_STATE_MAXIMIZED_VERT", "_NET_WM_STATE_MAXIMIZED_HORZ");
+  }
+
+  unmaximize(): void {
+    this.#setState(false, "_NET_WM_STATE_MAXIMIZED_VERT", "_NET_WM_STATE_MAXIMIZED_HORZ");
+  }
+
+  setFullScreen(on: boolean): void {
+    this.#look.fullScreen = on;
+    this.#setState(on, "_NET_WM_STATE_FULLSCREEN");
+  }
+
+  setKiosk = (on: boolean): void => this.setFullScreen(on);
+  isKiosk = (): boolean => this.isFullScreen();
+
+  setAlwaysOnTop(on: boolean): void {
+    this.#look.onTop = on;
+    this.#setState(on, "_NET_WM_STATE_ABOVE");
+  }
+
+  isAlwaysOnTop = (): boolean => this.#look.onTop;
+
+  setSkipTaskbar(skip: boolean): void {
+    this.#look.skipTaskbar = skip;
+    this.#setState(skip, "_NET_WM_STATE_SKIP_TASKBAR");
+  }
+
+  flashFrame(on: boolean): void {
+    this.#setState(on, "_NET_WM_STATE_DEMANDS_ATTENTION");
+  }
+
+  #setState(on: boolean, ...names: string[]): void {
+    if (this.#isVisible) this.#act((id) => x11.call("setWindowState", id, on, ...names));
+  }
+
+  getBounds = (): Rectangle => ({ ...this.#bounds });
+  getContentBounds = (): Rectangle => this.getBounds();
+  getSize = (): [number, number] => [this.#bounds.width, this.#bounds.height];
+  getPosition = (): [number, number] => [this.#bounds.x, this.#bounds.y];
+
+  setBounds(bounds: Partial<Rectangle>): void {
+    this.#bounds = { ...this.#bounds, ...bounds };
+    if (bounds.x !== undefined || bounds.y !== undefined)
+      this.#look.position = { x: this.#bounds.x, y: this.#bounds.y };
+    this.#act((id) => x11.call("placeWindow", id, bounds));
+  }
+
+  setSize = (width: number, height: number): void => this.setBounds({ width, height });
+  setPosition = (x: number, y: number): void => this.setBounds({ x, y });
+
+  center(): void {
+    this.#act((id) => x11.call("centerWindow", id));
+  }
+
+  setMinimumSize(width: number, height: number): void {
+    this.#look.minimumSize = [width, height];
+    this.#act((id) => x11.call("setWindowLimits", id, this.#look));
+  }
+
+  getMinimumSize = (): [number, number] => this.#look.minimumSize;
+
+  setResizable(resizable: boolean): void {
+    this.#look.resizable = resizable;
+    this.#act((id) => x11.call("setWindowLimits", id, this.#look));
+  }
+
+  isResizable = (): boolean => this.#look.resizable;
+
+  /** The window's title is the page's. */
+  setTitle(title: string): void {
+    this.#title = title;
+    this.webContents.send(`${hostPrefix}set-title`, title);
+  }
+
+  getTitle = (): string => this.#title;
+
+  /** Names this window among the sources of `desktopCapturer`. */
+  getMediaSourceId = (): string => `window:${this.#xId}:0`;
+
+  moveAbove(mediaSourceId: string): void {
+    const sibling = Number(mediaSourceId.split(":")[1]);
+    if (!Number.isInteger(sibling) || sibling <= 0) throw new Error("Invalid media source id");
+    this.#act((id) => x11.call("stackWindow", id, sibling));
+  }
+
+  moveTop(): void {
+    this.#act((id) => x11.call("raiseWindow", id));
+  }
+
+  reload = (): void => this.webContents.reload();
+  getParentWindow = (): BrowserWindow | null => this.#parent;
+  getChildWindows = (): BrowserWindow[] =>
+    BrowserWindow.getAllWindows().filter((window) => window.getParentWindow() === this);
+
+  // Neither Electron nor a window manager offers these on Linux.
+  setVibrancy(_type: string | null): void {}
+  setOverlayIcon(_overlay: unknown, _description: string): void {}
+
+  /** Asks first: a listener of "close" can keep the window. */
+  close(): void {
+    if (this.#mayClose()) this.destroy();
+  }
+
+  /** Ends the window without asking anybody. */
+  destroy(): void {
+    if (this.#isDestroyed) return;
+    this.#isClosing = true;
+    if (this.#xId) x11.call("hideWindow", this.#xId).catch(() => {});
+    this.webContents.close();
+    this.webContents.abandon();
+  }
+
+  #mayClose(): boolean {
+    if (this.#isClosing || this.#isDestroyed) return true;
+    const event = createCancellableEvent({ sender: this });
+    this.emit("close", event);
+    this.#isClosing = !event.defaultPrevented;
+    return this.#isClosing;
+  }
+
+  #handleClosed() {
+    if (this.#isDestroyed) return;
+    this.#isDestroyed = true;
+    this.#isVisible = false;
+    byXId.delete(this.#xId);
+    for (const [url, window] of expected) if (window === this) expected.delete(url);
+    for (const child of this.getChildWindows()) child.destroy();
+    windowList.remove(this);
+    this.emit("closed");
+    this.removeAllListeners();
+    if (!this.#options.isHelper && windowList.all.length === 0) app.handleAllWindowsClosed();
+  }
+}
+
+const byXId = new Map<number, BrowserWindow>();
+x11.on("window", (news) => byXId.get(news.id)?.handleNews(news));
+
+interface WindowRequest {
+  url: string;
+  frameName: string;
+  features: string;
+  disposition: "new-window" | "foreground-tab" | "background-tab";
+}
+
+interface AllowedChild {
+  opener: WebContents;
+  request: WindowRequest;
+  options: BrowserWindowOptions;
+}
+const allowedChildren: AllowedChild[] = [];
+
+hostCalls.on("host:open-window", (event: MessageEvent, request: WindowRequest) => {
+  const { sender } = event;
+  const details = { ...request, referrer: { url: "", policy: "default" as const } };
+  const answer = sender.windowOpenHandler?.(details) ?? { action: "allow" };
+  if (answer.action === "allow")
+    allowedChildren.push({
+      opener: sender,
+      request,
+      options: answer.overrideBrowserWindowOptions ?? {},
+    });
+  event.returnValue = answer.action === "allow";
+});
+
+engine.setHandlers({
+  onPage: (page) => {
+    const { target, session } = page;
+    if (target.url.startsWith("devtools://")) {
+      session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
+      x11.call("releaseWindow", "DevTools").catch(() => {});
+      return;
+    }
+    const child = allowedChildren.findIndex(({ opener }) => opener.targetId === target.openerId);
+    if (child >= 0) {
+      for (const allowed of allowedChildren.splice(child, 1)) openChild(allowed, page);
+      return;
+    }
+    const window = expected.get(target.url);
+    if (window) {
+      expected.delete(target.url);
+      window.attach(page, target.url).catch((error) => console.error("A new window:", error));
+      return;
+    }
+    console.warn(">> Closed a browser window that isn't ours.");
+    engine.browser.send("Target.closeTarget", { targetId: target.targetId }).catch(() => {});
+  },
+  onLost: (message) => {
+    console.error(`The browser has ended unexpectedly. ${message}`);
+    app.exit(1);
+  },
+});
+
+function openChild({ opener, request, options }: AllowedChild, page: NewPage) {
+  const window = new BrowserWindow(options);
+  window.attach(page, request.url).catch((error) => console.error("A child window:", error));
+  opener.emit("did-create-window", window, {
+    ...request,
+    options,
+    referrer: { url: "", policy: "default" },
+  });
+}

@@ -1,0 +1,117 @@
+/** Speaks the debugging protocol over the two pipes that the browser inherits. */
+import type { Readable, Writable } from "node:stream";
+import type { Commands, Events } from "./protocol";
+
+type Listener<Name extends keyof Events> = (event: Events[Name]) => void;
+type AnyListener = (event: never) => void;
+
+/** One page's part of the conversation, or the browser's own. */
+export class EngineSession {
+  readonly #listeners = new Map<string, Set<AnyListener>>();
+
+  constructor(
+    private readonly connection: EngineConnection,
+    readonly id?: string,
+  ) {}
+
+  send<Name extends keyof Commands>(
+    method: Name,
+    params?: Commands[Name]["params"],
+  ): Promise<Commands[Name]["result"]> {
+    return this.connection.send(method, params, this.id);
+  }
+
+  on<Name extends keyof Events>(name: Name, listener: Listener<Name>): void {
+    const listeners = this.#listeners.get(name) ?? new Set();
+    this.#listeners.set(name, listeners.add(listener as AnyListener));
+  }
+
+  handleEvent(name: string, event: unknown): void {
+    for (const listener of this.#listeners.get(name) ?? []) listener(event as never);
+  }
+}
+
+interface Message {
+  id?: number;
+  method?: string;
+  params?: unknown;
+  sessionId?: string;
+  result?: unknown;
+  error?: { message: string };
+}
+
+interface Waiting {
+  method: string;
+  resolve(result: never): void;
+  reject(error: Error): void;
+}
+
+export class EngineConnection {
+  readonly browser = new EngineSession(this);
+  readonly #sessions = new Map<string, EngineSession>();
+  readonly #waiting = new Map<number, Waiting>();
+  #lastId = 0;
+  #isClosed = false;
+
+  constructor(
+    private readonly output: Writable,
+    input: Readable,
+  ) {
+    let parts: Buffer[] = [];
+    input.on("data", (data: Buffer) => {
+      let start = 0;
+      for (let end = data.indexOf(0); end >= 0; end = data.indexOf(0, start)) {
+        parts.push(data.subarray(start, end));
+        this.#receive(JSON.parse(Buffer.concat(parts).toString()));
+        parts = [];
+        start = end + 1;
+      }
+      if (start < data.length) parts.push(data.subarray(start));
+    });
+    input.on("close", () => this.#close());
+    // A browser that ends closes its side first; what was still to be said has no listener.
+    output.on("error", () => this.#close());
+  }
+
+  session(id: string): EngineSession {
+    const session = this.#sessions.get(id) ?? new EngineSession(this, id);
+    this.#sessions.set(id, session);
+    return session;
+  }
+
+  forget(id: string): void {
+    this.#sessions.delete(id);
+    // Answers to a page that is gone never come.
+  }
+
+  send<Name extends keyof Commands>(
+    method: Name,
+    params: Commands[Name]["params"] = {},
+    sessionId?: string,
+  ): Promise<Commands[Name]["result"]> {
+    if (this.#isClosed) return Promise.reject(new Error("The browser has ended."));
+    const id = ++this.#lastId;
+    return new Promise((resolve, reject) => {
+      this.#waiting.set(id, { method, resolve, reject });
+      this.output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
+    });
+  }
+
+  #receive(message: Message) {
+    if (message.id === undefined) {
+      const session = message.sessionId ? this.#sessions.get(message.sessionId) : this.browser;
+      if (message.method) session?.handleEvent(message.method, message.params);
+      return;
+    }
+    const call = this.#waiting.get(message.id);
+    this.#waiting.delete(message.id);
+    if (message.error) call?.reject(new Error(`${call.method}: ${message.error.message}`));
+    else call?.resolve(message.result as never);
+  }
+
+  #close() {
+    this.#isClosed = true;
+    for (const { reject } of this.#waiting.values()) reject(new Error("The browser has ended."));
+    this.#waiting.clear();
+  }
+}

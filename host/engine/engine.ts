@@ -1,0 +1,121 @@
+/** The installed browser that shows the pages: starts with the first window, ends with the program. */
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { join } from "node:path";
+import type { Readable, Writable } from "node:stream";
+import { getPath, packagedName } from "@host/paths";
+import { x11 } from "@host/x11/client";
+import { EngineConnection, type EngineSession } from "./connection";
+import { browserArguments, findBrowser, writePreferences } from "./program";
+import type { TargetInfo } from "./protocol";
+
+/** A page that has just come into being. It waits until it is let run. */
+export interface NewPage {
+  target: TargetInfo;
+  session: EngineSession;
+}
+
+interface Handlers {
+  /** Decides what becomes of a new page. */
+  onPage(page: NewPage): void;
+  /** The browser has ended without being asked to. */
+  onLost(message: string): void;
+}
+
+const patience = 10_000;
+
+class Engine {
+  #process: ChildProcess | null = null;
+  #connection: EngineConnection | null = null;
+  #isUp: Promise<void> | null = null;
+  #isEnding = false;
+  #errors = "";
+  #handlers: Handlers | null = null;
+
+  setHandlers(handlers: Handlers): void {
+    this.#handlers = handlers;
+  }
+
+  get browser(): EngineSession {
+    if (!this.#connection) throw new Error("No window has been opened yet.");
+    return this.#connection.browser;
+  }
+
+  get isRunning(): boolean {
+    return this.#process !== null && !this.#isEnding;
+  }
+
+  /** Opens a window for the address; `onPage` then hears of its page. */
+  async open(url: string): Promise<void> {
+    if (this.#isEnding) throw new Error("The program is ending.");
+    if (!this.#isUp) {
+      this.#isUp = this.#start(url);
+      await this.#isUp;
+      return;
+    }
+    await this.#isUp;
+    // The running browser takes the address over from a second start of the same profile.
+    const args = [`--user-data-dir=${this.#profile}`, `--app=${url}`];
+    if (process.getuid?.() === 0) args.push("--no-sandbox");
+    spawn(findBrowser(), args, { stdio: "ignore", detached: true }).unref();
+  }
+
+  get #profile() {
+    return join(getPath("userData"), "engine");
+  }
+
+  async #start(url: string) {
+    writePreferences(this.#profile);
+    // A process group of its own: Ctrl+C reaches the program alone, which then asks the browser to end.
+    const child = spawn(findBrowser(), browserArguments(this.#profile, packagedName, url), {
+      stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
+      detached: true,
+    });
+    this.#process = child;
+    child.on("error", (error) => this.#handlers?.onLost(error.message));
+    child.on("exit", () => {
+      if (!this.#isEnding) this.#handlers?.onLost(this.#errors.trim());
+    });
+    child.stderr?.on("data", (data) => {
+      this.#errors = `${this.#errors}${data}`.slice(-2000);
+    });
+    if (child.pid !== undefined) x11.call("watchEngine", child.pid).catch(() => {});
+
+    const connection = new EngineConnection(child.stdio[3] as Writable, child.stdio[4] as Readable);
+    this.#connection = connection;
+    const { browser } = connection;
+    const firstPage = new Promise<void>((resolve) => {
+      browser.on("Target.attachedToTarget", ({ sessionId, targetInfo: target }) => {
+        resolve();
+        this.#handlers?.onPage({ target, session: connection.session(sessionId) });
+      });
+    });
+    browser.on("Target.detachedFromTarget", ({ sessionId }) => connection.forget(sessionId));
+    const filter = [{ type: "page" }];
+    await Promise.all([
+      browser.send("Target.setDiscoverTargets", { discover: true, filter }),
+      browser.send("Target.setAutoAttach", {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter,
+      }),
+      firstPage,
+    ]);
+  }
+
+  /** Asks the browser to end and waits: a killed one loses the latest of what pages have stored. */
+  async stop(): Promise<void> {
+    const child = this.#process;
+    if (!child || this.#isEnding) return;
+    this.#isEnding = true;
+    if (child.exitCode !== null || child.signalCode !== null || child.pid === undefined) return;
+    const ended = once(child, "exit");
+    this.#connection?.browser.send("Browser.close").catch(() => {});
+    const timer = setTimeout(() => child.kill("SIGKILL"), patience);
+    await ended;
+    clearTimeout(timer);
+  }
+}
+
+export const engine = new Engine();

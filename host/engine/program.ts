@@ -1,0 +1,102 @@
+/** Which browser runs, and with which switches. */
+import { accessSync, constants, existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { delimiter, join } from "node:path";
+
+const programs = ["chromium", "chromium-browser", "google-chrome-stable", "google-chrome"];
+
+function isProgram(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** The setting `TAVRIX_BROWSER` names the browser; without it the search path is looked through. */
+export function findBrowser(): string {
+  const chosen = process.env.TAVRIX_BROWSER;
+  if (chosen) return chosen;
+  const folders = (process.env.PATH ?? "").split(delimiter).filter((folder) => folder !== "");
+  const found = programs
+    .flatMap((program) => folders.map((folder) => join(folder, program)))
+    .find(isProgram);
+  if (!found) throw new Error("Tavrix needs Chromium. Install it, or name it in TAVRIX_BROWSER.");
+  return found;
+}
+
+const switches = [
+  "--remote-debugging-pipe",
+  // Hides the bar that warns of unusual switches.
+  "--test-type",
+  "--ozone-platform=x11",
+  "--allow-file-access-from-files",
+  "--autoplay-policy=no-user-gesture-required",
+  "--disable-popup-blocking",
+  "--disable-background-networking",
+  "--disable-component-update",
+  "--disable-sync",
+  "--disable-default-apps",
+  "--disable-search-engine-choice-screen",
+  "--disable-features=Translate,MediaRouter,GlobalMediaControls",
+  "--no-first-run",
+  "--no-default-browser-check",
+  "--hide-crash-restore-bubble",
+  "--disable-session-crashed-bubble",
+  // Saved log-ins are ours to keep: nobody should be asked to unlock a keyring.
+  "--password-store=basic",
+  // Hidden and covered windows go on working: they ring, notify and send.
+  "--disable-background-timer-throttling",
+  "--disable-renderer-backgrounding",
+  "--disable-backgrounding-occluded-windows",
+];
+
+export function browserArguments(profile: string, name: string, url: string): string[] {
+  const port = process.env.TAVRIX_DEVTOOLS_PORT;
+  return [
+    ...switches,
+    `--user-data-dir=${profile}`,
+    `--class=${name}`,
+    ...(port ? [`--remote-debugging-port=${port}`] : []),
+    // The browser's sandbox refuses to run as root.
+    ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
+    `--app=${url}`,
+  ];
+}
+
+const preferences = {
+  browser: { custom_chrome_frame: false, has_seen_welcome_page: true },
+  credentials_enable_service: false,
+  credentials_enable_autosignin: false,
+  profile: { exit_type: "Normal", exited_cleanly: true, password_manager_enabled: false },
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  translate: { enabled: false },
+  session: { restore_on_startup: 5 },
+};
+
+type Tree = { [key: string]: unknown };
+const isTree = (value: unknown): value is Tree =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+
+function merge(into: Tree, from: Tree): Tree {
+  const merged = { ...into };
+  for (const [key, value] of Object.entries(from)) {
+    const old = merged[key];
+    merged[key] = isTree(value) ? merge(isTree(old) ? old : {}, value) : value;
+  }
+  return merged;
+}
+
+/** Settles the browser's own questions before it starts: no restoring, no saving of passwords. */
+export function writePreferences(profile: string): void {
+  const folder = join(profile, "Default");
+  const file = join(folder, "Preferences");
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  let kept: unknown = {};
+  try {
+    if (existsSync(file)) kept = JSON.parse(readFileSync(file, "utf8"));
+  } catch {
+    // The browser begins anew with a file that it can't read, and so do we.
+  }
+  writeFileSync(file, JSON.stringify(merge(isTree(kept) ? kept : {}, preferences)));
+}

@@ -1,0 +1,156 @@
+/** The debugging commands and events that the host uses, with the members that it reads. */
+
+export interface TargetInfo {
+  targetId: string;
+  type: string;
+  title: string;
+  url: string;
+  openerId?: string;
+}
+
+export interface Frame {
+  id: string;
+  parentId?: string;
+  url: string;
+  urlFragment?: string;
+  unreachableUrl?: string;
+}
+
+export interface Header {
+  name: string;
+  value: string;
+}
+
+export interface EngineRequest {
+  url: string;
+  method: string;
+  headers: Record<string, string>;
+}
+
+export interface PausedRequest {
+  requestId: string;
+  request: EngineRequest;
+  frameId: string;
+  resourceType: string;
+  responseErrorReason?: string;
+  responseStatusCode?: number;
+  responseStatusText?: string;
+  responseHeaders?: Header[];
+}
+
+export interface EngineCookie {
+  name: string;
+  value: string;
+  domain: string;
+  path: string;
+  expires: number;
+  httpOnly: boolean;
+  secure: boolean;
+  session: boolean;
+  sameSite?: "Strict" | "Lax" | "None";
+}
+
+export interface Bounds {
+  left?: number;
+  top?: number;
+  width?: number;
+  height?: number;
+  windowState?: "normal" | "minimized" | "maximized" | "fullscreen";
+}
+
+interface Evaluation {
+  result: { value?: unknown; objectId?: string };
+  exceptionDetails?: { text: string; exception?: { description?: string; value?: unknown } };
+}
+
+type Command<Params = object, Result = object> = { params: Params; result: Result };
+
+export interface Commands {
+  "Browser.close": Command;
+  "Browser.getVersion": Command<object, { product: string; userAgent: string }>;
+  "Browser.getWindowForTarget": Command<
+    { targetId?: string },
+    { windowId: number; bounds: Bounds }
+  >;
+  "Browser.setWindowBounds": Command<{ windowId: number; bounds: Bounds }>;
+  "Browser.grantPermissions": Command<{ permissions: string[]; origin?: string }>;
+  "Browser.setDownloadBehavior": Command<{ behavior: string; downloadPath?: string }>;
+  "Target.setAutoAttach": Command<{
+    autoAttach: boolean;
+    waitForDebuggerOnStart: boolean;
+    flatten: boolean;
+    filter?: { type?: string; exclude?: boolean }[];
+  }>;
+  "Target.setDiscoverTargets": Command<{ discover: boolean; filter?: { type?: string }[] }>;
+  "Target.closeTarget": Command<{ targetId: string }>;
+  "Target.activateTarget": Command<{ targetId: string }>;
+  "Target.openDevTools": Command<{ targetId: string; panelId?: string }, { targetId: string }>;
+  "Target.detachFromTarget": Command<{ sessionId: string }>;
+  "Page.enable": Command;
+  "Page.navigate": Command<{ url: string }, { errorText?: string }>;
+  "Page.reload": Command<{ ignoreCache?: boolean }>;
+  "Page.stopLoading": Command;
+  "Page.bringToFront": Command;
+  "Page.handleJavaScriptDialog": Command<{ accept: boolean; promptText?: string }>;
+  "Page.getNavigationHistory": Command<
+    object,
+    { currentIndex: number; entries: { id: number; url: string }[] }
+  >;
+  "Page.captureScreenshot": Command<{ format?: string }, { data: string }>;
+  "Page.crash": Command;
+  "Runtime.runIfWaitingForDebugger": Command;
+  "Runtime.evaluate": Command<
+    {
+      expression: string;
+      awaitPromise?: boolean;
+      returnByValue?: boolean;
+      userGesture?: boolean;
+    },
+    Evaluation
+  >;
+  "Runtime.releaseObject": Command<{ objectId: string }>;
+  "DOM.getFileInfo": Command<{ objectId: string }, { path: string }>;
+  "Fetch.enable": Command<{
+    patterns: { urlPattern?: string; resourceType?: string; requestStage?: string }[];
+  }>;
+  "Fetch.continueRequest": Command<{ requestId: string; headers?: Header[] }>;
+  "Fetch.continueResponse": Command<{
+    requestId: string;
+    responseCode?: number;
+    responsePhrase?: string;
+    responseHeaders?: Header[];
+  }>;
+  "Fetch.failRequest": Command<{ requestId: string; errorReason: string }>;
+  "Fetch.fulfillRequest": Command<{
+    requestId: string;
+    responseCode: number;
+    responseHeaders?: Header[];
+    body?: string;
+  }>;
+  "Input.dispatchKeyEvent": Command<{ type: string; commands?: string[]; key?: string }>;
+  "Emulation.setDeviceMetricsOverride": Command<{
+    width: number;
+    height: number;
+    deviceScaleFactor: number;
+    mobile: boolean;
+    scale?: number;
+  }>;
+  "Emulation.clearDeviceMetricsOverride": Command;
+  "Storage.getCookies": Command<object, { cookies: EngineCookie[] }>;
+  "Storage.setCookies": Command<{ cookies: object[] }>;
+  "Network.deleteCookies": Command<{ name: string; url?: string }>;
+}
+
+export interface Events {
+  "Target.attachedToTarget": { sessionId: string; targetInfo: TargetInfo };
+  "Target.detachedFromTarget": { sessionId: string; targetId?: string };
+  "Target.targetInfoChanged": { targetInfo: TargetInfo };
+  "Target.targetDestroyed": { targetId: string };
+  "Target.targetCrashed": { targetId: string; status: string; errorCode: number };
+  "Page.frameNavigated": { frame: Frame };
+  "Page.navigatedWithinDocument": { frameId: string; url: string };
+  "Page.domContentEventFired": object;
+  "Page.loadEventFired": object;
+  "Page.javascriptDialogOpening": { type: string; message: string };
+  "Fetch.requestPaused": PausedRequest;
+}

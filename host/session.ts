@@ -1,0 +1,72 @@
+/** What all pages share: cookies, and the rules for requests to servers. */
+import type * as Electron from "electron";
+import type { Calls } from "./electron-types";
+import { engine } from "./engine/engine";
+import type { EngineCookie } from "./engine/protocol";
+import { webRequest } from "./web-request";
+
+const sameSites = { no_restriction: "None", lax: "Lax", strict: "Strict" } as const;
+
+function describeCookie(cookie: EngineCookie): Electron.Cookie {
+  const site = Object.entries(sameSites).find(([, name]) => name === cookie.sameSite);
+  return {
+    name: cookie.name,
+    value: cookie.value,
+    domain: cookie.domain,
+    hostOnly: !cookie.domain.startsWith("."),
+    path: cookie.path,
+    secure: cookie.secure,
+    httpOnly: cookie.httpOnly,
+    session: cookie.session,
+    ...(cookie.session ? {} : { expirationDate: cookie.expires }),
+    sameSite: (site?.[0] ?? "unspecified") as Electron.Cookie["sameSite"],
+  };
+}
+
+const belongsTo = (domain: string, host: string): boolean => {
+  const bare = domain.replace(/^\./, "");
+  return host === bare || (domain.startsWith(".") && host.endsWith(`.${bare}`));
+};
+
+export function matchesFilter(cookie: Electron.Cookie, filter: Electron.CookiesGetFilter): boolean {
+  const { name, domain, path, secure, session, httpOnly, url } = filter;
+  const { domain: ownDomain = "", path: ownPath = "/" } = cookie;
+  if (name !== undefined && cookie.name !== name) return false;
+  if (path !== undefined && ownPath !== path) return false;
+  if (secure !== undefined && cookie.secure !== secure) return false;
+  if (session !== undefined && cookie.session !== session) return false;
+  if (httpOnly !== undefined && cookie.httpOnly !== httpOnly) return false;
+  if (domain !== undefined) {
+    const bare = ownDomain.replace(/^\./, "");
+    const wanted = domain.replace(/^\./, "");
+    if (bare !== wanted && !bare.endsWith(`.${wanted}`)) return false;
+  }
+  if (url === undefined) return true;
+  const { hostname, pathname, protocol } = new URL(url);
+  const isBelow = pathname === ownPath || pathname.startsWith(ownPath.replace(/\/?$/, "/"));
+  return belongsTo(ownDomain, hostname) && isBelow && (!cookie.secure || protocol === "https:");
+}
+
+const cookies = {
+  get: async (filter: Electron.CookiesGetFilter): Promise<Electron.Cookie[]> => {
+    const { cookies: all } = await engine.browser.send("Storage.getCookies");
+    return all.map(describeCookie).filter((cookie) => matchesFilter(cookie, filter));
+  },
+  set: async (details: Electron.CookiesSetDetails): Promise<void> => {
+    const { sameSite, expirationDate, name = "", value = "", ...others } = details;
+    const site = sameSite && sameSite !== "unspecified" ? sameSites[sameSite] : undefined;
+    await engine.browser.send("Storage.setCookies", {
+      cookies: [{ ...others, name, value, expires: expirationDate, sameSite: site }],
+    });
+  },
+  remove: async (url: string, name: string): Promise<void> => {
+    // Only the browser can tell which cookie it is; one that has expired is removed.
+    for (const { domain, path, secure } of await cookies.get({ url, name }))
+      await engine.browser.send("Storage.setCookies", {
+        cookies: [{ name, value: "", domain, path, secure, expires: 1 }],
+      });
+  },
+  flushStore: async (): Promise<void> => {},
+} satisfies Calls<Pick<Electron.Cookies, "get" | "set" | "remove" | "flushStore">>;
+
+export const session = { defaultSession: { cookies, webRequest } };

@@ -1,0 +1,384 @@
+/** One page: loading, scripts, messages to it, edit commands, and what becomes of it. */
+import { EventEmitter } from "node:events";
+import { relative } from "node:path";
+import { fileURLToPath, pathToFileURL } from "node:url";
+import type * as Electron from "electron";
+import { createCancellableEvent } from "./cancellable-event";
+import { type Greeting, greetingAddress, hostPrefix } from "./channel/messages";
+import { type PageLink, pageOrigin, pageServer } from "./channel/server";
+import type { Calls } from "./electron-types";
+import type { EngineSession } from "./engine/connection";
+import { engine, type NewPage } from "./engine/engine";
+import type { Commands, PausedRequest } from "./engine/protocol";
+import { hostCalls, ipcMain, type PageFrame } from "./ipc-main";
+import { applicationFolder } from "./paths";
+import { webRequest } from "./web-request";
+
+/** A page asks for a window; the handler says what becomes of it. */
+export type WindowOpenHandler = Parameters<Electron.WebContents["setWindowOpenHandler"]>[0];
+
+/** What the window around a page decides for it. */
+export interface PageOwner {
+  /** May the page's window close? Asked while the browser waits. */
+  mayClose(): boolean;
+  handleClosed(): void;
+}
+
+const withoutHash = (url: string): string => url.split("#", 1)[0] ?? "";
+const normalize = (url: string): string => (URL.canParse(url) ? new URL(url).href : url);
+
+function isApplicationPage(url: string): boolean {
+  if (!URL.canParse(url) || new URL(url).protocol !== "file:") return false;
+  const path = relative(applicationFolder, fileURLToPath(url));
+  return path !== "" && !path.startsWith("..");
+}
+
+const editCommands = {
+  undo: "Undo",
+  redo: "Redo",
+  cut: "Cut",
+  copy: "Copy",
+  paste: "Paste",
+  pasteAndMatchStyle: "PasteAndMatchStyle",
+  delete: "Delete",
+  selectAll: "SelectAll",
+} as const;
+
+let lastId = 0;
+const all = new Map<number, WebContents>();
+
+export class WebContents extends EventEmitter {
+  readonly id = ++lastId;
+  readonly mainFrame: PageFrame;
+  windowOpenHandler: WindowOpenHandler | null = null;
+  #owner: PageOwner;
+  #url = "";
+  #title = "";
+  #expectedUrl = "";
+  #targetId = "";
+  #page: Promise<EngineSession>;
+  #attach: (session: EngineSession) => void = () => {};
+  #isAttached = false;
+  #link: PageLink | null = null;
+  #isDestroyed = false;
+  #isCrashed = false;
+  #isReloading = false;
+  #isLoading = false;
+  #zoom = 1;
+  readonly titleKey: string;
+
+  constructor(owner: PageOwner, titleKey: string) {
+    super();
+    this.#owner = owner;
+    this.titleKey = titleKey;
+    this.#page = new Promise((resolve) => {
+      this.#attach = resolve;
+    });
+    const contents = this;
+    this.mainFrame = {
+      get url() {
+        return contents.getURL();
+      },
+      get origin() {
+        return URL.canParse(contents.getURL()) ? pageOrigin : "";
+      },
+      parent: null,
+      get top() {
+        return this;
+      },
+      isDestroyed: () => contents.isDestroyed(),
+    };
+    all.set(this.id, this);
+  }
+
+  /** Takes over the page that the browser has opened for this window, and lets it run. */
+  attach({ target, session }: NewPage, expectedUrl: string): void {
+    this.#targetId = target.targetId;
+    this.#isAttached = true;
+    this.#expectedUrl = withoutHash(normalize(expectedUrl));
+    session.on("Fetch.requestPaused", (paused) => {
+      this.#handlePaused(session, paused).catch((error) => this.#reportFailure(error));
+    });
+    session.on("Page.frameNavigated", ({ frame }) => {
+      if (frame.parentId) return;
+      this.#url = `${frame.url}${frame.urlFragment ?? ""}`;
+      this.#isCrashed = false;
+      this.#isReloading = false;
+      this.#isLoading = true;
+      if (frame.unreachableUrl)
+        this.emit("did-fail-load", {}, -2, "ERR_FAILED", frame.unreachableUrl, true);
+      else this.emit("did-navigate", {}, this.#url);
+    });
+    session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
+      if (!this.isMainFrame(frameId)) return;
+      this.#url = url;
+      this.emit("did-navigate-in-page", {}, url, true);
+    });
+    session.on("Page.domContentEventFired", () => this.emit("dom-ready", {}));
+    session.on("Page.loadEventFired", () => {
+      this.#isLoading = false;
+      this.emit("did-finish-load", {});
+    });
+    session.on("Page.javascriptDialogOpening", ({ type }) => {
+      // Reloads and closes come alike. Other dialogs are the page's own, and people answer them.
+      if (type !== "beforeunload") return;
+      const accept = this.#isReloading || this.#owner.mayClose();
+      session.send("Page.handleJavaScriptDialog", { accept }).catch(() => {});
+    });
+    session.on("Target.targetInfoChanged", ({ targetInfo }) => {
+      const { title } = targetInfo;
+      if (title === this.#title || title.includes(this.titleKey)) return;
+      this.#title = title;
+      this.emit("page-title-updated", createCancellableEvent({}), title, true);
+    });
+    session.on("Target.targetCrashed", ({ status, errorCode }) => {
+      this.#isCrashed = true;
+      this.#dropLink();
+      const reason = status === "killed" ? "killed" : "crashed";
+      this.emit("render-process-gone", {}, { reason, exitCode: errorCode });
+    });
+    session.on("Target.targetDestroyed", () => this.#handleDestroyed());
+
+    const failed = (error: unknown) => this.#reportFailure(error);
+    session.send("Fetch.enable", { patterns: this.#patterns }).catch(failed);
+    session.send("Page.enable").catch(failed);
+    session.send("Runtime.runIfWaitingForDebugger").catch(failed);
+    this.#attach(session);
+  }
+
+  get targetId(): string {
+    return this.#targetId;
+  }
+
+  /** The debugging session of the page, once it is there. */
+  get page(): Promise<EngineSession> {
+    return this.#page;
+  }
+
+  isMainFrame(frameId: string): boolean {
+    return frameId === this.#targetId;
+  }
+
+  async loadURL(url: string): Promise<void> {
+    const loaded = new Promise<void>((resolve, reject) => {
+      const settle = (act: () => void) => {
+        this.off("did-finish-load", finish);
+        this.off("did-fail-load", fail);
+        this.off("destroyed", gone);
+        act();
+      };
+      const finish = () => settle(resolve);
+      const gone = () => settle(() => reject(new Error(`The window closed while loading ${url}`)));
+      const fail = (_: object, code: number, text: string) =>
+        settle(() => reject(new Error(`${text} (${code}) loading '${url}'`)));
+      this.on("did-finish-load", finish);
+      this.on("did-fail-load", fail);
+      this.on("destroyed", gone);
+    });
+    this.#url = url;
+    this.#expectedUrl = withoutHash(normalize(url));
+    if (this.#isAttached) {
+      this.#isReloading = true;
+      await (await this.#page).send("Page.navigate", { url });
+    } else
+      engine.open(url).catch((error) => this.emit("did-fail-load", {}, -2, error.message, url));
+    await loaded;
+  }
+
+  getURL = (): string => this.#url;
+  getTitle = (): string => this.#title;
+  getType = (): "window" => "window";
+  isDestroyed = (): boolean => this.#isDestroyed;
+  isCrashed = (): boolean => this.#isCrashed;
+  isLoading = (): boolean => this.#isLoading;
+
+  reload(): void {
+    this.#isReloading = true;
+    this.#isCrashed = false;
+    this.#run("Page.reload");
+  }
+
+  reloadIgnoringCache(): void {
+    this.#isReloading = true;
+    this.#run("Page.reload", { ignoreCache: true });
+  }
+
+  stop(): void {
+    this.#run("Page.stopLoading");
+  }
+
+  /** Messages to a page that isn't there, or not yet, are lost, as with Electron. */
+  send(channel: string, ...args: unknown[]): void {
+    if (this.#isDestroyed) throw new TypeError("Object has been destroyed");
+    this.#link?.push(channel, ...args);
+  }
+
+  async executeJavaScript(code: string, userGesture = false): Promise<unknown> {
+    const page = await this.#page;
+    const { result, exceptionDetails } = await page.send("Runtime.evaluate", {
+      expression: code,
+      awaitPromise: true,
+      returnByValue: true,
+      userGesture,
+    });
+    if (!exceptionDetails) return result.value;
+    const { exception, text } = exceptionDetails;
+    throw new Error(exception?.description ?? String(exception?.value ?? text));
+  }
+
+  setWindowOpenHandler(handler: WindowOpenHandler): void {
+    this.windowOpenHandler = handler;
+  }
+
+  undo = () => this.#edit("undo");
+  redo = () => this.#edit("redo");
+  cut = () => this.#edit("cut");
+  copy = () => this.#edit("copy");
+  paste = () => this.#edit("paste");
+  pasteAndMatchStyle = () => this.#edit("pasteAndMatchStyle");
+  delete = () => this.#edit("delete");
+  selectAll = () => this.#edit("selectAll");
+
+  #edit(command: keyof typeof editCommands): void {
+    const commands = [editCommands[command]];
+    this.#run("Input.dispatchKeyEvent", { type: "rawKeyDown", commands });
+    this.#run("Input.dispatchKeyEvent", { type: "keyUp" });
+  }
+
+  getZoomFactor = (): number => this.#zoom;
+
+  setZoomFactor(factor: number): void {
+    if (!(factor > 0)) throw new Error("'zoomFactor' must be a double greater than 0.0");
+    if (factor === this.#zoom) return;
+    this.#zoom = factor;
+    this.send(`${hostPrefix}zoom`, factor);
+  }
+
+  openDevTools(_options?: { mode?: string; activate?: boolean }): void {
+    this.#run("Target.openDevTools", { targetId: this.#targetId });
+  }
+
+  inspectElement(_x: number, _y: number): void {
+    this.openDevTools();
+  }
+
+  /** Ends the page without asking it. */
+  close(): void {
+    if (this.#isDestroyed) return;
+    this.#page.then(() =>
+      engine.browser.send("Target.closeTarget", { targetId: this.#targetId }).catch(() => {}),
+    );
+  }
+
+  /** For a window that goes before the browser has opened its page, or with the browser itself. */
+  abandon(): void {
+    this.#handleDestroyed();
+  }
+
+  #run<Name extends keyof Commands>(method: Name, params?: Commands[Name]["params"]): void {
+    this.#page
+      .then((page) => page.send(method, params))
+      .catch((error) => this.#reportFailure(error));
+  }
+
+  #reportFailure(error: unknown) {
+    // What was on its way when a page went is no failure.
+    if (this.#isDestroyed || this.#isCrashed || !engine.isRunning) return;
+    if (/session with given id|Target closed|Invalid InterceptionId/i.test(String(error))) return;
+    console.error(`The page of window ${this.id}:`, error);
+  }
+
+  get #patterns() {
+    return [
+      { urlPattern: `${greetingAddress}*`, requestStage: "Request" },
+      { resourceType: "Document", requestStage: "Request" },
+      ...webRequest.patterns,
+    ];
+  }
+
+  async #handlePaused(session: EngineSession, paused: PausedRequest) {
+    const { request, requestId, resourceType } = paused;
+    if (request.url.startsWith(greetingAddress)) return this.#greet(session, paused);
+    if (resourceType !== "Document") return webRequest.handle(this, session, paused);
+    if (this.#mayLoadDocument(paused)) return session.send("Fetch.continueRequest", { requestId });
+    return session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+  }
+
+  /** The page itself may load what it was told to, and itself again; frames may hold no local file. */
+  #mayLoadDocument({ request: { url }, frameId }: PausedRequest): boolean {
+    if (!this.isMainFrame(frameId)) {
+      if (!url.startsWith("file:")) return true;
+      console.warn(">> Refused a local file in a frame.");
+      return false;
+    }
+    const wanted = withoutHash(url);
+    if (wanted === this.#expectedUrl || wanted === withoutHash(normalize(this.#url))) return true;
+    const event = createCancellableEvent({ url, isMainFrame: true, isSameDocument: false });
+    this.emit("will-navigate", event, url);
+    if (event.defaultPrevented) return false;
+    this.#expectedUrl = wanted;
+    return true;
+  }
+
+  /**
+   * A page asks for its channel. The browser itself says which window and frame asks, and which
+   * address that shows, so no other page can pass for one of ours.
+   */
+  async #greet(session: EngineSession, { requestId, frameId }: PausedRequest) {
+    const { currentIndex, entries } = await session.send("Page.getNavigationHistory");
+    const url = entries[currentIndex]?.url ?? "";
+    if (!this.isMainFrame(frameId) || !isApplicationPage(url)) {
+      console.warn(`>> Refused the page channel to ${describeStranger(url)}.`);
+      return session.send("Fetch.fulfillRequest", { requestId, responseCode: 403 });
+    }
+    this.#url = url;
+    this.#dropLink();
+    const { link, address } = await pageServer.admit({
+      invoke: (channel, args) => this.#callsFor(channel).dispatchInvoke(this, channel, args),
+      send: (channel, args) => this.#callsFor(channel).dispatchSend(this, channel, args),
+      sendSync: (channel, args) => this.#callsFor(channel).dispatchSendSync(this, channel, args),
+    });
+    this.#link = link;
+    const greeting: Greeting = { address, titleKey: this.titleKey, zoom: this.#zoom };
+    return session.send("Fetch.fulfillRequest", {
+      requestId,
+      responseCode: 200,
+      responseHeaders: [{ name: "Access-Control-Allow-Origin", value: pageOrigin }],
+      body: Buffer.from(JSON.stringify(greeting)).toString("base64"),
+    });
+  }
+
+  #callsFor(channel: string) {
+    return channel.startsWith(hostPrefix) ? hostCalls : ipcMain;
+  }
+
+  #dropLink() {
+    if (this.#link) pageServer.dismiss(this.#link);
+    this.#link = null;
+  }
+
+  #handleDestroyed() {
+    if (this.#isDestroyed) return;
+    this.#isDestroyed = true;
+    this.#dropLink();
+    all.delete(this.id);
+    this.emit("destroyed", {});
+    this.#owner.handleClosed();
+    this.removeAllListeners();
+  }
+}
+
+const describeStranger = (url: string): string =>
+  URL.canParse(url)
+    ? `a page of ${new URL(url).protocol}//${new URL(url).host}`
+    : "an unknown page";
+
+export const webContents = {
+  fromId: (id: number) => all.get(id),
+  getAllWebContents: () => [...all.values()],
+  getFocusedWebContents: () => null as WebContents | null,
+} satisfies Calls<
+  Pick<typeof Electron.webContents, "fromId" | "getAllWebContents" | "getFocusedWebContents">
+>;
+
+export const toFileUrl = (path: string): string => pathToFileURL(path).href;

@@ -1,0 +1,210 @@
+/**
+ * Lets the main process see and change what pages ask of servers and what these answer, as
+ * Electron's `session.webRequest` does. The question that browsers send ahead of some requests
+ * (OPTIONS) is answered here: it never reaches the server.
+ */
+import type * as Electron from "electron";
+import type { Calls } from "./electron-types";
+import type { EngineSession } from "./engine/connection";
+import type { Header, PausedRequest } from "./engine/protocol";
+import type { WebContents } from "./web-contents";
+
+type HeaderLists = Record<string, string[]>;
+
+interface RequestDetails {
+  id: number;
+  url: string;
+  method: string;
+  webContentsId: number;
+  webContents: WebContents;
+  frame: WebContents["mainFrame"] | null;
+  resourceType: string;
+  referrer: string;
+  timestamp: number;
+}
+
+type Listener = (details: never, callback: never) => void;
+interface Rule {
+  urls: string[];
+  listener: Listener;
+}
+
+interface HeadersAnswer {
+  cancel?: boolean;
+  responseHeaders?: Record<string, string | string[]>;
+  statusLine?: string;
+}
+interface RequestAnswer {
+  cancel?: boolean;
+  requestHeaders?: Record<string, string | string[]>;
+}
+
+const resourceTypes: Record<string, string> = {
+  Image: "image",
+  Media: "media",
+  Font: "font",
+  Script: "script",
+  Stylesheet: "stylesheet",
+  XHR: "xhr",
+  Fetch: "xhr",
+};
+
+const isPreflight = ({ request, resourceType }: PausedRequest) =>
+  resourceType === "Preflight" ||
+  (request.method === "OPTIONS" && "Access-Control-Request-Method" in request.headers);
+
+function readHeaders(headers: readonly Header[]): HeaderLists {
+  const lists: HeaderLists = {};
+  for (const { name, value } of headers) lists[name] = [...(lists[name] ?? []), value];
+  return lists;
+}
+
+function writeHeaders(headers: Record<string, string | string[]>): Header[] {
+  return Object.entries(headers).flatMap(([name, values]) =>
+    [values].flat().map((value) => ({ name, value })),
+  );
+}
+
+/** Matches "https://*.example.com/*" and "<all_urls>". */
+function matches(pattern: string, url: string): boolean {
+  if (pattern === "<all_urls>") return true;
+  const text = pattern.replace(/[.+?^${}()|[\]\\]/g, "\\$&").replaceAll("*", ".*");
+  return new RegExp(`^${text}$`).test(url);
+}
+
+class WebRequest {
+  #headersReceived: Rule | null = null;
+  #beforeSendHeaders: Rule | null = null;
+  #lastId = 0;
+  /** Told when the set of requests to stop at has changed. */
+  onChange: () => void = () => {};
+
+  onHeadersReceived(...args: unknown[]): void {
+    this.#headersReceived = readRule(args);
+    this.onChange();
+  }
+
+  onBeforeSendHeaders(...args: unknown[]): void {
+    this.#beforeSendHeaders = readRule(args);
+    this.onChange();
+  }
+
+  /** Where the browser has to stop and ask. */
+  get patterns() {
+    const urlPattern = "http*";
+    return [
+      ...(this.#headersReceived
+        ? [
+            { urlPattern, resourceType: "Preflight", requestStage: "Request" },
+            ...Object.keys(resourceTypes).map((resourceType) => ({
+              urlPattern,
+              resourceType,
+              requestStage: "Response",
+            })),
+          ]
+        : []),
+      ...(this.#beforeSendHeaders ? [{ urlPattern, requestStage: "Request" }] : []),
+    ];
+  }
+
+  async handle(contents: WebContents, session: EngineSession, paused: PausedRequest) {
+    const { requestId } = paused;
+    if (paused.responseErrorReason) return session.send("Fetch.continueRequest", { requestId });
+    if (isPreflight(paused)) return this.#answerPreflight(contents, session, paused);
+    if (paused.responseStatusCode === undefined)
+      return this.#changeRequest(contents, session, paused);
+
+    const { responseStatusCode: code, responseStatusText: phrase = "" } = paused;
+    const headers = readHeaders(paused.responseHeaders ?? []);
+    const answer = await this.#askAboutHeaders(contents, paused, code, phrase, headers);
+    if (answer.cancel)
+      return session.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" });
+    if (!answer.responseHeaders) return session.send("Fetch.continueRequest", { requestId });
+    return session.send("Fetch.continueResponse", {
+      requestId,
+      responseCode: readStatus(answer.statusLine) ?? code,
+      responseHeaders: writeHeaders(answer.responseHeaders),
+    });
+  }
+
+  async #answerPreflight(contents: WebContents, session: EngineSession, paused: PausedRequest) {
+    const { requestId } = paused;
+    const answer = await this.#askAboutHeaders(contents, paused, 204, "No Content", {});
+    if (answer.cancel || !answer.responseHeaders)
+      return session.send("Fetch.continueRequest", { requestId });
+    return session.send("Fetch.fulfillRequest", {
+      requestId,
+      responseCode: readStatus(answer.statusLine) ?? 204,
+      responseHeaders: writeHeaders(answer.responseHeaders),
+    });
+  }
+
+  async #changeRequest(contents: WebContents, session: EngineSession, paused: PausedRequest) {
+    const { requestId, request } = paused;
+    const rule = findRule(this.#beforeSendHeaders, request.url);
+    if (!rule) return session.send("Fetch.continueRequest", { requestId });
+    const details = { ...this.#describe(contents, paused), requestHeaders: { ...request.headers } };
+    const answer = await ask<RequestAnswer>(rule, details);
+    if (answer.cancel)
+      return session.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" });
+    const headers = answer.requestHeaders && writeHeaders(answer.requestHeaders);
+    return session.send("Fetch.continueRequest", { requestId, headers });
+  }
+
+  async #askAboutHeaders(
+    contents: WebContents,
+    paused: PausedRequest,
+    statusCode: number,
+    phrase: string,
+    responseHeaders: HeaderLists,
+  ): Promise<HeadersAnswer> {
+    const rule = findRule(this.#headersReceived, paused.request.url);
+    if (!rule) return {};
+    return ask<HeadersAnswer>(rule, {
+      ...this.#describe(contents, paused),
+      statusCode,
+      statusLine: `HTTP/1.1 ${statusCode} ${phrase}`,
+      responseHeaders,
+    });
+  }
+
+  #describe(contents: WebContents, { request, frameId, resourceType }: PausedRequest) {
+    return {
+      id: ++this.#lastId,
+      url: request.url,
+      method: request.method,
+      webContentsId: contents.id,
+      webContents: contents,
+      frame: contents.isMainFrame(frameId) ? contents.mainFrame : null,
+      resourceType: resourceTypes[resourceType] ?? "other",
+      referrer: request.headers.Referer ?? "",
+      timestamp: Date.now(),
+    } satisfies RequestDetails;
+  }
+}
+
+function readRule(args: unknown[]): Rule | null {
+  const listener = args.at(-1);
+  if (typeof listener !== "function") return null;
+  const filter = args.length > 1 ? (args[0] as { urls?: string[] }) : {};
+  return { urls: filter.urls ?? ["<all_urls>"], listener: listener as Listener };
+}
+
+function findRule(rule: Rule | null, url: string): Rule | null {
+  return rule?.urls.some((pattern) => matches(pattern, url)) ? rule : null;
+}
+
+function ask<Answer extends object>({ listener }: Rule, details: object): Promise<Answer> {
+  return new Promise((resolve) => {
+    listener(details as never, ((answer?: Answer) => resolve(answer ?? ({} as Answer))) as never);
+  });
+}
+
+const readStatus = (line = ""): number | undefined => {
+  const code = Number(line.split(" ")[1]);
+  return Number.isInteger(code) && code >= 200 ? code : undefined;
+};
+
+export const webRequest = new WebRequest() satisfies Calls<
+  Pick<Electron.WebRequest, "onHeadersReceived" | "onBeforeSendHeaders">
+>;

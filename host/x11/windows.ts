@@ -1,0 +1,284 @@
+/**
+ * The engine's windows. Each new one is held back inside a window of ours that is never shown, so
+ * that a window which starts hidden, or isn't ours at all, doesn't flash up. The page says which
+ * window is its own by carrying a key in its title for a moment.
+ */
+import type { XEvent } from "x11";
+import type { XConnection } from "./connection";
+import type { Rectangle, Tell, WindowStates } from "./news";
+
+/** How a window meets the window manager, which forgets all of it when the window is hidden. */
+export interface WindowLook {
+  frame: boolean;
+  skipTaskbar: boolean;
+  onTop: boolean;
+  maximized: boolean;
+  fullScreen: boolean;
+  transientFor: number | null;
+  /** Null leaves the place to the window manager. */
+  position: { x: number; y: number } | null;
+  minimumSize: [number, number];
+  maximumSize: [number, number];
+  resizable: boolean;
+}
+
+const engineRoles = ["browser", "pop-up"];
+const iconic = 3;
+const remove = 0;
+const add = 1;
+
+export function createWindowOperations(x: XConnection, tell: Tell) {
+  const { client, root } = x;
+  const mask = client.eventMask;
+  const maskOf = (...names: string[]) => names.reduce((sum, name) => sum | (mask[name] ?? 0), 0);
+  const holder = client.AllocID();
+  client.CreateWindow(holder, root, -10, -10, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 });
+
+  let enginePid = 0;
+  const held = new Set<number>();
+  const ours = new Set<number>();
+  const claims = new Map<string, (id: number) => void>();
+
+  async function readText(id: number, name: string) {
+    return (await x.readProperty(id, name)).data.toString();
+  }
+
+  /** Holds a window back once it says that it belongs to the engine; it's mapped much later. */
+  async function holdBack(id: number) {
+    const [pid] = await x.readNumbers(id, "_NET_WM_PID");
+    if (pid !== enginePid || held.has(id) || ours.has(id)) return;
+    if (!engineRoles.includes(await readText(id, "WM_WINDOW_ROLE"))) return;
+    held.add(id);
+    client.ReparentWindow(id, holder, 0, 0);
+    await matchTitle(id);
+  }
+
+  async function matchTitle(id: number) {
+    const title = await readText(id, "_NET_WM_NAME");
+    for (const [key, claim] of claims) {
+      if (!title.includes(key)) continue;
+      claims.delete(key);
+      ours.add(id);
+      claim(id);
+    }
+  }
+
+  async function readStates(id: number): Promise<WindowStates> {
+    const [states, [state], vertical, fullScreen] = await Promise.all([
+      x.readNumbers(id, "_NET_WM_STATE"),
+      x.readNumbers(id, "WM_STATE"),
+      x.atom("_NET_WM_STATE_MAXIMIZED_VERT"),
+      x.atom("_NET_WM_STATE_FULLSCREEN"),
+    ]);
+    return {
+      minimized: state === iconic,
+      maximized: states.includes(vertical),
+      fullScreen: states.includes(fullScreen),
+    };
+  }
+
+  /** Where a window is on the screen: inside a frame of the window manager it only knows that frame. */
+  async function readBounds(id: number): Promise<Rectangle> {
+    const [{ width, height }, { destX, destY }] = await Promise.all([
+      x.ask<{ width: number; height: number }>("GetGeometry", id),
+      x.ask<{ destX: number; destY: number }>("TranslateCoordinates", id, root, 0, 0),
+    ]);
+    return { x: destX, y: destY, width, height };
+  }
+
+  const moving = new Set<number>();
+  /** While a person drags an edge there are hundreds of these; one question at a time will do. */
+  async function tellBounds(id: number) {
+    if (moving.has(id)) return;
+    moving.add(id);
+    const bounds = await readBounds(id).finally(() => moving.delete(id));
+    tell("window", { id, bounds });
+  }
+
+  async function handleProperty({ wid, atom }: XEvent) {
+    const [role, name, states, state] = await Promise.all([
+      x.atom("WM_WINDOW_ROLE"),
+      x.atom("_NET_WM_NAME"),
+      x.atom("_NET_WM_STATE"),
+      x.atom("WM_STATE"),
+    ]);
+    if (atom === role && !ours.has(wid)) await holdBack(wid);
+    else if (atom === name && held.has(wid) && claims.size > 0) await matchTitle(wid);
+    else if ((atom === states || atom === state) && ours.has(wid) && !held.has(wid))
+      tell("window", { id: wid, states: await readStates(wid) });
+  }
+
+  x.onEvent((event) => {
+    switch (event.name) {
+      case "CreateNotify":
+        if (enginePid === 0 || event.overrideRedirect || event.parent !== root) return;
+        client.ChangeWindowAttributes(event.wid, {
+          eventMask: maskOf("PropertyChange", "FocusChange", "StructureNotify"),
+        });
+        break;
+      case "PropertyNotify":
+        // A window can be gone before its property is read.
+        handleProperty(event).catch(() => {});
+        break;
+      case "FocusIn":
+      case "FocusOut":
+        // Modes 1 and 2 are keyboard grabs, such as a shortcut's; detail 5 and above follow the pointer.
+        if (ours.has(event.wid) && event.mode !== 1 && event.mode !== 2 && event.detail < 5)
+          tell("window", { id: event.wid, focused: event.name === "FocusIn" });
+        break;
+      case "ConfigureNotify":
+        if (ours.has(event.wid1) && !held.has(event.wid1)) tellBounds(event.wid1).catch(() => {});
+        break;
+      case "DestroyNotify":
+        held.delete(event.wid);
+        ours.delete(event.wid);
+        break;
+    }
+  });
+
+  async function hasManager() {
+    return (await x.readNumbers(root, "_NET_SUPPORTING_WM_CHECK")).length > 0;
+  }
+
+  async function writeLook(id: number, look: WindowLook) {
+    const names = [
+      look.maximized && "_NET_WM_STATE_MAXIMIZED_VERT",
+      look.maximized && "_NET_WM_STATE_MAXIMIZED_HORZ",
+      look.fullScreen && "_NET_WM_STATE_FULLSCREEN",
+      look.skipTaskbar && "_NET_WM_STATE_SKIP_TASKBAR",
+      look.onTop && "_NET_WM_STATE_ABOVE",
+    ].filter((name) => name !== false);
+    await Promise.all([
+      writeFrame(id, look.frame),
+      writeSizeHints(id, look),
+      Promise.all(names.map(x.atom)).then((atoms) =>
+        x.writeNumbers(id, "_NET_WM_STATE", "ATOM", atoms),
+      ),
+      look.transientFor !== null &&
+        x.writeNumbers(id, "WM_TRANSIENT_FOR", "WINDOW", [look.transientFor]),
+    ]);
+  }
+
+  function writeFrame(id: number, frame: boolean) {
+    const hints = frame ? [2, 0, 1, 0, 0] : [2, 0, 0, 0, 0];
+    return x.writeNumbers(id, "_MOTIF_WM_HINTS", "_MOTIF_WM_HINTS", hints);
+  }
+
+  async function writeSizeHints(id: number, look: WindowLook) {
+    const { width, height } = await x.ask<{ width: number; height: number }>("GetGeometry", id);
+    const [userPosition, minimum, maximum] = [1, 16, 32];
+    const least = look.resizable ? look.minimumSize : [width, height];
+    const most = look.resizable ? look.maximumSize : [width, height];
+    const hasMost = (most[0] ?? 0) > 0 || (most[1] ?? 0) > 0;
+    const hints = Array<number>(18).fill(0);
+    hints[0] = minimum | (hasMost ? maximum : 0) | (look.position ? userPosition : 0);
+    hints[1] = look.position?.x ?? 0;
+    hints[2] = look.position?.y ?? 0;
+    hints[5] = least[0] ?? 0;
+    hints[6] = least[1] ?? 0;
+    hints[7] = most[0] || 32767;
+    hints[8] = most[1] || 32767;
+    await x.writeNumbers(
+      id,
+      "WM_NORMAL_HINTS",
+      "WM_SIZE_HINTS",
+      hints.map((value) => value >>> 0),
+    );
+  }
+
+  return {
+    /** From now on the windows of this process are held back until they are shown. */
+    watchEngine: (pid: number) => {
+      enginePid = pid;
+      x.watchRoot(maskOf("SubstructureNotify"));
+    },
+
+    /** Gives the window whose title carries the key. */
+    claimWindow: async (key: string): Promise<number> => {
+      const claimed = new Promise<number>((resolve) => claims.set(key, resolve));
+      await Promise.all([...held].map((id) => matchTitle(id).catch(() => {})));
+      return claimed;
+    },
+
+    /** Lets go of windows that nobody claims but that a person asked for, such as developer tools. */
+    releaseWindow: async (title: string) => {
+      for (const id of held) {
+        if (!(await readText(id, "_NET_WM_NAME")).includes(title)) continue;
+        held.delete(id);
+        client.ReparentWindow(id, root, 0, 0);
+        client.MapWindow(id);
+      }
+    },
+
+    showWindow: async (id: number, look: WindowLook) => {
+      await writeLook(id, look);
+      const { x: left, y: top } = look.position ?? { x: 0, y: 0 };
+      if (held.delete(id)) client.ReparentWindow(id, root, left, top);
+      client.MapWindow(id);
+    },
+
+    hideWindow: (id: number) => {
+      if (held.has(id)) return;
+      client.UnmapWindow(id);
+      // Tells the window manager to forget the window, also when it was minimised.
+      client.SendEvent(root, 0, maskOf("SubstructureRedirect", "SubstructureNotify"), {
+        name: "UnmapNotify",
+        event: root,
+        wid: id,
+        wid1: id,
+        fromConfigure: false,
+      });
+    },
+
+    activateWindow: async (id: number) => {
+      if (await hasManager()) {
+        await x.tellManager(id, "_NET_ACTIVE_WINDOW", [2, 0, 0, 0, 0]);
+        return;
+      }
+      client.RaiseWindow(id);
+      client.SetInputFocus(id, 2);
+    },
+
+    /** Changes states of a window that is shown. */
+    setWindowState: async (id: number, on: boolean, ...names: string[]) => {
+      const [first = 0, second = 0] = await Promise.all(names.map(x.atom));
+      await x.tellManager(id, "_NET_WM_STATE", [on ? add : remove, first, second, 2, 0]);
+    },
+
+    setWindowFrame: writeFrame,
+    setWindowLimits: writeSizeHints,
+
+    /** Places a window just above another one. */
+    stackWindow: async (id: number, sibling: number) => {
+      if (await hasManager()) await x.tellManager(id, "_NET_RESTACK_WINDOW", [2, sibling, 0, 0, 0]);
+      else client.ConfigureWindow(id, { sibling, stackMode: 0 });
+    },
+
+    raiseWindow: (id: number) => client.RaiseWindow(id),
+
+    lowerWindow: (id: number) => client.LowerWindow(id),
+
+    minimizeWindow: (id: number) => x.tellManager(id, "WM_CHANGE_STATE", [iconic, 0, 0, 0, 0]),
+
+    restoreWindow: async (id: number) => {
+      client.MapWindow(id);
+      if (await hasManager()) await x.tellManager(id, "_NET_ACTIVE_WINDOW", [2, 0, 0, 0, 0]);
+    },
+
+    placeWindow: (id: number, bounds: Partial<Rectangle>) => client.ConfigureWindow(id, bounds),
+
+    /** In the middle of what panels leave of the screen. */
+    centerWindow: async (id: number) => {
+      const [{ width, height }, screen, [left = 0, top = 0, ...area]] = await Promise.all([
+        x.ask<Rectangle>("GetGeometry", id),
+        x.ask<Rectangle>("GetGeometry", root),
+        x.readNumbers(root, "_NET_WORKAREA"),
+      ]);
+      const [areaWidth = screen.width, areaHeight = screen.height] = area;
+      client.ConfigureWindow(id, {
+        x: left + Math.max(0, Math.round((areaWidth - width) / 2)),
+        y: top + Math.max(0, Math.round((areaHeight - height) / 2)),
+      });
+    },
+  };
+}

@@ -1,5 +1,5 @@
 /** Who calls from a page, and whether the channel table lets them. */
-import type { BrowserWindow, WebContents, WebFrameMain } from "electron";
+import type { BrowserWindow, WebContents } from "electron";
 import type { Call, Caller } from "@/constants/channels";
 import type { TavrixApp } from "@/main/application";
 import type { AppBaseWindow } from "@/main/windows/base-window";
@@ -14,13 +14,17 @@ export interface CallingPage {
   readonly nativeWindow: BrowserWindow | null;
 }
 
-type Origin = Pick<WebFrameMain, "url" | "parent"> | null;
+/** The frame that calls; one inside another page has a parent. */
+interface CallingFrame {
+  readonly url: string;
+  readonly parent: unknown;
+}
 
 /** Why a call is refused, in a word for the log; null when it may pass. */
 export function findRefusal(
   { callers }: Pick<Call, "callers">,
   kind: Caller | null,
-  frame: Origin,
+  frame: CallingFrame | null,
   folder: string,
 ): string | null {
   if (!kind) return "unknown window";

@@ -56,7 +56,8 @@ async function makeLinks(links: readonly Link[], folder: string): Promise<void> 
       if (!isInside(await findEnd(join(folder, name)), folder)) throw new UnsafeNameError(name);
     }
   } catch (error) {
-    for (const { name } of made) await rm(join(folder, name), { force: true });
+    // The latest first: its place may be reached through an earlier one only.
+    for (const { name } of made.reverse()) await rm(join(folder, name), { force: true });
     throw error;
   }
 }

@@ -12,6 +12,7 @@ import type { QuitTask } from "@/constants/channel-data";
 import { remoteEvents } from "@/constants/remote-events";
 import { PERF_MARK } from "@/utils/perf";
 import type { TextTable } from "@/utils/text-map";
+import { bindProductChannels } from "./channels/product";
 import { applicationIdPrefix, communityAddress, mainConfig } from "./config";
 import { chooseExternalAction } from "./external-address";
 import { mainLang } from "./language";
@@ -42,6 +43,7 @@ export class TavrixApp {
 
   constructor() {
     this.bindAppEvents();
+    bindProductChannels(this);
     console.log(`>> TavrixApp: created, app path is "${app.getAppPath()}".`);
   }
 

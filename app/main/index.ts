@@ -3,7 +3,9 @@ import { app, session } from "electron";
 import "@/utils/debug";
 import { PERF_MARK } from "@/utils/perf";
 import { TavrixApp } from "./application";
+import { bindDesktopServiceChannels } from "./channels/desktop-services";
 import { openServersToOwnPages } from "./cross-origin";
+import { bindLocalChannels } from "./local";
 import { maskConsole } from "./logging";
 import { connectHarness } from "./perf/harness";
 import { isLinux, isMac, macQuit } from "./platform";
@@ -42,9 +44,16 @@ function start(): void {
     openServersToOwnPages(session.defaultSession);
     application.ready();
   });
-  // Whoever ends the program from outside isn't asked: its windows go, and the pages' data is kept.
+  app
+    .whenReady()
+    .then(() => {
+      bindLocalChannels(application);
+      bindDesktopServiceChannels(application);
+    })
+    .catch((error) => console.error(">> ShellApp: cannot offer all desktop services", error));
+  // Nobody is asked about a program that is ended from outside, as when the session closes.
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
-    process.once(signal, () => application.quit());
+    process.on(signal, () => app.exit(0));
   }
 }
 

@@ -1,0 +1,176 @@
+/** The texts of this page. `lang` is one object for the page's whole life; its contents change. */
+import config, { type LangConfig, type OfferedLanguage } from "@/config";
+import { Language } from "@/constants";
+import { type EventSubscriptionId, events } from "@/core/events";
+import { zhCN } from "@/lang/zh-cn";
+import { callDesktopService } from "@/utils/desktop-services";
+import { registerExtensionAPI } from "@/utils/extension-runtime";
+import { LangHelper } from "@/utils/lang-helper";
+import { getStoreItem, setStoreItem } from "@/utils/store";
+import { type DateLike, describeDate, shortenDate } from "./dates";
+
+declare module "@/core/events" {
+  interface EventMap {
+    "lang.change": [lang: Lang];
+  }
+}
+
+const LANG_NAME = "LANG_NAME";
+const JUST_NOW = 1000;
+
+const helper = new LangHelper();
+let langConfig: LangConfig = config.lang;
+let lastSwitch = 0;
+let latestLoad = 0;
+
+const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+
+/** The texts in what a file or the configuration holds; anything else in it is left out. */
+const textsIn = (value: unknown): Record<string, string> =>
+  isRecord(value)
+    ? Object.fromEntries(
+        Object.entries(value).filter(
+          (entry): entry is [string, string] => typeof entry[1] === "string",
+        ),
+      )
+    : {};
+
+function saveLangName(name: string): void {
+  try {
+    setStoreItem(LANG_NAME, name);
+  } catch (error) {
+    console.warn("The chosen language could not be saved.", error);
+  }
+}
+
+/**
+ * Switches to a language. When several are asked for at once, the last one stays.
+ *
+ * @param notify tell the main process, and through it the other windows
+ */
+export async function loadLanguage(name: string, notify = true): Promise<void> {
+  if (!name) throw new Error("Must provide the langName.");
+  latestLoad += 1;
+  const load = latestLoad;
+  if (name === helper.name) return;
+  const fetched =
+    name === Language.zhCN
+      ? null
+      : await callDesktopService("language.loadLangData", name, config.system.langFilePathFormat);
+  if (load !== latestLoad) return;
+  lastSwitch = Date.now();
+  const table = { ...zhCN, ...textsIn(fetched), ...textsIn(langConfig[name]) };
+  helper.change(name, table);
+  saveLangName(name);
+  try {
+    events.emit("lang.change", lang);
+  } finally {
+    if (notify) callDesktopService("language.handleLangChange", name, table);
+  }
+}
+
+/** Loads the language that this page starts with. */
+export async function initLang(extra: Partial<LangConfig> = {}): Promise<void> {
+  langConfig = { ...config.lang, ...extra };
+  const candidates = [
+    getStoreItem(LANG_NAME),
+    config.ui.defaultLang,
+    callDesktopService("language.getPlatformLangName", config.lang),
+  ];
+  // Another window switched: the main process knows already.
+  callDesktopService("language.setRequestChangeLangHandler", (name: string) => {
+    loadLanguage(name, false).catch(console.error);
+  });
+  await loadLanguage(
+    candidates.find((name): name is string => typeof name === "string" && name !== "") ??
+      Language.zhCN,
+  );
+}
+
+export function onLangChange(listener: (lang: Lang) => unknown): EventSubscriptionId {
+  return events.on("lang.change", listener);
+}
+
+export const getAllLangList = (): readonly OfferedLanguage[] => langConfig.ALL;
+
+export const isSupportMultiLanguages = (): boolean => getAllLangList().length > 1;
+
+/** What a language calls itself. */
+export const getLangDisplayName = (name: string | undefined = helper.name): string | undefined =>
+  getAllLangList().find((language) => language.name === name)?.label;
+
+export const isJustLangSwitched = (): boolean => Date.now() - lastSwitch <= JUST_NOW;
+
+/** "Just now", "5 minutes ago", "09:05", "Yesterday" or a date, whatever says most. */
+export const describeDateFromNow = (date: DateLike, reference: DateLike = new Date()): string =>
+  describeDate(helper, date, reference);
+
+/** A date with its time, as short as it is still clear. */
+export const getShortTextOfDate = (date: DateLike, reference: DateLike = new Date()): string =>
+  shortenDate(helper, date, reference);
+
+/** A text, or one for each language, with `default` for those that are missing. */
+export type LocalizedText = string | Readonly<Record<string, string | null | undefined>>;
+
+/** The current language's form of a per-language value. */
+export function getStringFromObject(value: LocalizedText | null | undefined): string | undefined;
+export function getStringFromObject<Fallback>(
+  value: LocalizedText | null | undefined,
+  fallback: Fallback,
+): string | Fallback;
+export function getStringFromObject(
+  value: LocalizedText | null | undefined,
+  fallback?: unknown,
+): unknown {
+  if (!isRecord(value)) return value ?? fallback;
+  const names = [helper.name, "default", value.defaultLang, Object.keys(value)[0]];
+  const found = names.find((name) => Object.hasOwn(value, String(name)));
+  return (found === undefined ? undefined : value[String(found)]) ?? fallback;
+}
+
+/** The path of one of the application's images, in the form for the current language. */
+export const getMediaPath = (name: string): string =>
+  config.media[`image.path.${helper.name}.${name}`] ??
+  config.media[`image.path.${name}`] ??
+  `${config.media["image.path"]}${name}.png`;
+
+const members = {
+  isJustLangSwitched,
+  getAllLangList,
+  getLangDisplayName,
+  describeDateFromNow,
+  isSupportMultiLanguages,
+  getMediaPath,
+  getStringFromObject,
+  getShortTextOfDate,
+};
+
+type Members = typeof members;
+
+export interface Lang extends LangHelper, Members {
+  onLangChange(listener: (lang: Lang) => unknown): EventSubscriptionId;
+}
+
+export const lang: Lang = Object.assign(helper, members, { onLangChange });
+Object.assign(globalThis, { $lang: lang });
+
+registerExtensionAPI({
+  name: "lang",
+  type: "lib",
+  moduleName: "lang",
+  data: lang,
+  libExportAll: true,
+  level: 7,
+});
+registerExtensionAPI({
+  name: "env.lang",
+  dataType: "langName: string",
+  get data() {
+    return lang.name;
+  },
+  type: "data",
+  level: 5,
+});
+
+export default lang;

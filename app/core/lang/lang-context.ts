@@ -1,0 +1,19 @@
+import { createContext, useContext } from "react";
+import { type Lang, lang } from ".";
+
+export interface LangContextValue {
+  readonly lang: Lang;
+  /**
+   * The language in use. `lang` stays the same object when it switches: a new name is what makes
+   * components draw again.
+   */
+  readonly langName: string | undefined;
+}
+
+/** The window's root view provides it, anew after every switch. */
+export const LangContext = createContext<LangContextValue>({ lang, langName: lang.name });
+
+export function useLang(): readonly [lang: Lang, langName: string | undefined] {
+  const context = useContext(LangContext);
+  return [context.lang, context.langName];
+}

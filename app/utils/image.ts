@@ -1,0 +1,29 @@
+export interface ImageSize {
+  readonly width: number;
+  readonly height: number;
+}
+
+export const getImageSize = (address: string): Promise<ImageSize> =>
+  new Promise((resolve, reject) => {
+    const image = new Image();
+    image.onload = () => resolve({ width: image.naturalWidth, height: image.naturalHeight });
+    image.onerror = (error) => {
+      console.error(`Cannot load image from "${address}".`);
+      reject(error);
+    };
+    image.src = address;
+  });
+
+/** Shrinks a size into a box and keeps its proportions; a side that the box leaves out is free. */
+export function getThumbnailSize({ width, height }: ImageSize, box: Partial<ImageSize>): ImageSize {
+  const narrowed =
+    box.width && width > box.width
+      ? { width: box.width, height: Math.floor((box.width * height) / width) }
+      : { width, height };
+  return box.height && narrowed.height > box.height
+    ? {
+        width: Math.floor((box.height * narrowed.width) / narrowed.height),
+        height: box.height,
+      }
+    : narrowed;
+}

@@ -1,0 +1,128 @@
+/** Hotkeys are texts like "Ctrl+Shift+A", with the modifiers named as the system calls them. */
+
+export type KeyNaming = "windows" | "osx" | "other";
+
+/** First occurrences are replaced, in this order. */
+const NAMES_BY_SYSTEM: Readonly<Record<KeyNaming, readonly (readonly [string, string])[]>> = {
+  windows: [
+    ["Meta", "Windows"],
+    ["Command", "Windows"],
+    ["Option", "Alt"],
+  ],
+  osx: [
+    ["Meta", "Command"],
+    ["Windows", "Command"],
+    ["Alt", "Option"],
+  ],
+  other: [
+    ["Command", "Meta"],
+    ["Windows", "Meta"],
+    ["Option", "Alt"],
+  ],
+};
+
+let naming: KeyNaming = "other";
+
+/** Which system runs is known to a later row, which says it here at start. */
+export function setKeyNaming(system: KeyNaming): void {
+  naming = system;
+}
+
+const KEY_NAMES: Readonly<Record<number, string>> = {
+  8: "Backspace",
+  9: "Tab",
+  13: "Enter",
+  16: "Shift",
+  17: "Ctrl",
+  18: "Alt",
+  19: "Pause",
+  20: "Capslock",
+  27: "Esc",
+  32: "Space",
+  33: "PageUp",
+  34: "PageDown",
+  35: "End",
+  36: "Home",
+  37: "Left",
+  38: "Up",
+  39: "Right",
+  40: "Down",
+  45: "Insert",
+  46: "Del",
+  106: "*",
+  107: "+",
+  109: "-",
+  110: ".",
+  111: "/",
+  144: "NumLock",
+  145: "Scroll",
+  186: ";",
+  187: "=",
+  188: ",",
+  189: "-",
+  190: ".",
+  191: "/",
+  192: "`",
+  219: "[",
+  220: "\\",
+  221: "]",
+  222: "'",
+  224: "Meta",
+};
+
+const MODIFIERS: ReadonlySet<string> = new Set([
+  "Alt",
+  "Meta",
+  "Ctrl",
+  "Shift",
+  "Option",
+  "Windows",
+  "Command",
+]);
+
+/** As keyboard events name them; their codes differ between engines. */
+const MODIFIER_KEYS: ReadonlySet<string> = new Set(["Shift", "Control", "Alt", "AltGraph", "Meta"]);
+const MODIFIER_CODES: ReadonlySet<number> = new Set([16, 17, 18, 224]);
+
+const isBetween = (code: number, first: number, last: number): boolean =>
+  code >= first && code <= last;
+
+function nameKey(code: number, key: string): string {
+  if (isBetween(code, 96, 105)) return String(code - 96);
+  if (isBetween(code, 112, 123)) return `F${code - 111}`;
+  const isLetterOrDigit = isBetween(code, 48, 57) || isBetween(code, 65, 90);
+  return KEY_NAMES[code] ?? (isLetterOrDigit ? String.fromCharCode(code) : key);
+}
+
+export function formatKeyDecoration<Text extends string | null | undefined>(
+  hotkey: Text,
+): string | Text {
+  if (!hotkey) return hotkey;
+  return NAMES_BY_SYSTEM[naming].reduce<string>(
+    (text, [name, systemName]) => text.replace(name, systemName),
+    hotkey,
+  );
+}
+
+type KeyPress = Pick<
+  KeyboardEvent,
+  "shiftKey" | "ctrlKey" | "altKey" | "metaKey" | "keyCode" | "key"
+>;
+
+/** The hotkey text of what is pressed. */
+export function getKeyDecoration(event: KeyPress): string {
+  const { keyCode, key } = event;
+  const isModifier = MODIFIER_CODES.has(keyCode) || MODIFIER_KEYS.has(key);
+  const parts = [
+    event.shiftKey && "Shift",
+    event.ctrlKey && "Ctrl",
+    event.altKey && "Alt",
+    event.metaKey && "Meta",
+    keyCode !== 0 && !isModifier && nameKey(keyCode, key),
+  ];
+  return formatKeyDecoration(parts.filter(Boolean).join("+"));
+}
+
+/** Modifiers alone are no usable hotkey. */
+export const isOnlyModifyKeys = (hotkey: string | null | undefined): boolean =>
+  Boolean(hotkey) && (hotkey ?? "").split("+").every((name) => MODIFIERS.has(name));

@@ -1,0 +1,25 @@
+export interface RequestForm {
+  /** "PATH_INFO" for addresses like "user-view-3.html", anything else for a query. */
+  readonly requestType?: string;
+  readonly requestFix?: string;
+  readonly type?: string;
+}
+
+/** The address of a page of the back end, whose base ends in "/". */
+export function generateRequestURL(
+  base: string,
+  module: string,
+  method: string,
+  params: Readonly<Record<string, string | number | boolean>> = {},
+  { requestType = "GET", requestFix = "-", type = "html" }: RequestForm = {},
+): string {
+  const [moduleName, methodName] = [encodeURIComponent(module), encodeURIComponent(method)];
+  if (requestType === "PATH_INFO") {
+    const values = Object.values(params).map(encodeURIComponent);
+    return `${base}${[moduleName, methodName, ...values].join(requestFix)}.${type}`;
+  }
+  const query = Object.entries(params).map(
+    ([name, value]) => `&${encodeURIComponent(name)}=${encodeURIComponent(value)}`,
+  );
+  return `${base}index.php?m=${moduleName}&f=${methodName}${query.join("")}`;
+}

@@ -1,0 +1,87 @@
+/** Sorts the window's width into four classes, so that views change their layout only between them. */
+
+export const WindowSizeType = { small: 1, middle: 2, normal: 3, large: 4 } as const;
+export type WindowSizeType = (typeof WindowSizeType)[keyof typeof WindowSizeType];
+
+const typeOf = (width: number): WindowSizeType => {
+  if (width < 500) return WindowSizeType.small;
+  if (width < 740) return WindowSizeType.middle;
+  return width < 1080 ? WindowSizeType.normal : WindowSizeType.large;
+};
+
+export class WindowSizeInfo {
+  readonly type: WindowSizeType;
+
+  constructor(
+    readonly width = window.innerWidth,
+    readonly height = window.innerHeight,
+  ) {
+    this.type = typeOf(width);
+  }
+
+  get isSmall(): boolean {
+    return this.type === WindowSizeType.small;
+  }
+
+  get isLargerThanSmall(): boolean {
+    return this.type > WindowSizeType.small;
+  }
+
+  get isMiddle(): boolean {
+    return this.type === WindowSizeType.middle;
+  }
+
+  get isLargerThanMiddle(): boolean {
+    return this.type > WindowSizeType.middle;
+  }
+
+  get isSmallerThanMiddle(): boolean {
+    return this.type < WindowSizeType.middle;
+  }
+
+  get isNormal(): boolean {
+    return this.type === WindowSizeType.normal;
+  }
+
+  get isLargerThanNormal(): boolean {
+    return this.type > WindowSizeType.normal;
+  }
+
+  get isSmallerThanNormal(): boolean {
+    return this.type < WindowSizeType.normal;
+  }
+
+  get isLarge(): boolean {
+    return this.type === WindowSizeType.large;
+  }
+
+  get isSmallerThanLarge(): boolean {
+    return this.type < WindowSizeType.large;
+  }
+}
+
+type Listener = (info: WindowSizeInfo) => void;
+
+let current = new WindowSizeInfo();
+const listeners = new Set<Listener>();
+
+window.addEventListener("resize", () => {
+  const info = new WindowSizeInfo();
+  if (info.type === current.type) return;
+  current = info;
+  for (const listener of [...listeners]) listener(info);
+});
+
+/** Hands every subscriber the window's size now, and again whenever its class changes. */
+export const windowSizeTypeSubject = {
+  get value(): WindowSizeInfo {
+    return current;
+  },
+
+  subscribe(onChange: Listener): { unsubscribe(): void } {
+    const listener: Listener = (info) => onChange(info);
+    listeners.add(listener);
+    onChange(current);
+    return { unsubscribe: () => listeners.delete(listener) };
+  },
+};

@@ -3,6 +3,7 @@ import config, { type LangConfig, type OfferedLanguage } from "@/config";
 import { Language } from "@/constants";
 import { type EventSubscriptionId, events } from "@/core/events";
 import { zhCN } from "@/lang/zh-cn";
+import { setCopyCodeHint } from "@/utils/copy-code-hint";
 import { callDesktopService } from "@/utils/desktop-services";
 import { registerExtensionAPI } from "@/utils/extension-runtime";
 import { LangHelper } from "@/utils/lang-helper";
@@ -154,6 +155,7 @@ export interface Lang extends LangHelper, Members {
 
 export const lang: Lang = Object.assign(helper, members, { onLangChange });
 Object.assign(globalThis, { $lang: lang });
+setCopyCodeHint(() => lang.string("common.copyCode"));
 
 registerExtensionAPI({
   name: "lang",

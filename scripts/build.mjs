@@ -108,12 +108,20 @@ async function buildHostBundles() {
   });
   await build({
     ...pageBundle,
-    entryPoints: {
-      bridge: join(root, "app/context-bridge/index.ts"),
-      start: join(root, "app/page-start/index.ts"),
-    },
+    entryPoints: { bridge: join(root, "app/context-bridge/index.ts") },
     outdir: dist,
     alias: { electron: join(root, "host/page/index.ts") },
+    // Electron's program has put the bridge in place before the page began.
+    banner: { js: 'if (!("shellAPI" in window)) {' },
+    footer: { js: "}" },
+  });
+  await build({
+    ...pageBundle,
+    entryPoints: {
+      "dist/start": join(root, "app/page-start/index.ts"),
+      "assets/webapp-bridge": join(root, "app/assets/webapp-bridge.ts"),
+    },
+    outdir: join(buildFolder, "app"),
   });
 }
 

@@ -1,0 +1,10 @@
+import { expect, test, vi } from "vitest";
+
+test("a web page's dialogs become addresses for the view around it, or refusals", async () => {
+  const open = vi.spyOn(window, "open").mockReturnValue(null);
+  await import("./webapp-bridge");
+  window.alert("a b/中");
+  expect(open).toHaveBeenCalledWith("krt://webview/alert/a%20b%2F%E4%B8%AD", "_blank");
+  expect([window.confirm("?"), window.prompt("?")]).toEqual([undefined, undefined]);
+  expect(open).toHaveBeenCalledOnce();
+});

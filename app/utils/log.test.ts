@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { CodedError } from "./coded-error";
 import { styledLine } from "./console-style";
 import * as debug from "./debug";
@@ -75,4 +75,18 @@ test("what holds no secret stays the same, also in a circle", () => {
   const circle: Record<string, unknown> = { password: HIDDEN };
   circle.self = circle;
   expect(maskSecrets(circle)).toEqual({ password: "***", self: "…" });
+});
+
+test("the banner says what runs, without secrets", async () => {
+  vi.stubEnv("HOT", "");
+  vi.stubEnv("BROWSER_URL_PARAMS", `a=1&token=${HIDDEN}`);
+  vi.stubEnv("DEV_TOOLS", undefined);
+  const table = vi.spyOn(console, "table").mockImplementation(() => {});
+  vi.spyOn(console, "groupCollapsed").mockImplementation(() => {});
+  await import("./log");
+  vi.unstubAllEnvs();
+  vi.restoreAllMocks();
+  const rows = table.mock.calls[0]?.[0];
+  expect(rows).toMatchObject({ "env.HOT": "", "env.BROWSER_URL_PARAMS": "a=1&token=***" });
+  expect(rows).not.toHaveProperty("env.DEV_TOOLS");
 });

@@ -26,12 +26,12 @@ const TEXT_RULES: readonly (readonly [RegExp, string])[] = [
   // Fields of a query, a cookie or a form, also when the whole address is itself encoded.
   [
     new RegExp(
-      `((?:\\b|_)[\\w-]*(?:${SECRET_WORDS})(?:=|%3D)|\\bsid(?:-\\w+)?(?:=|%3D))(?:(?!%26)[^\\s&;"'<>#])+`,
+      `((?:${SECRET_WORDS})(?:=|%3D)|\\bsid(?:-\\w+)?(?:=|%3D))(?:(?!%26)[^\\s&;"'<>#])+`,
       "gi",
     ),
     `$1${MASK}`,
   ],
-  [new RegExp(`("[\\w-]*(?:${SECRET_WORDS})"\\s*:\\s*")[^"]+`, "gi"), `$1${MASK}`],
+  [new RegExp(`((?:${SECRET_WORDS})"\\s*:\\s*")[^"]+`, "gi"), `$1${MASK}`],
   // The back end's log-in address in its path form holds the key between separators.
   [/(\bim[-_/.]authorize)[-_/.][^\s"'<>]+/g, `$1-${MASK}`],
 ];

@@ -10,7 +10,13 @@ import type { Calls } from "./electron-types";
 import type { EngineSession } from "./engine/connection";
 import { engine, type NewPage } from "./engine/engine";
 import type { Commands, PausedRequest } from "./engine/protocol";
-import { hostCalls, ipcMain, type PageFrame } from "./ipc-main";
+import {
+  hostCalls,
+  type InvokeEvent,
+  ipcMain,
+  type MessageEvent,
+  type PageFrame,
+} from "./ipc-main";
 import { applicationFolder } from "./paths";
 import { webRequest } from "./web-request";
 
@@ -258,8 +264,28 @@ export class WebContents extends EventEmitter {
     this.#run("Target.openDevTools", { targetId: this.#targetId });
   }
 
+  /** The browser's own window of tools has a key and a button to close it. */
+  toggleDevTools(): void {
+    this.openDevTools();
+  }
+
   inspectElement(_x: number, _y: number): void {
     this.openDevTools();
+  }
+
+  /** Where files lie that the page holds under this key; empty for those that lie nowhere. */
+  async findPaths(key: number, count: number): Promise<string[]> {
+    const page = await this.#page;
+    const find = async (_: unknown, index: number) => {
+      const expression = `hostFiles(${Number(key)})[${index}]`;
+      const { result } = await page.send("Runtime.evaluate", { expression });
+      const { objectId } = result;
+      if (!objectId) return "";
+      const { path } = await page.send("DOM.getFileInfo", { objectId });
+      page.send("Runtime.releaseObject", { objectId }).catch(() => {});
+      return path;
+    };
+    return Promise.all(Array.from({ length: count }, find));
   }
 
   /** Ends the page without asking it. */
@@ -372,6 +398,13 @@ const describeStranger = (url: string): string =>
   URL.canParse(url)
     ? `a page of ${new URL(url).protocol}//${new URL(url).host}`
     : "an unknown page";
+
+hostCalls.handle("host:find-paths", ({ sender }: InvokeEvent, key: number, count: number) =>
+  sender.findPaths(key, count),
+);
+hostCalls.on("host:context-menu", ({ sender }: MessageEvent, click: object) =>
+  sender.emit("context-menu", createCancellableEvent({}), click),
+);
 
 export const webContents = {
   fromId: (id: number) => all.get(id),

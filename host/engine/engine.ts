@@ -30,6 +30,8 @@ class Engine {
   #isUp: Promise<void> | null = null;
   #isEnding = false;
   #errors = "";
+  /** Sessions of the pages that are there, by target. */
+  readonly #pages = new Map<string, EngineSession>();
   #handlers: Handlers | null = null;
 
   setHandlers(handlers: Handlers): void {
@@ -73,9 +75,7 @@ class Engine {
     });
     this.#process = child;
     child.on("error", (error) => this.#handlers?.onLost(error.message));
-    child.on("exit", () => {
-      if (!this.#isEnding) this.#handlers?.onLost(this.#errors.trim());
-    });
+    child.on("exit", () => this.#handleExit());
     child.stderr?.on("data", (data) => {
       this.#errors = `${this.#errors}${data}`.slice(-2000);
     });
@@ -87,10 +87,24 @@ class Engine {
     const firstPage = new Promise<void>((resolve) => {
       browser.on("Target.attachedToTarget", ({ sessionId, targetInfo: target }) => {
         resolve();
-        this.#handlers?.onPage({ target, session: connection.session(sessionId) });
+        const session = connection.session(sessionId);
+        this.#pages.set(target.targetId, session);
+        this.#handlers?.onPage({ target, session });
       });
     });
     browser.on("Target.detachedFromTarget", ({ sessionId }) => connection.forget(sessionId));
+    // What the browser tells of a page reaches those who follow the page.
+    browser.on("Target.targetInfoChanged", (event) =>
+      this.#pages.get(event.targetInfo.targetId)?.handleEvent("Target.targetInfoChanged", event),
+    );
+    browser.on("Target.targetCrashed", (event) =>
+      this.#pages.get(event.targetId)?.handleEvent("Target.targetCrashed", event),
+    );
+    browser.on("Target.targetDestroyed", (event) => {
+      const session = this.#pages.get(event.targetId);
+      this.#pages.delete(event.targetId);
+      session?.handleEvent("Target.targetDestroyed", event);
+    });
     const filter = [{ type: "page" }];
     await Promise.all([
       browser.send("Target.setDiscoverTargets", { discover: true, filter }),
@@ -102,6 +116,15 @@ class Engine {
       }),
       firstPage,
     ]);
+  }
+
+  /** The browser ends by itself with its last window, and starts anew with the next one. */
+  #handleExit() {
+    if (this.#isEnding) return;
+    const wasAsked = this.#pages.size === 0 && this.#process?.exitCode === 0;
+    this.#process = null;
+    this.#isUp = null;
+    if (!wasAsked) this.#handlers?.onLost(this.#errors.trim());
   }
 
   /** Asks the browser to end and waits: a killed one loses the latest of what pages have stored. */

@@ -2,12 +2,21 @@
  * Stands in for Electron's module `electron` in the page bridge. It's part of the first script of
  * the page file, so that it's in place before anything else runs.
  */
-
+import { reportContextMenus } from "./context-menu";
+import { followFiles } from "./files";
+import { cancelBrowserKeys } from "./keys";
 import { guardNavigation } from "./navigation";
 import { showTitleKey } from "./title";
+import { followZoom } from "./zoom";
 
 export { contextBridge } from "./context-bridge";
+export { webUtils } from "./files";
 export { ipcRenderer } from "./ipc-renderer";
 
 showTitleKey();
+followZoom();
+followFiles();
 guardNavigation();
+// Last, so that the page's own listeners on the document come first.
+cancelBrowserKeys();
+reportContextMenus();

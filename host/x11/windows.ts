@@ -7,14 +7,17 @@ import type { XEvent } from "x11";
 import type { XConnection } from "./connection";
 import type { Rectangle, Tell, WindowStates } from "./news";
 
-/** How a window meets the window manager, which forgets all of it when the window is hidden. */
-export interface WindowLook {
+/** How a window meets the window manager, which forgets most of it when the window is hidden. */
+export interface WindowLook extends SizeLimits {
   frame: boolean;
   skipTaskbar: boolean;
   onTop: boolean;
   maximized: boolean;
   fullScreen: boolean;
   transientFor: number | null;
+}
+
+export interface SizeLimits {
   /** Null leaves the place to the window manager. */
   position: { x: number; y: number } | null;
   minimumSize: [number, number];
@@ -27,6 +30,28 @@ const iconic = 3;
 const remove = 0;
 const add = 1;
 
+function buildSizeHints(
+  { position, minimumSize, maximumSize, resizable }: SizeLimits,
+  width: number,
+  height: number,
+): number[] {
+  const [hasPosition, hasMinimum, hasMaximum] = [1, 16, 32];
+  const [minWidth, minHeight] = resizable ? minimumSize : [width, height];
+  const [maxWidth, maxHeight] = resizable ? maximumSize : [width, height];
+  const hints = Array<number>(18).fill(0);
+  hints[0] =
+    (position ? hasPosition : 0) |
+    (minWidth + minHeight > 0 ? hasMinimum : 0) |
+    (maxWidth + maxHeight > 0 ? hasMaximum : 0);
+  hints[5] = minWidth;
+  hints[6] = minHeight;
+  if (maxWidth + maxHeight > 0) {
+    hints[7] = maxWidth || 32767;
+    hints[8] = maxHeight || 32767;
+  }
+  return hints;
+}
+
 export function createWindowOperations(x: XConnection, tell: Tell) {
   const { client, root } = x;
   const mask = client.eventMask;
@@ -38,6 +63,8 @@ export function createWindowOperations(x: XConnection, tell: Tell) {
   const held = new Set<number>();
   const ours = new Set<number>();
   const claims = new Map<string, (id: number) => void>();
+  /** The engine writes size limits of its own at times; these are what holds. */
+  const limits = new Map<number, SizeLimits>();
 
   async function readText(id: number, name: string) {
     return (await x.readProperty(id, name)).data.toString();
@@ -96,12 +123,15 @@ export function createWindowOperations(x: XConnection, tell: Tell) {
   }
 
   async function handleProperty({ wid, atom }: XEvent) {
-    const [role, name, states, state] = await Promise.all([
+    const [role, name, hints, states, state] = await Promise.all([
       x.atom("WM_WINDOW_ROLE"),
       x.atom("_NET_WM_NAME"),
+      x.atom("WM_NORMAL_HINTS"),
       x.atom("_NET_WM_STATE"),
       x.atom("WM_STATE"),
     ]);
+    const chosen = limits.get(wid);
+    if (atom === hints && chosen) await writeSizeLimits(wid, chosen);
     if (atom === role && !ours.has(wid)) await holdBack(wid);
     else if (atom === name && held.has(wid) && claims.size > 0) await matchTitle(wid);
     else if ((atom === states || atom === state) && ours.has(wid) && !held.has(wid))
@@ -132,6 +162,7 @@ export function createWindowOperations(x: XConnection, tell: Tell) {
       case "DestroyNotify":
         held.delete(event.wid);
         ours.delete(event.wid);
+        limits.delete(event.wid);
         break;
     }
   });
@@ -150,7 +181,7 @@ export function createWindowOperations(x: XConnection, tell: Tell) {
     ].filter((name) => name !== false);
     await Promise.all([
       writeFrame(id, look.frame),
-      writeSizeHints(id, look),
+      writeSizeLimits(id, look),
       Promise.all(names.map(x.atom)).then((atoms) =>
         x.writeNumbers(id, "_NET_WM_STATE", "ATOM", atoms),
       ),
@@ -164,26 +195,13 @@ export function createWindowOperations(x: XConnection, tell: Tell) {
     return x.writeNumbers(id, "_MOTIF_WM_HINTS", "_MOTIF_WM_HINTS", hints);
   }
 
-  async function writeSizeHints(id: number, look: WindowLook) {
-    const { width, height } = await x.ask<{ width: number; height: number }>("GetGeometry", id);
-    const [userPosition, minimum, maximum] = [1, 16, 32];
-    const least = look.resizable ? look.minimumSize : [width, height];
-    const most = look.resizable ? look.maximumSize : [width, height];
-    const hasMost = (most[0] ?? 0) > 0 || (most[1] ?? 0) > 0;
-    const hints = Array<number>(18).fill(0);
-    hints[0] = minimum | (hasMost ? maximum : 0) | (look.position ? userPosition : 0);
-    hints[1] = look.position?.x ?? 0;
-    hints[2] = look.position?.y ?? 0;
-    hints[5] = least[0] ?? 0;
-    hints[6] = least[1] ?? 0;
-    hints[7] = most[0] || 32767;
-    hints[8] = most[1] || 32767;
-    await x.writeNumbers(
-      id,
-      "WM_NORMAL_HINTS",
-      "WM_SIZE_HINTS",
-      hints.map((value) => value >>> 0),
-    );
+  async function writeSizeLimits(id: number, chosen: SizeLimits) {
+    limits.set(id, chosen);
+    const { width, height } = await x.ask<Rectangle>("GetGeometry", id);
+    const hints = buildSizeHints(chosen, width, height);
+    const present = await x.readNumbers(id, "WM_NORMAL_HINTS");
+    if (hints.some((hint, index) => hint !== present[index]))
+      await x.writeNumbers(id, "WM_NORMAL_HINTS", "WM_SIZE_HINTS", hints);
   }
 
   return {
@@ -246,7 +264,7 @@ export function createWindowOperations(x: XConnection, tell: Tell) {
     },
 
     setWindowFrame: writeFrame,
-    setWindowLimits: writeSizeHints,
+    setWindowLimits: writeSizeLimits,
 
     /** Places a window just above another one. */
     stackWindow: async (id: number, sibling: number) => {

@@ -1,0 +1,107 @@
+/**
+ * Where chosen, dropped and pasted files lie on the disk. Only the main process can find out, so
+ * their events reach the page a moment later, when the paths are known.
+ */
+import { host } from "./ipc-renderer";
+
+const paths = new WeakMap<File, string>();
+
+/** The main process reads the files here, by the name of this property and the key of the event. */
+const waiting = new Map<number, File[]>();
+let lastKey = 0;
+
+export const webUtils = {
+  getPathForFile: (file: File): string => paths.get(file) ?? "",
+};
+
+async function findPaths(files: File[]): Promise<void> {
+  const key = ++lastKey;
+  waiting.set(key, files);
+  try {
+    const found = (await host.invoke("find-paths", key, files.length)) as string[];
+    files.forEach((file, index) => {
+      paths.set(file, found[index] ?? "");
+    });
+  } catch (error) {
+    // The file itself can still be read; only its place is unknown.
+    console.error(error);
+  } finally {
+    waiting.delete(key);
+  }
+}
+
+/** Data of an event lasts only as long as the event: the later one gets a copy. */
+function copyData(from: DataTransfer): DataTransfer {
+  const copy = new DataTransfer();
+  for (const type of from.types) if (type !== "Files") copy.setData(type, from.getData(type));
+  for (const file of from.files) copy.items.add(file);
+  return copy;
+}
+
+function holdBack(event: Event): void {
+  event.stopImmediatePropagation();
+  event.preventDefault();
+}
+
+const modifiers = ({ ctrlKey, shiftKey, altKey, metaKey }: MouseEvent) => ({
+  ctrlKey,
+  shiftKey,
+  altKey,
+  metaKey,
+});
+
+export function followFiles(): void {
+  Object.defineProperty(window, "hostFiles", { value: (key: number) => waiting.get(key) });
+
+  for (const type of ["input", "change"])
+    window.addEventListener(
+      type,
+      (event) => {
+        const field = event.target;
+        if (!event.isTrusted || !(field instanceof HTMLInputElement) || field.type !== "file")
+          return;
+        event.stopImmediatePropagation();
+        if (type === "input") return;
+        findPaths([...(field.files ?? [])]).then(() => {
+          field.dispatchEvent(new Event("input", { bubbles: true }));
+          field.dispatchEvent(new Event("change", { bubbles: true }));
+        });
+      },
+      true,
+    );
+
+  window.addEventListener(
+    "drop",
+    (event) => {
+      const { dataTransfer, target, clientX, clientY, screenX, screenY } = event;
+      if (!event.isTrusted || !dataTransfer || dataTransfer.files.length === 0) return;
+      holdBack(event);
+      const copy = copyData(dataTransfer);
+      const place = { clientX, clientY, screenX, screenY, ...modifiers(event) };
+      const again = {
+        bubbles: true,
+        cancelable: true,
+        composed: true,
+        dataTransfer: copy,
+        ...place,
+      };
+      findPaths([...copy.files]).then(() => target?.dispatchEvent(new DragEvent("drop", again)));
+    },
+    true,
+  );
+
+  window.addEventListener(
+    "paste",
+    (event) => {
+      const { clipboardData, target } = event;
+      if (!event.isTrusted || !clipboardData || clipboardData.files.length === 0) return;
+      holdBack(event);
+      const copy = copyData(clipboardData);
+      const again = { bubbles: true, cancelable: true, composed: true, clipboardData: copy };
+      findPaths([...copy.files]).then(() =>
+        target?.dispatchEvent(new ClipboardEvent("paste", again)),
+      );
+    },
+    true,
+  );
+}

@@ -1,0 +1,48 @@
+import { randomBytes } from "node:crypto";
+import { openDisplay } from "@root/scripts/display.mjs";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { createClipboardOperations } from "./clipboard";
+import { openConnection } from "./connection";
+
+type Clipboard = Awaited<ReturnType<typeof createClipboardOperations>>;
+
+let display: Awaited<ReturnType<typeof openDisplay>>;
+let ours: Clipboard;
+let theirs: Clipboard;
+
+beforeAll(async () => {
+  display = await openDisplay({ size: "200x100", windowManager: false });
+  process.env.DISPLAY = display.name;
+  ours = await createClipboardOperations(await openConnection());
+  theirs = await createClipboardOperations(await openConnection());
+});
+afterAll(() => display.stop());
+
+const text = (data: Uint8Array | null) => data && Buffer.from(data).toString();
+
+test("another program pastes what was copied, in each of its formats", async () => {
+  const picture = randomBytes(700_000);
+  await ours.writeClipboard({
+    "text/plain": Buffer.from("会议 at ten"),
+    "text/html": Buffer.from("<b>会议</b>"),
+    "image/png": picture,
+  });
+  const [plain, html, image] = await Promise.all([
+    theirs.readClipboard("text/plain"),
+    theirs.readClipboard("text/html"),
+    theirs.readClipboard("image/png"),
+  ]);
+  expect([text(plain), text(html)]).toEqual(["会议 at ten", "<b>会议</b>"]);
+  expect(Buffer.compare(picture, image ?? Buffer.alloc(0))).toBe(0);
+  expect(await theirs.readClipboardTypes()).toEqual(["text/plain", "text/html", "image/png"]);
+});
+
+test("a new copy, here or elsewhere, replaces the old one whole", async () => {
+  await ours.writeClipboard({ "text/html": Buffer.from("<i>old</i>") });
+  await theirs.writeClipboard({ "text/plain": Buffer.from("new") });
+  expect(text(await ours.readClipboard("text/plain"))).toBe("new");
+  expect(await ours.readClipboard("text/html")).toBeNull();
+  await ours.writeClipboard({});
+  expect(await theirs.readClipboardTypes()).toEqual([]);
+  expect(await theirs.readClipboard("text/plain")).toBeNull();
+});

@@ -1,0 +1,263 @@
+/**
+ * The clipboard of the desktop. Whoever copies keeps the data and hands it to each program that
+ * pastes, large data in pieces; so what is copied here lives as long as this worker, unless a
+ * clipboard manager takes it over.
+ */
+import type { XEvent } from "x11";
+import { readNumbers, type XConnection } from "./connection";
+
+/** Data by its type, such as "text/html". */
+export type ClipboardData = Record<string, Uint8Array>;
+
+/** The x11 package can't write more than this to a property at once. */
+const pieceSize = 240 * 1024;
+const patience = 1500;
+const managerPatience = 1000;
+
+const plainText = "text/plain";
+/** Other names under which programs ask for plain text. */
+const textNames = ["UTF8_STRING", "text/plain;charset=utf-8", "TEXT", "STRING"];
+const atomType = 4;
+const integerType = 19;
+
+interface Reading {
+  target: number;
+  /** Set while the data comes in pieces. */
+  pieces: Buffer[] | null;
+  finish(data: Buffer | null): void;
+}
+
+export async function createClipboardOperations(x: XConnection) {
+  const { client, root } = x;
+  const [clipboard, manager, targets, timestamp, multiple, incremental, pairs, saveTargets] =
+    (await Promise.all(
+      [
+        "CLIPBOARD",
+        "CLIPBOARD_MANAGER",
+        "TARGETS",
+        "TIMESTAMP",
+        "MULTIPLE",
+        "INCR",
+        "ATOM_PAIR",
+        "SAVE_TARGETS",
+      ].map(x.atom),
+    )) as [number, number, number, number, number, number, number, number];
+  const [inbox, clock, nothing] = (await Promise.all(
+    ["TAVRIX_CLIPBOARD", "TAVRIX_TIME", "NULL"].map(x.atom),
+  )) as [number, number, number];
+
+  const window = client.AllocID();
+  const propertyChange = client.eventMask.PropertyChange ?? 0;
+  client.CreateWindow(window, root, -10, -10, 1, 1, 0, 0, 0, 0, { eventMask: propertyChange });
+
+  let owned = new Map<number, Buffer>();
+  let ownedSince = 0;
+  let reading: Reading | null = null;
+  let lastRead: Promise<unknown> = Promise.resolve();
+  const clockWaiters: ((time: number) => void)[] = [];
+  /** What others are still fetching from here, by their window and property. */
+  const sending = new Map<string, () => void>();
+
+  /** The server's time, without which it takes no change of owner. */
+  const readTime = () =>
+    new Promise<number>((resolve) => {
+      clockWaiters.push(resolve);
+      client.ChangeProperty(2, window, clock, 31, 8, "");
+    });
+
+  async function takeInbox(): Promise<{ type: number; data: Buffer }> {
+    return x.ask("GetProperty", 1, window, inbox, 0, 0, 0x1fffffff);
+  }
+
+  async function sendInPieces(requestor: number, property: number, type: number, data: Buffer) {
+    const { myEventMasks } = await x.ask<{ myEventMasks: number }>(
+      "GetWindowAttributes",
+      requestor,
+    );
+    const key = `${requestor}:${property}`;
+    let position = 0;
+    sending.set(key, () => {
+      const piece = data.subarray(position, position + pieceSize);
+      position += piece.length;
+      client.ChangeProperty(0, requestor, property, type, 8, piece);
+      if (piece.length === 0) sending.delete(key);
+    });
+    client.ChangeWindowAttributes(requestor, { eventMask: myEventMasks | propertyChange });
+    client.ChangeProperty(0, requestor, property, incremental, 32, [data.length]);
+  }
+
+  /** Answers whether there is such data. */
+  async function hand(requestor: number, property: number, target: number): Promise<boolean> {
+    if (target === targets) {
+      const known = [targets, timestamp, multiple, saveTargets, ...owned.keys()];
+      client.ChangeProperty(0, requestor, property, atomType, 32, known);
+    } else if (target === timestamp) {
+      client.ChangeProperty(0, requestor, property, integerType, 32, [ownedSince]);
+    } else if (target === saveTargets) {
+      client.ChangeProperty(0, requestor, property, nothing, 32, []);
+    } else {
+      const data = owned.get(target);
+      if (!data) return false;
+      if (data.length > pieceSize) await sendInPieces(requestor, property, target, data);
+      else client.ChangeProperty(0, requestor, property, target, 8, data);
+    }
+    return true;
+  }
+
+  async function handSeveral(requestor: number, property: number) {
+    const { data } = await x.ask<{ data: Buffer }>(
+      "GetProperty",
+      0,
+      requestor,
+      property,
+      0,
+      0,
+      1000,
+    );
+    const list = readNumbers(data);
+    for (let index = 0; index + 1 < list.length; index += 2) {
+      const [target = 0, place = 0] = list.slice(index, index + 2);
+      if (!(await hand(requestor, place, target))) list[index + 1] = 0;
+    }
+    client.ChangeProperty(0, requestor, property, pairs, 32, list);
+  }
+
+  async function answerRequest({ requestor, selection, target, property, time }: XEvent) {
+    const place = property || target;
+    let isHanded = selection === clipboard;
+    if (isHanded && target === multiple) await handSeveral(requestor, place);
+    else if (isHanded) isHanded = await hand(requestor, place, target);
+    client.SendEvent(requestor, 0, 0, {
+      name: "SelectionNotify",
+      time,
+      requestor,
+      selection,
+      target,
+      property: isHanded ? place : 0,
+    });
+  }
+
+  async function receive({ property }: XEvent, current: Reading) {
+    if (!property) {
+      current.finish(null);
+      return;
+    }
+    const { type, data } = await takeInbox();
+    if (type === incremental) current.pieces = [];
+    else current.finish(data);
+  }
+
+  async function receivePiece(current: Reading, pieces: Buffer[]) {
+    const { data } = await takeInbox();
+    if (data.length > 0) pieces.push(data);
+    else current.finish(Buffer.concat(pieces));
+  }
+
+  function handleProperty({ wid, atom, state, time }: XEvent) {
+    const isDeleted = state === 1;
+    if (wid !== window) {
+      if (isDeleted) sending.get(`${wid}:${atom}`)?.();
+    } else if (atom === clock) clockWaiters.shift()?.(time);
+    else if (atom === inbox && !isDeleted && reading?.pieces)
+      receivePiece(reading, reading.pieces).catch(() => reading?.finish(null));
+  }
+
+  x.onEvent((event) => {
+    switch (event.name) {
+      case "SelectionRequest":
+        // A program that asks and goes away at once is no fault.
+        if (event.owner === window) answerRequest(event).catch(() => {});
+        break;
+      case "SelectionClear":
+        if (event.owner === window) owned = new Map();
+        break;
+      case "SelectionNotify":
+        if (event.requestor === window && reading?.target === event.target)
+          receive(event, reading).catch(() => reading?.finish(null));
+        break;
+      case "PropertyNotify":
+        handleProperty(event);
+        break;
+    }
+  });
+
+  async function convert(selection: number, target: number, time: number, longest: number) {
+    return new Promise<Buffer | null>((resolve, reject) => {
+      const timer = setTimeout(() => {
+        reading = null;
+        reject(new Error("The program that holds the clipboard doesn't answer."));
+      }, longest);
+      reading = {
+        target,
+        pieces: null,
+        finish: (data) => {
+          clearTimeout(timer);
+          reading = null;
+          resolve(data);
+        },
+      };
+      client.ConvertSelection(window, selection, target, inbox, time);
+    });
+  }
+
+  /** One after the other: all answers arrive in the same property. */
+  function fetchFrom(selection: number, target: number, longest = patience) {
+    const next = lastRead.then(async () => convert(selection, target, await readTime(), longest));
+    lastRead = next.catch(() => {});
+    return next;
+  }
+
+  const readOwner = (selection: number) => x.ask<number>("GetSelectionOwner", selection);
+
+  async function readTargets(): Promise<number[]> {
+    const owner = await readOwner(clipboard);
+    if (owner === 0) return [];
+    if (owner === window) return [...owned.keys()];
+    return readNumbers((await fetchFrom(clipboard, targets)) ?? Buffer.alloc(0));
+  }
+
+  return {
+    /** Puts the data on the clipboard, all types together; none empties it. */
+    writeClipboard: async (data: ClipboardData): Promise<void> => {
+      const next = new Map<number, Buffer>();
+      for (const [type, bytes] of Object.entries(data)) {
+        const names = type === plainText ? [type, ...textNames] : [type];
+        const content = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+        for (const atom of await Promise.all(names.map(x.atom))) next.set(atom, content);
+      }
+      ownedSince = await readTime();
+      client.SetSelectionOwner(window, clipboard, ownedSince);
+      if ((await readOwner(clipboard)) !== window)
+        throw new Error("Another program has just taken the clipboard.");
+      owned = next;
+    },
+
+    /** Null when the clipboard holds nothing of this type. */
+    readClipboard: async (type: string): Promise<Uint8Array | null> => {
+      const owner = await readOwner(clipboard);
+      if (owner === 0) return null;
+      if (owner === window) return owned.get(await x.atom(type)) ?? null;
+      if (type !== plainText) return fetchFrom(clipboard, await x.atom(type));
+      // Old programs know no other name for text than these two.
+      const offered = await readTargets();
+      const names = await Promise.all(["UTF8_STRING", plainText, "STRING"].map(x.atom));
+      const target = names.find((name) => offered.includes(name));
+      return target === undefined ? null : fetchFrom(clipboard, target);
+    },
+
+    readClipboardTypes: async (): Promise<string[]> => {
+      const names = await Promise.all(
+        (await readTargets()).map((atom) => x.ask<string>("GetAtomName", atom)),
+      );
+      const types = names.map((name) => (textNames.includes(name) ? plainText : name));
+      return [...new Set(types)].filter((type) => type.includes("/"));
+    },
+
+    /** Gives the data to a clipboard manager, where there is one, before the program ends. */
+    keepClipboard: async (): Promise<void> => {
+      if (owned.size === 0 || (await readOwner(manager)) === 0) return;
+      client.ChangeProperty(0, window, inbox, atomType, 32, [...owned.keys()]);
+      await fetchFrom(manager, saveTargets, managerPatience);
+    },
+  };
+}

@@ -1,0 +1,127 @@
+/** The monitors of the desktop, as window managers and the browser see them. */
+import type { XConnection } from "./connection";
+
+export interface Area {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** In pixels of the desktop. */
+export interface Monitor extends Area {
+  /** Names it as long as it's connected; capture sources bear the same number. */
+  id: number;
+  name: string;
+  isPrimary: boolean;
+  /** What panels and docks leave free. */
+  workArea: Area;
+}
+
+export interface Desktop {
+  /** The primary one first. */
+  monitors: Monitor[];
+  /** Pixels of the desktop in one pixel of a page. */
+  scaleFactor: number;
+}
+
+interface RandR {
+  majorOpcode: number;
+}
+
+const getMonitors = 42;
+const ordinaryDensity = 96;
+
+export function intersect(one: Area, other: Area): Area {
+  const x = Math.max(one.x, other.x);
+  const y = Math.max(one.y, other.y);
+  const right = Math.min(one.x + one.width, other.x + other.width);
+  const bottom = Math.min(one.y + one.height, other.y + other.height);
+  return { x, y, width: Math.max(0, right - x), height: Math.max(0, bottom - y) };
+}
+
+export function createDisplayOperations(x: XConnection) {
+  const { client, root } = x;
+  const randr = x.extension<RandR>("randr").catch(() => null);
+
+  /** The x11 package lacks this request, so its bytes are put together here. */
+  function requestMonitors({ majorOpcode }: RandR): Promise<Buffer> {
+    return new Promise((resolve, reject) => {
+      const request = Buffer.alloc(12);
+      request[0] = majorOpcode;
+      request[1] = getMonitors;
+      request.writeUInt16LE(3, 2);
+      request.writeUInt32LE(root, 4);
+      request[8] = 1;
+      client.seq_num++;
+      client.pack_stream.put(request);
+      client.replies[client.seq_num] = [
+        (reply: Buffer) => reply,
+        (error: Error | null, reply: Buffer) => {
+          if (error) reject(error);
+          else resolve(reply);
+          return true;
+        },
+      ];
+      client.pack_stream.submit(true);
+    });
+  }
+
+  async function readMonitors(): Promise<Omit<Monitor, "workArea">[]> {
+    const extension = await randr;
+    const reply = extension ? await requestMonitors(extension).catch(() => null) : null;
+    const monitors: Omit<Monitor, "workArea">[] = [];
+    const count = reply?.readUInt32LE(0) ?? 0;
+    for (let offset = 24; reply && monitors.length < count; ) {
+      const id = reply.readUInt32LE(offset);
+      monitors.push({
+        id,
+        name: await x.ask<string>("GetAtomName", id),
+        isPrimary: reply[offset + 4] === 1,
+        x: reply.readInt16LE(offset + 8),
+        y: reply.readInt16LE(offset + 10),
+        width: reply.readUInt16LE(offset + 12),
+        height: reply.readUInt16LE(offset + 14),
+      });
+      offset += 24 + 4 * reply.readUInt16LE(offset + 6);
+    }
+    if (monitors.length > 0) return monitors;
+    const { width, height } = await x.ask<Area>("GetGeometry", root);
+    return [{ id: 0, name: "screen", isPrimary: true, x: 0, y: 0, width, height }];
+  }
+
+  /** Window managers tell one area for all monitors together. */
+  async function readWorkArea(): Promise<Area | null> {
+    const [areas, [desktop = 0]] = await Promise.all([
+      x.readNumbers(root, "_NET_WORKAREA"),
+      x.readNumbers(root, "_NET_CURRENT_DESKTOP"),
+    ]);
+    const [left, top, width, height] = areas.slice(desktop * 4, desktop * 4 + 4);
+    if (left === undefined || top === undefined || !width || !height) return null;
+    return { x: left, y: top, width, height };
+  }
+
+  async function readScaleFactor(): Promise<number> {
+    const resources = (await x.readProperty(root, "RESOURCE_MANAGER")).data.toString();
+    const density = Number(/^Xft\.dpi:\s*([\d.]+)/m.exec(resources)?.[1]);
+    return density > 0 ? density / ordinaryDensity : 1;
+  }
+
+  return {
+    readDesktop: async (): Promise<Desktop> => {
+      const [monitors, workArea, scaleFactor] = await Promise.all([
+        readMonitors(),
+        readWorkArea(),
+        readScaleFactor(),
+      ]);
+      const described = monitors.map((monitor) => ({
+        ...monitor,
+        workArea: intersect(monitor, workArea ?? monitor),
+      }));
+      return {
+        monitors: described.sort((one, other) => Number(other.isPrimary) - Number(one.isPrimary)),
+        scaleFactor,
+      };
+    },
+  };
+}

@@ -5,6 +5,7 @@ import {
   type DidCreateWindowDetails,
   type HandlerDetails,
   type NativeImage,
+  type RenderProcessGoneDetails,
   type Tray,
   type WebContents,
   type WindowOpenHandlerResponse,
@@ -180,6 +181,12 @@ export class AppWindow extends AppBaseWindow {
     }
     event.preventDefault();
     if (!this.isAsking) void this.handleCloseRequest(answer);
+  }
+
+  /** What the child windows show lives in this window's page. */
+  protected override handlePageGone(details: RenderProcessGoneDetails): void {
+    this.closeAllChildWindows();
+    super.handlePageGone(details);
   }
 
   protected override handleWindowClosed(): void {

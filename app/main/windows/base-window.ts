@@ -1,4 +1,9 @@
-import { type BrowserWindow, dialog, type OpenDevToolsOptions } from "electron";
+import {
+  type BrowserWindow,
+  dialog,
+  type OpenDevToolsOptions,
+  type RenderProcessGoneDetails,
+} from "electron";
 import type { Payload, PushChannel } from "@/constants/channels";
 import { remoteEvents, WINDOW_EVENT } from "@/constants/remote-events";
 import { loadImage } from "@/main/images";
@@ -29,6 +34,9 @@ export interface AppBaseWindowOptions {
   onClose?(event: ClosingEvent, reason: CloseReason | undefined, window: AppBaseWindow): void;
   onClosed?(window: AppBaseWindow): void;
 }
+
+/** Within this time all windows of a crashed process have heard of it. */
+const SHARED_CRASH_TIME = 100;
 
 const devToolsModes = ["left", "right", "bottom", "undocked", "detach"] as const;
 
@@ -163,16 +171,20 @@ export abstract class AppBaseWindow {
     webContents.on("did-finish-load", () => {
       this.isPageGone = false;
     });
-    webContents.on("render-process-gone", (_event, { exitCode, reason }) => {
-      this.isPageGone = true;
-      if (!this.closed) void this.askAfterCrash(`exitCode=${exitCode}, reason=${reason}`);
-    });
+    webContents.on("render-process-gone", (_event, details) => this.handlePageGone(details));
   }
 
-  private async askAfterCrash(details: string): Promise<void> {
-    const message = `The renderer process has been crashed, you can reload or close current window. There are more details: ${details}.`;
+  protected handlePageGone(details: RenderProcessGoneDetails): void {
+    this.isPageGone = true;
+    void this.askAfterCrash(details);
+  }
+
+  private async askAfterCrash({ exitCode, reason }: RenderProcessGoneDetails): Promise<void> {
+    // A window shares its process with the one that opened it, which takes it along if it's gone too.
+    await new Promise((resolve) => setTimeout(resolve, SHARED_CRASH_TIME));
+    if (this.closed || !this.nativeWindow) return;
+    const message = `The renderer process has been crashed, you can reload or close current window. There are more details: exitCode=${exitCode}, reason=${reason}.`;
     console.error(`>> ERROR: ${message}`);
-    if (!this.nativeWindow) return;
     const { response } = await dialog.showMessageBox(this.nativeWindow, {
       type: "info",
       title: "Renderer process crashed.",

@@ -50,7 +50,7 @@ export class AppChildWindow extends AppBaseWindow {
     try {
       const label = this.options.closeConfirmLabel ?? "";
       const isConfirmed = await askQuestion(this.nativeWindow, {
-        message: mainLang.string(label, label) ?? label,
+        message: mainLang.string(label, null) ?? "确定要关闭窗口吗？",
         confirm: mainLang.string("common.confirm", "确定"),
         cancel: mainLang.string("common.cancel", "取消"),
       });

@@ -18,6 +18,7 @@ export default defineConfig({
   plugins: [react()],
   resolve: { tsconfigPaths: true },
   test: {
+    silent: "passed-only",
     projects: [
       {
         extends: true,

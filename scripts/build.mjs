@@ -148,10 +148,22 @@ async function buildElectronBundles() {
   });
 }
 
+/** A package with a native part stays where it is installed; the bundle names its place. */
+const nativePackages = {
+  name: "native packages",
+  setup(build) {
+    build.onResolve({ filter: /^@resvg\/resvg-js$/ }, ({ path }) => ({
+      path: import.meta.resolve(path),
+      external: true,
+    }));
+  },
+};
+
 async function buildServer() {
   const { build } = await import("esbuild");
   await build({
     ...nodeBundle,
+    plugins: [nativePackages],
     entryPoints: { server: join(root, "dev-server/main.ts") },
     outdir: join(buildFolder, "dev-server"),
   });

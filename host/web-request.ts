@@ -92,19 +92,15 @@ class WebRequest {
   /** Where the browser has to stop and ask. */
   get patterns() {
     const urlPattern = "http*";
-    return [
-      ...(this.#headersReceived
-        ? [
-            { urlPattern, resourceType: "Preflight", requestStage: "Request" },
-            ...Object.keys(resourceTypes).map((resourceType) => ({
-              urlPattern,
-              resourceType,
-              requestStage: "Response",
-            })),
-          ]
-        : []),
-      ...(this.#beforeSendHeaders ? [{ urlPattern, requestStage: "Request" }] : []),
-    ];
+    const responses = Object.keys(resourceTypes).map((resourceType) => ({
+      urlPattern,
+      resourceType,
+      requestStage: "Response",
+    }));
+    // The question before a request can't be asked for by its type.
+    const requests = [{ urlPattern, requestStage: "Request" }];
+    if (this.#headersReceived) return [...requests, ...responses];
+    return this.#beforeSendHeaders ? requests : [];
   }
 
   async handle(contents: WebContents, session: EngineSession, paused: PausedRequest) {

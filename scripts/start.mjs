@@ -50,7 +50,7 @@ async function startServer() {
 /** A newcomer finds the form filled in; whoever has used the client before finds their own accounts. */
 function offerFirstLogin(buildIn, address) {
   const configHome = process.env.XDG_CONFIG_HOME || join(homedir(), ".config");
-  if (existsSync(join(configHome, "Tavrix"))) return;
+  if (existsSync(join(configHome, "tavrix"))) return;
   const file = join(buildIn, "config.json");
   const config = existsSync(file) ? JSON.parse(readFileSync(file, "utf8")) : {};
   const defaultUser = { server: address, account: "mia", password: "tavrix" };

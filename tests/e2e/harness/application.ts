@@ -75,7 +75,7 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
     TAVRIX_DEVTOOLS_PORT: "0",
     ...options.env,
   };
-  const portFile = join(home, ".config", "Tavrix", "engine", "DevToolsActivePort");
+  const portFile = join(home, ".config", "tavrix", "engine", "DevToolsActivePort");
   rmSync(portFile, { force: true });
 
   const child = spawn(program, args, { env, stdio: ["ignore", "pipe", "pipe"] });

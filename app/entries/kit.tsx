@@ -3,13 +3,14 @@
  * (`#/button/states?theme=dark&lang=en&long&still`), so that a test opens exactly that.
  */
 /// <reference types="vite/client" />
-import { StrictMode, useEffect, useState, useSyncExternalStore } from "react";
+import { StrictMode, useEffect, useMemo, useState, useSyncExternalStore } from "react";
 import { createRoot } from "react-dom/client";
 import Checkbox from "@/components/checkbox";
 import ErrorBoundary from "@/components/error-boundary";
 import { LongNamesContext, type SampleSet } from "@/components/samples";
 import SelectBox from "@/components/select-box";
-import { getAllLangList, initLang, loadLanguage } from "@/core/lang";
+import lang, { getAllLangList, initLang, loadLanguage } from "@/core/lang";
+import { LangContext } from "@/core/lang/lang-context";
 import "@/style/index.css";
 import "./kit.css";
 
@@ -143,35 +144,38 @@ function Samples({ name, set, view }: { name: string; set: SampleSet; view: View
 
 function Kit() {
   const view = readView(useSyncExternalStore(subscribeToAddress, () => location.hash));
-  const lang = usePageSettings(view);
-  if (!lang) return null;
+  const langName = usePageSettings(view);
+  const langContext = useMemo(() => ({ lang, langName }), [langName]);
+  if (!langName) return null;
   const shown = [...sets].filter(([name]) => !view.control || name === view.control);
   const indexed = [["", "Everything"], ...[...sets].map(([name, { title }]) => [name, title])];
   return (
-    <LongNamesContext value={view.hasLongNames}>
-      <div className="kit">
-        <header className="kit-index">
-          <h1>Kit</h1>
-          <nav>
-            {indexed.map(([control = "", title]) => (
-              <a
-                key={control}
-                href={addressOf({ ...view, control, sample: "" })}
-                aria-current={control === view.control ? "page" : undefined}
-              >
-                {title}
-              </a>
+    <LangContext value={langContext}>
+      <LongNamesContext value={view.hasLongNames}>
+        <div className="kit">
+          <header className="kit-index">
+            <h1>Kit</h1>
+            <nav>
+              {indexed.map(([control = "", title]) => (
+                <a
+                  key={control}
+                  href={addressOf({ ...view, control, sample: "" })}
+                  aria-current={control === view.control ? "page" : undefined}
+                >
+                  {title}
+                </a>
+              ))}
+            </nav>
+            <Switches view={view} />
+          </header>
+          <main className="kit-page" key={`${langName}/${view.control}/${view.sample}`}>
+            {shown.map(([name, set]) => (
+              <Samples key={name} name={name} set={set} view={view} />
             ))}
-          </nav>
-          <Switches view={view} />
-        </header>
-        <main className="kit-page" key={`${lang}/${view.control}/${view.sample}`}>
-          {shown.map(([name, set]) => (
-            <Samples key={name} name={name} set={set} view={view} />
-          ))}
-        </main>
-      </div>
-    </LongNamesContext>
+          </main>
+        </div>
+      </LongNamesContext>
+    </LangContext>
   );
 }
 

@@ -372,7 +372,7 @@ export default class DisplayLayer extends Component<DisplayLayerProps, DisplayLa
           style={{ ...style, ...extraStyle }}
         >
           {header}
-          <div className={classes("content", contentClassName)}>
+          <div id={id && `${id}-content`} className={classes("content", contentClassName)}>
             <ErrorBoundary>{loading ? loadingView : content}</ErrorBoundary>
           </div>
           {children}

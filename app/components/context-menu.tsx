@@ -1,0 +1,247 @@
+/** Draws a list of menu items at a point or beside an element. Where the items come from is not its matter. */
+import {
+  type CSSProperties,
+  isValidElement,
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactElement,
+  type ReactNode,
+} from "react";
+import fuid from "@/utils/fuid";
+import { classes } from "@/utils/html-helper";
+import { type Bounds, type MenuDirection, placeMenu } from "./context-menu-placement";
+import { getZoomFactor } from "./desktop";
+import {
+  ClickOutsideWrapper,
+  type DisplayLayer,
+  type DisplayLayerProps,
+  displayHide,
+  displayRemove,
+  displayShow,
+} from "./display";
+import Icon, { type IconContent, renderIcon } from "./icon";
+import { pressable } from "./pressable";
+
+export interface ContextMenuItem {
+  id?: string;
+  label?: ReactNode;
+  title?: string;
+  icon?: IconContent;
+  /** Answering false keeps the menu open. */
+  click?: (item: ContextMenuItem, index: number, event: MouseEvent<HTMLElement>) => unknown;
+  url?: string;
+  disabled?: boolean;
+  hidden?: boolean;
+  checked?: boolean;
+  type?: string;
+  className?: string;
+  render?: (item: ContextMenuItem) => ReactNode;
+  extraView?: ReactNode;
+  /** Becomes an attribute of the item, unless the name begins with "_". */
+  [attribute: string]: unknown;
+}
+
+export type ContextMenuEntry = ContextMenuItem | ReactElement | string;
+
+export interface ContextMenuPosition {
+  /** In window coordinates, before zoom. */
+  readonly x?: number;
+  readonly y?: number;
+  readonly direction?: MenuDirection | (string & {});
+  readonly triggerElement?: Element | null;
+  readonly triggerElementBounding?: Bounds | null;
+  readonly offsetX?: number;
+  readonly offsetY?: number;
+}
+
+export interface ContextMenuOptions extends DisplayLayerProps {
+  menuClassName?: string;
+  itemClassName?: string;
+  onItemClick?: ContextMenuItem["click"];
+  /** Shown after the items. */
+  content?: ReactNode;
+}
+
+const DIVIDERS = new Set<unknown>(["-", "divider", "separator"]);
+
+const isDivider = (entry: ContextMenuEntry): boolean =>
+  DIVIDERS.has(typeof entry === "string" ? entry : Reflect.get(entry, "type"));
+
+/** The overflow list of the apps bar is held open while a menu of one of its entries is. */
+function releaseCollapsedItems(): void {
+  document.querySelector(".collapse-menu-items")?.removeAttribute("style");
+}
+
+const attributesOf = (members: Readonly<Record<string, unknown>>) =>
+  Object.fromEntries(
+    Object.entries(members).filter(([name, value]) => !name.startsWith("_") && value !== undefined),
+  );
+
+interface MenuItemProps {
+  item: ContextMenuItem;
+  className: string | undefined;
+  onClick: (event: MouseEvent<HTMLElement>) => void;
+}
+
+function MenuItem({ item, className, onClick }: MenuItemProps): ReactNode {
+  if (item.render) return item.render(item);
+  const {
+    id: _id,
+    label = item.title,
+    icon,
+    click: _click,
+    url,
+    disabled,
+    hidden: _hidden,
+    checked,
+    type: _type,
+    className: ownClassName,
+    render: _render,
+    extraView,
+    order: _order,
+    ...rest
+  } = item;
+  const isChoice = checked !== undefined;
+  const handleClick = disabled ? (event: MouseEvent) => event.preventDefault() : onClick;
+  return (
+    <a
+      {...attributesOf(rest)}
+      href={disabled ? undefined : url}
+      role={isChoice ? "menuitemcheckbox" : "menuitem"}
+      {...(isChoice && { "aria-checked": checked })}
+      aria-disabled={disabled}
+      className={classes("item", className, ownClassName, { disabled: Boolean(disabled) })}
+      onClick={handleClick}
+      {...pressable(
+        { href: disabled ? undefined : url, onClick: handleClick, "aria-disabled": disabled },
+        isChoice ? "menuitemcheckbox" : "menuitem",
+      )}
+    >
+      {renderIcon(icon, { className: "item-left-icon" })}
+      {isValidElement(label) ? label : <div className="title">{label}</div>}
+      {checked && <Icon name="check" />}
+      {extraView}
+    </a>
+  );
+}
+
+const STEPS: Readonly<Record<string, (current: number, count: number) => number>> = {
+  ArrowDown: (current, count) => (current + 1) % count,
+  ArrowUp: (current, count) => (current <= 0 ? count : current) - 1,
+  Home: () => 0,
+  End: (_, count) => count - 1,
+};
+
+/** Arrow keys go through the items; a control inside the menu keeps its own. */
+function handleMenuKey(event: KeyboardEvent<HTMLElement>): void {
+  const step = STEPS[event.key];
+  const { target, currentTarget } = event;
+  if (!step || event.defaultPrevented || !(target instanceof HTMLElement)) return;
+  const items = [
+    ...currentTarget.querySelectorAll<HTMLElement>("[role^=menuitem]:not([aria-disabled=true])"),
+  ];
+  const current = items.indexOf(target);
+  if (items.length === 0 || (current < 0 && target !== currentTarget)) return;
+  event.preventDefault();
+  items[step(current, items.length)]?.focus();
+}
+
+/** @param callback runs once the menu has been placed */
+export function showContextMenu(
+  position: ContextMenuPosition,
+  items: readonly ContextMenuEntry[],
+  options: ContextMenuOptions = {},
+  callback?: (() => void) | null,
+): ReturnType<typeof displayShow> {
+  if (!position) throw new Error("Position is not defined to show the popover.");
+  options.id ||= fuid();
+  const { id } = options;
+  const { menuClassName, itemClassName, onItemClick, content, className, style, ...layer } =
+    options;
+  const zoom = getZoomFactor();
+  const x = (position.x ?? 0) / zoom || 0;
+  const y = (position.y ?? 0) / zoom || 0;
+
+  const press = (item: ContextMenuItem, index: number, event: MouseEvent<HTMLElement>) => {
+    let result = onItemClick?.(item, index, event);
+    if (item.click) {
+      releaseCollapsedItems();
+      result = item.click(item, index, event);
+    }
+    if (result === false) return;
+    releaseCollapsedItems();
+    displayRemove(id);
+  };
+
+  const renderEntry = (entry: ContextMenuEntry, index: number): ReactNode => {
+    if (isValidElement(entry)) return entry;
+    const item = typeof entry === "string" ? { label: entry } : (entry as ContextMenuItem);
+    const key = item.id ?? index;
+    if (isDivider(entry)) {
+      return <hr key={key} className={classes("divider", item.className)} />;
+    }
+    if (item.hidden) return null;
+    return (
+      <MenuItem
+        key={key}
+        item={item}
+        className={itemClassName}
+        onClick={(event) => press(item, index, event)}
+      />
+    );
+  };
+
+  const hasIcons = items.some((entry) => typeof entry === "object" && Reflect.get(entry, "icon"));
+  const isPlainMenu = !content && items.length > 0 && !items.some((entry) => isValidElement(entry));
+  const list = (
+    <ClickOutsideWrapper
+      role={isPlainMenu ? "menu" : undefined}
+      className={classes("list dropdown-menu", menuClassName, { "has-icon-left": hasIcons })}
+      onClickOutside={releaseCollapsedItems}
+    >
+      {items.map(renderEntry)}
+      {content}
+    </ClickOutsideWrapper>
+  );
+
+  const place = (shown: DisplayLayer) => {
+    const box = shown.displayElement;
+    if (!box) return;
+    const { left, top } = placeMenu({
+      x,
+      y,
+      size: box.getBoundingClientRect(),
+      direction: position.direction,
+      trigger: position.triggerElementBounding ?? position.triggerElement?.getBoundingClientRect(),
+      offset: { x: (position.offsetX ?? 0) / zoom, y: (position.offsetY ?? 0) / zoom },
+      window: { width: window.innerWidth / zoom, height: window.innerHeight / zoom },
+    });
+    const isMoved = left !== x || top !== y;
+    shown.setStyle({ ...(isMoved && { left, top }), opacity: 1 }, () => callback?.());
+  };
+
+  const boxStyle: CSSProperties = {
+    maxWidth: window.innerWidth,
+    maxHeight: window.innerHeight,
+    left: x,
+    top: y,
+    ...style,
+  };
+  return displayShow(
+    {
+      backdropClassName: "clean",
+      animation: false,
+      onKeyDown: handleMenuKey,
+      ...layer,
+      className: classes("contextmenu layer -rounded", className),
+      style: boxStyle,
+      content: list,
+      plugName: "contextmenu",
+    },
+    // The list is on the page only after this update, also where an open menu is shown anew.
+    (shown) => shown.setStyle(null, () => place(shown)),
+  );
+}
+
+const ContextMenu = { show: showContextMenu, hide: displayHide, remove: displayRemove };
+export default ContextMenu;

@@ -1,0 +1,79 @@
+import type { FormHTMLAttributes, HTMLInputTypeAttribute, ReactNode, Ref } from "react";
+import InputControl from "./input-control";
+
+/** A field as a server or an extension describes it; further members become attributes. */
+export interface FormField {
+  readonly type?: HTMLInputTypeAttribute;
+  readonly name: string;
+  readonly label?: ReactNode;
+  readonly value?: string;
+  readonly helpText?: ReactNode;
+  readonly addon?: ReactNode;
+  readonly [attribute: string]: unknown;
+}
+
+export interface DynamicFormProps extends FormHTMLAttributes<HTMLFormElement> {
+  inputProps: readonly FormField[];
+  dataHandler?: (data: Record<string, string>) => unknown;
+  ref?: Ref<HTMLFormElement>;
+}
+
+const FORBIDDEN = new Set([
+  "children",
+  "ref",
+  "key",
+  "style",
+  "dangerouslysetinnerhtml",
+  "src",
+  "srcset",
+  "href",
+  "action",
+  "formaction",
+]);
+
+/**
+ * Descriptions arrive in messages: only plain values get through, and none that the page would run
+ * or load.
+ */
+export function safeAttributes(members: Readonly<Record<string, unknown>>) {
+  return Object.fromEntries(
+    Object.entries(members).filter(([name, value]) => {
+      const plainName = name.toLowerCase();
+      const isPlain = ["string", "number", "boolean"].includes(typeof value);
+      return isPlain && !plainName.startsWith("on") && !FORBIDDEN.has(plainName);
+    }),
+  );
+}
+
+/** The texts of a form by field name; files are left out. */
+function collect(form: HTMLFormElement): Record<string, string> {
+  const texts = [...new FormData(form)].filter(
+    (entry): entry is [string, string] => typeof entry[1] === "string",
+  );
+  return Object.fromEntries(texts);
+}
+
+export default function DynamicForm({ inputProps, dataHandler, ...rest }: DynamicFormProps) {
+  return (
+    <form
+      {...rest}
+      onSubmit={(event) => {
+        event.preventDefault();
+        dataHandler?.(collect(event.currentTarget));
+      }}
+    >
+      {inputProps.map(({ type, name, label, value, helpText, addon, ...members }) => (
+        <InputControl
+          key={name}
+          name={name}
+          inputType={type}
+          label={label}
+          defaultValue={value}
+          helpText={helpText}
+          addon={addon}
+          inputProps={safeAttributes(members)}
+        />
+      ))}
+    </form>
+  );
+}

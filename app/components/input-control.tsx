@@ -1,0 +1,183 @@
+import {
+  type ChangeEvent,
+  type CompositionEvent,
+  type CSSProperties,
+  type HTMLAttributes,
+  type HTMLInputTypeAttribute,
+  type InputHTMLAttributes,
+  type ReactNode,
+  type Ref,
+  useEffect,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from "react";
+import fuid from "@/utils/fuid";
+import { classes } from "@/utils/html-helper";
+import { bindHotkeys, deleteScope, type Hotkeys } from "./hotkeys";
+
+const AUTO_FOCUS_DELAY = 100;
+
+type InputEvent = ChangeEvent<HTMLInputElement> | CompositionEvent<HTMLInputElement>;
+type InputAttributes = InputHTMLAttributes<HTMLInputElement> & { ref?: Ref<HTMLInputElement> };
+
+export interface InputControlHandle {
+  readonly value: string;
+  /** Only where the field keeps its own text; reports no change. */
+  setValue(text: string): void;
+  focus(): void;
+}
+
+export interface InputControlProps
+  extends Omit<HTMLAttributes<HTMLDivElement>, "onChange" | "defaultValue"> {
+  name?: string | undefined;
+  /** A blank keeps the place of a label; an empty text or false shows none. */
+  label?: ReactNode;
+  labelStyle?: CSSProperties;
+  isLabelInline?: boolean;
+  placeholder?: string | undefined;
+  autoFocus?: boolean;
+  inputType?: HTMLInputTypeAttribute;
+  inputStyle?: CSSProperties;
+  /** Further attributes and handlers of the input; they win over the control's own. */
+  inputProps?: InputAttributes | undefined;
+  /** Given on the first render, the caller keeps the text; else the field does. */
+  value?: string;
+  defaultValue?: string | undefined;
+  onChange?: ((text: string, event: InputEvent) => void) | undefined;
+  disabled?: boolean;
+  inputClassName?: string;
+  helpText?: ReactNode;
+  helpTextClassName?: string;
+  /** Short content inside the field, at its right end. */
+  addon?: ReactNode;
+  /** The scope in which this field's shortcuts are bound. */
+  hotkeyScope?: string;
+  hotKeys?: Hotkeys;
+  ref?: Ref<InputControlHandle>;
+}
+
+const hasContent = (view: ReactNode): boolean =>
+  view !== "" && view !== null && view !== undefined && view !== false;
+
+export default function InputControl(props: InputControlProps) {
+  const {
+    name = "",
+    label = " ",
+    labelStyle,
+    isLabelInline = false,
+    placeholder = "",
+    autoFocus = false,
+    inputType = "text",
+    inputStyle,
+    inputProps,
+    value,
+    defaultValue,
+    onChange,
+    disabled = false,
+    className,
+    inputClassName = "-rounded",
+    helpText,
+    helpTextClassName = "help-text",
+    addon,
+    hotkeyScope,
+    hotKeys,
+    children,
+    ref,
+    ...rest
+  } = props;
+  const [{ isControlled, id, scope }] = useState(() => {
+    const ownId = name || fuid();
+    return {
+      isControlled: value !== undefined,
+      id: ownId,
+      scope: hotkeyScope || (hotKeys ? ownId : ""),
+    };
+  });
+  const input = useRef<HTMLInputElement>(null);
+  const composing = useRef(false);
+
+  useImperativeHandle(
+    ref,
+    () => ({
+      get value() {
+        return (isControlled ? value : input.current?.value) ?? "";
+      },
+      setValue(text) {
+        if (isControlled) {
+          throw new Error(
+            'Cannot call set value method in a controlled form control, use property "value" to update value.',
+          );
+        }
+        if (input.current && input.current.value !== text) input.current.value = text;
+      },
+      focus: () => input.current?.focus(),
+    }),
+    [isControlled, value],
+  );
+
+  useEffect(() => {
+    if (!autoFocus) return;
+    const timer = setTimeout(() => input.current?.focus(), AUTO_FOCUS_DELAY);
+    return () => clearTimeout(timer);
+  }, [autoFocus]);
+
+  useEffect(() => (hotKeys && scope ? bindHotkeys(scope, hotKeys) : undefined), [hotKeys, scope]);
+  useEffect(() => (scope ? () => deleteScope(scope) : undefined), [scope]);
+
+  const report = (event: InputEvent) => onChange?.(event.currentTarget.value, event);
+  const compose = (event: CompositionEvent<HTMLInputElement>) => {
+    composing.current = true;
+    if (isControlled) report(event);
+  };
+  const isBlankLabel = label === " ";
+  const hint = isBlankLabel || !hasContent(label) ? placeholder || undefined : undefined;
+  return (
+    <div {...rest} className={classes("control", className, { disabled })}>
+      {hasContent(label) && (
+        <label htmlFor={id} style={labelStyle} className={isBlankLabel ? "blank" : undefined}>
+          {label}
+        </label>
+      )}
+      <div className={isLabelInline ? "-inline-block" : undefined}>
+        <input
+          id={id}
+          name={name || undefined}
+          type={inputType}
+          className={classes("input", inputClassName, { "-pr-10": hasContent(addon) })}
+          style={inputStyle}
+          placeholder={placeholder}
+          aria-label={hint}
+          aria-describedby={hasContent(helpText) ? `${id}-help` : undefined}
+          disabled={disabled}
+          spellCheck={false}
+          data-hotkey-scope={scope}
+          {...(isControlled ? { value } : { defaultValue })}
+          onChange={(event) => {
+            if (isControlled || !composing.current) report(event);
+          }}
+          onCompositionStart={compose}
+          onCompositionUpdate={compose}
+          onCompositionEnd={(event) => {
+            composing.current = false;
+            report(event);
+          }}
+          {...inputProps}
+          ref={(element) => {
+            input.current = element;
+            const outer = inputProps?.ref;
+            if (typeof outer === "function") outer(element);
+            else if (outer) outer.current = element;
+          }}
+        />
+        {hasContent(addon) && <span className="addon">{addon}</span>}
+      </div>
+      {hasContent(helpText) && (
+        <p id={`${id}-help`} className={helpTextClassName}>
+          {helpText}
+        </p>
+      )}
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,163 @@
+/** Toasts: short notices at the edge of the window. They never take the focus; people are typing. */
+import { isValidElement, type MouseEvent, type ReactNode } from "react";
+import lang from "@/core/lang";
+import fuid from "@/utils/fuid";
+import { classes } from "@/utils/html-helper";
+import Button from "./button";
+import {
+  type DisplayLayerProps,
+  displayHide,
+  displayRemove,
+  displayShow,
+  type LayerCallback,
+} from "./display";
+import { type IconContent, renderIcon } from "./icon";
+
+export interface MessagerAction {
+  readonly name?: string;
+  readonly icon?: IconContent;
+  readonly label?: string;
+  readonly url?: string;
+  readonly href?: string;
+  /** Answering false keeps the toast. */
+  readonly click?: (action: MessagerAction, event: MouseEvent<HTMLElement>) => unknown;
+}
+
+export interface MessagerOptions extends Omit<DisplayLayerProps, "onAction"> {
+  type?: "info" | "success" | "warning" | "danger" | (string & {});
+  /** A body; the message is then its title. */
+  content?: ReactNode;
+  icon?: IconContent;
+  /** "top-left", "bottom", "center" … */
+  position?: string;
+  /** After so many milliseconds; true: after 5 seconds. */
+  autoHide?: number | boolean;
+  closeButton?: boolean;
+  actions?: readonly MessagerAction[];
+  onAction?: (action: MessagerAction, event: MouseEvent<HTMLElement>) => unknown;
+}
+
+const AUTO_HIDE_DELAY = 5000;
+
+const timers = new Map<string, ReturnType<typeof setTimeout>>();
+
+function stopTimer(id: string): void {
+  clearTimeout(timers.get(id));
+  timers.delete(id);
+}
+
+function startTimer(id: string, autoHide: number | boolean | undefined): void {
+  stopTimer(id);
+  if (!autoHide) return;
+  const delay = autoHide === true ? AUTO_HIDE_DELAY : autoHide;
+  timers.set(
+    id,
+    setTimeout(() => displayHide(id), delay),
+  );
+}
+
+function renderBody(message: ReactNode, content: ReactNode, icon: IconContent): ReactNode {
+  if (!content && !icon) return message;
+  return (
+    <>
+      {isValidElement(icon) ? (
+        <div className="-flex-none messager-icon">{icon}</div>
+      ) : (
+        renderIcon(icon, { className: "-flex-auto messager-icon" })
+      )}
+      <div className="messager-content">
+        {content ? (
+          <>
+            <div className="messager-title strong">{message}</div>
+            {content}
+          </>
+        ) : (
+          message
+        )}
+      </div>
+    </>
+  );
+}
+
+interface ActionLinkProps {
+  action: MessagerAction;
+  press: NonNullable<MessagerAction["click"]>;
+}
+
+function ActionLink({ action, press }: ActionLinkProps) {
+  const { icon, label, href, url } = action;
+  return (
+    <Button
+      type="a"
+      url={href ?? url}
+      className={icon ? "small" : "plain small"}
+      icon={icon}
+      label={icon ? undefined : label}
+      data-hint={icon ? label : undefined}
+      title={icon ? undefined : label}
+      onClick={(event) => press(action, event)}
+    />
+  );
+}
+
+export function showMessager(
+  message: ReactNode,
+  options: MessagerOptions = {},
+  callback?: LayerCallback | null,
+): ReturnType<typeof displayShow> {
+  const {
+    id = fuid(),
+    type = "info",
+    content,
+    icon,
+    position = "top",
+    autoHide,
+    closeButton = true,
+    actions = [],
+    onAction,
+    className,
+    rootClassName,
+    backdropClassName = "clean",
+    onHidden,
+    ...layer
+  } = options;
+  const close: MessagerAction = {
+    name: "close",
+    icon: "close",
+    label: lang.string("common.close"),
+  };
+  const shownActions = closeButton ? [...actions, close] : actions;
+  const press = (action: MessagerAction, event: MouseEvent<HTMLElement>) => {
+    let result = action === close ? undefined : onAction?.(action, event);
+    if (action.click) result = action.click(action, event);
+    if (result !== false) displayHide(id);
+  };
+  startTimer(id, autoHide);
+  return displayShow(
+    {
+      role: type === "danger" || type === "warning" ? "alert" : "status",
+      ...layer,
+      id,
+      backdropClassName,
+      rootClassName: classes(rootClassName, `position-${position}`),
+      className: classes("messager layer", className || "-rounded", type),
+      content: renderBody(message, content, icon),
+      footer: shownActions.length > 0 && (
+        <div className="nav">
+          {shownActions.map((action, index) => (
+            <ActionLink key={action.name ?? action.label ?? index} action={action} press={press} />
+          ))}
+        </div>
+      ),
+      plugName: "messager",
+      onHidden(shown) {
+        if (shown.isGone) stopTimer(id);
+        onHidden?.(shown);
+      },
+    },
+    callback,
+  );
+}
+
+const Messager = { show: showMessager, hide: displayHide, remove: displayRemove };
+export default Messager;

@@ -1,0 +1,281 @@
+/** Dialogs: any content with a heading and buttons, and the ready-made alert, question and prompt. */
+import type { MouseEvent, ReactNode } from "react";
+import pageLang from "@/core/lang";
+import fuid from "@/utils/fuid";
+import { classes } from "@/utils/html-helper";
+import Button from "./button";
+import {
+  type DisplayLayerProps,
+  displayHide,
+  displayRemove,
+  displayShow,
+  type LayerAction,
+  type LayerCallback,
+} from "./display";
+import InputControl, { type InputControlProps } from "./input-control";
+import { arrangeActions, type ModalAction, type ModalActions } from "./modal-actions";
+
+export type { ModalAction, ModalActions } from "./modal-actions";
+
+type ActionHandler = (action: ModalAction, event: MouseEvent<HTMLElement>) => unknown;
+
+export interface HeaderButton {
+  readonly id: string;
+  readonly iconName: string;
+  readonly title?: string;
+  readonly onClick?: (event: MouseEvent<HTMLElement>) => unknown;
+}
+
+export interface ModalOptions extends Omit<DisplayLayerProps, "title" | "onSubmit"> {
+  title?: ReactNode;
+  headingClassName?: string;
+  closeButton?: boolean;
+  headerButtons?: readonly HeaderButton[];
+  /** A list, true (confirm and cancel), "submit" or "cancel"; anything else shows no footer. */
+  actions?: ModalActions;
+  /** Any handler that answers false, or fails, keeps the dialog open. */
+  onSubmit?: ActionHandler;
+  onCancel?: ActionHandler;
+}
+
+type ShownLayer = ReturnType<typeof displayShow>;
+type Texts = Pick<typeof pageLang, "string">;
+
+let lang: Texts = pageLang;
+
+/** Takes the texts of dialogs from another language object than the page's own. */
+export function setLangObj(object: Texts): void {
+  lang = object;
+}
+
+const isMac = typeof navigator !== "undefined" && navigator.userAgent.includes("Mac OS");
+
+interface HeadingParts {
+  id: string;
+  title: ReactNode;
+  className: string | undefined;
+  hasCloseButton: boolean;
+  buttons: readonly HeaderButton[];
+}
+
+function renderHeading({ id, title, className, hasCloseButton, buttons }: HeadingParts): ReactNode {
+  if (!title && !hasCloseButton) return null;
+  return (
+    <div className={classes("heading", className)}>
+      <div className="title" id={`${id}-title`}>
+        {title}
+      </div>
+      {(hasCloseButton || buttons.length > 0) && (
+        <div className="nav">
+          {buttons.map(({ id: key, iconName, title: hint, onClick }) => (
+            <Button
+              key={key}
+              type="a"
+              className="small close -rounded"
+              icon={iconName}
+              aria-label={hint ?? key}
+              data-hint={hint}
+              onClick={onClick}
+            />
+          ))}
+          {hasCloseButton && (
+            <Button
+              type="a"
+              className="small close -rounded hint--bottom-left"
+              icon="close"
+              data-hint={lang.string("common.close")}
+              onClick={() => displayRemove(id)}
+            />
+          )}
+        </div>
+      )}
+    </div>
+  );
+}
+
+/** Runs an action's handlers once, however often its button is pressed, and closes the dialog. */
+function createPress(id: string, { onAction, onSubmit, onCancel }: ModalOptions): ActionHandler {
+  const running = new Set<ModalAction>();
+  let isClosing = false;
+  return async (action, event) => {
+    if (isClosing || running.has(action)) return;
+    running.add(action);
+    try {
+      const results = await Promise.all([
+        onAction?.(action, event),
+        action.type === "submit" && onSubmit ? onSubmit(action, event) : null,
+        action.type === "cancel" && onCancel ? onCancel(action, event) : null,
+        action.click?.(action, event),
+      ]);
+      if (results.includes(false) || isClosing) return;
+      isClosing = true;
+      displayHide(id, () => {
+        isClosing = false;
+      });
+    } finally {
+      running.delete(action);
+    }
+  };
+}
+
+function renderFooter(
+  actions: readonly ModalAction[],
+  footer: ReactNode,
+  press: ActionHandler,
+): ReactNode {
+  if (actions.length === 0) return null;
+  return (
+    <div className="footer toolbar -relative">
+      {footer}
+      {actions.map((action, index) => (
+        <Button
+          key={action.id ?? `${action.type}-${index}`}
+          className={classes("-rounded", action.className, `action-${action.type}`)}
+          label={action.label}
+          title={typeof action.label === "string" ? action.label : undefined}
+          onClick={(event) => press(action, event)}
+        />
+      ))}
+    </div>
+  );
+}
+
+export function showModal(options: ModalOptions = {}, callback?: LayerCallback | null): ShownLayer {
+  options.id ||= fuid();
+  const { id } = options;
+  const {
+    title,
+    className,
+    headingClassName,
+    closeButton = true,
+    headerButtons = [],
+    actions = true,
+    footer,
+    enableBackdropClick = true,
+    onSubmit: _onSubmit,
+    onCancel: _onCancel,
+    ...layer
+  } = options;
+  const texts = { confirm: lang.string("common.confirm"), cancel: lang.string("common.cancel") };
+  return displayShow(
+    {
+      role: "dialog",
+      "aria-modal": true,
+      "aria-labelledby": title ? `${id}-title` : `${id}-content`,
+      ...layer,
+      className: classes("modal layer -rounded", className),
+      header: renderHeading({
+        id,
+        title,
+        className: headingClassName,
+        hasCloseButton: closeButton,
+        buttons: headerButtons,
+      }),
+      footer: renderFooter(arrangeActions(actions, texts, isMac), footer, createPress(id, options)),
+      enableBackdropClick,
+      plugName: "modal",
+    },
+    callback,
+  );
+}
+
+export const showAlert = (
+  content: ModalOptions["content"],
+  options?: ModalOptions,
+  callback?: LayerCallback | null,
+): ShownLayer => showModal({ modal: true, content, actions: "submit", ...options }, callback);
+
+/** Asks a question; true when it was confirmed. */
+export function showConfirm(
+  content: ModalOptions["content"],
+  options: ModalOptions = {},
+  callback?: LayerCallback | null,
+): Promise<boolean> {
+  return new Promise((resolve) => {
+    showModal(
+      {
+        closeButton: false,
+        modal: true,
+        content,
+        actions: true,
+        ...options,
+        onAction(action: LayerAction, event) {
+          const result = options.onAction?.(action, event);
+          if (result !== false) resolve(action.type === "submit");
+          return result;
+        },
+        onHidden(layer) {
+          resolve(false);
+          options.onHidden?.(layer);
+        },
+      },
+      callback,
+    );
+  });
+}
+
+export interface PromptOptions extends Omit<ModalOptions, "onSubmit"> {
+  inputProps?: InputControlProps;
+  /** Answering false refuses the text. */
+  onSubmit?: (value: string) => unknown;
+}
+
+/** Asks for a text; answers the initial one when it was cancelled. */
+export function showPrompt(
+  title: ReactNode,
+  defaultValue = "",
+  { inputProps, onSubmit, ...options }: PromptOptions = {},
+  callback?: LayerCallback | null,
+): Promise<string> {
+  return new Promise((resolve) => {
+    let value = defaultValue;
+    const submit = (): false | undefined => {
+      if (onSubmit?.(value) === false) return false;
+      resolve(value);
+      return;
+    };
+    const id = options.id || fuid();
+    showModal(
+      {
+        closeButton: false,
+        modal: true,
+        title,
+        actions: true,
+        content: (
+          <InputControl
+            autoFocus
+            defaultValue={defaultValue}
+            {...inputProps}
+            inputProps={{ "aria-labelledby": `${id}-title`, ...inputProps?.inputProps }}
+            onChange={(text, event) => {
+              value = text;
+              inputProps?.onChange?.(text, event);
+            }}
+          />
+        ),
+        ...options,
+        id,
+        onSubmit: submit,
+        // Enter does what the button does, so a refused text stays on the screen.
+        hotkey({ code }) {
+          if ((code === "Enter" || code === "NumpadEnter") && submit() !== false) displayHide(id);
+        },
+        onHidden(layer) {
+          resolve(defaultValue);
+          options.onHidden?.(layer);
+        },
+      },
+      callback,
+    );
+  });
+}
+
+const Modal = {
+  show: showModal,
+  alert: showAlert,
+  confirm: showConfirm,
+  prompt: showPrompt,
+  hide: displayHide,
+  remove: displayRemove,
+};
+export default Modal;

@@ -1,0 +1,121 @@
+/** Boxes that hang next to the element that opened them, with an arrow. */
+import type { CSSProperties, ReactNode } from "react";
+import fuid from "@/utils/fuid";
+import { classes } from "@/utils/html-helper";
+import {
+  type DisplayLayerProps,
+  displayHide,
+  displayRemove,
+  displayShow,
+  type LayerCallback,
+  type LayerContent,
+} from "./display";
+import {
+  type PlacedPopover,
+  type PopoverAlign,
+  type PopoverSide,
+  placePopover,
+} from "./popover-placement";
+
+/** A mouse event may be passed as it comes. */
+export interface PopoverPosition {
+  readonly x?: number;
+  readonly y?: number;
+  readonly pageX?: number;
+  readonly pageY?: number;
+  /** The element with the focus unless given; null keeps to the point. */
+  readonly target?: EventTarget | null;
+  readonly placement?: PopoverSide | "auto" | (string & {});
+  readonly align?: PopoverAlign;
+}
+
+interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface PopoverOptions extends DisplayLayerProps {
+  width?: number;
+  height?: number;
+  arrow?: boolean;
+  arrowSize?: number | Size;
+  /** Added to the computed position. */
+  offset?: { readonly left?: number; readonly top?: number };
+}
+
+const FACING: Readonly<Record<string, PopoverSide>> = {
+  top: "bottom",
+  bottom: "top",
+  right: "left",
+  left: "right",
+};
+
+function sizeOfArrow(hasArrow: boolean, size: number | Size): Size {
+  if (!hasArrow) return { width: 0, height: 0 };
+  return typeof size === "number" ? { width: size, height: size / 2 } : size;
+}
+
+/** Nothing has the focus when the page's body has it. */
+const focusedElement = (): Element | null =>
+  document.activeElement === document.body ? null : document.activeElement;
+
+function renderArrow({ placement, left, top, arrowAt }: PlacedPopover): ReactNode {
+  const isVertical = placement === "top" || placement === "bottom";
+  const style: CSSProperties = {};
+  if (arrowAt !== null) style[isVertical ? "left" : "top"] = arrowAt - (isVertical ? left : top);
+  return <div className={`display-arrow arrow-${FACING[placement] ?? ""}`} style={style} />;
+}
+
+export function showPopover(
+  position: PopoverPosition,
+  content: LayerContent,
+  options: PopoverOptions = {},
+  callback?: LayerCallback | null,
+): ReturnType<typeof displayShow> {
+  if (!position) throw new Error("Position is not defined to show the popover.");
+  options.id ||= fuid();
+  const {
+    width,
+    height,
+    arrow = true,
+    arrowSize = { width: 20, height: 10 },
+    offset,
+    className,
+    style,
+    ...layer
+  } = options;
+  const target = position.target === undefined ? focusedElement() : position.target;
+  const size = { width: width || 200, height: height || 100 };
+  const placed = placePopover({
+    x: position.x ?? position.pageX ?? 0,
+    y: position.y ?? position.pageY ?? 0,
+    anchor: target instanceof Element ? target.getBoundingClientRect() : null,
+    placement: position.placement,
+    align: position.align,
+    size,
+    arrow: sizeOfArrow(arrow, arrowSize),
+    window: { width: window.innerWidth, height: window.innerHeight },
+  });
+  return displayShow(
+    {
+      role: "group",
+      backdropClassName: "clean",
+      animation: `scale-from-${FACING[placed.placement] ?? "top"}`,
+      ...layer,
+      className: classes("popover layer -rounded", className, `placement-${placed.placement}`),
+      style: {
+        ...size,
+        left: placed.left + (offset?.left ?? 0),
+        top: placed.top + (offset?.top ?? 0),
+        ...style,
+      },
+      content,
+      footer: arrow && renderArrow(placed),
+      plugName: "popover",
+    },
+    callback,
+  );
+}
+
+const Popover = { show: showPopover, hide: displayHide, remove: displayRemove };
+export default Popover;

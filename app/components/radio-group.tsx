@@ -1,0 +1,53 @@
+import { type ChangeEvent, type HTMLAttributes, memo, useState } from "react";
+import fuid from "@/utils/fuid";
+import { classes } from "@/utils/html-helper";
+import Radio, { type RadioProps } from "./radio";
+
+export interface RadioGroupProps extends Omit<HTMLAttributes<HTMLDivElement>, "onChange"> {
+  items: readonly RadioProps[];
+  /** The chosen value. */
+  checked?: string | number | false;
+  name?: string;
+  /** Given to every radio button, after the item's own. */
+  radioProps?: RadioProps;
+  /** The value comes as a text, also where the items have numbers. */
+  onChange?: (value: string, event: ChangeEvent<HTMLInputElement>) => void;
+}
+
+function RadioGroup({
+  items,
+  checked = false,
+  name,
+  radioProps,
+  onChange,
+  className,
+  children,
+  ...rest
+}: RadioGroupProps) {
+  const [ownName] = useState(fuid);
+  return (
+    <div
+      role="radiogroup"
+      {...rest}
+      className={classes("radio-group", className)}
+      onChange={(event) => {
+        const { target } = event;
+        if (target instanceof HTMLInputElement)
+          onChange?.(target.value, event as unknown as ChangeEvent<HTMLInputElement>);
+      }}
+    >
+      {items.map((item) => (
+        <Radio
+          key={item.value}
+          name={name ?? ownName}
+          checked={item.value === checked}
+          {...item}
+          {...radioProps}
+        />
+      ))}
+      {children}
+    </div>
+  );
+}
+
+export default memo(RadioGroup);

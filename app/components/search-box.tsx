@@ -1,0 +1,133 @@
+import { useEffect, useId, useMemo, useRef, useState } from "react";
+import { classes } from "@/utils/html-helper";
+import { caculateScore } from "@/utils/string-helper";
+import Icon from "./icon";
+
+export interface SearchBoxOption<Value extends string | number = string | number> {
+  readonly label: string;
+  readonly value: Value;
+}
+
+export interface SearchBoxProps<Value extends string | number> {
+  options: readonly SearchBoxOption<Value>[];
+  /** Called with the chosen value, or null while the text names none. */
+  onChange?: (value: Value | null) => void;
+  defaultValue?: string;
+  placeholder?: string;
+}
+
+/** Leaving the field closes the list only after this, so that a click on an entry still lands. */
+const CLOSING_DELAY = 800;
+
+/** The options that a text matches, the best first. */
+export function findOptions<Option extends { readonly label: string }>(
+  text: string,
+  options: readonly Option[],
+): readonly Option[] {
+  if (text === "") return options;
+  const words = text.split(" ");
+  return options
+    .map((option) => ({
+      option,
+      score: words.reduce((sum, word) => sum + caculateScore(word, option.label), 0),
+    }))
+    .filter(({ score }) => score > 0)
+    .sort((a, b) => b.score - a.score)
+    .map(({ option }) => option);
+}
+
+export function SearchBox<Value extends string | number>({
+  options,
+  onChange,
+  defaultValue = "",
+  placeholder,
+}: SearchBoxProps<Value>) {
+  const listId = useId();
+  const [text, setText] = useState(defaultValue);
+  const [isOpen, setIsOpen] = useState(false);
+  const [current, setCurrent] = useState(-1);
+  const input = useRef<HTMLInputElement>(null);
+  const closing = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(closing.current), []);
+  const found = useMemo(() => findOptions(text, options), [text, options]);
+
+  const open = () => {
+    clearTimeout(closing.current);
+    setIsOpen(true);
+  };
+  const type = (next: string) => {
+    setText(next);
+    setCurrent(-1);
+    open();
+    onChange?.(options.find(({ label }) => label === next)?.value ?? null);
+  };
+  const pick = ({ label, value }: SearchBoxOption<Value>) => {
+    setText(label);
+    setIsOpen(false);
+    onChange?.(value);
+  };
+  const move = (step: number) => {
+    open();
+    const next = Math.max(0, Math.min(found.length - 1, current + step));
+    setCurrent(next);
+    document.getElementById(`${listId}-${next}`)?.scrollIntoView({ block: "nearest" });
+  };
+  return (
+    <div className="x-search-box">
+      <input
+        ref={input}
+        className="input -rounded"
+        role="combobox"
+        aria-expanded={isOpen}
+        aria-controls={listId}
+        aria-autocomplete="list"
+        aria-activedescendant={isOpen && current >= 0 ? `${listId}-${current}` : undefined}
+        aria-label={placeholder}
+        placeholder={placeholder}
+        value={text}
+        onChange={(event) => type(event.target.value)}
+        onFocus={open}
+        onBlur={() => {
+          closing.current = setTimeout(() => setIsOpen(false), CLOSING_DELAY);
+        }}
+        onKeyDown={(event) => {
+          const option = found[current];
+          if (event.key === "ArrowDown") move(1);
+          else if (event.key === "ArrowUp") move(-1);
+          else if (event.key === "Enter" && isOpen && option) pick(option);
+          else return;
+          event.preventDefault();
+        }}
+      />
+      {text === "" ? (
+        <Icon name="mdi-chevron-down" />
+      ) : (
+        <Icon
+          name="mdi-close"
+          onClick={() => {
+            setText("");
+            setCurrent(-1);
+            input.current?.focus();
+          }}
+        />
+      )}
+      {isOpen && (
+        <div className="x-data-list layer" id={listId} role="listbox" aria-label={placeholder}>
+          {found.map((option, index) => (
+            // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/useFocusableInteractive: the field keeps the focus and takes the keys
+            <div
+              key={option.value}
+              id={`${listId}-${index}`}
+              role="option"
+              aria-selected={index === current}
+              className={classes("item", { hover: index === current })}
+              onClick={() => pick(option)}
+            >
+              {option.label}
+            </div>
+          ))}
+        </div>
+      )}
+    </div>
+  );
+}

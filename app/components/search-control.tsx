@@ -1,0 +1,112 @@
+import { type FocusEvent, type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
+import { useLang } from "@/core/lang/lang-context";
+import { DelayAction } from "@/utils/delay-action";
+import { classes } from "@/utils/html-helper";
+import Icon from "./icon";
+import InputControl, { type InputControlHandle, type InputControlProps } from "./input-control";
+import { pressable } from "./pressable";
+
+export interface SearchControlHandle {
+  /** Trimmed. */
+  getValue(): string;
+  isEmpty(): boolean;
+  /** Clears the text, and focuses the field unless told otherwise. */
+  handleOnClearBtnClick(focusAfter?: boolean): void;
+  readonly inputControlRef: InputControlHandle | null;
+}
+
+export interface SearchControlProps
+  extends Omit<InputControlProps, "value" | "onChange" | "onFocus" | "onBlur" | "ref"> {
+  /** Called once the text has been still for a moment. */
+  onSearchChange?: (text: string) => void;
+  /** That moment, in milliseconds. */
+  changeDelay?: number;
+  onFocus?: (event: FocusEvent<HTMLInputElement>) => void;
+  onBlur?: (event: FocusEvent<HTMLInputElement>) => void;
+  onFocusChange?: (hasFocus: boolean, event: FocusEvent<HTMLInputElement>) => void;
+  ref?: Ref<SearchControlHandle>;
+}
+
+export default function SearchControl({
+  onSearchChange,
+  changeDelay = 100,
+  onFocus,
+  onBlur,
+  onFocusChange,
+  defaultValue = "",
+  className,
+  inputProps,
+  children,
+  ref,
+  ...rest
+}: SearchControlProps) {
+  const [lang] = useLang();
+  const [hasFocus, setHasFocus] = useState(false);
+  const [isEmpty, setIsEmpty] = useState(!defaultValue);
+  const text = useRef(defaultValue);
+  const control = useRef<InputControlHandle>(null);
+  const report = useRef<DelayAction<[text: string], void>>(null);
+  useEffect(() => {
+    // What waits in the one before still goes out.
+    report.current = new DelayAction((found: string): void => {
+      onSearchChange?.(found);
+    }, changeDelay);
+  }, [onSearchChange, changeDelay]);
+
+  const change = (next: string) => {
+    control.current?.setValue(next);
+    text.current = next;
+    setIsEmpty(next === "");
+    report.current?.do(next);
+  };
+  const clear = (focusAfter = true) => {
+    change("");
+    if (focusAfter) control.current?.focus();
+  };
+  useImperativeHandle(ref, () => ({
+    getValue: () => text.current.trim(),
+    isEmpty: () => isEmpty,
+    handleOnClearBtnClick: clear,
+    get inputControlRef() {
+      return control.current;
+    },
+  }));
+
+  return (
+    <InputControl
+      label={<Icon name="sprite-search" />}
+      labelStyle={{ zIndex: 1 }}
+      {...rest}
+      ref={control}
+      defaultValue={defaultValue}
+      className={classes("search", className, hasFocus ? "focus" : "normal", { empty: isEmpty })}
+      onChange={change}
+      inputProps={{
+        ...inputProps,
+        "aria-label":
+          inputProps?.["aria-label"] ?? (rest.placeholder || lang.string("common.search")),
+        onFocus: (event) => {
+          setHasFocus(true);
+          onFocus?.(event);
+          onFocusChange?.(true, event);
+          inputProps?.onFocus?.(event);
+        },
+        onBlur: (event) => {
+          setHasFocus(false);
+          onBlur?.(event);
+          onFocusChange?.(false, event);
+          inputProps?.onBlur?.(event);
+        },
+      }}
+    >
+      <Icon
+        name="close"
+        className="close state"
+        aria-label={lang.string("common.delete")}
+        {...pressable({ onClick: () => clear() }, "button")}
+        onClick={() => clear()}
+      />
+      {children}
+    </InputControl>
+  );
+}

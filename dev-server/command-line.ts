@@ -1,5 +1,5 @@
 import { parseArgs } from "node:util";
-import { DEFAULTS, type ServerOptions } from "./options";
+import { DEFAULTS, type ServerOptions, StartRefused } from "./options";
 
 interface Known {
   /** Where it goes. */
@@ -8,7 +8,7 @@ interface Known {
   help: string;
 }
 
-export class BadOption extends Error {}
+class BadOption extends StartRefused {}
 
 const text = (value: string) => value;
 const upTo =

@@ -18,6 +18,8 @@ export interface Connection {
   send(answer: Answer): void;
   /** Ends it after so many milliseconds, unless the client does so before. */
   close(delay?: number): void;
+  /** Ends it without a word, as a lost line would. */
+  cut(): void;
 }
 
 export class Connections {

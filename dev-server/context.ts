@@ -1,6 +1,7 @@
 import type { Clock } from "./clock";
 import type { Connections } from "./connections";
 import type { Control } from "./control/control";
+import type { FileStore } from "./files/file-store";
 import type { Sessions } from "./login/sessions";
 import type { ServerOptions } from "./options";
 import type { Store } from "./store/store";
@@ -15,4 +16,5 @@ export interface Context {
   readonly sessions: Sessions;
   readonly connections: Connections;
   readonly control: Control;
+  readonly files: FileStore;
 }

@@ -1,37 +1,61 @@
-import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
+import { createServer as createSecureServer } from "node:https";
 import { text } from "node:stream/consumers";
 import type { Context } from "./context";
+import { misbehave } from "./control/http-misbehaviour";
+import { answerAvatar, answerBackend } from "./files/backend";
+import { answerDownload } from "./files/download";
+import { answerUpload } from "./files/upload";
 import { LoginRefused } from "./login/refused";
 import { serverInfo } from "./login/server-info";
+import type { Certificate } from "./options";
 
 type Handler = (
   context: Context,
   request: IncomingMessage,
   response: ServerResponse,
   url: URL,
-) => Promise<void> | void;
+) => Promise<void>;
 
-/** By the last part of the path, so that everything also answers below a path. */
-const ROUTES: Readonly<Record<string, Handler>> = {
-  "POST serverInfo": answerServerInfo,
-};
+interface Route {
+  name: string;
+  method: string;
+  /** The login answers below any path, which then names a back end. */
+  path: RegExp;
+  handler: Handler;
+}
 
-export function createHttpServer(contextOf: () => Context) {
-  return createServer((request, response) => {
+const ROUTES: readonly Route[] = [
+  { name: "serverInfo", method: "POST", path: /\/serverInfo$/, handler: answerServerInfo },
+  { name: "fileUpload", method: "POST", path: /^\/fileUpload$/, handler: answerUpload },
+  { name: "fileDownload", method: "GET", path: /^\/fileDownload$/, handler: answerDownload },
+  { name: "avatar", method: "GET", path: /^\/avatar\//, handler: answerAvatar },
+  { name: "backend", method: "GET", path: /^\/backend\//, handler: answerBackend },
+  { name: "backend", method: "POST", path: /^\/backend\//, handler: answerBackend },
+];
+
+export function createHttpServer(contextOf: () => Context, certificate?: Certificate): Server {
+  const listener = (request: IncomingMessage, response: ServerResponse) => {
     const url = new URL(request.url ?? "/", "http://localhost");
-    const route = `${request.method} ${url.pathname.split("/").at(-1)}`;
-    const handler = Object.hasOwn(ROUTES, route) ? ROUTES[route] : undefined;
-    if (!handler) {
+    const route = ROUTES.find(
+      ({ method, path }) => method === request.method && path.test(url.pathname),
+    );
+    if (!route) {
       // Like servers that know only native clients: no preflight is answered.
       response.writeHead(request.method === "OPTIONS" ? 405 : 404).end();
       return;
     }
-    Promise.resolve(handler(contextOf(), request, response, url)).catch((error: unknown) => {
+    const context = contextOf();
+    const serve = () => route.handler(context, request, response, url);
+    const rule = context.control.rules.takeHttp(route.name);
+    const served = rule ? misbehave(rule, request, response, serve) : serve();
+    served.catch((error: unknown) => {
       console.error(error);
       if (!response.headersSent) response.writeHead(500);
       response.end();
     });
-  });
+  };
+  return certificate ? createSecureServer(certificate, listener) : createServer(listener);
 }
 
 async function answerServerInfo(
@@ -40,9 +64,10 @@ async function answerServerInfo(
   response: ServerResponse,
 ): Promise<void> {
   const body = await text(request);
+  const root = new URL(context.address);
+  root.host = request.headers.host ?? root.host;
   try {
-    const root = `http://${request.headers.host ?? new URL(context.address).host}/`;
-    const info = serverInfo(context, body, root);
+    const info = serverInfo(context, body, root.href);
     response.writeHead(200, { "content-type": "application/json" }).end(JSON.stringify(info));
   } catch (error) {
     if (!(error instanceof LoginRefused)) throw error;

@@ -1,5 +1,5 @@
-import { BadOption, help, readCommandLine } from "./command-line";
-import { DEFAULTS, type ServerOptions } from "./options";
+import { help, readCommandLine } from "./command-line";
+import { DEFAULTS, type ServerOptions, StartRefused } from "./options";
 import { type DevServer, startDevServer } from "./server";
 
 const PORTS_TRIED = 50;
@@ -40,6 +40,6 @@ async function startNear(wanted: number, options: Partial<ServerOptions>): Promi
 }
 
 main().catch((error: unknown) => {
-  console.error(error instanceof BadOption ? error.message : error);
+  console.error(error instanceof StartRefused ? error.message : error);
   process.exitCode = 1;
 });

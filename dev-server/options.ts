@@ -1,3 +1,11 @@
+/** The server can't start; the message is one line for the person who started it. */
+export class StartRefused extends Error {}
+
+export interface Certificate {
+  key: string;
+  cert: string;
+}
+
 /** Everything that can be asked of a development server. */
 export interface ServerOptions {
   port: number;
@@ -25,6 +33,8 @@ export interface ServerOptions {
   hostile: boolean;
   /** Milliseconds; by default now. */
   start: number;
+  /** Speak TLS with this certificate. */
+  certificate?: Certificate;
 }
 
 export const DEFAULTS: Omit<ServerOptions, "start"> = {

@@ -4,11 +4,14 @@ import { Clock } from "./clock";
 import { Company } from "./company/company";
 import { Connections } from "./connections";
 import type { Context } from "./context";
+import { Actions } from "./control/actions";
 import { Control } from "./control/control";
+import { FileStore } from "./files/file-store";
 import { createHttpServer } from "./http-server";
 import { Sessions } from "./login/sessions";
 import { DEFAULTS, type ServerOptions } from "./options";
 import { createSocketServer } from "./socket-server";
+import { Journal } from "./store/journal";
 import { Store } from "./store/store";
 
 /** Nothing but this machine reaches the server. */
@@ -18,46 +21,78 @@ export interface DevServer {
   /** With a trailing "/". */
   readonly address: string;
   readonly port: number;
-  /** Steers it, and tells what arrived. */
+  /** Makes it misbehave, and tells what clients sent and got wrong. */
   readonly control: Control;
-  readonly context: Context;
+  /** Makes people and the server do something. */
+  readonly actions: Actions;
   stop(): Promise<void>;
 }
 
 /** Starts a chat server on loopback; port 0 takes any free one. */
 export async function startDevServer(given: Partial<ServerOptions> = {}): Promise<DevServer> {
   const options: ServerOptions = { ...DEFAULTS, port: 0, start: Date.now(), ...given };
-  const clock = new Clock();
-  const zone = -new Date(options.start).getTimezoneOffset();
-  const store = new Store(new Company({ ...options, zone }));
   let context: Context | undefined;
   const http = createHttpServer(() => {
     if (!context) throw new Error("the server is still starting");
     return context;
-  });
+  }, options.certificate);
   const port = await listen(http, options.port);
-  const address = `http://${HOST}:${port}/`;
-  const sessions = new Sessions(clock);
-  const connections = new Connections(store);
-  const control = new Control();
-  context = { options, address, clock, store, sessions, connections, control };
+  try {
+    const { store, journal } = await openStore(options, given);
+    const clock = new Clock();
+    context = {
+      options,
+      address: `${options.certificate ? "https" : "http"}://${HOST}:${port}/`,
+      clock,
+      store,
+      sessions: new Sessions(clock),
+      connections: new Connections(store),
+      control: new Control(),
+      files: await FileStore.open(options.data),
+    };
+    return serve(context, http, port, journal);
+  } catch (error) {
+    http.close();
+    throw error;
+  }
+}
+
+function serve(context: Context, http: Server, port: number, journal?: Journal): DevServer {
   const sockets = createSocketServer(context);
   http.on("upgrade", (request, socket, head) => {
     if (!/\/ws\/?$/.test(request.url?.split("?")[0] ?? "")) socket.destroy();
     else sockets.handleUpgrade(request, socket, head, (ws) => sockets.emit("connection", ws));
   });
   return {
-    address,
+    address: context.address,
     port,
-    control,
-    context,
+    control: context.control,
+    actions: new Actions(context),
     async stop() {
+      const closed = [...sockets.clients].map(
+        (socket) => new Promise((resolve) => socket.once("close", resolve)),
+      );
       for (const socket of sockets.clients) socket.terminate();
+      await Promise.all(closed);
       sockets.close();
       http.closeAllConnections();
       await new Promise((resolve) => http.close(resolve));
+      await context.files.close();
+      journal?.close();
     },
   };
+}
+
+async function openStore(options: ServerOptions, given: Partial<ServerOptions>) {
+  const { seed, people, chats, messages, hostile, start, password, data } = options;
+  const zone = -new Date(start).getTimezoneOffset();
+  const plan = { seed, people, chats, messages, hostile, start, zone };
+  if (data === "") return { store: new Store(new Company({ ...plan, password })) };
+  const journal = await Journal.open(data, plan, given);
+  const company = new Company({ ...journal.header, password });
+  const store = new Store(company, (change) => journal.write(change));
+  for (const change of journal.replay()) store.apply(change);
+  return { store, journal };
 }
 
 async function listen(server: Server, port: number): Promise<number> {

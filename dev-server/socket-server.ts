@@ -67,6 +67,10 @@ class SocketConnection implements Connection {
     else setTimeout(() => this.socket.close(), delay).unref();
   }
 
+  cut(): void {
+    this.socket.terminate();
+  }
+
   private receive(frame: Buffer): void {
     const value = this.taken
       ? readFrame(frame, this.taken.token, this.format)

@@ -1,3 +1,4 @@
+import { type Attachment, anyPicture, anyText, describe } from "./attachments";
 import type { Chats, SeededChat } from "./chats";
 import { departmentIds } from "./departments";
 import type { People } from "./people";
@@ -23,7 +24,12 @@ export class Messages {
     const base = { id, index, gid: messageGid(this.plan.seed, id), cgid: chat.gid };
     const more = { date: minute * 60, type: "normal", data: "", deleted: false };
     const said = written ? this.fromWritten(chat, index, written) : this.computed(chat, index);
-    return { user: 0, ...base, ...more, ...said };
+    const message: Message = { user: 0, ...base, ...more, ...said };
+    const attachment = this.attachment(chat, index);
+    if (!attachment) return message;
+    const content = describe(attachment, id, message.gid, message.user, message.date);
+    const contentType = "text" in attachment ? "file" : "image";
+    return { ...message, contentType, content: JSON.stringify(content) };
   }
 
   byId(id: number): Message | undefined {
@@ -43,9 +49,20 @@ export class Messages {
     return message?.gid === gid ? message : undefined;
   }
 
+  /** The file that a message carries. Its id is the message's. */
+  attachment(chat: SeededChat, index: number): Attachment | undefined {
+    const written = chat.written[index - chat.earlier - 1];
+    if (written) return written.recalled ? undefined : written.attachment;
+    const hash = this.hash(chat, index);
+    if (hash % 67 === 0) return anyPicture(hash);
+    return hash % 83 === 0 ? anyText(hash) : undefined;
+  }
+
+  private hash(chat: SeededChat, index: number): number {
+    return mix(this.plan.seed, chat.number, index, 7);
+  }
+
   private fromWritten(chat: SeededChat, index: number, written: WrittenMessage): Content {
-    const date = chat.timeline.minuteOf(index) * 60;
-    const id = this.chats.calendar.idOf(chat.number, chat.timeline.minuteOf(index));
     const data: Record<string, unknown> = { ...written.data };
     if (written.answers) {
       const minute = chat.timeline.minuteOf(index - written.answers);
@@ -59,13 +76,13 @@ export class Messages {
       user: this.people.idOfWritten(written.who),
       type: written.type ?? (written.until === undefined ? "normal" : "bulletin"),
       contentType: written.contentType,
-      content: written.recalled ? "" : this.content(written, id, date),
+      content: written.recalled ? "" : this.textOf(written),
       data: Object.keys(data).length === 0 ? "" : data,
       deleted: written.recalled ?? false,
     };
   }
 
-  private content(written: WrittenMessage, _id: number, _date: number): string {
+  private textOf(written: WrittenMessage): string {
     if (typeof written.content !== "string") return JSON.stringify(written.content);
     return written.content.replace(/\{([a-z.]+)\}/g, (_, account: string) => {
       const person = this.people.byId(this.people.idOfWritten(account));
@@ -75,7 +92,7 @@ export class Messages {
 
   private computed(chat: SeededChat, index: number): Content {
     const { seed } = this.plan;
-    const hash = mix(seed, chat.number, index, 7);
+    const hash = this.hash(chat, index);
     const turn = Math.floor(index / (1 + (mix(seed, chat.number, index >> 3) % 3)));
     const members = chat.type === "system" ? departmentIds.map((id) => id + 7) : chat.members;
     const user = pick(members, seed, chat.number, turn);

@@ -1,3 +1,5 @@
+import type { Attachment, Motif } from "./attachments";
+
 /** One message of a written conversation. `{account}` in a text becomes a mention. */
 export interface WrittenMessage {
   who: string;
@@ -12,8 +14,7 @@ export interface WrittenMessage {
   data?: Readonly<Record<string, unknown>>;
   /** An announcement stays up until so many minutes after the start. */
   until?: number;
-  picture?: { name: string; width: number; height: number };
-  file?: { name: string; type: string; text: string };
+  attachment?: Attachment;
 }
 
 type More = Partial<Omit<WrittenMessage, "who" | "ago" | "content">>;
@@ -52,8 +53,14 @@ export const link = (who: string, ago: number, url: string): WrittenMessage => (
   content: { type: "url", url },
 });
 
-export const picture = (who: string, ago: number, name: string, width: number, height: number) =>
-  say(who, ago, "", { contentType: "image", picture: { name, width, height } });
+export const picture = (
+  who: string,
+  ago: number,
+  name: string,
+  motif: Motif,
+  width = 1280,
+  height = 800,
+) => say(who, ago, "", { contentType: "image", attachment: { name, motif, width, height } });
 
 export const file = (who: string, ago: number, name: string, type: string, text: string) =>
-  say(who, ago, "", { contentType: "file", file: { name, type, text } });
+  say(who, ago, "", { contentType: "file", attachment: { name, type, text } });

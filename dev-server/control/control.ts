@@ -1,5 +1,3 @@
-import type { Message } from "@dev-server/company/types";
-import type { Context } from "@dev-server/context";
 import { LoginRefused } from "@dev-server/login/refused";
 import { Rules } from "./rules";
 
@@ -19,7 +17,7 @@ export interface Fault {
 
 const ARRIVALS_KEPT = 10_000;
 
-/** How tests steer the server, and what they may ask it afterwards. */
+/** How the server is told to misbehave, and what it noted of its clients. */
 export class Control {
   readonly rules = new Rules();
   /** Laid over the server information of every login. */
@@ -75,14 +73,4 @@ export class Control {
   noteFault(fault: Fault): void {
     this.faults.push(fault);
   }
-}
-
-/** All messages of a chat, from an index on. */
-export function messagesOf({ store }: Context, gid: string, from = 1): Message[] {
-  const messages: Message[] = [];
-  for (let index = from; index <= store.messageCount(gid); index++) {
-    const message = store.message(gid, index);
-    if (message) messages.push(message);
-  }
-  return messages;
 }

@@ -34,7 +34,7 @@ export const ruleSchema = z.strictObject({
   /** For "status" (HTTP) and "close" (socket). */
   code: z.int().optional(),
   /** For "data": what goes out in place of the data. For "raw": the bytes of the frame, as text. */
-  data: z.unknown(),
+  data: z.unknown().optional(),
 });
 
 export type RuleInput = z.input<typeof ruleSchema>;
@@ -47,7 +47,7 @@ export class Rules {
   /** Adds a rule and gives back the way to end it. */
   add(input: RuleInput): () => void {
     const rule = ruleSchema.parse(input);
-    rule.on = rule.on.toLowerCase();
+    rule.on = rule.on.toLowerCase().replace(/^\//, "");
     this.rules.add(rule);
     return () => this.rules.delete(rule);
   }
@@ -71,7 +71,7 @@ export class Rules {
     return undefined;
   }
 
-  get isEmpty(): boolean {
-    return this.rules.size === 0;
+  takeHttp(path: string): Rule | undefined {
+    return this.take("request", path, "") ?? this.take("reply", path, "");
   }
 }

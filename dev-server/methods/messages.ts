@@ -1,4 +1,5 @@
 import type { Chat, Message } from "@dev-server/company/types";
+import { shareFile } from "@dev-server/files/access";
 import { z } from "zod";
 import { newChat, pairOf, pushRecord } from "./chat-changes";
 import {
@@ -172,6 +173,7 @@ function storeMessage({ context, person }: Asking, given: z.output<typeof sent>)
   const index = store.messageCount(given.cgid) + 1;
   const message: Message = { id: store.newMessageId(), index, ...given, date: clock.seconds() };
   store.change({ kind: "message", message });
+  shareFile(context, message);
   return { message, isNew: true };
 }
 

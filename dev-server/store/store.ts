@@ -218,13 +218,17 @@ export class Store {
     return this.devices.get(`${person} ${device}`);
   }
 
-  /** Also numbers files, so that an id never means two things. */
+  /** Files are numbered in the same row, so that an id never means two things. */
   newMessageId(): number {
     return this.nextMessageId;
   }
 
   notificationsOf(person: number): readonly Notification[] {
     return this.notifications.get(person) ?? [];
+  }
+
+  takeFileId(): number {
+    return this.nextMessageId++;
   }
 
   file(id: number): StoredFile | undefined {

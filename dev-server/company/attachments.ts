@@ -1,0 +1,102 @@
+import { pick } from "./seed";
+
+/** What the company's pictures show. They hold no text, so they look the same on every machine. */
+export type Motif = "hills" | "chart" | "screen" | "plan" | "city" | "desk";
+
+export interface PictureAttachment {
+  name: string;
+  motif: Motif;
+  width: number;
+  height: number;
+}
+
+export interface TextAttachment {
+  name: string;
+  /** Media type. */
+  type: string;
+  text: string;
+}
+
+/** What makes a file of the company; its bytes are made when somebody downloads it. */
+export type Attachment = PictureAttachment | TextAttachment;
+
+const THUMBNAIL_EDGE = 360;
+
+/** Drawn pictures are filled up to a size that is known before they are drawn. */
+export function attachmentSize(attachment: Attachment): number {
+  if ("text" in attachment) return Buffer.byteLength(attachment.text);
+  return 20_000 + Math.round(attachment.width * attachment.height * 0.12);
+}
+
+/** Small pictures have no thumbnail. */
+export function thumbnailSize(width: number, height: number) {
+  const scale = THUMBNAIL_EDGE / Math.max(width, height);
+  if (scale >= 1) return undefined;
+  return {
+    width: Math.max(1, Math.round(width * scale)),
+    height: Math.max(1, Math.round(height * scale)),
+  };
+}
+
+/** How a message describes its file; clients read every one of these. */
+export function describe(
+  attachment: Attachment,
+  id: number,
+  gid: string,
+  user: number,
+  date: number,
+) {
+  const size = attachmentSize(attachment);
+  const base = {
+    gid,
+    id,
+    name: attachment.name,
+    senderId: user,
+    send: true,
+    size,
+    time: date * 1000,
+  };
+  if ("text" in attachment) return { ...base, type: attachment.type };
+  const { width, height } = attachment;
+  const thumbnail = thumbnailSize(width, height);
+  return {
+    ...base,
+    type: "image/png",
+    isImage: true,
+    mediaType: "image",
+    width,
+    height,
+    hasThumb: thumbnail !== undefined,
+    ...(thumbnail && { thumbnailWidth: thumbnail.width, thumbnailHeight: thumbnail.height }),
+  };
+}
+
+const PICTURES: readonly PictureAttachment[] = [
+  { name: "截图 2.png", motif: "screen", width: 1280, height: 800 },
+  { name: "weekly-numbers.png", motif: "chart", width: 1200, height: 700 },
+  { name: "流程图.png", motif: "plan", width: 1400, height: 900 },
+  { name: "IMG_2041.png", motif: "hills", width: 1600, height: 1067 },
+  { name: "office.png", motif: "desk", width: 1000, height: 750 },
+  { name: "夜景.png", motif: "city", width: 900, height: 1350 },
+];
+
+const TEXTS: readonly TextAttachment[] = [
+  {
+    name: "会议纪要.md",
+    type: "text/markdown",
+    text: "# 会议纪要\n\n- 需求评审通过\n- 下周一开始联调\n- 风险：第三方接口尚未就绪\n",
+  },
+  {
+    name: "orders.csv",
+    type: "text/csv",
+    text: "id,customer,total\n1001,Nordwind,1280.50\n1002,海风贸易,730.00\n1003,Sakura,2210.75\n",
+  },
+  {
+    name: "server.log",
+    type: "text/plain",
+    text: "09:14:02 INFO  started\n09:14:07 WARN  slow query (1204 ms)\n09:15:31 INFO  241 clients\n",
+  },
+];
+
+export const anyPicture = (...parts: number[]) => pick(PICTURES, ...parts);
+export const anyText = (...parts: number[]) => pick(TEXTS, ...parts);

@@ -1,0 +1,63 @@
+import { Store } from "@dev-server/store/store";
+import { expect, test } from "vitest";
+import { Company } from "./company";
+import type { CompanyPlan } from "./types";
+
+const SMALL: CompanyPlan = {
+  seed: 1,
+  people: 60,
+  chats: 0,
+  messages: 0,
+  password: "x",
+  hostile: true,
+  start: Date.UTC(2026, 4, 20, 9, 30),
+  zone: 480,
+};
+const LARGEST = { ...SMALL, people: 50_000, chats: 5_000, messages: 1_000_000 };
+
+test.each([
+  ["small", SMALL],
+  ["largest", LARGEST],
+])("the %s company's messages are ordered by time, and each id leads back", (_, plan) => {
+  const company = new Company(plan);
+  for (const chat of [
+    company.chats.at(0),
+    company.chats.at(5),
+    company.chats.at(company.chats.count - 1),
+  ]) {
+    let last = 0;
+    const step = Math.max(1, Math.floor(chat.timeline.count / 500));
+    for (let index = 1; index <= chat.timeline.count; index += step) {
+      const message = company.messages.at(chat, index);
+      expect(message.id).toBeGreaterThan(last);
+      expect(company.messages.byId(message.id)).toEqual(message);
+      expect(company.messages.byGid(message.gid)).toEqual(message);
+      last = message.id;
+    }
+    expect(last).toBeLessThan(company.chats.calendar.nextId);
+  }
+  expect(company.chats.calendar.nextId).toBeLessThan(10 ** 10);
+});
+
+test("the same seed gives the same company, another seed another one", () => {
+  const content = (seed: number) => {
+    const company = new Company({ ...SMALL, seed });
+    const chats = [...company.chats];
+    return JSON.stringify(chats.map((chat) => [chat, company.messages.at(chat, 1)]));
+  };
+  expect(content(1)).toBe(content(1));
+  expect(content(1)).not.toBe(content(2));
+});
+
+test("the largest company has what was asked for, and Mia is in all of its chats", () => {
+  const company = new Company(LARGEST);
+  const chats = [...company.chats];
+  const total = chats.reduce((sum, chat) => sum + chat.timeline.count, 0);
+  expect(total).toBeGreaterThan(990_000);
+  expect(Math.max(...chats.map((chat) => chat.timeline.count))).toBeGreaterThanOrEqual(200_000);
+  expect(company.people.byId(50_000)).toBeDefined();
+  const last = company.people.byId(49_999);
+  expect(company.people.idOf(last?.account ?? "")).toBe(49_999);
+  const mine = [...new Store(company).chatsOf(1)];
+  expect(mine.length).toBeGreaterThan(4_900);
+});

@@ -1,0 +1,128 @@
+import { randomUUID } from "node:crypto";
+import { digest } from "@dev-server/company/people";
+import type { Message } from "@dev-server/company/types";
+import type { Context } from "@dev-server/context";
+import { issueSession } from "@dev-server/login/inner-login";
+import { kick } from "@dev-server/login/socket-login";
+import { answer } from "@dev-server/methods";
+import type { Notification } from "@dev-server/store/changes";
+import type { Answer } from "@dev-server/wire/envelope";
+
+type Written = Partial<Pick<Message, "type" | "contentType" | "data" | "gid">>;
+
+/** What tests make the server do. People act through the same methods and rights as everybody. */
+export class Actions {
+  constructor(private readonly context: Context) {}
+
+  /** Writes a message as somebody, who need not be connected. */
+  write(account: string, cgid: string, content: string, more: Written = {}): Message {
+    const user = this.person(account).id;
+    const message = { gid: randomUUID(), type: "normal", contentType: "plain", data: "", ...more };
+    const params = [[{ ...message, cgid, content, user, deleted: false }]];
+    const [stored] = this.ask(account, "messagesend", params) as Message[];
+    if (!stored) throw new Error("nothing was stored");
+    return stored;
+  }
+
+  /** Runs any request as somebody, and gives the reply's data. */
+  ask(account: string, method: string, params: unknown, fields: Record<string, unknown> = {}) {
+    const connection = issueSession(this.context, this.person(account));
+    const head = { version: "8.0", device: "control", lang: "en", rid: randomUUID() };
+    const reply = answer(this.context, connection, { ...head, method, params, fields });
+    if (reply?.result === "fail") throw new Error(reply.message);
+    return reply?.data;
+  }
+
+  /** Sends any message to all connections of somebody. */
+  push(account: string, message: Answer): void {
+    this.context.connections.pushToPerson(this.person(account).id, message);
+  }
+
+  notify(account: string, about: Partial<Notification>): Notification {
+    const { clock, store } = this.context;
+    const person = this.person(account).id;
+    const notification: Notification = {
+      id: store.newMessageId(),
+      cgid: "notification",
+      date: clock.seconds(),
+      sender: { id: "server", name: "Tavrix" },
+      title: "",
+      content: "",
+      contentType: "text",
+      ...about,
+    };
+    store.change({ kind: "notification", person, notification });
+    this.push(account, { method: "syncnotifications", data: [notification] });
+    return notification;
+  }
+
+  /** 1: logged in elsewhere, 2: password changed, 3: deleted, 4: disabled. */
+  kick(account: string, reason: number): void {
+    const { connections } = this.context;
+    for (const connection of connections.of(this.person(account).id)) {
+      kick(this.context, connection, reason);
+    }
+  }
+
+  /** Ends connections as a lost line would: one person's, or everybody's. */
+  cut(account?: string): void {
+    for (const connection of [...this.context.connections.all()]) {
+      if (account === undefined || connection.account === account) connection.cut();
+    }
+  }
+
+  changePassword(account: string, password: string): void {
+    const { id } = this.person(account);
+    const fields = { passwordDigest: digest(password) };
+    this.context.store.change({ kind: "person", id, fields });
+    this.context.store.change({ kind: "tokens", id, tokens: [] });
+    this.kick(account, 2);
+  }
+
+  /** Locks somebody out, or lets them in again. */
+  setDisabled(account: string, disabled: boolean): void {
+    this.context.store.change({
+      kind: "person",
+      id: this.person(account).id,
+      fields: { disabled },
+    });
+    if (disabled) this.kick(account, 4);
+  }
+
+  deletePerson(account: string): void {
+    const { id } = this.person(account);
+    this.context.store.change({ kind: "person", id, fields: { deleted: true } });
+    const data = [{ id, account, deleted: true }];
+    for (const connection of this.context.connections.all()) {
+      connection.send({ method: "usergetdeleted", data });
+    }
+    this.kick(account, 3);
+  }
+
+  shiftClock(milliseconds: number): void {
+    this.context.clock.shift(milliseconds);
+  }
+
+  /** All messages of a chat, from an index on. */
+  messages(cgid: string, from = 1): Message[] {
+    const { store } = this.context;
+    const messages: Message[] = [];
+    for (let index = from; index <= store.messageCount(cgid); index++) {
+      const message = store.message(cgid, index);
+      if (message) messages.push(message);
+    }
+    return messages;
+  }
+
+  /** The gid of a group, by its name. */
+  chatNamed(name: string): string {
+    for (const chat of this.context.store.allChats()) if (chat.name === name) return chat.gid;
+    throw new Error(`no chat is called ${name}`);
+  }
+
+  private person(account: string) {
+    const person = this.context.store.personByLogin(account);
+    if (!person) throw new Error(`nobody is called ${account}`);
+    return person;
+  }
+}

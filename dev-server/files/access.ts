@@ -1,0 +1,51 @@
+import type { Attachment } from "@dev-server/company/attachments";
+import type { Message } from "@dev-server/company/types";
+import type { Context } from "@dev-server/context";
+import { isMember } from "@dev-server/store/store";
+
+export interface KnownFile {
+  id: number;
+  name: string;
+  /** Drawn when it is asked for; an uploaded file has bytes on disk. */
+  attachment?: Attachment;
+}
+
+export function findFile({ store }: Context, id: number): KnownFile | undefined {
+  const uploaded = store.file(id);
+  if (uploaded) return uploaded;
+  const { chats, messages } = store.company;
+  const message = messages.byId(id);
+  const chat = message && chats.byGid(message.cgid);
+  const attachment = chat && messages.attachment(chat, message.index);
+  return attachment && { id, name: attachment.name, attachment };
+}
+
+/** Who is in a chat with a file may have it, also where it was forwarded to. */
+export function mayHaveFile({ store }: Context, person: number, id: number): boolean {
+  const first = store.company.messages.byId(id)?.cgid;
+  const chats = first ? [first, ...store.chatsWithFile(id)] : store.chatsWithFile(id);
+  for (const gid of chats) {
+    const chat = store.chat(gid);
+    if (chat && isMember(chat, person)) return true;
+  }
+  return false;
+}
+
+/** A forwarded file is open to its new chat, if the sender could open it at all. */
+export function shareFile(context: Context, message: Message): void {
+  if (message.contentType !== "file" && message.contentType !== "image") return;
+  const id = fileIdIn(message.content);
+  if (id === undefined || !findFile(context, id)) return;
+  if (!mayHaveFile(context, message.user, id)) return;
+  if ([...context.store.chatsWithFile(id)].includes(message.cgid)) return;
+  context.store.change({ kind: "share", file: id, cgid: message.cgid });
+}
+
+function fileIdIn(content: string): number | undefined {
+  try {
+    const { id } = JSON.parse(content) as { id?: unknown };
+    return Number.isSafeInteger(id) ? (id as number) : undefined;
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,78 @@
+import { crc32 } from "node:zlib";
+import {
+  type Attachment,
+  attachmentSize,
+  type PictureAttachment,
+  thumbnailSize,
+} from "@dev-server/company/attachments";
+import { mix } from "@dev-server/company/seed";
+import { Resvg, renderAsync } from "@resvg/resvg-js";
+import { drawPicture } from "./drawing";
+
+const OPTIONS = { font: { loadSystemFonts: false } };
+const LARGEST_WITH_THUMBNAIL = 25 * 1024 * 1024;
+/** Length, name and checksum around the data of a PNG's chunk. */
+const CHUNK_FRAME = 12;
+
+/** The bytes of a company file, or of its thumbnail. */
+export async function attachmentBytes(attachment: Attachment, id: number, isThumbnail: boolean) {
+  if ("text" in attachment) return isThumbnail ? undefined : Buffer.from(attachment.text);
+  if (!isThumbnail) return fillUp(await draw(attachment, id), attachmentSize(attachment));
+  const thumbnail = thumbnailSize(attachment.width, attachment.height);
+  return thumbnail && draw(attachment, id, thumbnail.width);
+}
+
+async function draw({ motif, width, height }: PictureAttachment, id: number, shownWidth = width) {
+  const picture = drawPicture(motif, width, height, mix(id));
+  const fitTo = { mode: "width", value: shownWidth } as const;
+  return (await renderAsync(picture, { ...OPTIONS, fitTo })).asPng();
+}
+
+export async function renderPng(picture: string): Promise<Buffer> {
+  return (await renderAsync(picture, OPTIONS)).asPng();
+}
+
+export interface Thumbnail {
+  width: number;
+  height: number;
+  bytes: Buffer;
+}
+
+/** A small copy of an uploaded picture, if it is one that can be read. */
+export async function makeThumbnail(picture: Buffer): Promise<Thumbnail | undefined> {
+  const type = pictureType(picture);
+  if (!type || picture.length > LARGEST_WITH_THUMBNAIL) return undefined;
+  const image = `<image href="data:${type};base64,${picture.toString("base64")}"/>`;
+  const svg = (size: string) => `<svg xmlns="http://www.w3.org/2000/svg" ${size}>${image}</svg>`;
+  const box = new Resvg(svg(""), OPTIONS).getBBox();
+  const thumbnail = box && thumbnailSize(box.width, box.height);
+  if (!thumbnail) return undefined;
+  const fitTo = { mode: "width", value: thumbnail.width } as const;
+  const size = `width="${box.width}" height="${box.height}"`;
+  const drawn = await renderAsync(svg(size), { ...OPTIONS, fitTo });
+  // A picture that is broken after its head leaves the ground empty.
+  if (drawn.pixels.every((value) => value === 0)) return undefined;
+  return { ...thumbnail, bytes: drawn.asPng() };
+}
+
+/** By the first bytes: what a client calls a picture may be anything. */
+function pictureType(bytes: Buffer): string | undefined {
+  const head = bytes.subarray(0, 12).toString("latin1");
+  if (head.startsWith("\x89PNG")) return "image/png";
+  if (head.startsWith("\xff\xd8\xff")) return "image/jpeg";
+  if (head.startsWith("GIF8")) return "image/gif";
+  return head.startsWith("RIFF") && head.endsWith("WEBP") ? "image/webp" : undefined;
+}
+
+/** Puts a chunk that viewers skip before a PNG's end, so that the file gets the size it was told. */
+function fillUp(png: Buffer, size: number): Buffer {
+  const missing = size - png.length - CHUNK_FRAME;
+  if (missing < 0) throw new Error(`a picture of ${png.length} bytes does not fit into ${size}`);
+  const end = png.length - CHUNK_FRAME;
+  const body = Buffer.concat([Buffer.from("fiLl"), Buffer.alloc(missing)]);
+  const length = Buffer.alloc(4);
+  length.writeUInt32BE(missing);
+  const checksum = Buffer.alloc(4);
+  checksum.writeUInt32BE(crc32(body));
+  return Buffer.concat([png.subarray(0, end), length, body, checksum, png.subarray(end)]);
+}

@@ -1,0 +1,83 @@
+import { digest } from "@dev-server/company/people";
+import { type DevServer, startDevServer } from "@dev-server/server";
+import { askServerInfo, Peer } from "@dev-server/testing/peer";
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
+
+describe.each([
+  { cipher: true, scheme: false },
+  { cipher: true, scheme: true },
+  { cipher: false, scheme: true },
+  { cipher: false, scheme: false },
+])("with $cipher cipher and $scheme scheme", (format) => {
+  test("people log in by password, token and directory, and talk", async () => {
+    const server = await startDevServer(format);
+    const mia = await Peer.logIn(server.address, "mia");
+    const ldap = { account: "LEA@example.com", password: "salt&pepper", ldap: true };
+    const lea = await Peer.logIn(server.address, ldap);
+    const login = { account: "mia", authToken: mia.info.authToken, device: "laptop" };
+    const laptop = await Peer.logIn(server.address, login);
+    const heard = [lea.next("messagesend"), laptop.next("messagesend")];
+    const stored = await mia.say("1&4", "Bonjour Léa 👋");
+    for (const push of await Promise.all(heard)) expect(push.data).toMatchObject([stored]);
+    expect(server.control.wrong()).toEqual([]);
+    await server.stop();
+  });
+});
+
+describe("refusals", () => {
+  let server: DevServer;
+  beforeAll(async () => {
+    server = await startDevServer();
+  });
+  afterAll(() => server.stop());
+
+  const right = digest("tavrix");
+  const tokenLike = `${right}${digest(right)}`;
+  test.each([
+    ["a wrong password", { account: "mia" }, digest("x"), 401, ""],
+    ["an unknown account", { account: "nobody" }, right, 401, ""],
+    ["a token that has ended", { account: "mia" }, tokenLike, 401, '"data":"Invalid Token."'],
+    [
+      "an unknown back end",
+      { account: "mia", serverName: "x" },
+      right,
+      400,
+      "[x] cannot found. \n",
+    ],
+    ["a person who is locked out", { account: "gao.yuan" }, right, 403, ""],
+    ["a person who was deleted", { account: "old.xie" }, right, 401, ""],
+  ])("%s", async (_, login, key, status, text) => {
+    server.actions.setDisabled("gao.yuan", true);
+    const response = await askServerInfo(server.address, login, key);
+    expect(response.status).toBe(status);
+    const body = await response.text();
+    expect(text === "" ? body === "" : body.includes(text)).toBe(true);
+  });
+});
+
+test("the second login of a device ends the first, a new password ends all others", async () => {
+  const server = await startDevServer();
+  const first = await Peer.logIn(server.address, "tom");
+  const kicked = first.next("userkickoff");
+  const second = await Peer.logIn(server.address, "tom");
+  expect(await kicked).toMatchObject({ reason: 1 });
+  const phone = await Peer.logIn(server.address, { account: "tom", device: "phone" });
+  const ended = phone.next("userkickoff");
+  await second.ask("userupdate", [{ account: "tom", status: "", password: digest("new") }]);
+  expect(await ended).toMatchObject({ reason: 2 });
+  const byToken = (peer: Peer) => ({ account: "tom", authToken: peer.info.authToken, device: "x" });
+  await expect(Peer.logIn(server.address, byToken(phone))).rejects.toThrow("Invalid Token");
+  await Peer.logIn(server.address, byToken(second));
+  await server.stop();
+});
+
+test("an old token lives until its successor is used", async () => {
+  const server = await startDevServer();
+  const peer = await Peer.logIn(server.address, "tom");
+  const old = { account: "tom", authToken: peer.info.authToken, device: "a" };
+  const renewed = String(await peer.ask("userrenewauthtoken", ["desktop", "id"]));
+  await Peer.logIn(server.address, old);
+  await Peer.logIn(server.address, { ...old, authToken: renewed });
+  await expect(Peer.logIn(server.address, old)).rejects.toThrow("Invalid Token");
+  await server.stop();
+});

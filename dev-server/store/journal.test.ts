@@ -1,0 +1,70 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { appendFileSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { createInterface } from "node:readline";
+import { startDevServer } from "@dev-server/server";
+import { Peer } from "@dev-server/testing/peer";
+import { build } from "esbuild";
+import { afterAll, beforeAll, expect, test } from "vitest";
+
+// Inside the project, so that the program finds its packages.
+const folder = mkdtempSync(join(process.cwd(), "node_modules/.chat-server-"));
+const data = join(mkdtempSync(join(tmpdir(), "chat-data-")), "data");
+const program = join(folder, "main.mjs");
+const running: ChildProcess[] = [];
+
+beforeAll(async () => {
+  const common = { bundle: true, packages: "external", platform: "node", format: "esm" } as const;
+  await build({ entryPoints: ["dev-server/main.ts"], outfile: program, ...common });
+});
+afterAll(() => {
+  for (const child of running) child.kill("SIGKILL");
+  rmSync(folder, { recursive: true, force: true });
+  rmSync(join(data, ".."), { recursive: true, force: true });
+});
+
+async function start(...options: string[]) {
+  const child = spawn(process.execPath, [program, "--port", "0", "--data", data, ...options]);
+  running.push(child);
+  const lines = createInterface({ input: child.stdout });
+  const errors: string[] = [];
+  child.stderr.on("data", (text) => errors.push(String(text)));
+  const address = await Promise.race([
+    once(lines, "line").then(([line]) => String(line)),
+    once(child, "exit").then(() => ""),
+  ]);
+  return { child, address, error: errors.join("") };
+}
+
+test("a server that is killed while writing comes back with all that it answered", async () => {
+  const first = await start();
+  const mia = await Peer.logIn(first.address, "mia");
+  const answered: number[] = [];
+  const writing = (async () => {
+    for (let at = 0; ; at++) answered.push((await mia.say("1&2", `text ${at}`)).id);
+  })();
+  while (answered.length < 200) await mia.next("messagesend");
+  first.child.kill("SIGKILL");
+  await expect(writing).rejects.toThrow();
+  appendFileSync(join(data, "journal"), '{"kind":"message","mess');
+
+  const second = await start();
+  const again = await Peer.logIn(second.address, "mia");
+  const found = (await again.ask("messagegetlist", ["1&2", answered])) as { id: number }[];
+  expect(found.map(({ id }) => id)).toEqual(answered);
+  const next = await again.say("1&2", "goes on");
+  expect(next.id).toBeGreaterThan(Math.max(...answered));
+
+  const beside = await start();
+  expect([beside.address, beside.error]).toEqual(["", `Another server is using ${data}.\n`]);
+  second.child.kill();
+  await once(second.child, "exit");
+  const other = await start("--seed", "7");
+  expect(other.error).toMatch(/holds a company with seed 1, not 7/);
+
+  const third = await startDevServer({ data });
+  expect(third.actions.messages("1&2").at(-1)).toEqual(next);
+  await third.stop();
+}, 30_000);

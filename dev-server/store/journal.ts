@@ -1,0 +1,132 @@
+import { createHash } from "node:crypto";
+import {
+  closeSync,
+  existsSync,
+  ftruncateSync,
+  mkdirSync,
+  openSync,
+  readSync,
+  realpathSync,
+  unlinkSync,
+  writeSync,
+} from "node:fs";
+import { connect, createServer, type Server } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { CompanyPlan } from "@dev-server/company/types";
+import { StartRefused } from "@dev-server/options";
+import type { Change } from "./changes";
+
+/** The password is not kept: it may be another one at the next start. */
+type Header = Omit<CompanyPlan, "password">;
+
+const CHUNK = 1024 * 1024;
+const LINE_END = 0x0a;
+
+/** What changed, one line each, written before anybody hears of it. */
+export class Journal {
+  private constructor(
+    private readonly file: number,
+    private readonly lock: Server,
+    /** The company of this folder: that of its first start. */
+    readonly header: Header,
+    private from: number,
+  ) {}
+
+  /** One server per folder; a folder belongs to one company. */
+  static async open(folder: string, plan: Header, chosen: Partial<Header>): Promise<Journal> {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    const lock = await lockFolder(folder);
+    const path = join(folder, "journal");
+    const file = openSync(path, existsSync(path) ? "r+" : "wx+", 0o600);
+    const first = readLines(file, 0).next().value;
+    const header = first ? (JSON.parse(first.text) as Header) : plan;
+    if (!first) {
+      ftruncateSync(file, 0);
+      writeLine(file, 0, header);
+    }
+    for (const key of ["seed", "people", "chats", "messages", "hostile"] as const) {
+      if (chosen[key] === undefined || chosen[key] === header[key]) continue;
+      closeSync(file);
+      lock.close();
+      const found = `${key} ${header[key]}, not ${chosen[key]}`;
+      throw new StartRefused(`${folder} holds a company with ${found}. Choose another folder.`);
+    }
+    return new Journal(file, lock, header, first?.end ?? Buffer.byteLength(line(header)));
+  }
+
+  /** All changes so far. A last line that was torn off in the middle was never answered. */
+  *replay(): Iterable<Change> {
+    for (const { text, end } of readLines(this.file, this.from)) {
+      yield JSON.parse(text) as Change;
+      this.from = end;
+    }
+    ftruncateSync(this.file, this.from);
+  }
+
+  write(change: Change): void {
+    this.from += writeLine(this.file, this.from, change);
+  }
+
+  close(): void {
+    closeSync(this.file);
+    this.lock.close();
+  }
+}
+
+const line = (value: unknown) => `${JSON.stringify(value)}\n`;
+
+function writeLine(file: number, at: number, value: unknown): number {
+  const bytes = Buffer.from(line(value));
+  for (let written = 0; written < bytes.length; ) {
+    written += writeSync(file, bytes, written, bytes.length - written, at + written);
+  }
+  return bytes.length;
+}
+
+/** Whole lines only, each with the place after its end. */
+function* readLines(file: number, from: number): Generator<{ text: string; end: number }> {
+  let rest = Buffer.alloc(0);
+  let end = from;
+  for (let at = from; ; ) {
+    const chunk = Buffer.alloc(CHUNK);
+    const count = readSync(file, chunk, 0, CHUNK, at);
+    if (count === 0) return;
+    at += count;
+    rest = Buffer.concat([rest, chunk.subarray(0, count)]);
+    let start = 0;
+    for (let stop = rest.indexOf(LINE_END); stop >= 0; stop = rest.indexOf(LINE_END, start)) {
+      end += stop + 1 - start;
+      yield { text: rest.toString("utf8", start, stop), end };
+      start = stop + 1;
+    }
+    rest = rest.subarray(start);
+  }
+}
+
+/** Held by a listener, which ends with the process however that ends. */
+async function lockFolder(folder: string): Promise<Server> {
+  const name = createHash("md5").update(realpathSync(folder)).digest("hex");
+  const refused = new StartRefused(`Another server is using ${folder}.`);
+  if (process.platform === "linux") return listen(`\0chat-data-${name}`, refused);
+  if (process.platform === "win32") return listen(`\\\\.\\pipe\\chat-data-${name}`, refused);
+  const path = join(tmpdir(), `chat-data-${name}`);
+  if (existsSync(path) && !(await isAnswered(path))) unlinkSync(path);
+  return listen(path, refused);
+}
+
+function listen(path: string, refused: Error): Promise<Server> {
+  const server = createServer((socket) => socket.end());
+  return new Promise((resolve, reject) => {
+    server.once("error", () => reject(refused));
+    server.listen({ path }, () => resolve(server.unref()));
+  });
+}
+
+function isAnswered(path: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    const socket = connect({ path }, () => resolve(true));
+    socket.on("error", () => resolve(false));
+    socket.on("connect", () => socket.destroy());
+  });
+}

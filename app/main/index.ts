@@ -24,15 +24,15 @@ function handleSecondLaunch(application: TavrixApp): void {
 }
 
 function start(): void {
-  PERF_MARK("boot");
   maskConsole();
+  connectHarness(() => application.lastFocusedAppWin);
+  PERF_MARK("boot");
   if (isMac) {
     app.on("before-quit", () => {
       macQuit.isRequested = true;
     });
   }
   const application = new TavrixApp();
-  connectHarness(() => application.lastFocusedAppWin);
 
   if (!app.requestSingleInstanceLock()) {
     app.quit();
@@ -41,6 +41,7 @@ function start(): void {
   app.on("second-instance", () => handleSecondLaunch(application));
   app.on("ready", () => {
     console.log(">> ShellApp: ready.");
+    PERF_MARK("ready");
     openServersToOwnPages(session.defaultSession);
     application.ready();
   });

@@ -23,8 +23,12 @@ export interface FileServices {
   fsMkdirPromise(path: string, options?: Recursive): Promise<void>;
   fsReadFileSync(path: string, options: TextOptions): string;
   fsReadFilePromise(path: string, options: TextOptions): Promise<string>;
-  fsWriteFileSync(path: string, data: string | Uint8Array, options?: TextOptions): void;
-  fsWriteFilePromise(path: string, data: string | Uint8Array, options?: TextOptions): Promise<void>;
+  fsWriteFileSync(path: string, data: string | Uint8Array, options?: Partial<TextOptions>): void;
+  fsWriteFilePromise(
+    path: string,
+    data: string | Uint8Array,
+    options?: Partial<TextOptions>,
+  ): Promise<void>;
   fsRmSync(path: string, options?: Removal): void;
   fsRmPromise(path: string, options?: Removal): Promise<void>;
   fsReaddirSync(path: string): string[];
@@ -110,7 +114,7 @@ export function createFileHelpers(services: FileServices) {
   async function outputFile(
     path: string,
     data: string | Uint8Array,
-    options: TextOptions = utf8,
+    options: Partial<TextOptions> = utf8,
   ): Promise<void> {
     await ensureDir(pathDirname(path));
     await services.fsWriteFilePromise(path, data, options);
@@ -119,7 +123,7 @@ export function createFileHelpers(services: FileServices) {
   function outputFileSync(
     path: string,
     data: string | Uint8Array,
-    options: TextOptions = utf8,
+    options: Partial<TextOptions> = utf8,
   ): void {
     ensureDirSync(pathDirname(path));
     services.fsWriteFileSync(path, data, options);

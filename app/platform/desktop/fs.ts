@@ -1,0 +1,3 @@
+import { createFileHelpers } from "@/utils/fs-helper";
+
+export const fs = createFileHelpers(localAPI);

@@ -1,0 +1,28 @@
+/** The module table: what `platform` finds by a dotted path. */
+import "./page-only";
+import { PlatformType } from "@/constants";
+import { remoteEvents } from "@/constants/remote-events";
+import { buildIn } from "./build-in";
+import { env } from "./env";
+import { fs } from "./fs";
+import { init } from "./init";
+import { language } from "./language";
+import { os } from "./os";
+
+const { electron } = localAPI.processVersions;
+const engine = /Chrom\w+\/([\d.]+)/.exec(navigator.userAgent)?.[1] ?? "";
+
+/** One module a member. A service that this system lacks is left out, not null. */
+export const modules = {
+  type: PlatformType.desktop,
+  displayName: electron ? `Electron ${electron}` : `Chromium ${engine}`,
+  init,
+  language,
+  env,
+  fs,
+  os,
+  buildIn,
+  remoteEvents,
+};
+
+export type ModuleTable = typeof modules;

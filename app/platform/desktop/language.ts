@@ -1,0 +1,62 @@
+/** Language files, and the way by which a switched language reaches the other windows. */
+import type { LangConfig } from "@/config";
+import { remoteEvents } from "@/constants/remote-events";
+import { formatString } from "@/utils/string-helper";
+import { env } from "./env";
+import { fs } from "./fs";
+
+/** The texts that the main process shows itself, in menus, boxes and the tray. */
+const SHARED_TEXTS = ["app.", "common.", "menu.", "debug."];
+
+const systemLanguage = shellAPI.getLocale() || navigator.language;
+
+export function matchLanguage(
+  locale: string,
+  { DEFAULT, FUZZY_MATCH, ALL }: Pick<LangConfig, "DEFAULT" | "FUZZY_MATCH" | "ALL">,
+): string {
+  const name = locale.toLowerCase();
+  if (name === "") return DEFAULT;
+  if (!FUZZY_MATCH) return name;
+  if (name.startsWith("zh-") && name !== "zh-cn") return "zh-tw";
+  if (name === "en" || name.startsWith("en-")) return "en";
+  return ALL.some((language) => language.name === name) ? name : DEFAULT;
+}
+
+/** The offered language that comes nearest to the system's. */
+const getPlatformLangName = (config: LangConfig): string => matchLanguage(systemLanguage, config);
+
+/** A language's texts, or null when its file is missing or broken. */
+const loadLangData = (name: string, pathFormat?: string): Promise<unknown> =>
+  fs.readJson(
+    pathFormat
+      ? formatString(pathFormat, name)
+      : localAPI.pathJoin(env.appPath, "lang", `${name}.json`),
+  );
+
+function handleLangChange(name: string, texts: Readonly<Record<string, string>>): void {
+  const shared = Object.entries(texts).filter(([key]) =>
+    SHARED_TEXTS.some((beginning) => key.startsWith(beginning)),
+  );
+  tavoAPI
+    .changeLang(env.windowName, name, Object.fromEntries(shared))
+    .catch((error) => console.error("The other windows were not told of the language.", error));
+}
+
+type ChangeHandler = (name: string) => void;
+let requestChange: ChangeHandler | undefined;
+
+/** What happens when another window of this main window switched the language. */
+function setRequestChangeLangHandler(handler: ChangeHandler): void {
+  requestChange = handler;
+}
+
+export function followLanguage(): void {
+  shellAPI.ipc.on[remoteEvents.EVENT_APP_LANG_CHANGE]((_event, name) => requestChange?.(name));
+}
+
+export const language = {
+  getPlatformLangName,
+  loadLangData,
+  handleLangChange,
+  setRequestChangeLangHandler,
+};

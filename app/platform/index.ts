@@ -1,0 +1,41 @@
+/**
+ * Every page's entry to the desktop. Loading it also lays the installation's own settings over the
+ * configuration, before anybody reads a key.
+ */
+import { updateConfig } from "@/config";
+import { setKeyNaming } from "@/utils/shortcut";
+import { type ModuleTable, modules } from "./desktop";
+import { PlatformModule } from "./platform-module";
+
+export const platform = new PlatformModule<ModuleTable>(modules);
+export type Platform = typeof platform;
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+
+/** What an installation may not decide: the rights of extensions. */
+const FIXED_KEYS = ["permissions", "localExtensions.enabled"];
+
+function mergeBuildInConfig(): void {
+  const file = modules.buildIn.getBuildInConfig();
+  if (!isRecord(file)) return;
+  const system = Object.entries(isRecord(file.system) ? file.system : {});
+  updateConfig({
+    ...file,
+    system: Object.fromEntries(system.filter(([key]) => !FIXED_KEYS.includes(key))),
+  });
+}
+
+mergeBuildInConfig();
+setKeyNaming(modules.env.isOSX ? "osx" : modules.env.isWindowsOS ? "windows" : "other");
+
+declare global {
+  var $platform: Platform;
+}
+globalThis.$platform = platform;
+
+export const platformCall = platform.call;
+export const platformAccess = platform.access;
+export const platformHas = platform.has;
+
+export default platform;

@@ -2,6 +2,7 @@
  * What core modules use of the extension runtime. It loads after them, and some windows have none:
  * operations offered to extensions wait here until it comes.
  */
+import "./console-style";
 
 export interface ExtensionAPI {
   /** Dotted, as in "im.sendTextMessage". */
@@ -25,7 +26,7 @@ export interface CallingExtension {
 
 export interface ExtensionRecord extends CallingExtension {
   /** Gives a menu item of this extension its label and icon. */
-  formatContextMenuItem?(item: object): object;
+  formatContextMenuItem?<Item extends object>(item: Item): Item;
 }
 
 export interface ExtensionRuntime {

@@ -1,3 +1,4 @@
+import "./console-style";
 export interface IdleTaskOptions<Params extends readonly unknown[], Result> {
   readonly params?: Params;
   readonly onComplete?: (error: unknown, result?: Result) => void;

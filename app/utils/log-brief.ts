@@ -1,3 +1,4 @@
+import "./console-style";
 import { maskSecrets } from "./mask-secrets";
 
 const MAX_ENTRIES = 20;

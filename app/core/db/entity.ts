@@ -11,7 +11,8 @@ export const entitySchema = new Schema({
   id: { type: "int", indexed: true },
 });
 
-const properties = createProxyPropertiesMap(["gid", "id"]);
+/** The members of a record that extensions see; record classes extend them. */
+export const entityProperties = createProxyPropertiesMap<Entity>(["gid", "id"]);
 
 export type RawValues = Readonly<Record<string, unknown>>;
 
@@ -23,8 +24,8 @@ export class Entity {
   /** A literal, never the class's own name: the bundler changes that. */
   static readonly NAME: string = "Entity";
   static readonly SCHEMA: Schema = entitySchema;
-  static readonly PROXY_PROPERTIES: ProxyPropertiesMap = properties;
-  static readonly PROXY_HANDLER: ProxyHandler<Entity> = createProxyHandler(properties);
+  static readonly PROXY_PROPERTIES: ProxyPropertiesMap<never> = entityProperties;
+  static readonly PROXY_HANDLER: ProxyHandler<Entity> = createProxyHandler(entityProperties);
 
   /**
    * The types of the fields, for `$get`; nothing at run time. A record class declares its own:

@@ -1,0 +1,94 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { connectExtensionRuntime, type ExtensionAPI } from "@/utils/extension-runtime";
+import {
+  executeCommand,
+  executeCommandLine,
+  executeCommandWithContext,
+  registerCommand,
+  unregisterCommand,
+} from ".";
+import { parseCommandLine } from "./command-line";
+import "./extension-commands";
+
+const run = vi.fn((_context: unknown, ...args: readonly unknown[]): unknown => args);
+
+beforeEach(() => {
+  run.mockClear();
+  for (const name of ["show", "open"]) unregisterCommand(name);
+  registerCommand("show", run, null, { fromContent: true });
+  registerCommand("open", run, { chat: "own" });
+});
+
+test.each([
+  ["show", [["show"]]],
+  ["show/12", [["show", "12"]]],
+  ["showChatMessage//5", [["showChatMessage", "", "5"]]],
+  ["show/", [["show", ""]]],
+  ["open/https%3A%2F%2Fa.example%2F%3Fx%7Cy+z", [["open", "https://a.example/?x|y+z"]]],
+  ["show/1/?a=1&b=x+y&a=2", [["show", "1", { a: "2", b: "x y" }]]],
+  ["show/?", [["show", {}]]],
+  ["?a=1", [["?a=1"]]],
+  [
+    "show/1|open/2",
+    [
+      ["show", "1"],
+      ["open", "2"],
+    ],
+  ],
+])("the command line %s", (line, calls) => {
+  expect(parseCommandLine(line).map(({ name, args }) => [name, ...args])).toEqual(calls);
+});
+
+test("answers: values and promises fulfil, returned errors reject, exceptions are thrown", async () => {
+  await expect(executeCommand("show", 1)).resolves.toEqual([1]);
+  await expect(executeCommand("nothing")).resolves.toEqual(new Error("Unknown command 'nothing'."));
+  run.mockReturnValueOnce(new Error("refused"));
+  await expect(executeCommand("show")).rejects.toThrow("refused");
+  run.mockImplementationOnce(() => {
+    throw new Error("broken");
+  });
+  expect(() => executeCommand("show")).toThrow("broken");
+  expect(() => executeCommandLine("show/%zz|show")).toThrow(URIError);
+  expect(run).toHaveBeenCalledTimes(3);
+  await expect(executeCommandLine("show/1|nothing")).resolves.toEqual([["1"], expect.any(Error)]);
+});
+
+test("the context: options from the last argument, the caller's members, the command's own", async () => {
+  await executeCommandWithContext("open", { chat: "caller", member: 3 }, "x", { a: 1 });
+  expect(run).toHaveBeenCalledWith({ options: { a: 1 }, chat: "own", member: 3 }, "x", { a: 1 });
+  expect(registerCommand("open", () => "second")).toBe(false);
+  await expect(executeCommand("open", "first")).resolves.toEqual(["first"]);
+});
+
+test.each([
+  ["open/1", 0],
+  ["show/1|open/2", 1],
+  ["show/1/?fromContent=", 1],
+])("content that others wrote runs marked commands only: %s", async (line, calls) => {
+  const answers = [await executeCommandLine(line, { fromContent: true })].flat();
+  expect(run).toHaveBeenCalledTimes(calls);
+  expect(answers.at(-1) instanceof Error).toBe(line.includes("open"));
+  for (const [context] of run.mock.calls) expect(context).toMatchObject({ fromContent: true });
+});
+
+test("extensions run what they may, and own what they register", async () => {
+  const apis = new Map<string, ExtensionAPI>();
+  const granted = new Set(["ext.getExtension", "commander.executeCommand.extension.a.x"]);
+  connectExtensionRuntime({
+    registerExtensionAPI: (api) => {
+      for (const each of [api].flat() as ExtensionAPI[]) apis.set(each.name, each);
+    },
+    checkExtensionAPIPermission: (_, api) => granted.has(api),
+    exts: { getExt: (name) => ({ name }) },
+  });
+  const call = (extension: string, api: string, ...args: unknown[]): unknown =>
+    Reflect.apply(apis.get(`commander.${api}`)?.func ?? (() => {}), { name: extension }, args);
+
+  expect(call("a", "registerCommand", "x", run)).toBe(true);
+  await expect(call("a", "executeCommandLine", "~x/1")).resolves.toEqual(["1"]);
+  expect(() => call("a", "executeCommand", "open")).toThrow("has not permission");
+  expect(call("b", "unregisterCommand", "x")).toBe(false);
+  granted.delete("ext.getExtension");
+  expect(() => executeCommand("extension.a.x")).toThrow('the extension "a" is not available');
+  expect(call("a", "unregisterCommand", "x")).toBe(true);
+});

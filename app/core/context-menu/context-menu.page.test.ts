@@ -1,0 +1,111 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { setContextMenuDisplay } from "@/core/context-menu-independent";
+import { lang, loadLanguage } from "@/core/lang";
+import {
+  addContextMenuCreator,
+  type ContextMenuItem,
+  formatContextMenuItems,
+  getMenuItemsForContext,
+  type MaybeMenuEntry,
+  type MenuContext,
+  removeContextMenuCreator,
+  showContextMenu,
+} from ".";
+
+const added: string[] = [];
+const add = (match: string, ids: string, options = {}) =>
+  added.push(
+    addContextMenuCreator(
+      match,
+      ids.split(" ").map((id) => ({ id, label: id })),
+      options,
+    ),
+  );
+
+beforeEach(async () => {
+  vi.stubGlobal("$platform", { has: () => true, call: () => null });
+  await loadLanguage("zh-cn", false);
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  for (const id of added.splice(0)) removeContextMenuCreator(id);
+  document.body.replaceChildren();
+});
+
+const idsOf = (items: readonly MaybeMenuEntry[]): string =>
+  items.map((item) => (typeof item === "object" && item ? (item.id ?? item.type) : item)).join(" ");
+
+test.each<[string, MaybeMenuEntry[], string]>([
+  [
+    "no divider at the ends or twice",
+    ["-", { id: "a" }, "divider", { type: "divider" }, { id: "b" }, "-"],
+    "a divider b",
+  ],
+  ["a later item takes the earlier one's place", [{ id: "a" }, { id: "b" }, { id: "a" }], "a b"],
+  [
+    "an order puts an item before that place",
+    [{ id: "a" }, { id: "b" }, { id: "c", order: 1 }],
+    "a c b",
+  ],
+  ["empty entries are dropped", [null, false, { id: "a" }], "a"],
+])("formatting: %s", (_, entries, ids) => {
+  expect(idsOf(formatContextMenuItems(entries))).toBe(ids);
+});
+
+test("labels by language, with a default", () => {
+  const label = (item: ContextMenuItem) => formatContextMenuItems([item])[0]?.label;
+  expect(label({ label: { "zh-cn": "甲", $default: "A" } })).toBe("甲");
+  expect(label({ labels: { en: "B", $default: "A" } })).toBe("A");
+  expect(label({ label: "plain" })).toBe("plain");
+});
+
+test("creators come in order, in groups", () => {
+  add("m", "a b");
+  add("other,m", "c", { order: -1 });
+  add("m", "b d", { skipAddDivider: true });
+  expect(idsOf(getMenuItemsForContext("m"))).toBe("c divider a b d");
+  expect(idsOf(getMenuItemsForContext("m", { options: { exclude: "a,d" } }))).toBe("c divider b");
+  addContextMenuCreator("@both", "other,m");
+  expect(idsOf(getMenuItemsForContext("@both"))).toBe("c divider a b d");
+});
+
+function clickOn(html: string): MouseEvent {
+  document.body.append(document.createRange().createContextualFragment(html));
+  const event = new MouseEvent("contextmenu", { clientX: 7, clientY: 8, cancelable: true });
+  document.body.querySelector("i")?.dispatchEvent(event);
+  return event;
+}
+
+test("a link under the pointer brings its items, selected text a copy item", () => {
+  add("m", "a");
+  const event = clickOn('<a href="https://a.example/"><i>site</i></a>');
+  const items = (options: MenuContext["options"]) =>
+    idsOf(getMenuItemsForContext("m", { event, options }));
+  expect(items({ linkTarget: true })).toBe("copy-selected-text open-link copy-link divider a");
+  expect(items({ copySelect: true, selectedText: "x" })).toBe("a divider copy-selected-text");
+  const [copy] = getMenuItemsForContext("m", {
+    options: { copySelect: "first", selectedText: "123456789012345678901234567890" },
+  });
+  expect(copy?.label).toBe(lang.format("menu.copy.select", "12345678901234567890..."));
+});
+
+test("showing: at the event, named after the menu, and never empty", () => {
+  const show = vi.fn();
+  setContextMenuDisplay(show);
+  add("chat.menu", "a");
+  addContextMenuCreator("@chats", "chat.menu");
+  const event = clickOn("<i>x</i>");
+  expect(showContextMenu("@chats", event)).toBe(true);
+  expect(show.mock.lastCall?.slice(0, 3)).toEqual([
+    { x: 7, y: 8 },
+    [{ id: "a", label: "a" }],
+    { id: "contextmenu-chats", className: "contextmenu-chats" },
+  ]);
+  expect(event.defaultPrevented).toBe(true);
+  expect(showContextMenu("nobody.knows", { event, options: { position: { x: 1 } } })).toBe(false);
+  expect(show.mock.lastCall?.[0]).toEqual({ x: 1, y: 8 });
+  expect(show.mock.lastCall?.[1]).toEqual([
+    { label: lang.string("common.noAvailableActions"), disabled: true },
+  ]);
+  expect(() => showContextMenu("m", {})).toThrow("Context and context.event must be set.");
+});

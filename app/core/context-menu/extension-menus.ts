@@ -1,0 +1,82 @@
+/** The context-menu registry as extensions see it. */
+import {
+  type CallingExtension,
+  getExtensionRuntime,
+  hasExtensionPermission,
+  refuseExtension,
+  registerExtensionAPI,
+} from "@/utils/extension-runtime";
+import { createEventProxy } from "@/utils/proxy-helper";
+import {
+  addContextMenuCreator,
+  type ContextMenuCreator,
+  type ContextMenuItem,
+  getContextMenuCreator,
+  type MenuContext,
+  type MenuEvent,
+  removeContextMenuCreator,
+  resolveMenuNames,
+  showContextMenu,
+} from ".";
+
+/** Labels an item as the extension's, and keeps the page's real events from its click. */
+function formatItem(extension: CallingExtension, item: ContextMenuItem): ContextMenuItem {
+  const record = getExtensionRuntime()?.exts.getExt(extension.name);
+  const formatted: ContextMenuItem = record?.formatContextMenuItem?.({ ...item }) ?? item;
+  const { click } = formatted;
+  if (!click || hasExtensionPermission(extension.name, "window.document")) return formatted;
+  return {
+    ...formatted,
+    click: (shown, index, event) =>
+      Reflect.apply(click, undefined, [
+        shown,
+        index,
+        event && createEventProxy(event.nativeEvent ?? event),
+      ]),
+  };
+}
+
+function addCreatorForExtension(
+  extension: CallingExtension,
+  target: unknown,
+  create: ContextMenuCreator["create"],
+): string {
+  const details = { contextNamesOrAliasName: target };
+  if (typeof target !== "string") {
+    const message = 'Param "contextNamesOrAliasName" must be a string.';
+    throw refuseExtension(extension.name, message, details);
+  }
+  const names = resolveMenuNames(target);
+  for (const name of names) {
+    const api = `contextmenu.addContextMenuCreator.${name}`;
+    if (hasExtensionPermission(extension.name, api)) continue;
+    const message = `Call extension api "${api}" failed, because the extension "${extension.name}" has not permission to access the api.`;
+    throw refuseExtension(extension.name, message, details);
+  }
+  return addContextMenuCreator(new Set(names), create, {
+    extension: extension.name,
+    formatter: (item) => formatItem(extension, item),
+  });
+}
+
+registerExtensionAPI({
+  name: "contextmenu.addContextMenuCreator",
+  level: 5,
+  func(target: unknown, create: ContextMenuCreator["create"]) {
+    return addCreatorForExtension({ name: this.name }, target, create);
+  },
+});
+
+registerExtensionAPI({
+  name: "contextmenu.showContextMenu",
+  level: 4,
+  func: (name: string, context: MenuContext | MenuEvent) => showContextMenu(name, context),
+});
+
+registerExtensionAPI({
+  name: "contextmenu.removeContextMenuCreator",
+  level: 0,
+  func(id: string) {
+    return getContextMenuCreator(id)?.extension === this.name && removeContextMenuCreator(id);
+  },
+});

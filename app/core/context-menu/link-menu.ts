@@ -1,0 +1,74 @@
+/** Menu items for things that occur everywhere: links and emoji. */
+import { lang } from "@/core/lang";
+import { callDesktopService, hasDesktopService } from "@/utils/desktop-services";
+import { isWebUrl } from "@/utils/html-helper";
+import type { MenuContext } from ".";
+import type { ContextMenuItem } from "./items";
+
+const WRITE_TEXT = "clipboard.writeText";
+const MAX_SHOWN_TEXT = 25;
+
+export const selectedText = (): string => getSelection()?.toString().trim() ?? "";
+
+const addressOf = (element: Element | null): string | null => element?.getAttribute("href") ?? null;
+
+const targetOf = ({ event }: MenuContext): Element | null =>
+  event?.target instanceof Element ? event.target : null;
+
+/** The address that a menu is about: given, or that of the link under the pointer. */
+export function linkOf(context: MenuContext): string {
+  const target = targetOf(context);
+  const address =
+    context.options?.url ??
+    context.url ??
+    addressOf(target) ??
+    addressOf(target?.parentElement ?? null);
+  return String(address ?? "").trim();
+}
+
+/** Offers the link's text, where it says something else than its address. */
+function copyTextItem(context: MenuContext, url: string): ContextMenuItem {
+  const id = "copy-selected-text";
+  const target = targetOf(context);
+  const text = selectedText() || target?.textContent?.trim() || target?.getAttribute("title") || "";
+  // The hidden item keeps the general one for selected text away.
+  if (!text || text === url || text === url.replace(/\/$/, "")) return { id, hidden: true };
+  const shown = text.length > MAX_SHOWN_TEXT ? `${text.slice(0, MAX_SHOWN_TEXT)}…` : text;
+  return {
+    id,
+    label: lang.format("common.copyFormat", shown),
+    icon: "mdi-content-copy",
+    click: () => void callDesktopService(WRITE_TEXT, text),
+  };
+}
+
+export function createLinkItems(context: MenuContext): ContextMenuItem[] {
+  const url = linkOf(context);
+  if (!isWebUrl(url)) return [];
+  const open: ContextMenuItem = {
+    id: "open-link",
+    label: lang.string("common.openLink"),
+    icon: "mdi-open-in-new",
+    click: () => void callDesktopService("ui.openExternal", url),
+  };
+  if (!hasDesktopService(WRITE_TEXT)) return [open];
+  const copy: ContextMenuItem = {
+    id: "copy-link",
+    label: lang.string("common.copyLink"),
+    icon: "mdi-link",
+    click: () => void callDesktopService(WRITE_TEXT, url),
+  };
+  return [copyTextItem(context, url), open, copy];
+}
+
+export function createEmojiItems({ emoji }: MenuContext): ContextMenuItem[] {
+  if (!emoji || !hasDesktopService(WRITE_TEXT)) return [];
+  return [
+    {
+      id: "copy-emoticon",
+      icon: "mdi-emoticon-outline",
+      label: lang.string("common.copy"),
+      click: () => void callDesktopService(WRITE_TEXT, emoji),
+    },
+  ];
+}

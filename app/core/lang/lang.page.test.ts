@@ -1,0 +1,118 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { events } from "@/core/events";
+import {
+  describeDateFromNow,
+  getMediaPath,
+  getShortTextOfDate,
+  getStringFromObject,
+  initLang,
+  lang,
+  loadLanguage,
+} from ".";
+
+const files: Record<string, unknown> = {};
+const told = vi.fn();
+
+beforeEach(async () => {
+  told.mockClear();
+  const services: Record<string, (...args: never[]) => unknown> = {
+    "language.loadLangData": async (name: string) => files[name],
+    "language.handleLangChange": told,
+    "language.getPlatformLangName": () => "en",
+  };
+  vi.stubGlobal("$platform", {
+    has: (path: string) => path in services,
+    call: (path: string, ...args: never[]) => services[path]?.(...args),
+  });
+  files.en = { "common.cancel": "Cancel", "common.notification": "Notices", "common.confirm": 1 };
+  await loadLanguage("zh-cn");
+  localStorage.clear();
+});
+
+afterEach(() => vi.unstubAllGlobals());
+
+test("a language lies over the built-in texts, the configuration over both", async () => {
+  const heard = vi.fn();
+  const id = events.on("lang.change", heard);
+  await initLang();
+  expect(lang.name).toBe("en");
+  expect(lang.string("common.cancel")).toBe("Cancel");
+  expect(lang.string("common.confirm")).toBe("确定");
+  expect(lang.string("common.notification")).toBe("Notifications(Legacy)");
+  expect(localStorage.getItem("LANG_NAME")).toBe("en");
+  await loadLanguage("en");
+  expect(heard.mock.calls).toEqual([[lang]]);
+  expect(told).toHaveBeenCalledWith("en", expect.objectContaining({ "common.cancel": "Cancel" }));
+  events.off(id);
+});
+
+test("of two switches at once the last one asked for stays", async () => {
+  let finish = (_: unknown) => {};
+  files.ja = new Promise((resolve) => {
+    finish = resolve;
+  });
+  const slow = loadLanguage("ja");
+  await loadLanguage("en");
+  finish({});
+  await slow;
+  expect(lang.name).toBe("en");
+});
+
+test("a language that fails to load leaves everything as it was", async () => {
+  files.vi = Promise.reject(new Error("no file"));
+  await expect(loadLanguage("vi")).rejects.toThrow("no file");
+  expect([lang.name, localStorage.getItem("LANG_NAME")]).toEqual(["zh-cn", null]);
+  await expect(loadLanguage("")).rejects.toThrow("Must provide the langName.");
+});
+
+test("a full storage doesn't keep the language from changing", async () => {
+  const fail = vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
+    throw new DOMException("full", "QuotaExceededError");
+  });
+  await loadLanguage("en");
+  fail.mockRestore();
+  expect(lang.name).toBe("en");
+});
+
+const now = new Date(2024, 0, 15, 12, 0);
+const ago = (minutes: number) => new Date(now.getTime() - minutes * 60_000);
+const DAY = 24 * 60;
+
+test.each([
+  ["90 seconds", ago(1.5), "刚刚", "11:58"],
+  ["an hour ahead", ago(-60), "刚刚", "13:00"],
+  ["59.5 minutes", ago(59.5), "59分钟前", "11:00"],
+  ["the same day", ago(61), "10:59", "10:59"],
+  ["the day before", ago(DAY), "昨天", "昨天 12:00"],
+  ["microseconds", now.getTime() * 1000 - 3 * 3.6e9, "09:00", undefined],
+])("dates in words: %s", (_, date, described, short) => {
+  expect(describeDateFromNow(date, now)).toBe(described);
+  if (short) expect(getShortTextOfDate(date, now)).toBe(short);
+});
+
+test("yesterday stays a word in a language whose word has pattern letters", async () => {
+  files.en = { "time.yesterday": "Yesterday" };
+  await loadLanguage("en");
+  expect(getShortTextOfDate(ago(DAY), now)).toBe("Yesterday 12:00");
+});
+
+test.each([
+  [{ en: "A", "zh-cn": "B" }, "B"],
+  [{ ja: "C" }, "C"],
+  [{ en: "A", default: "D" }, "D"],
+  ["text", "text"],
+  [null, "x"],
+  [{}, "x"],
+])("the form of %j in the current language", (value, text) => {
+  expect(getStringFromObject(value, "x")).toBe(text);
+});
+
+test("an error reads in the current language", () => {
+  expect(lang.error("USER_INVALID")).toBe("用户信息不可用。");
+  expect(lang.error({ code: "HTTP_ETIMEDOUT", extras: { url: "a.example" } })).toContain(
+    "a.example",
+  );
+  expect(lang.error({ code: "NEW_CODE", message: "broken" })).toBe("broken[NEW_CODE]");
+  expect(lang.error(null)).toBe("<Unknown Error>");
+  expect(getMediaPath("logo")).toBe("media/img/logo.png");
+});

@@ -1,0 +1,97 @@
+import { expect, test } from "vitest";
+import { bridge, files } from "./testing/bridge";
+
+const folder = "/opt/tavrix/build-in";
+
+const writeConfig = (content: object | string): void => {
+  const text = typeof content === "string" ? content : JSON.stringify(content);
+  files.set(`${folder}/config.json`, new TextEncoder().encode(text));
+};
+
+files.set("/opt", null).set("/opt/tavrix", null).set(folder, null);
+writeConfig({
+  system: { permissions: ["all"], "localExtensions.enabled": true, specialVersion: "x" },
+  ui: { "app.name": "Ours" },
+});
+// Imported after the bridge is in place and the file is there.
+const { platform, platformCall, platformHas } = await import("./index");
+const { default: config } = await import("@/config");
+const { fs } = platform.modules;
+
+test("an installation's settings hold from the start, but not for the rights of extensions", () => {
+  expect(config.system.specialVersion).toBe("x");
+  expect(config.system.permissions).toBeNull();
+  expect(config.system["localExtensions.enabled"]).toBe("debug");
+  expect(Reflect.get(config.ui, "app.name")).toBe("Ours");
+});
+
+test.each([
+  ["a value", "buildIn.buildInPath", folder],
+  ["a computed value", "env.appPath", "/opt/tavrix"],
+  ["past a function", "fs.readJson.anything", fs.readJson],
+  ["a missing module", "elsewhere.member", undefined],
+  ["a missing member", "fs.elsewhere", undefined],
+  ["what every object inherits", "env.constructor", undefined],
+  ["a way to the prototype", "env.__proto__.constructor", undefined],
+  ["a list of keys", ["env", "os"], "linux"],
+])("a path leads to own members only: %s", (_, path, member) => {
+  expect(platform.access(path as string)).toBe(member);
+  expect(platformHas(path)).toBe(member !== undefined);
+});
+
+test("operations run as plain functions, also when handed on", async () => {
+  expect(platformCall("os.createUserDataPath", "mia@host", "a.png")).toBe(
+    "/home/user/userData/users/mia@host/images/a.png",
+  );
+  expect(platformCall("buildIn.buildInPath")).toBe(folder);
+});
+
+test.each([
+  ["an ordinary name", "a-1_b.tar.gz", "a-1_b.tar.gz"],
+  ["no name", "", ""],
+  ["a name with per cent", "100%.png", "100%.png"],
+  ["the folder above", "..", "%2E%2E"],
+  ["a way out", "../../.config/autostart/x", "..%2F..%2F.config%2Fautostart%2Fx"],
+  ["a name that looks escaped", "..%2Fx", "..%252Fx"],
+  ["the other separator", "..\\x", "..%5Cx"],
+  ["control characters", "a\0b\nc", "a%00b%0Ac"],
+])("a part of an account's path is one harmless name: %s", (_, name, written) => {
+  const path = platformCall("os.createUserDataPath", "mia", name, "images");
+  expect(path).toBe(localAPI.pathJoin("/home/user/userData/users/mia/images", written));
+});
+
+test.each([
+  ["", "en"],
+  ["zh-CN", "zh-cn"],
+  ["zh-HK", "zh-tw"],
+  ["zh", "en"],
+  ["en-GB", "en"],
+  ["ja-JP", "en"],
+  ["vi", "vi"],
+])("the system's language %j is shown as %s", async (locale, name) => {
+  const { matchLanguage } = await import("./desktop/language");
+  expect(matchLanguage(locale, config.lang)).toBe(name);
+});
+
+test("a switched language reaches the main process with the texts that it shows", () => {
+  const told: unknown[] = [];
+  Object.assign(bridge.tavoAPI, { changeLang: async (...args: unknown[]) => told.push(args) });
+  const texts = { "app.title": "T", "chat.send": "S", "menu.copy": "C" };
+  platformCall("language.handleLangChange", "ja", texts);
+  expect(told).toEqual([["main-1", "ja", { "app.title": "T", "menu.copy": "C" }]]);
+});
+
+test.each([
+  ["is removed once used", { account: "mia" }, { other: 1 }],
+  ["stays when locked", { account: "mia", lock: true }, { other: 1, defaultUser: { lock: true } }],
+])("the installation's default user %s", async (_, defaultUser, ui) => {
+  writeConfig({ system: { a: 1 }, ui: { other: 1, defaultUser } });
+  await platformCall("buildIn.removeDefaultUser");
+  expect(platformCall("buildIn.getBuildInConfig")).toMatchObject({ system: { a: 1 }, ui });
+});
+
+test("a broken file of the installation counts as none", () => {
+  writeConfig("{");
+  expect(platformCall("buildIn.getBuildInConfig")).toBeNull();
+  expect(platformCall("buildIn.getBuildInExtensions")).toBeNull();
+});

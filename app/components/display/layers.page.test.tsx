@@ -1,0 +1,241 @@
+import { flushSync } from "react-dom";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { showContextMenu } from "@/components/context-menu";
+import HotkeyInputControl from "@/components/hotkey-input-control";
+import { showMessager } from "@/components/messager";
+import { showConfirm, showModal, showPrompt } from "@/components/modal";
+import { initLang } from "@/core/lang";
+import "@/style/index.css";
+import Display from ".";
+
+const FADE = { timeout: 2000 };
+
+let root: Root;
+let opener: HTMLButtonElement;
+let field: HTMLInputElement;
+
+beforeEach(async () => {
+  await initLang();
+  const holder = document.createElement("div");
+  document.body.prepend(holder);
+  root = createRoot(holder);
+  flushSync(() =>
+    root.render(
+      <>
+        <input id="field" />
+        <button id="opener" type="button">
+          Open
+        </button>
+      </>,
+    ),
+  );
+  opener = holder.querySelector("button") as HTMLButtonElement;
+  field = holder.querySelector("input") as HTMLInputElement;
+});
+
+afterEach(async () => {
+  for (const box of document.querySelectorAll(".display")) Display.remove(box.id);
+  await expect.poll(() => document.querySelector(".display"), FADE).toBeNull();
+  root.unmount();
+});
+
+const isShown = (id: string) => document.getElementById(id)?.classList.contains("in") ?? false;
+const shown = (id: string) => expect.poll(() => isShown(id), FADE).toBe(true);
+const gone = (id: string) => expect.poll(() => document.getElementById(id), FADE).toBeNull();
+const buttonIn = (id: string, name: string) =>
+  document.querySelector<HTMLElement>(`#${id} .action-${name}`) as HTMLElement;
+const nap = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
+
+function openDialogWithMenu() {
+  showModal({
+    id: "dialog",
+    title: "Dialog",
+    content: (
+      <button
+        id="menu-opener"
+        type="button"
+        onClick={() => showContextMenu({ x: 50, y: 50 }, [{ label: "Pick" }], { id: "menu" })}
+      >
+        Menu
+      </button>
+    ),
+  });
+}
+
+test("the focus goes into a dialog and its menu, and back step by step", async () => {
+  field.focus();
+  openDialogWithMenu();
+  await shown("dialog");
+  expect(document.activeElement?.id).toBe("dialog");
+
+  document.getElementById("menu-opener")?.focus();
+  await userEvent.keyboard("{Enter}");
+  await shown("menu");
+  expect(document.activeElement?.textContent).toBe("Pick");
+  await userEvent.keyboard("{Enter}");
+  await gone("menu");
+  expect(document.activeElement?.id).toBe("menu-opener");
+  expect(isShown("dialog")).toBe(true);
+
+  await userEvent.keyboard("{Escape}");
+  expect(document.activeElement).toBe(field);
+  await gone("dialog");
+});
+
+test("one Escape closes a dialog and its menu, and leads back to the field", async () => {
+  field.focus();
+  openDialogWithMenu();
+  await shown("dialog");
+  document.getElementById("menu-opener")?.focus();
+  await userEvent.keyboard(" ");
+  await shown("menu");
+  await userEvent.keyboard("{Escape}");
+  expect(document.activeElement).toBe(field);
+  await gone("menu");
+  await gone("dialog");
+});
+
+test("Tab stays inside a dialog", async () => {
+  field.focus();
+  openDialogWithMenu();
+  await shown("dialog");
+  const box = document.getElementById("dialog");
+  for (let i = 0; i < 8; i++) {
+    await userEvent.keyboard(i < 5 ? "{Tab}" : "{Shift>}{Tab}{/Shift}");
+    expect(box?.contains(document.activeElement)).toBe(true);
+  }
+});
+
+test("a question opened with Enter waits for an answer, and only it gets the next Enter", async () => {
+  const submitBelow = vi.fn();
+  showModal({ id: "below", title: "Below", content: "", onAction: submitBelow });
+  await shown("below");
+  let answer: Promise<boolean> | undefined;
+  opener.onclick = () => {
+    answer = showConfirm("Sure?", { id: "question" });
+  };
+  opener.focus();
+  await userEvent.keyboard("{Enter>}");
+  await shown("question");
+  await userEvent.keyboard("{/Enter}");
+  await nap(50);
+  expect(isShown("question")).toBe(true);
+
+  await userEvent.keyboard("{Enter}");
+  expect(await answer).toBe(true);
+  expect(submitBelow).not.toHaveBeenCalled();
+  expect(isShown("below")).toBe(true);
+});
+
+test("Enter on the cancel button cancels", async () => {
+  const answer = showConfirm("Sure?", { id: "question" });
+  await shown("question");
+  buttonIn("question", "cancel").focus();
+  await userEvent.keyboard("{Enter}");
+  expect(await answer).toBe(false);
+});
+
+test("a prompt stays while its check refuses the text or a composition ends with Enter", async () => {
+  const answer = showPrompt("Name", "", { id: "prompt", onSubmit: (text) => text !== "" });
+  await shown("prompt");
+  const input = document.querySelector<HTMLInputElement>("#prompt input");
+  await expect.poll(() => document.activeElement).toBe(input);
+  await userEvent.keyboard("{Enter}");
+  await nap(50);
+  expect(isShown("prompt")).toBe(true);
+
+  await userEvent.keyboard("Ng");
+  const enter = { code: "Enter", key: "Enter", bubbles: true };
+  input?.dispatchEvent(new KeyboardEvent("keydown", { ...enter, isComposing: true }));
+  input?.dispatchEvent(new KeyboardEvent("keyup", enter));
+  expect(isShown("prompt")).toBe(true);
+
+  await userEvent.keyboard("{Enter}");
+  expect(await answer).toBe("Ng");
+});
+
+test("recording Esc as a shortcut leaves the dialog open", async () => {
+  const record = vi.fn();
+  showModal({ id: "keys", title: "Keys", content: <HotkeyInputControl onChange={record} /> });
+  await shown("keys");
+  document.querySelector<HTMLInputElement>("#keys input")?.focus();
+  await userEvent.keyboard("{Escape}");
+  await nap(50);
+  expect(record).toHaveBeenCalledWith("Esc");
+  expect(isShown("keys")).toBe(true);
+});
+
+test("a button works once, however often it is pressed, until its handler refuses", async () => {
+  const { promise, resolve } = Promise.withResolvers<boolean>();
+  const send = vi.fn<() => Promise<boolean> | boolean>(() => promise);
+  showModal({ id: "send", title: "Send", content: "", onSubmit: send });
+  await shown("send");
+  const submit = buttonIn("send", "submit");
+  submit.click();
+  submit.click();
+  expect(send).toHaveBeenCalledTimes(1);
+  resolve(false);
+  await nap(10);
+  send.mockReturnValue(true);
+  submit.click();
+  await nap(10);
+  submit.click();
+  expect(send).toHaveBeenCalledTimes(2);
+  await gone("send");
+});
+
+test("the latest call decides whether a layer stays, and every callback runs", async () => {
+  const calls: string[] = [];
+  const note = (name: string) => () => calls.push(name);
+  Display.show({ id: "quick", content: "…", onShown: note("shown"), onHidden: note("hidden") });
+  Display.hide("quick", note("hide"));
+  await expect.poll(() => calls, FADE).toEqual(["shown", "hidden", "hide"]);
+  await gone("quick");
+
+  Display.show({ id: "again", content: "…" });
+  await shown("again");
+  Display.hide("again");
+  await nap(100);
+  Display.show({ id: "again" });
+  await nap(500);
+  expect(isShown("again")).toBe(true);
+});
+
+test("a hidden layer that is kept does not act on keys", async () => {
+  const act = vi.fn();
+  Display.show({ id: "kept", content: "…", cache: true, animation: false, onAction: act });
+  await shown("kept");
+  Display.hide("kept");
+  await expect.poll(() => Display.getRef("kept")?.stageName).toBe("init");
+  await userEvent.keyboard("{Enter}{Escape}");
+  expect(act).not.toHaveBeenCalled();
+  Display.remove("kept");
+});
+
+test("a toast leaves the focus alone, and its timer starts anew with it", async () => {
+  field.focus();
+  showMessager("Sending…", { id: "toast", autoHide: 300 });
+  await shown("toast");
+  await userEvent.keyboard("abc{Enter}");
+  expect(field.value).toBe("abc");
+  showMessager("Sent", { id: "toast", autoHide: 700 });
+  await nap(450);
+  expect(isShown("toast")).toBe(true);
+  expect(document.getElementById("toast")?.textContent).toContain("Sent");
+  await gone("toast");
+});
+
+test("a dialog whose content throws still closes", async () => {
+  const Broken = (): never => {
+    throw new Error("broken");
+  };
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+  showModal({ id: "broken", title: "Broken", content: <Broken /> });
+  await shown("broken");
+  expect(document.getElementById("broken")?.textContent).toContain("Something went wrong");
+  document.querySelector<HTMLElement>("#broken .close")?.click();
+  await gone("broken");
+  vi.restoreAllMocks();
+});

@@ -71,7 +71,7 @@ export function createDisplayOperations(x: XConnection) {
     const extension = await randr;
     const reply = extension ? await requestMonitors(extension).catch(() => null) : null;
     const monitors: Omit<Monitor, "workArea">[] = [];
-    const count = reply?.readUInt32LE(0) ?? 0;
+    const count = reply?.readUInt32LE(4) ?? 0;
     for (let offset = 24; reply && monitors.length < count; ) {
       const id = reply.readUInt32LE(offset);
       monitors.push({

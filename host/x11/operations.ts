@@ -2,14 +2,22 @@
  * Everything that the main thread can ask of the X server. A service adds its own operations by
  * one line here; each gets the connection, and what it returns goes back as a copy.
  */
+import { createCaptureOperations } from "./capture";
+import { createClipboardOperations } from "./clipboard";
 import type { XConnection } from "./connection";
+import { createDisplayOperations } from "./displays";
 import type { Tell } from "./news";
+import { createShortcutOperations } from "./shortcuts";
 import { createWindowOperations } from "./windows";
 
-export function createOperations(connection: XConnection, tell: Tell) {
+export async function createOperations(connection: XConnection, tell: Tell) {
   return {
     ...createWindowOperations(connection, tell),
+    ...createCaptureOperations(connection),
+    ...createDisplayOperations(connection),
+    ...createShortcutOperations(connection, tell),
+    ...(await createClipboardOperations(connection)),
   };
 }
 
-export type Operations = ReturnType<typeof createOperations>;
+export type Operations = Awaited<ReturnType<typeof createOperations>>;

@@ -1,0 +1,138 @@
+/** Pictures of monitors and windows, as PNG files. */
+import { type Bitmap, fitInto, type Size, shrink } from "@host/image/bitmap";
+import { encodeLargePng } from "@host/image/png";
+import { readNumbers, type XConnection } from "./connection";
+import type { Area } from "./displays";
+
+export interface WindowPicture {
+  id: number;
+  title: string;
+  /** None when no size was asked for, or the window went meanwhile. */
+  picture: Uint8Array | null;
+  icon: Uint8Array | null;
+}
+
+interface Composite {
+  Redirect: { Automatic: number };
+  RedirectWindow(window: number, update: number): void;
+  UnredirectWindow(window: number, update: number): void;
+}
+
+const viewable = 2;
+const pixelFormat = 2;
+const stripe = 128;
+const iconSize = 64;
+/** Windows that nobody would call one. */
+const desktopParts = ["_NET_WM_WINDOW_TYPE_DOCK", "_NET_WM_WINDOW_TYPE_DESKTOP"];
+
+/** The icon closest to the wanted size; a property holds several, each behind its width and height. */
+export function chooseIcon(numbers: number[], wanted: number): Bitmap | null {
+  let best: Bitmap | null = null;
+  for (let at = 0; at + 2 < numbers.length; ) {
+    const [width = 0, height = 0] = numbers.slice(at, at + 2);
+    const end = at + 2 + width * height;
+    if (width === 0 || height === 0 || end > numbers.length) break;
+    const distance = Math.abs(width - wanted);
+    if (!best || distance < Math.abs(best.width - wanted))
+      best = { width, height, pixels: Uint32Array.from(numbers.slice(at + 2, end)) };
+    at = end;
+  }
+  return best;
+}
+
+export function createCaptureOperations(x: XConnection) {
+  const { root } = x;
+  const composite = x.extension<Composite>("composite").catch(() => null);
+
+  async function readPixels(drawable: number, area: Area): Promise<Bitmap> {
+    const { width, height } = area;
+    const pixels = new Uint32Array(width * height);
+    const bytes = Buffer.from(pixels.buffer);
+    const rows = Array.from({ length: Math.ceil(height / stripe) }, (_, index) => index * stripe);
+    await Promise.all(
+      rows.map(async (top) => {
+        const count = Math.min(stripe, height - top);
+        const place = [area.x, area.y + top, width, count];
+        const image = await x.ask<{ data: Buffer }>(
+          "GetImage",
+          pixelFormat,
+          drawable,
+          ...place,
+          0xffffffff,
+        );
+        image.data.copy(bytes, top * width * 4, 0, count * width * 4);
+      }),
+    );
+    // The highest byte of most windows means nothing.
+    for (let index = 0; index < pixels.length; index++)
+      pixels[index] = (pixels[index] ?? 0) | 0xff000000;
+    return { width, height, pixels };
+  }
+
+  async function makePicture(drawable: number, area: Area, limit: Size): Promise<Uint8Array> {
+    const bitmap = await readPixels(drawable, area);
+    return encodeLargePng(shrink(bitmap, fitInto(bitmap, limit)));
+  }
+
+  /** With a picture of its own in the server, a window is whole however much others cover it. */
+  async function captureWindow(id: number, limit: Size): Promise<Uint8Array | null> {
+    const extension = await composite;
+    extension?.RedirectWindow(id, extension.Redirect.Automatic);
+    try {
+      const { width, height } = await x.ask<Area>("GetGeometry", id);
+      return await makePicture(id, { x: 0, y: 0, width, height }, limit);
+    } catch {
+      return null;
+    } finally {
+      extension?.UnredirectWindow(id, extension.Redirect.Automatic);
+    }
+  }
+
+  async function readTitle(id: number): Promise<string> {
+    const title = (await x.readProperty(id, "_NET_WM_NAME")).data;
+    return (title.length > 0 ? title : (await x.readProperty(id, "WM_NAME")).data).toString();
+  }
+
+  async function isRealWindow(id: number): Promise<boolean> {
+    const [{ mapState }, types, parts] = await Promise.all([
+      x.ask<{ mapState: number }>("GetWindowAttributes", id),
+      x.readNumbers(id, "_NET_WM_WINDOW_TYPE"),
+      Promise.all(desktopParts.map(x.atom)),
+    ]);
+    return mapState === viewable && !types.some((type) => parts.includes(type));
+  }
+
+  /** From the topmost down. */
+  async function listWindows(): Promise<number[]> {
+    const managed = readNumbers((await x.readProperty(root, "_NET_CLIENT_LIST_STACKING")).data);
+    if (managed.length > 0) return managed.reverse();
+    const { children } = await x.ask<{ children: number[] }>("QueryTree", root);
+    return children.reverse();
+  }
+
+  async function describeWindow(id: number, limit: Size, withIcon: boolean) {
+    const [isReal, title] = await Promise.all([isRealWindow(id), readTitle(id)]);
+    if (!isReal || title === "") return null;
+    const icon = withIcon ? chooseIcon(await x.readNumbers(id, "_NET_WM_ICON"), iconSize) : null;
+    return {
+      id,
+      title,
+      picture: limit.width > 0 && limit.height > 0 ? await captureWindow(id, limit) : null,
+      icon: icon && (await encodeLargePng(icon)),
+    };
+  }
+
+  return {
+    captureArea: (area: Area, limit: Size): Promise<Uint8Array> => makePicture(root, area, limit),
+
+    captureWindows: async (limit: Size, withIcons: boolean): Promise<WindowPicture[]> => {
+      const windows: WindowPicture[] = [];
+      for (const id of await listWindows()) {
+        // A window can go while the list is read.
+        const window = await describeWindow(id, limit, withIcons).catch(() => null);
+        if (window) windows.push(window);
+      }
+      return windows;
+    },
+  };
+}

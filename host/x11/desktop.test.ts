@@ -1,0 +1,78 @@
+import { execFileSync } from "node:child_process";
+import { decodePng } from "@host/image/png";
+import { openDisplay } from "@root/scripts/display.mjs";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { createCaptureOperations } from "./capture";
+import { openConnection, type XConnection } from "./connection";
+import { createDisplayOperations } from "./displays";
+import { createShortcutOperations } from "./shortcuts";
+
+const red = 0xff0000;
+const blue = 0x0000ff;
+
+let display: Awaited<ReturnType<typeof openDisplay>>;
+let ours: XConnection;
+let theirs: XConnection;
+
+const run = (program: string, ...args: string[]) =>
+  execFileSync(program, args, { env: { ...process.env, DISPLAY: display.name } });
+
+beforeAll(async () => {
+  display = await openDisplay({ size: "400x200", windowManager: false });
+  ours = await openConnection(display.name);
+  theirs = await openConnection(display.name);
+});
+afterAll(() => display.stop());
+
+test("each monitor has its own place, name and number, the primary one first", async () => {
+  run("xrandr", "--setmonitor", "left", "200/100x200/100+0+0", "screen");
+  run("xrandr", "--setmonitor", "*right", "200/100x200/100+200+0", "none");
+  const { monitors } = await createDisplayOperations(ours).readDesktop();
+  expect(monitors).toMatchObject([
+    { name: "right", isPrimary: true, x: 200, width: 200, height: 200 },
+    { name: "left", isPrimary: false, x: 0, width: 200, height: 200 },
+  ]);
+  expect(new Set(monitors.map(({ id }) => id)).size).toBe(2);
+});
+
+test("a shortcut reaches its owner alone, whatever the lock keys say", async () => {
+  const pressed: string[] = [];
+  const shortcuts = createShortcutOperations(ours, (_, news) => pressed.push(String(news)));
+  const others = createShortcutOperations(theirs, () => expect.fail("pressed for others"));
+  const combination = { symbol: "q".charCodeAt(0), modifiers: ["control", "alt"] as const };
+  const keys = { ...combination, modifiers: [...combination.modifiers] };
+
+  expect(await shortcuts.registerShortcut("Ctrl+Alt+Q", keys)).toBe(true);
+  expect(await others.registerShortcut("Ctrl+Alt+Q", keys)).toBe(false);
+  run("xdotool", "key", "ctrl+alt+q");
+  run("xdotool", "key", "Num_Lock", "key", "ctrl+alt+q");
+  run("xdotool", "key", "ctrl+q");
+  await expect.poll(() => pressed).toEqual(["Ctrl+Alt+Q", "Ctrl+Alt+Q"]);
+
+  shortcuts.unregisterShortcut("Ctrl+Alt+Q");
+  expect(await others.registerShortcut("Ctrl+Alt+Q", keys)).toBe(true);
+});
+
+test("a covered window is captured whole, the screen as it looks", async () => {
+  const { client, root } = theirs;
+  for (const [color, name] of [
+    [red, "below"],
+    [blue, "above"],
+  ] as const) {
+    const id = client.AllocID();
+    client.CreateWindow(id, root, 10, 10, 100, 60, 0, 0, 0, 0, { backgroundPixel: color });
+    client.ChangeProperty(0, id, await theirs.atom("WM_NAME"), 31, 8, name);
+    client.MapWindow(id);
+    await theirs.ask("GetInputFocus");
+  }
+  const capture = createCaptureOperations(ours);
+  const colorOf = (file: Uint8Array | null) =>
+    (decodePng(Buffer.from(file ?? []))?.pixels[0] ?? 0) & 0xffffff;
+  const windows = await capture.captureWindows({ width: 50, height: 50 }, false);
+  expect(windows.map(({ title, picture }) => [title, colorOf(picture)])).toEqual([
+    ["above", blue],
+    ["below", red],
+  ]);
+  const area = { x: 10, y: 10, width: 40, height: 40 };
+  expect(colorOf(await capture.captureArea(area, area))).toBe(blue);
+});

@@ -13,7 +13,7 @@ function cipher(key: string, iv: string) {
   return cbc(keyBytes, ivBytes);
 }
 
-export function encrypt(text: string, key: string, iv: string): Uint8Array {
+export function encrypt(text: string, key: string, iv: string): Uint8Array<ArrayBuffer> {
   return cipher(key, iv).encrypt(encoder.encode(text));
 }
 

@@ -2,11 +2,14 @@
 import "./page-only";
 import { PlatformType } from "@/constants";
 import { remoteEvents } from "@/constants/remote-events";
+import { Socket } from "@/platform/common/socket";
 import { buildIn } from "./build-in";
+import { crypto } from "./crypto";
 import { env } from "./env";
 import { fs } from "./fs";
 import { init } from "./init";
 import { language } from "./language";
+import { net } from "./net";
 import { os } from "./os";
 
 const { electron } = localAPI.processVersions;
@@ -21,6 +24,9 @@ export const modules = {
   env,
   fs,
   os,
+  net,
+  crypto,
+  Socket,
   buildIn,
   remoteEvents,
 };

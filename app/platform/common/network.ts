@@ -1,0 +1,3 @@
+/** Every operation on servers that needs neither a user nor the disk. */
+export * from "./http";
+export * from "./transfer";

@@ -1,0 +1,3 @@
+import * as network from "@/platform/common/network";
+
+export const net = { ...network };

@@ -25,6 +25,8 @@ export interface Application {
   log(): string;
   /** The page of the window with this name, once it is there. */
   page(name?: string): Promise<Page>;
+  /** The page of the message box that asks something, once it is there. */
+  messageBox(): Promise<Page>;
   /** Launches the program a second time beside this one and gives its exit status. */
   launchAgain(args?: string[]): Promise<number | null>;
   /** Resolves with the exit status when the program has ended by itself. */
@@ -98,20 +100,24 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
     return browser;
   };
 
+  const findPage = async (what: string, accept: (page: Page) => boolean) => {
+    const connected = await connect();
+    return waitFor(what, () =>
+      connected
+        .contexts()
+        .flatMap((context) => context.pages())
+        .find(accept),
+    );
+  };
+
   return {
     folder,
     display,
     process: child,
     log: () => output,
-    page: async (name = "main-1") => {
-      const connected = await connect();
-      return waitFor(`the window ${name}`, () =>
-        connected
-          .contexts()
-          .flatMap((context) => context.pages())
-          .find((page) => readWindowName(page) === name),
-      );
-    },
+    page: (name = "main-1") =>
+      findPage(`the window ${name}`, (page) => readWindowName(page) === name),
+    messageBox: () => findPage("a message box", (page) => readWindowName(page) === null),
     launchAgain: async (moreArgs = []) => {
       const second = spawn(program, moreArgs, { env, stdio: "ignore" });
       const [status] = await once(second, "exit");

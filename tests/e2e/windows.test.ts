@@ -1,0 +1,155 @@
+import type { Page } from "playwright-core";
+import { afterEach, expect, test } from "vitest";
+import { type Application, startApplication, waitFor } from "./harness/application";
+
+const running: Application[] = [];
+
+/** An application whose pages hold the bridge but no interface, so that nothing else answers. */
+async function start(options: Parameters<typeof startApplication>[0] = {}) {
+  const env = { BROWSER_URL_PARAMS: "ENTRY=blank" };
+  const application = await startApplication({ windowManager: true, env, ...options });
+  running.push(application);
+  await hasBridge(await application.page());
+  return application;
+}
+
+/** A page that isn't on the screen draws no frames to look at. */
+const hasBridge = (page: Page) =>
+  page.waitForFunction(() => typeof shellAPI === "object", null, { polling: 50 });
+
+afterEach(async () => {
+  for (const application of running.splice(0).reverse()) await application.stop();
+});
+
+const countLines = (application: Application, text: string): number =>
+  application.log().split(text).length - 1;
+
+async function answer(application: Application, button: "first" | "last"): Promise<void> {
+  const box = await application.messageBox();
+  await box.getByRole("button")[button]().click();
+  await waitFor("the message box to go", () => box.isClosed());
+}
+
+/** Asks a window to close as often as a person clicks on its button. */
+async function clickClose(application: Application, name: string, times = 1): Promise<void> {
+  const page = await application.page(name);
+  await page.evaluate(async (clicks) => {
+    for (let click = 0; click < clicks; click++) await shellAPI.currentWindow.close();
+  }, times);
+}
+
+async function openChild(application: Application, name: string, features: string): Promise<void> {
+  const page = await application.page();
+  await page.evaluate(
+    ([windowName, text]) => {
+      const query = new URLSearchParams({ ENTRY: "blank", WIN_NAME: windowName ?? "" });
+      window.open(`${location.href.split("?")[0]}?${query}`, windowName, text);
+    },
+    [name, features],
+  );
+  await hasBridge(await application.page(name));
+}
+
+test("a window closes only when it may, and the last one ends the program", async () => {
+  const application = await start();
+  const main = await application.page();
+  await main.evaluate(() => {
+    const told: unknown[] = [];
+    Object.assign(window, { told });
+    const { on } = shellAPI.ipc;
+    on["app.window.willClose"]((_event, reason) => told.push(reason));
+    on["app.childWindow.closed"]((_event, name) => told.push(name));
+  });
+  const readTold = () => main.evaluate(() => Reflect.get(window, "told"));
+
+  await clickClose(application, "main-1");
+  await expect.poll(readTold).toEqual(["close"]);
+
+  await openChild(application, "gallery__id__1", "width=700,height=500,closeConfirm=true");
+  await clickClose(application, "gallery__id__1");
+  await answer(application, "last");
+  await clickClose(application, "gallery__id__1");
+  await answer(application, "first");
+  await expect.poll(readTold).toEqual(["close", "gallery__id__1"]);
+
+  await clickClose(application, "main-1", 2);
+  await answer(application, "last");
+  expect(await main.evaluate(() => shellAPI.currentWindow.isVisible())).toBe(true);
+
+  await openChild(application, "gallery__id__2", "width=700,height=500,closeConfirm=true");
+  await main.evaluate(() => localStorage.setItem("written", "a moment before"));
+  await clickClose(application, "main-1", 2);
+  await answer(application, "first");
+  expect(await application.ended()).toBe(0);
+
+  const next = await start({ after: application });
+  const page = await next.page();
+  expect(await page.evaluate(() => localStorage.getItem("written"))).toBe("a moment before");
+});
+
+test("a crashed page comes back with one answer and closes with the other", async () => {
+  const application = await start();
+  const crash = async () => {
+    const page = await application.page();
+    const session = await page.context().newCDPSession(page);
+    session.send("Page.crash").catch(() => {});
+  };
+  await openChild(application, "gallery__id__1", "width=700,height=500,closeConfirm=true");
+  await crash();
+  await answer(application, "first");
+  await waitFor(
+    "the page",
+    () => countLines(application, "AppWindow[main-1]: did finish load") > 1,
+  );
+  expect(countLines(application, ">> ERROR:")).toBe(1);
+
+  await crash();
+  await answer(application, "last");
+  expect(await application.ended()).toBe(0);
+});
+
+test("a second launch asks for another window, unless it is the same double click", async () => {
+  const application = await start({ args: ["--open-at-login"] });
+  const main = await application.page();
+  const isShown = (page: Page) => page.evaluate(() => shellAPI.currentWindow.isVisible());
+  expect(await isShown(main)).toBe(false);
+
+  const launch = async () => {
+    const before = countLines(application, "second-instance.");
+    expect(await application.launchAgain()).toBe(0);
+    await expect.poll(() => countLines(application, "second-instance.")).toBe(before + 1);
+    return Number(application.log().match(/.*second-instance\. ([\d.]+)/s)?.[1]);
+  };
+  const uptime = await launch();
+  const question = "confirm create main window";
+  expect(countLines(application, question)).toBe(uptime > 5 ? 1 : 0);
+  if (uptime > 5) await answer(application, "last");
+  else await new Promise((resolve) => setTimeout(resolve, 5100 - uptime * 1000));
+
+  await launch();
+  await answer(application, "first");
+  const second = await application.page("main-2");
+  await hasBridge(second);
+  await expect.poll(() => isShown(second)).toBe(true);
+  expect(await isShown(main)).toBe(false);
+});
+
+test("no address leads the window to another page", async () => {
+  const application = await start();
+  const main = await application.page();
+  const address = main.url();
+  const attempts: [logged: string, attempt: () => void][] = [
+    ["prevented navigation http:", () => location.assign("http://127.0.0.1:8099/")],
+    ["prevented navigation file:", () => location.assign("file:///etc/hostname")],
+    ["will open window", () => void window.open("http://127.0.0.1:8099/", "a", "width=300")],
+    ["will open window", () => void window.open("file:///etc/hostname", "b", "width=300")],
+  ];
+  for (const [logged, attempt] of attempts) {
+    const before = countLines(application, logged);
+    await main.evaluate(attempt);
+    await expect.poll(() => countLines(application, logged)).toBe(before + 1);
+  }
+  expect(main.url()).toBe(address);
+  expect(await main.evaluate(() => typeof shellAPI)).toBe("object");
+  expect(main.context().pages()).toHaveLength(1);
+});

@@ -15,6 +15,7 @@ async function main(): Promise<void> {
   const server = await startNear(port, options);
   console.log(server.address);
   if (port !== 0 && server.port !== port) console.log(`Port ${port} is taken.`);
+  if (server.controlAddress !== "") console.log(`Control: ${server.controlAddress}`);
   const password = options.password ?? DEFAULTS.password;
   console.log(`Log in as mia, tom or admin with the password "${password}".`);
   console.log('Or as lea over the directory (LDAP) with the password "salt&pepper".');

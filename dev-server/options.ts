@@ -31,6 +31,8 @@ export interface ServerOptions {
   control: boolean;
   /** Add a group whose names, messages and files attack the client. */
   hostile: boolean;
+  /** How long those who answer by themselves take, in milliseconds. */
+  answerDelay: number;
   /** Milliseconds; by default now. */
   start: number;
   /** Speak TLS with this certificate. */
@@ -54,4 +56,5 @@ export const DEFAULTS: Omit<ServerOptions, "start"> = {
   backend: "krm",
   control: false,
   hostile: false,
+  answerDelay: 1500,
 };

@@ -6,10 +6,12 @@ import { Connections } from "./connections";
 import type { Context } from "./context";
 import { Actions } from "./control/actions";
 import { Control } from "./control/control";
+import { createControlServer } from "./control/http-control";
 import { FileStore } from "./files/file-store";
 import { createHttpServer } from "./http-server";
 import { Sessions } from "./login/sessions";
 import { DEFAULTS, type ServerOptions } from "./options";
+import { startAnswering } from "./people/answering";
 import { createSocketServer } from "./socket-server";
 import { Journal } from "./store/journal";
 import { Store } from "./store/store";
@@ -25,6 +27,8 @@ export interface DevServer {
   readonly control: Control;
   /** Makes people and the server do something. */
   readonly actions: Actions;
+  /** Where another process steers it, when the option "control" is on. */
+  readonly controlAddress: string;
   stop(): Promise<void>;
 }
 
@@ -50,15 +54,24 @@ export async function startDevServer(given: Partial<ServerOptions> = {}): Promis
       control: new Control(),
       files: await FileStore.open(options.data),
     };
-    return serve(context, http, port, journal);
+    return await serve(context, http, port, journal);
   } catch (error) {
     http.close();
     throw error;
   }
 }
 
-function serve(context: Context, http: Server, port: number, journal?: Journal): DevServer {
+async function serve(
+  context: Context,
+  http: Server,
+  port: number,
+  journal?: Journal,
+): Promise<DevServer> {
+  const actions = new Actions(context);
+  const steering = createControlServer(context.control, actions);
+  const steered = context.options.control ? await listen(steering, 0) : undefined;
   const sockets = createSocketServer(context);
+  const stopAnswering = startAnswering(context);
   http.on("upgrade", (request, socket, head) => {
     if (!/\/ws\/?$/.test(request.url?.split("?")[0] ?? "")) socket.destroy();
     else sockets.handleUpgrade(request, socket, head, (ws) => sockets.emit("connection", ws));
@@ -67,8 +80,10 @@ function serve(context: Context, http: Server, port: number, journal?: Journal):
     address: context.address,
     port,
     control: context.control,
-    actions: new Actions(context),
+    actions,
+    controlAddress: steered === undefined ? "" : `http://${HOST}:${steered}/`,
     async stop() {
+      stopAnswering();
       const closed = [...sockets.clients].map(
         (socket) => new Promise((resolve) => socket.once("close", resolve)),
       );
@@ -77,6 +92,8 @@ function serve(context: Context, http: Server, port: number, journal?: Journal):
       sockets.close();
       http.closeAllConnections();
       await new Promise((resolve) => http.close(resolve));
+      steering.closeAllConnections();
+      steering.close();
       await context.files.close();
       journal?.close();
     },

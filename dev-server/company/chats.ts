@@ -63,7 +63,8 @@ export class Chats {
   private computedNumber(gid: string): number | undefined {
     const [a, b] = gid.split("&").map(Number);
     if (a !== undefined && b !== undefined) {
-      return this.lines.length + Math.max(a, b) - Everybody.written - 1;
+      const number = this.lines.length + Math.max(a, b) - Everybody.written - 1;
+      return number >= this.lines.length ? number : undefined;
     }
     const number = Number.parseInt(gid.slice(-12), 16);
     return Number.isNaN(number) ? undefined : number;
@@ -98,10 +99,13 @@ export class Chats {
     const members = [...new Set((line.with ?? []).map(idOf))];
     const type = line.type ?? (line.name === undefined ? "one2one" : "group");
     const owner = people.byId(idOf(line.with?.[0] ?? "admin"))?.account ?? "";
+    const [first = 0, second = first] = members;
     const gid =
-      type === "one2one"
-        ? pairGid(members[0] ?? 0, members[1] ?? members[0] ?? 0)
-        : groupGid(plan.seed, number);
+      type === "bot"
+        ? `${first}&tavobot`
+        : type === "one2one"
+          ? pairGid(first, second)
+          : groupGid(plan.seed, number);
     const written = line.written ?? [];
     const earlier = this.earlierMessages(number, line);
     const start = Math.floor(plan.start / 1000);
@@ -136,7 +140,7 @@ export class Chats {
       public: line.public ?? false,
       adminInvite: line.adminInvite ?? false,
       admins: (line.admins ?? []).map(idOf),
-      members,
+      members: type === "system" ? [] : members,
       committers:
         typeof line.speakers === "object"
           ? line.speakers.map(idOf).join(",")
@@ -145,8 +149,10 @@ export class Chats {
         this.calendar.idOf(number, timeline.minuteOf(earlier + at + 1)),
       ),
       mergedChats: (line.mergedFrom ?? []).map((name) => {
-        const source = this.lines.findIndex((other) => other.name === name);
-        return groupGid(plan.seed, source);
+        return groupGid(
+          plan.seed,
+          this.lines.findIndex((other) => other.name === name),
+        );
       }),
       avatar: line.avatar ?? null,
     };

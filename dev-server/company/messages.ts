@@ -5,7 +5,7 @@ import type { People } from "./people";
 import { mix, pick } from "./seed";
 import { EMOJI, SENTENCES, SNIPPETS } from "./talk";
 import type { CompanyPlan, Message } from "./types";
-import type { WrittenMessage } from "./written";
+import { BOT, type WrittenMessage } from "./written";
 
 type Content = Pick<Message, "content" | "contentType"> & Partial<Message>;
 
@@ -68,12 +68,17 @@ export class Messages {
       const minute = chat.timeline.minuteOf(index - written.answers);
       data.replyTo = this.chats.calendar.idOf(chat.number, minute);
     }
+    if (written.forwarded) {
+      const user = this.people.idOfWritten(written.forwarded);
+      const date = (chat.timeline.minuteOf(index) - 90) * 60;
+      data.forwardFrom = { gid: messageGid(this.plan.seed, user), user, date };
+    }
     if (written.until !== undefined) {
-      data.type = "bulletin";
+      data.type ??= "bulletin";
       data.expiration = this.plan.start + written.until * 60_000;
     }
     return {
-      user: this.people.idOfWritten(written.who),
+      user: written.who === BOT ? 0 : this.people.idOfWritten(written.who),
       type: written.type ?? (written.until === undefined ? "normal" : "bulletin"),
       contentType: written.contentType,
       content: written.recalled ? "" : this.textOf(written),

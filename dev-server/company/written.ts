@@ -1,5 +1,8 @@
 import type { Attachment, Motif } from "./attachments";
 
+/** Writes the notices of the bot chat; nobody of the company has this account. */
+export const BOT = "tavobot";
+
 /** One message of a written conversation. `{account}` in a text becomes a mention. */
 export interface WrittenMessage {
   who: string;
@@ -11,6 +14,8 @@ export interface WrittenMessage {
   /** How many messages back the one is that this one answers. */
   answers?: number;
   recalled?: true;
+  /** Who wrote it first, in another chat. */
+  forwarded?: string;
   data?: Readonly<Record<string, unknown>>;
   /** An announcement stays up until so many minutes after the start. */
   until?: number;

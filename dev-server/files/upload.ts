@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
+import { Readable } from "node:stream";
 import type { Context } from "@dev-server/context";
 import type { Session } from "@dev-server/login/sessions";
 import { pairOf } from "@dev-server/methods/chat-changes";
@@ -45,7 +46,7 @@ export async function answerUpload(
     const isOwn = fields.get("userID") === String(session.person);
     if (!isOwn || !name) noteFault(context, session, isOwn ? "X-FILENAME is missing" : "userID");
     if (!file || !name || !isOwn || !mayUpload(context, session, cgid)) return refuse(200, DENIED);
-    const data = await keep(context, session, { file, name, type, cgid });
+    const data = await keep(context, session, file, { name, type, cgid });
     file = undefined;
     response.writeHead(200, { "content-type": "application/json" });
     response.end(JSON.stringify({ result: "success", data }));
@@ -59,10 +60,17 @@ export async function answerUpload(
   }
 }
 
+interface About {
+  name: string;
+  type: string;
+  cgid: string;
+}
+
 async function keep(
   { clock, files, store }: Context,
   session: Session,
-  { file, name, type, cgid }: { file: Received; name: string; type: string; cgid: string },
+  file: Received,
+  { name, type, cgid }: About,
 ) {
   const thumbnail = type.startsWith("image/") ? await makeThumbnail(await file.read()) : undefined;
   const { size } = file;
@@ -76,6 +84,12 @@ async function keep(
   const thumbnailWidth = edges?.width ?? 0;
   const thumbnailHeight = edges?.height ?? 0;
   return { id, time, hasThumb: edges !== undefined, thumbnailWidth, thumbnailHeight };
+}
+
+/** Takes in a file that is already in the server's memory. */
+export async function keepUpload(context: Context, session: Session, bytes: Buffer, about: About) {
+  const file = await context.files.receive(Readable.from([bytes]), bytes.length);
+  return keep(context, session, file, about);
 }
 
 /** The first file to somebody comes before the chat exists. */

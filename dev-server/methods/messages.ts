@@ -1,5 +1,6 @@
 import type { Chat, Message } from "@dev-server/company/types";
 import { shareFile } from "@dev-server/files/access";
+import { answerAsBot } from "@dev-server/people/bot";
 import { z } from "zod";
 import { newChat, pairOf, pushRecord } from "./chat-changes";
 import {
@@ -55,6 +56,11 @@ export const messageMethods: Record<string, Method> = {
         if (data.length === 0) continue;
         const push = { method: "messagesend", data: data.map(({ message }) => message) };
         asking.context.connections.pushToChat(chat, push, asking.connection);
+      }
+      for (const { isNew, message } of stored) {
+        const chat = chats.get(message.cgid);
+        // After the answer, as anybody's reply would come.
+        if (isNew && chat?.type === "bot") setImmediate(answerAsBot, asking.context, chat, message);
       }
       return { data: stored.map(({ message }) => message) };
     },

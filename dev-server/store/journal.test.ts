@@ -45,7 +45,7 @@ test("a server that is killed while writing comes back with all that it answered
   const writing = (async () => {
     for (let at = 0; ; at++) answered.push((await mia.say("1&2", `text ${at}`)).id);
   })();
-  while (answered.length < 200) await mia.next("messagesend");
+  while (answered.length < 200) await mia.next(() => true);
   first.child.kill("SIGKILL");
   await expect(writing).rejects.toThrow();
   appendFileSync(join(data, "journal"), '{"kind":"message","mess');

@@ -141,9 +141,10 @@ export class Peer {
     this.socket.send(enableClientAES ? encipher(text, token) : Buffer.from(text));
   }
 
-  /** The next message of this method, or that passes a test; messages before the call don't count. */
+  /** The next push of this method, or message that passes a test; earlier ones don't count. */
   next(wanted: string | ((message: Answer) => boolean), within = REPLY_WITHIN): Promise<Answer> {
-    const fits = typeof wanted === "string" ? (m: Answer) => m.method === wanted : wanted;
+    const isPush = (message: Answer) => message.method === wanted && !message.rid;
+    const fits = typeof wanted === "string" ? isPush : wanted;
     return new Promise((resolve, reject) => {
       const done = () => {
         clearTimeout(timer);

@@ -1,0 +1,127 @@
+import { randomUUID } from "node:crypto";
+import { type Attachment, anyPicture, describe } from "@dev-server/company/attachments";
+import { pick } from "@dev-server/company/seed";
+import { SNIPPETS, type TalkLanguage } from "@dev-server/company/talk";
+import type { Message, Person } from "@dev-server/company/types";
+import type { Connection } from "@dev-server/connections";
+import type { Context } from "@dev-server/context";
+import { attachmentBytes } from "@dev-server/files/pictures";
+import { keepUpload } from "@dev-server/files/upload";
+import { issueSession } from "@dev-server/login/inner-login";
+import { answer } from "@dev-server/methods";
+import type { Answer } from "@dev-server/wire/envelope";
+import { ANSWERS, FILE, languageOf, wishIn } from "./replies";
+
+const ANSWERING: Readonly<Record<string, TalkLanguage>> = { robin: "en", xiaohe: "zh", yuki: "ja" };
+
+/** "Later" is so many times the usual wait. */
+const LATER = 40;
+
+/** Brings those online who answer by themselves, and gives back the way to end it. */
+export function startAnswering(context: Context): () => void {
+  const timers = new Set<NodeJS.Timeout>();
+  const after = (delay: number, work: () => void) => {
+    const timer = setTimeout(() => {
+      timers.delete(timer);
+      work();
+    }, delay);
+    timers.add(timer);
+  };
+  const people = Object.entries(ANSWERING).flatMap(([account, language]) => {
+    const person = context.store.personByLogin(account);
+    return person ? [new AnsweringPerson(context, person, language, after)] : [];
+  });
+  return () => {
+    for (const timer of timers) clearTimeout(timer);
+    for (const person of people) person.leave();
+  };
+}
+
+/** Goes through the same methods and rights as everybody. */
+class AnsweringPerson {
+  private readonly connection: Connection;
+
+  constructor(
+    private readonly context: Context,
+    private readonly person: Person,
+    private readonly language: TalkLanguage,
+    private readonly after: (delay: number, work: () => void) => void,
+  ) {
+    this.connection = issueSession(context, person, (push) => this.hear(push));
+    context.connections.add(this.connection);
+  }
+
+  leave(): void {
+    this.context.connections.remove(this.connection);
+    this.connection.close();
+  }
+
+  private hear(push: Answer): void {
+    if (push.method !== "messagesend") return;
+    const message = (push.data as Message[]).at(-1);
+    if (!message || message.type === "broadcast" || !this.isForMe(message)) return;
+    const { answerDelay } = this.context.options;
+    const wait = answerDelay * (wishIn(message.content) === "later" ? LATER : 1);
+    this.after(wait * 0.2, () => this.showTyping(message));
+    this.after(wait, () => {
+      this.reply(message).catch((error: unknown) => console.error(error));
+    });
+  }
+
+  /** They answer people only, never each other; in a group only one of them does. */
+  private isForMe({ user, cgid, content }: Message): boolean {
+    const { store } = this.context;
+    const writer = store.person(user)?.account ?? "";
+    const chat = store.chat(cgid);
+    if (!chat || writer === "" || writer in ANSWERING) return false;
+    if (chat.type === "one2one") return true;
+    if (content.includes(`(@#${this.person.id})`)) return true;
+    if (!chat.name.includes("(auto-reply)") || content.includes("(@#")) return false;
+    const language = languageOf(content);
+    const speaks = Object.values(ANSWERING).find((one) => one === language) ?? "en";
+    return speaks === this.language;
+  }
+
+  private showTyping({ cgid, user }: Message): void {
+    if (!cgid.includes("&")) return;
+    this.ask("chattyping", undefined, { cgid, users: user, typing: true });
+  }
+
+  private async reply(message: Message): Promise<void> {
+    const wish = wishIn(message.content);
+    const language = languageOf(message.content) ?? this.language;
+    this.say(message.cgid, "plain", pick(ANSWERS[language][wish], message.id));
+    if (wish === "code") {
+      this.say(message.cgid, "code", JSON.stringify(pick(SNIPPETS, message.id)));
+    } else if (wish === "picture" || wish === "file") {
+      await this.send(message.cgid, wish === "file" ? FILE : anyPicture(message.id));
+    }
+  }
+
+  private async send(cgid: string, attachment: Attachment): Promise<void> {
+    const { session } = this.connection;
+    const bytes = await attachmentBytes(attachment, this.person.id, false);
+    if (!bytes) return;
+    const type = "text" in attachment ? attachment.type : "image/png";
+    const about = { name: attachment.name, type, cgid };
+    const { id, time } = await keepUpload(this.context, session, bytes, about);
+    const gid = randomUUID();
+    const content = describe(attachment, id, gid, this.person.id, time);
+    this.say(cgid, "text" in attachment ? "file" : "image", JSON.stringify(content), gid);
+  }
+
+  private say(
+    cgid: string,
+    contentType: string,
+    content: string,
+    gid: string = randomUUID(),
+  ): void {
+    const head = { gid, cgid, type: "normal", contentType, content };
+    this.ask("messagesend", [[{ ...head, user: this.person.id, data: "", deleted: false }]]);
+  }
+
+  private ask(method: string, params: unknown, fields: Record<string, unknown> = {}): void {
+    const head = { version: "8.0", device: "server", lang: "en" };
+    answer(this.context, this.connection, { ...head, method, params, fields });
+  }
+}

@@ -1,0 +1,52 @@
+import type { Message } from "@dev-server/company/types";
+import { type DevServer, startDevServer } from "@dev-server/server";
+import { Peer } from "@dev-server/testing/peer";
+import { afterAll, beforeAll, expect, test } from "vitest";
+
+let server: DevServer;
+let mia: Peer;
+beforeAll(async () => {
+  server = await startDevServer({ answerDelay: 10 });
+  mia = await Peer.logIn(server.address, "mia");
+});
+afterAll(() => server.stop());
+
+const answered = (kind: string) =>
+  mia.next(
+    (push) =>
+      push.method === "messagesend" && !push.rid && contentOf(push.data).contentType === kind,
+  );
+const contentOf = (data: unknown) => (data as Message[])[0] as Message;
+
+test.each([
+  ["a greeting", "你好", "plain"],
+  ["a picture", "请发一张图片", "image"],
+  ["a file", "could I have the file?", "file"],
+  ["code", "コードをください", "code"],
+])("%s is answered, typing first", async (_, text, kind) => {
+  const typing = mia.next("chattyping");
+  const answer = answered(kind);
+  await mia.say("1&6", text);
+  expect((await typing).data).toEqual({ cgid: "1&6", typing: true, user: 6 });
+  expect(contentOf((await answer).data)).toMatchObject({ user: 6, cgid: "1&6" });
+});
+
+test("in their group one of them answers, in the writer's language, and no other follows", async () => {
+  const group = server.actions.chatNamed("Ask us (auto-reply)");
+  const before = server.actions.messages(group).length;
+  await mia.say(group, "こんにちは");
+  await answered("plain");
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  const users = server.actions.messages(group, before + 1).map((message) => message.user);
+  expect(users).toEqual([1, 7]);
+});
+
+test("the bot answers in the chat that its owner begins", async () => {
+  const answer = answered("text");
+  await mia.say("1&tavobot", "whoami", { type: "botcommand", contentType: "text" });
+  expect(contentOf((await answer).data)).toMatchObject({
+    user: 0,
+    content: expect.stringMatching("mia"),
+  });
+  await expect(mia.say("2&tavobot", "help")).rejects.toThrow();
+});

@@ -1,0 +1,66 @@
+import type { Attachment } from "@dev-server/company/attachments";
+import type { TalkLanguage } from "@dev-server/company/talk";
+
+export type Wish = "picture" | "file" | "code" | "later" | "talk";
+
+const WISHES: Readonly<Record<Exclude<Wish, "talk">, RegExp>> = {
+  picture: /图片|照片|画像|写真|hình|ảnh|\b(picture|photo|image)s?\b/i,
+  file: /文件|附件|ファイル|tệp|\b(file|document)s?\b/i,
+  code: /代码|コード|mã nguồn|\bcode\b/i,
+  later: /稍后|等会|後で|あとで|lát nữa|\blater\b/i,
+};
+
+export function wishIn(text: string): Wish {
+  const found = Object.entries(WISHES).find(([, words]) => words.test(text));
+  return (found?.[0] as Wish | undefined) ?? "talk";
+}
+
+/** By its script; a text without letters leaves the choice to who answers. */
+export function languageOf(text: string): TalkLanguage | undefined {
+  if (/[\u3040-\u30ff]/.test(text)) return "ja";
+  if (/[\u4e00-\u9fff]/.test(text)) return "zh";
+  if (/[ăđơưạảấầẩẫậắằẳẵặẹẻẽếềểễệỉịọỏốồổỗộớờởỡợụủứừửữựỳỵỷỹ]/i.test(text)) return "vi";
+  return /[a-z]{2}/i.test(text) ? "en" : undefined;
+}
+
+export const ANSWERS: Readonly<Record<TalkLanguage, Readonly<Record<Wish, readonly string[]>>>> = {
+  zh: {
+    talk: ["好的，收到！", "有意思，能多说一点吗？", "明白了，我看一下。", "哈哈，我也这么觉得 😄"],
+    picture: ["给你，刚拍的："],
+    file: ["文件在这里："],
+    code: ["试试这段："],
+    later: ["久等了！现在有空聊了。"],
+  },
+  en: {
+    talk: [
+      "Got it, thanks!",
+      "Interesting, tell me more?",
+      "Let me have a look.",
+      "Ha, I thought the same 😄",
+    ],
+    picture: ["Here you are, fresh from the camera:"],
+    file: ["The file you asked for:"],
+    code: ["Try this one:"],
+    later: ["Sorry for the wait! Now I have time."],
+  },
+  ja: {
+    talk: ["承知しました！", "なるほど、もう少し詳しく教えてください。", "確認してみますね。"],
+    picture: ["こちらです："],
+    file: ["ファイルをお送りします："],
+    code: ["これを試してみてください："],
+    later: ["お待たせしました！今なら大丈夫です。"],
+  },
+  vi: {
+    talk: ["Mình nhận được rồi, cảm ơn bạn!", "Hay đấy, kể thêm đi?", "Để mình xem nhé."],
+    picture: ["Ảnh của bạn đây:"],
+    file: ["Tệp bạn cần đây:"],
+    code: ["Bạn thử đoạn này xem:"],
+    later: ["Xin lỗi để bạn chờ! Giờ mình rảnh rồi."],
+  },
+};
+
+export const FILE: Attachment = {
+  name: "notes.md",
+  type: "text/markdown",
+  text: "# Notes\n\n- Files can be previewed, saved and forwarded\n- This one came from somebody who answers by themselves\n",
+};

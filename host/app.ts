@@ -40,6 +40,8 @@ class App extends EventEmitter {
     });
     for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
       process.on(signal, () => this.exit(0));
+    // Whoever reads the log may go before the program does.
+    for (const stream of [process.stdout, process.stderr]) stream.on("error", () => {});
     process.on("uncaughtException", (error) => {
       console.error("Uncaught exception in the main process:", error);
       if (!this.#isReady) process.exit(1);

@@ -1,5 +1,4 @@
 /** A window of the application: an application window of the browser, placed and shown by us. */
-import { randomBytes } from "node:crypto";
 import { EventEmitter } from "node:events";
 import type * as Electron from "electron";
 import { app } from "./app";
@@ -63,11 +62,10 @@ export class BrowserWindow extends EventEmitter {
     this.#xWindow = new Promise((resolve) => {
       this.#giveXWindow = resolve;
     });
-    const titleKey = `window-${randomBytes(9).toString("base64url")}`;
-    this.webContents = new WebContents(
-      { mayClose: () => this.#mayClose(), handleClosed: () => this.#handleClosed() },
-      titleKey,
-    );
+    this.webContents = new WebContents({
+      mayClose: () => this.#mayClose(),
+      handleClosed: () => this.#handleClosed(),
+    });
     this.webContents.once("did-finish-load", () => this.emit("ready-to-show"));
     this.webContents.on("page-title-updated", (event, title, isExplicit) => {
       this.emit("page-title-updated", event, title, isExplicit);
@@ -112,24 +110,32 @@ export class BrowserWindow extends EventEmitter {
 
   /** Takes over the page that the browser has opened for this window. */
   async attach(page: NewPage, url: string): Promise<void> {
-    const { targetId } = page.target;
-    const claimed = x11.call("claimWindow", this.webContents.titleKey);
     this.webContents.attach(page, url);
-    const sized = engine.browser
-      .send("Browser.getWindowForTarget", { targetId })
-      .then(({ windowId }) => {
-        const { width, height } = this.#bounds;
-        return engine.browser.send("Browser.setWindowBounds", {
-          windowId,
-          bounds: { width, height },
-        });
-      });
-    const [id] = await Promise.all([claimed, sized]);
-    if (this.#isDestroyed) return;
+    const windowId = await this.#findEngineWindow(page);
+    const { width, height } = this.#bounds;
+    const closed = new Promise<void>((resolve) => this.once("closed", () => resolve()));
+    const id = await findXWindow(windowId, { width, height }, closed);
+    if (this.#isDestroyed || !id) return;
     this.#xId = id;
-    this.webContents.send(`${hostPrefix}found-window`);
     byXId.set(id, this);
     this.#giveXWindow(id);
+  }
+
+  /** A page that another one opens is there before its window: then its next step brings it. */
+  async #findEngineWindow({ target: { targetId }, session }: NewPage): Promise<number> {
+    for (;;) {
+      const nextStep = new Promise<void>((resolve) => {
+        session.once("Page.frameNavigated", () => resolve());
+        session.once("Page.loadEventFired", () => resolve());
+      });
+      try {
+        const { windowId } = await engine.browser.send("Browser.getWindowForTarget", { targetId });
+        return windowId;
+      } catch (error) {
+        if (this.#isDestroyed) throw error;
+        await nextStep;
+      }
+    }
   }
 
   handleNews({ focused, states, bounds }: WindowNews): void {
@@ -355,6 +361,27 @@ export class BrowserWindow extends EventEmitter {
     if (!this.#options.isHelper && windowList.all.length === 0) app.handleAllWindowsClosed();
   }
 }
+
+/**
+ * Finds out which window on the desktop belongs to one of the browser's: while it's held back it
+ * goes, alone, to a place where no window stands.
+ */
+let lastSearch: Promise<unknown> = Promise.resolve();
+function findXWindow(
+  windowId: number,
+  size: { width: number; height: number },
+  closed: Promise<void>,
+): Promise<number | undefined> {
+  const search = lastSearch.then(async () => {
+    const found = x11.call("findPlacedWindow", farAway);
+    const bounds = { ...size, left: farAway, top: 0 };
+    await engine.browser.send("Browser.setWindowBounds", { windowId, bounds });
+    return (await Promise.race([found, closed])) ?? undefined;
+  });
+  lastSearch = search.catch(() => {});
+  return search;
+}
+const farAway = 9000;
 
 const byXId = new Map<number, BrowserWindow>();
 x11.on("window", (news) => byXId.get(news.id)?.handleNews(news));

@@ -71,12 +71,10 @@ export class WebContents extends EventEmitter {
   #isReloading = false;
   #isLoading = false;
   #zoom = 1;
-  readonly titleKey: string;
 
-  constructor(owner: PageOwner, titleKey: string) {
+  constructor(owner: PageOwner) {
     super();
     this.#owner = owner;
-    this.titleKey = titleKey;
     this.#page = new Promise((resolve) => {
       this.#attach = resolve;
     });
@@ -120,7 +118,11 @@ export class WebContents extends EventEmitter {
       this.#url = url;
       this.emit("did-navigate-in-page", {}, url, true);
     });
-    session.on("Page.domContentEventFired", () => this.emit("dom-ready", {}));
+    session.on("Page.domContentEventFired", () => {
+      // Browsers let a page ask before it closes only once a person has touched it.
+      session.send("Runtime.evaluate", { expression: "0", userGesture: true }).catch(() => {});
+      this.emit("dom-ready", {});
+    });
     session.on("Page.loadEventFired", () => {
       this.#isLoading = false;
       this.emit("did-finish-load", {});
@@ -133,7 +135,7 @@ export class WebContents extends EventEmitter {
     });
     session.on("Target.targetInfoChanged", ({ targetInfo }) => {
       const { title } = targetInfo;
-      if (title === this.#title || title.includes(this.titleKey)) return;
+      if (title === this.#title) return;
       this.#title = title;
       this.emit("page-title-updated", createCancellableEvent({}), title, true);
     });
@@ -273,6 +275,11 @@ export class WebContents extends EventEmitter {
     this.openDevTools();
   }
 
+  forcefullyCrashRenderer(): void {
+    // The page can't answer any more.
+    this.#page.then((page) => page.send("Page.crash")).catch(() => {});
+  }
+
   /** Where files lie that the page holds under this key; empty for those that lie nowhere. */
   async findPaths(key: number, count: number): Promise<string[]> {
     const page = await this.#page;
@@ -365,7 +372,7 @@ export class WebContents extends EventEmitter {
       sendSync: (channel, args) => this.#callsFor(channel).dispatchSendSync(this, channel, args),
     });
     this.#link = link;
-    const greeting: Greeting = { address, titleKey: this.titleKey, zoom: this.#zoom };
+    const greeting: Greeting = { address, zoom: this.#zoom };
     return session.send("Fetch.fulfillRequest", {
       requestId,
       responseCode: 200,

@@ -1,56 +1,248 @@
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import {
   prepareApplication,
   type RunningApplication,
   type TestApplication,
   waitUntil,
 } from "./testing/application";
+import { openConnection, type XConnection } from "./x11/connection";
 
 let application: TestApplication;
 let app: RunningApplication;
+let desktop: XConnection;
+
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
 
 beforeAll(async () => {
   application = await prepareApplication();
   app = await application.start();
-}, 30_000);
-afterAll(() => application?.stop());
+  desktop = await openConnection(application.display);
+});
+afterAll(async () => {
+  desktop?.client.terminate();
+  await application?.stop();
+});
+afterEach(() =>
+  app.run(({ BrowserWindow }) => {
+    for (const window of BrowserWindow.getAllWindows()) window.destroy();
+  }),
+);
 
-/** Opens a window that lists its events, and gives its number. */
-async function openWindow(options: Electron.BrowserWindowConstructorOptions = {}) {
+type Options = Electron.BrowserWindowConstructorOptions;
+
+/** Opens a window that keeps a list of its events, and gives its number. */
+async function openWindow(options: Options = {}) {
   return app.run(
     async ({ BrowserWindow }, url, given) => {
       const window = new BrowserWindow(given);
       const events: string[] = [];
       Object.assign(window, { events });
-      for (const name of [
-        "show",
-        "hide",
-        "focus",
-        "close",
-        "closed",
-        "maximize",
-        "unmaximize",
-        "minimize",
-        "restore",
-        "enter-full-screen",
-        "leave-full-screen",
-      ])
-        window.on(name as "show", () => events.push(name));
-      await window.loadURL(url);
+      const emit = window.emit.bind(window);
+      window.emit = (name: string, ...args: unknown[]) => {
+        events.push(name);
+        return emit(name as "show", ...(args as []));
+      };
+      await window.loadURL(`${url}${window.id}`);
       return window.id;
     },
-    application.pageUrl("?ENTRY=main&WIN_NAME=main"),
+    application.pageUrl("?ENTRY=main&WIN_NAME=main-"),
     { width: 700, height: 500, frame: false, ...options },
   );
 }
 
-test("a window opens, says what happens to it and closes", async () => {
-  const id = await openWindow({ show: false, minWidth: 300, minHeight: 200 });
-  expect(id).toBe(1);
-  const page = await app.run(({ BrowserWindow }) =>
-    BrowserWindow.getAllWindows()[0]?.webContents.executeJavaScript(
-      "[document.title, innerWidth, innerHeight, isSecureContext]",
-    ),
+const readEvents = (id: number) =>
+  app.run(
+    ({ BrowserWindow }, window) =>
+      (BrowserWindow.fromId(window) as unknown as { events: string[] } | null)?.events ?? [],
+    id,
   );
-  expect(page).toEqual(["Little page", 700, 500, true]);
+
+const runInPage = (id: number, code: string) =>
+  app.run(
+    ({ BrowserWindow }, window, script) =>
+      BrowserWindow.fromId(window)?.webContents.executeJavaScript(script, true),
+    id,
+    code,
+  );
+
+const countWindows = () => app.run(({ BrowserWindow }) => BrowserWindow.getAllWindows().length);
+
+/** What a person's click on the window manager's button does. */
+async function clickClose(id: number) {
+  const source = await app.run(
+    ({ BrowserWindow }, window) => BrowserWindow.fromId(window)?.getMediaSourceId() ?? "",
+    id,
+  );
+  await desktop.tellManager(Number(source.split(":")[1]), "_NET_CLOSE_WINDOW", [0, 2, 0, 0, 0]);
+}
+
+const listDesktopWindows = () => desktop.readNumbers(desktop.root, "_NET_CLIENT_LIST");
+
+test("a hidden window is loaded without ever appearing, and shows as it was asked for", async () => {
+  const id = await openWindow({ show: false, minWidth: 300, minHeight: 200, title: "A" });
+  expect(await listDesktopWindows()).toEqual([]);
+  expect(await runInPage(id, "[document.title, innerWidth, innerHeight, isSecureContext]")).toEqual(
+    ["Little page", 700, 500, true],
+  );
+
+  await app.run(({ BrowserWindow }, window) => BrowserWindow.fromId(window)?.show(), id);
+  const xWindow = await waitUntil("the window", async () => (await listDesktopWindows())[0]);
+  expect(await desktop.readNumbers(xWindow, "_NET_FRAME_EXTENTS")).toEqual([0, 0, 0, 0]);
+  await waitUntil("the smallest size", async () => {
+    const hints = await desktop.readNumbers(xWindow, "WM_NORMAL_HINTS");
+    return hints[5] === 300 && hints[6] === 200;
+  });
+  expect((await desktop.readProperty(xWindow, "_NET_WM_NAME")).data.toString()).toBe("Little page");
+});
+
+test("states of a window follow what the application and the desktop do", async () => {
+  const id = await openWindow();
+  await waitUntil("the focus", async () => (await readEvents(id)).includes("focus"));
+  const change = (method: string, ...args: unknown[]) =>
+    app.run(
+      ({ BrowserWindow }, window, name, values) => {
+        const target = BrowserWindow.fromId(window) as unknown as Record<string, unknown>;
+        (target[name] as (...values: unknown[]) => void)(...values);
+      },
+      id,
+      method,
+      args,
+    );
+  const read = () =>
+    app.run(({ BrowserWindow }, window) => {
+      const shown = BrowserWindow.fromId(window);
+      return shown && [shown.isVisible(), shown.isMaximized(), shown.isFullScreen()];
+    }, id);
+
+  for (const [method, args, event, states] of [
+    ["maximize", [], "maximize", [true, true, false]],
+    ["unmaximize", [], "unmaximize", [true, false, false]],
+    ["setFullScreen", [true], "enter-full-screen", [true, false, true]],
+    ["setFullScreen", [false], "leave-full-screen", [true, false, false]],
+    ["minimize", [], "minimize", [true, false, false]],
+    ["restore", [], "restore", [true, false, false]],
+    ["hide", [], "hide", [false, false, false]],
+    ["show", [], "show", [true, false, false]],
+  ] as const) {
+    const before = (await readEvents(id)).filter((name) => name === event).length;
+    await change(method, ...args);
+    await waitUntil(event, async () => {
+      const events = await readEvents(id);
+      return events.filter((name) => name === event).length > before;
+    });
+    expect([method, await read()]).toEqual([method, states]);
+  }
+
+  await change("setSize", 640, 480);
+  await waitUntil("the new size in the page", async () => {
+    const size = (await runInPage(id, "[innerWidth, innerHeight]")) as number[];
+    return size[0] === 640 && size[1] === 480;
+  });
+  expect(
+    await app.run(({ BrowserWindow }, window) => BrowserWindow.fromId(window)?.getSize(), id),
+  ).toEqual([640, 480]);
+});
+
+test("a click on close can be refused; a reload isn't one", async () => {
+  const id = await openWindow();
+  await app.run(({ BrowserWindow }, window) => {
+    const asked = BrowserWindow.fromId(window);
+    asked?.once("close", (event) => event.preventDefault());
+  }, id);
+  await runInPage(id, "location.reload()");
+  await waitUntil("the page's second load", async () => {
+    const events = await readEvents(id);
+    return events.length > 0 && (await runInPage(id, "performance.navigation.type")) === 1;
+  });
+  expect(await readEvents(id)).not.toContain("close");
+
+  await clickClose(id);
+  await waitUntil("the question", async () => (await readEvents(id)).includes("close"));
+  expect(await runInPage(id, "1 + 1")).toBe(2);
+  await clickClose(id);
+  await waitUntil("the end of the window", async () => (await countWindows()) === 0);
+});
+
+test("a crashed page can be loaded again, and doesn't hold up the close", async () => {
+  const id = await openWindow();
+  const gone = app.run(
+    ({ BrowserWindow }, window) =>
+      new Promise((resolve) => {
+        const contents = BrowserWindow.fromId(window)?.webContents;
+        contents?.once("render-process-gone", (_, { reason }) => resolve(reason));
+        contents?.forcefullyCrashRenderer();
+      }),
+    id,
+  );
+  expect(await gone).toBe("crashed");
+  await app.run(async ({ BrowserWindow }, window) => {
+    const contents = BrowserWindow.fromId(window)?.webContents;
+    const loaded = new Promise<void>((resolve) =>
+      contents?.once("did-finish-load", () => resolve()),
+    );
+    contents?.reload();
+    await loaded;
+  }, id);
+  expect(await runInPage(id, "document.title")).toBe("Little page");
+});
+
+test("a page opens a child window that it can reach, and no other window", async () => {
+  const id = await openWindow();
+  await app.run(({ BrowserWindow }, window) => {
+    BrowserWindow.fromId(window)?.webContents.setWindowOpenHandler(({ url, disposition }) =>
+      disposition === "new-window" && url.startsWith("file:")
+        ? {
+            action: "allow",
+            overrideBrowserWindowOptions: { width: 400, height: 300, frame: false },
+          }
+        : { action: "deny" },
+    );
+  }, id);
+  await runInPage(
+    id,
+    `window.shared = { live: 1 };
+     window.child = open(location.pathname + "?ENTRY=gallery&WIN_NAME=gallery", "gallery", "width=1");
+     open("https://example.com/") === null && open("https://example.com/", "", "width=1") === null`,
+  ).then((isRefused) => expect(isRefused).toBe(true));
+  await waitUntil("the child's page", () =>
+    runInPage(id, "child.document.readyState === 'complete' && !!child.bridge"),
+  );
+  const [, child] = await app.run(({ BrowserWindow }) =>
+    BrowserWindow.getAllWindows().map((window) => window.id),
+  );
+  expect(await runInPage(child ?? 0, "opener.shared.live = 2, [innerWidth, innerHeight]")).toEqual([
+    400, 300,
+  ]);
+  expect(await runInPage(id, "shared.live")).toBe(2);
+  await runInPage(child ?? 0, "setTimeout(() => close()), 0");
+  await waitUntil("the end of the child", async () => (await countWindows()) === 1);
+  expect(await runInPage(id, "child.closed")).toBe(true);
+});
+
+test("edit commands reach the page", async () => {
+  const id = await openWindow();
+  await runInPage(id, "text.focus()");
+  const edit = (command: "selectAll" | "copy" | "cut" | "paste" | "undo") =>
+    app.run(
+      ({ BrowserWindow }, window, name) => BrowserWindow.fromId(window)?.webContents[name](),
+      id,
+      command,
+    );
+  await edit("selectAll");
+  await edit("cut");
+  await waitUntil("the cut", async () => (await runInPage(id, "text.value")) === "");
+  await edit("paste");
+  await edit("paste");
+  await waitUntil("the text", async () => (await runInPage(id, "text.value")) === "TextText");
+});
+
+test("a window after the last one works too, and numbers go on", async () => {
+  const first = await openWindow();
+  await app.run(({ BrowserWindow }, window) => BrowserWindow.fromId(window)?.destroy(), first);
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  const second = await openWindow();
+  expect(second).toBe(first + 1);
+  const third = await openWindow();
+  expect(await runInPage(third, "document.title")).toBe("Little page");
+  expect(app.log()).not.toMatch(/error/i);
 });

@@ -19,8 +19,6 @@ export type DirectAnswer = ["answer", value: unknown] | ["failure", message: str
 export interface Greeting {
   /** Where its channel is, with the key that is good for this page alone. */
   address: string;
-  /** Carried in the title for a moment, so that the page's window can be found on the desktop. */
-  titleKey: string;
   zoom: number;
 }
 

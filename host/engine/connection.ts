@@ -26,6 +26,14 @@ export class EngineSession {
     this.#listeners.set(name, listeners.add(listener as AnyListener));
   }
 
+  once<Name extends keyof Events>(name: Name, listener: Listener<Name>): void {
+    const once: Listener<Name> = (event) => {
+      this.#listeners.get(name)?.delete(once as AnyListener);
+      listener(event);
+    };
+    this.on(name, once);
+  }
+
   handleEvent(name: string, event: unknown): void {
     for (const listener of this.#listeners.get(name) ?? []) listener(event as never);
   }

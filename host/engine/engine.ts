@@ -75,7 +75,9 @@ class Engine {
     });
     this.#process = child;
     child.on("error", (error) => this.#handlers?.onLost(error.message));
-    child.on("exit", () => this.#handleExit());
+    child.on("exit", () => {
+      if (!this.#isEnding) this.#handlers?.onLost(this.#errors.trim());
+    });
     child.stderr?.on("data", (data) => {
       this.#errors = `${this.#errors}${data}`.slice(-2000);
     });
@@ -116,15 +118,6 @@ class Engine {
       }),
       firstPage,
     ]);
-  }
-
-  /** The browser ends by itself with its last window, and starts anew with the next one. */
-  #handleExit() {
-    if (this.#isEnding) return;
-    const wasAsked = this.#pages.size === 0 && this.#process?.exitCode === 0;
-    this.#process = null;
-    this.#isUp = null;
-    if (!wasAsked) this.#handlers?.onLost(this.#errors.trim());
   }
 
   /** Asks the browser to end and waits: a killed one loses the latest of what pages have stored. */

@@ -6,15 +6,13 @@ import { reportContextMenus } from "./context-menu";
 import { followFiles } from "./files";
 import { cancelBrowserKeys } from "./keys";
 import { guardNavigation } from "./navigation";
-import { showTitleKey } from "./title";
-import { followZoom } from "./zoom";
+import { followWindow } from "./window";
 
 export { contextBridge } from "./context-bridge";
 export { webUtils } from "./files";
 export { ipcRenderer } from "./ipc-renderer";
 
-showTitleKey();
-followZoom();
+followWindow();
 followFiles();
 guardNavigation();
 // Last, so that the page's own listeners on the document come first.

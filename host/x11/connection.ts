@@ -26,9 +26,12 @@ export function readNumbers(data: Buffer): number[] {
   return Array.from({ length: data.length >> 2 }, (_, index) => data.readUInt32LE(index * 4));
 }
 
-export async function openConnection(): Promise<XConnection> {
+/** Without a name the display is that of the environment. */
+export async function openConnection(name?: string): Promise<XConnection> {
   const display = await new Promise<Display>((resolve, reject) =>
-    x11.createClient({}, (error, opened) => (error ? reject(error) : resolve(opened))),
+    x11.createClient(name ? { display: name } : {}, (error, opened) =>
+      error ? reject(error) : resolve(opened),
+    ),
   );
   const client = display.client;
   const root = display.screen[0]?.root ?? 0;

@@ -1,7 +1,6 @@
 /**
  * The engine's windows. Each new one is held back inside a window of ours that is never shown, so
- * that a window which starts hidden, or isn't ours at all, doesn't flash up. The page says which
- * window is its own by carrying a key in its title for a moment.
+ * that a window which starts hidden, or isn't ours at all, doesn't flash up.
  */
 import type { XEvent } from "x11";
 import type { XConnection } from "./connection";
@@ -62,7 +61,7 @@ export function createWindowOperations(x: XConnection, tell: Tell) {
   let enginePid = 0;
   const held = new Set<number>();
   const ours = new Set<number>();
-  const claims = new Map<string, (id: number) => void>();
+  let search: { left: number; found(id: number): void } | null = null;
   /** The engine writes size limits of its own at times; these are what holds. */
   const limits = new Map<number, SizeLimits>();
 
@@ -77,17 +76,16 @@ export function createWindowOperations(x: XConnection, tell: Tell) {
     if (!engineRoles.includes(await readText(id, "WM_WINDOW_ROLE"))) return;
     held.add(id);
     client.ReparentWindow(id, holder, 0, 0);
-    await matchTitle(id);
+    await matchPlace(id);
   }
 
-  async function matchTitle(id: number) {
-    const title = await readText(id, "_NET_WM_NAME");
-    for (const [key, claim] of claims) {
-      if (!title.includes(key)) continue;
-      claims.delete(key);
-      ours.add(id);
-      claim(id);
-    }
+  async function matchPlace(id: number) {
+    const { xPos } = await x.ask<{ xPos: number }>("GetGeometry", id);
+    // On a fine screen the place is a multiple of what was asked for.
+    if (!search || !held.has(id) || ours.has(id) || xPos < search.left) return;
+    ours.add(id);
+    search.found(id);
+    search = null;
   }
 
   async function readStates(id: number): Promise<WindowStates> {
@@ -123,9 +121,8 @@ export function createWindowOperations(x: XConnection, tell: Tell) {
   }
 
   async function handleProperty({ wid, atom }: XEvent) {
-    const [role, name, hints, states, state] = await Promise.all([
+    const [role, hints, states, state] = await Promise.all([
       x.atom("WM_WINDOW_ROLE"),
-      x.atom("_NET_WM_NAME"),
       x.atom("WM_NORMAL_HINTS"),
       x.atom("_NET_WM_STATE"),
       x.atom("WM_STATE"),
@@ -133,7 +130,6 @@ export function createWindowOperations(x: XConnection, tell: Tell) {
     const chosen = limits.get(wid);
     if (atom === hints && chosen) await writeSizeLimits(wid, chosen);
     if (atom === role && !ours.has(wid)) await holdBack(wid);
-    else if (atom === name && held.has(wid) && claims.size > 0) await matchTitle(wid);
     else if ((atom === states || atom === state) && ours.has(wid) && !held.has(wid))
       tell("window", { id: wid, states: await readStates(wid) });
   }
@@ -157,7 +153,8 @@ export function createWindowOperations(x: XConnection, tell: Tell) {
           tell("window", { id: event.wid, focused: event.name === "FocusIn" });
         break;
       case "ConfigureNotify":
-        if (ours.has(event.wid1) && !held.has(event.wid1)) tellBounds(event.wid1).catch(() => {});
+        if (held.has(event.wid1)) matchPlace(event.wid1).catch(() => {});
+        else if (ours.has(event.wid1)) tellBounds(event.wid1).catch(() => {});
         break;
       case "DestroyNotify":
         held.delete(event.wid);
@@ -211,12 +208,12 @@ export function createWindowOperations(x: XConnection, tell: Tell) {
       x.watchRoot(maskOf("SubstructureNotify"));
     },
 
-    /** Gives the window whose title carries the key. */
-    claimWindow: async (key: string): Promise<number> => {
-      const claimed = new Promise<number>((resolve) => claims.set(key, resolve));
-      await Promise.all([...held].map((id) => matchTitle(id).catch(() => {})));
-      return claimed;
-    },
+    /** Gives the window that now goes to this place, still held back. */
+    findPlacedWindow: (left: number) =>
+      new Promise<number>((found) => {
+        search = { left, found };
+        for (const id of held) matchPlace(id).catch(() => {});
+      }),
 
     /** Lets go of windows that nobody claims but that a person asked for, such as developer tools. */
     releaseWindow: async (title: string) => {

@@ -1,0 +1,46 @@
+/** Screens and windows that can be shown to others, each with a small picture. */
+import type * as Electron from "electron";
+import type { Calls } from "./electron-types";
+import { NativeImage } from "./native-image";
+import { x11 } from "./x11/client";
+
+const usualSize = { width: 150, height: 150 };
+
+const toImage = (file: Uint8Array | null): NativeImage => new NativeImage(Buffer.from(file ?? []));
+
+async function listScreens(limit: Electron.Size) {
+  const { monitors } = await x11.call("readDesktop");
+  const isWanted = limit.width > 0 && limit.height > 0;
+  return Promise.all(
+    monitors.map(async (monitor, index) => ({
+      id: `screen:${monitor.id}:0`,
+      name: monitors.length === 1 ? "Entire Screen" : `Screen ${index + 1}`,
+      display_id: String(monitor.id),
+      thumbnail: toImage(isWanted ? await x11.call("captureArea", monitor, limit) : null),
+      appIcon: null,
+    })),
+  );
+}
+
+/** From the topmost window down. */
+async function listWindows(limit: Electron.Size, withIcons: boolean) {
+  const windows = await x11.call("captureWindows", limit, withIcons);
+  return windows.map(({ id, title, picture, icon }) => ({
+    id: `window:${id}:0`,
+    name: title,
+    display_id: "",
+    thumbnail: toImage(picture),
+    appIcon: icon && toImage(icon),
+  }));
+}
+
+export const desktopCapturer = {
+  getSources: async (options: Electron.SourcesOptions) => {
+    const { types, thumbnailSize = usualSize, fetchWindowIcons = false } = options;
+    const lists = await Promise.all([
+      types.includes("screen") ? listScreens(thumbnailSize) : [],
+      types.includes("window") ? listWindows(thumbnailSize, fetchWindowIcons) : [],
+    ]);
+    return lists.flat();
+  },
+} satisfies Calls<Electron.DesktopCapturer>;

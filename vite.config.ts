@@ -12,6 +12,39 @@ const browser = {
   instances: [{ browser: "chromium" as const }],
 };
 
+/**
+ * Packages prepared before the first page test. One that is only found while tests run makes the page
+ * load React twice, and hooks fail.
+ */
+const prepared = [
+  "react",
+  "react/jsx-dev-runtime",
+  "react-dom",
+  "react-dom/client",
+  "@floating-ui/react",
+  "@tanstack/react-query",
+  "@tiptap/core",
+  "@tiptap/extension-image",
+  "@tiptap/extension-mention",
+  "@tiptap/extension-placeholder",
+  "@tiptap/pm/model",
+  "@tiptap/pm/state",
+  "@tiptap/pm/view",
+  "@tiptap/react",
+  "@tiptap/starter-kit",
+  "@tiptap/suggestion",
+  "axe-core",
+  "dayjs",
+  "dexie",
+  "dompurify",
+  "emoji-toolkit",
+  "hotkeys-js",
+  "jotai",
+  "marked",
+  "qrcode.react",
+  "wouter",
+];
+
 const minutes = 60_000;
 
 export default defineConfig({
@@ -30,6 +63,7 @@ export default defineConfig({
       },
       {
         extends: true,
+        optimizeDeps: { include: prepared },
         test: { name: "page", include: ["app/**/*.page.test.{ts,tsx}"], browser },
       },
       {

@@ -14,8 +14,9 @@ import {
   useInteractions,
   useRole,
 } from "@floating-ui/react";
-import { type MouseEvent, type ReactNode, useRef, useState } from "react";
+import { type MouseEvent, type ReactNode, useCallback, useRef, useState } from "react";
 import { classes } from "@/utils/html-helper";
+import { makeReachable } from "./pressable";
 
 export interface FloatingPopoverProps {
   /** A click on it opens the box. */
@@ -52,17 +53,26 @@ export default function FloatingPopover({
     ],
     whileElementsMounted: autoUpdate,
   });
+  const { floating: role } = useRole(context);
   const { getReferenceProps, getFloatingProps } = useInteractions([
     useClick(context),
     useDismiss(context),
-    useRole(context),
+    // The holder's role is that of what stands in it.
+    { floating: role },
   ]);
   const handleClick = ({ target }: MouseEvent) => {
     if (target instanceof HTMLElement && target.dataset.action === "close") setIsOpen(false);
   };
+  const setReference = useCallback(
+    (element: HTMLElement | null) => {
+      refs.setReference(element);
+      makeReachable(element, "button");
+    },
+    [refs.setReference],
+  );
   return (
     <>
-      <span ref={refs.setReference} className={referenceClassName} {...getReferenceProps()}>
+      <span ref={setReference} className={referenceClassName} {...getReferenceProps()}>
         {referenceNode}
       </span>
       {isOpen && (

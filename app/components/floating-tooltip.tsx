@@ -15,7 +15,8 @@ import {
   useInteractions,
   useRole,
 } from "@floating-ui/react";
-import { type ReactNode, useRef, useState } from "react";
+import { type ReactNode, useCallback, useRef, useState } from "react";
+import { makeReachable } from "./pressable";
 
 export interface FloatingTooltipProps {
   /** The pointer over it, or the focus on it, opens the box. */
@@ -59,9 +60,16 @@ export default function FloatingTooltip({
     useDismiss(context),
     useRole(context, { role: "tooltip" }),
   ]);
+  const setReference = useCallback(
+    (element: HTMLElement | null) => {
+      refs.setReference(element);
+      makeReachable(element);
+    },
+    [refs.setReference],
+  );
   return (
     <>
-      <span ref={refs.setReference} className={referenceClassName} {...getReferenceProps()}>
+      <span ref={setReference} className={referenceClassName} {...getReferenceProps()}>
         {referenceNode}
       </span>
       {isOpen && (

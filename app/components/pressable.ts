@@ -32,3 +32,11 @@ export function pressable(props: PressableProps, role: AriaRole = "link") {
     },
   };
 }
+
+/** Gives an element a tab stop when nothing inside it has one: whatever a caller put there is reachable. */
+export function makeReachable(element: HTMLElement | null, role?: AriaRole): void {
+  if (!element || element.querySelector("a[href], button, input, select, textarea, [tabindex]"))
+    return;
+  element.tabIndex = 0;
+  if (role) element.setAttribute("role", role);
+}

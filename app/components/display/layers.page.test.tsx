@@ -168,15 +168,20 @@ test("recording Esc as a shortcut leaves the dialog open", async () => {
 });
 
 test("a button works once, however often it is pressed, until its handler refuses", async () => {
-  const { promise, resolve } = Promise.withResolvers<boolean>();
-  const send = vi.fn<() => Promise<boolean> | boolean>(() => promise);
+  let answer = (_: boolean) => {};
+  const send = vi.fn<() => Promise<boolean> | boolean>(
+    () =>
+      new Promise((resolve) => {
+        answer = resolve;
+      }),
+  );
   showModal({ id: "send", title: "Send", content: "", onSubmit: send });
   await shown("send");
   const submit = buttonIn("send", "submit");
   submit.click();
   submit.click();
   expect(send).toHaveBeenCalledTimes(1);
-  resolve(false);
+  answer(false);
   await nap(10);
   send.mockReturnValue(true);
   submit.click();

@@ -1,0 +1,27 @@
+/** Small values of an account that the server doesn't keep, by type and key. */
+import type { Table } from "dexie";
+import { db } from ".";
+import type { CommonRow } from "./database";
+
+function openTable(): Table<CommonRow, number> {
+  const table = db.database?.common;
+  if (!table) throw new Error("No user database is open.");
+  return table;
+}
+
+const rowsOf = (table: Table<CommonRow, number>, type: string, key: string) =>
+  table.where("[type+key]").equals([type, key]);
+
+export async function getCommonDataItem(type: string, key: string): Promise<unknown> {
+  const row = await rowsOf(openTable(), type, key).first();
+  return row?.value;
+}
+
+/** Takes the place of an earlier value of that type and key. */
+export async function putCommonDataItem(type: string, key: string, value: unknown): Promise<void> {
+  const table = openTable();
+  await table.db.transaction("rw", table, async () => {
+    await rowsOf(table, type, key).delete();
+    await table.add({ type, key, value });
+  });
+}

@@ -1,0 +1,220 @@
+/** The database that each account has on this machine: its chats, messages and members. */
+import { Dexie, type DexieOptions, type Table } from "dexie";
+import { CodedError } from "@/utils/coded-error";
+import type { Schema } from "./schema";
+
+export type StoredRow = Record<string, unknown>;
+
+export interface CommonRow {
+  id?: number;
+  type: string;
+  key: string;
+  value: unknown;
+}
+
+const RECORD_TABLES = ["ChatMessage", "Chat", "Member"] as const;
+export type RecordTable = (typeof RECORD_TABLES)[number];
+
+const RECENT_CHATS = "&gid,lastSummary,timeText";
+const COMMON = "++id,*type,*key,[type+key],value";
+const NOTIFICATION = "notification";
+
+const schemas = new Map<RecordTable, Schema>();
+
+/** Called by each record class when it loads: its schema says how its table is indexed. */
+export function registerRecordSchema(table: RecordTable, schema: Schema): void {
+  schemas.set(table, schema);
+}
+
+const definitionOf = (table: RecordTable): string => schemas.get(table)?.indexFormat ?? "";
+
+/** Every version that was ever released: a database of any of them opens. */
+function declareVersions(database: Dexie): void {
+  const ChatMessage = definitionOf("ChatMessage");
+  const Chat = definitionOf("Chat");
+  const Member = definitionOf("Member");
+  const records = { ChatMessage, Chat, Member };
+  const history: readonly Record<string, string | null>[] = [
+    { ChatMessage },
+    { ChatMessage, RecentChats: RECENT_CHATS },
+    { ChatMessage, RecentChats: RECENT_CHATS, Member },
+    { ChatMessage, RecentChats: RECENT_CHATS, Member, Chat },
+    { ...records, RecentChats: null },
+    records,
+    records,
+    { ...records, common: COMMON },
+    { ...records, common: COMMON },
+  ];
+  for (const [index, tables] of history.entries()) database.version(index + 1).stores(tables);
+  database
+    .version(UserDatabase.VERSION)
+    .stores({ ...records, common: COMMON })
+    .upgrade(async (transaction) => {
+      await transaction.table("Chat").where("gid").equalsIgnoreCase(NOTIFICATION).delete();
+      await transaction.table("ChatMessage").where("cgid").equalsIgnoreCase(NOTIFICATION).delete();
+    });
+}
+
+const namesOf = (error: unknown): string[] => {
+  if (typeof error !== "object" || error === null) return [];
+  const inner: unknown = Reflect.get(error, "inner");
+  return [String(Reflect.get(error, "name")), ...(inner === error ? [] : namesOf(inner))];
+};
+
+/** Errors which say that the stored data doesn't fit the tables, now or ever. */
+const MISFITS: ReadonlySet<string> = new Set([
+  "UpgradeError",
+  "VersionError",
+  "SchemaError",
+  "ConstraintError",
+  "DataError",
+  "InvalidTableError",
+  "MissingAPIError",
+]);
+
+/** A full disk, a blocked opening or a refused folder passes: nothing may be deleted for it. */
+const canNeverOpen = (error: unknown): boolean => namesOf(error).some((name) => MISFITS.has(name));
+
+/** The browser's databases, as the library uses them, with word of each upgrade that begins. */
+const watchUpgrades = (onUpgrade: (transaction: IDBTransaction | null) => void): IDBFactory => ({
+  open(name, version) {
+    const request = indexedDB.open(name, version);
+    request.addEventListener("upgradeneeded", () => onUpgrade(request.transaction));
+    return request;
+  },
+  deleteDatabase: (name) => indexedDB.deleteDatabase(name),
+  databases: () => indexedDB.databases(),
+  cmp: (first, second) => indexedDB.cmp(first, second),
+});
+
+/** What the server doesn't have, of a database that no longer opens in the usual way. */
+async function rescueCommonRows(identify: string): Promise<CommonRow[]> {
+  const rows: CommonRow[] = [];
+  // Without declared versions it opens as it is.
+  const database = new Dexie(identify, { autoOpen: false });
+  try {
+    await database.open();
+    if (database.tables.some(({ name }) => name === "common")) {
+      await database.table<CommonRow>("common").each((row) => rows.push(row));
+    }
+  } catch (error) {
+    console.warn(`Only ${rows.length} rows of "common" could be read.`, error);
+  } finally {
+    database.close();
+  }
+  return rows;
+}
+
+export class UserDatabase {
+  static readonly VERSION = 10;
+
+  readonly identify: string;
+  readonly options: DexieOptions;
+  db: Dexie | null = null;
+  private opening: Promise<Dexie> | null = null;
+  /** Says why an upgrade was aborted; the library only tells that it was. */
+  private upgrade: IDBTransaction | null = null;
+
+  /** @param identify names the account, and so its database */
+  constructor(identify: string, options: DexieOptions = {}) {
+    this.identify = identify;
+    this.options = {
+      indexedDB: watchUpgrades((transaction) => {
+        this.upgrade = transaction;
+      }),
+      ...options,
+      autoOpen: false,
+    };
+  }
+
+  init(): Dexie {
+    const missing = RECORD_TABLES.filter((table) => !schemas.has(table));
+    if (missing.length > 0) {
+      throw new Error(`The tables ${missing.join(", ")} have no schema: load their records first.`);
+    }
+    const database = new Dexie(this.identify, this.options);
+    declareVersions(database);
+    this.db = database;
+    return database;
+  }
+
+  get isOpen(): boolean {
+    return this.db?.isOpen() ?? false;
+  }
+
+  get chatMessages(): Table<StoredRow, number> | null {
+    return this.openTable("ChatMessage");
+  }
+
+  get members(): Table<StoredRow, number> | null {
+    return this.openTable("Member");
+  }
+
+  get chats(): Table<StoredRow, string> | null {
+    return this.openTable("Chat");
+  }
+
+  get common(): Table<CommonRow, number> | null {
+    return this.openTable("common");
+  }
+
+  get all(): Table[] | null {
+    return this.db && this.isOpen ? this.db.tables : null;
+  }
+
+  getTable<Row = StoredRow, Key = unknown>(name: string): Table<Row, Key> {
+    return (this.db ?? this.init()).table(name);
+  }
+
+  /** Opens the database unless it is open. One that can't be upgraded is rebuilt, once. */
+  async open(): Promise<Dexie> {
+    this.opening ??= this.openOrRebuild().finally(() => {
+      this.opening = null;
+    });
+    return this.opening;
+  }
+
+  /** Closes the database; its content stays. */
+  destroy(): void {
+    this.db?.close();
+  }
+
+  private get upgradeError(): unknown {
+    return this.upgrade?.error;
+  }
+
+  private openTable<Row, Key>(name: string): Table<Row, Key> | null {
+    return this.db && this.isOpen ? this.db.table(name) : null;
+  }
+
+  private async openOrRebuild(): Promise<Dexie> {
+    const database = this.db ?? this.init();
+    if (database.isOpen()) return database;
+    this.upgrade = null;
+    try {
+      return await database.open();
+    } catch (error) {
+      database.close();
+      try {
+        const cause = this.upgradeError ?? error;
+        if (!canNeverOpen(cause)) throw cause;
+        console.error(`The database "${this.identify}" is rebuilt: it can't be upgraded.`, cause);
+        return await this.rebuild();
+      } catch (lastError) {
+        throw new CodedError("USER_DATA_PATH_DENY", {
+          error: lastError,
+          detail: String(lastError),
+        });
+      }
+    }
+  }
+
+  /** The records come back from the server, the rows of "common" are carried over. */
+  private async rebuild(): Promise<Dexie> {
+    const commonRows = await rescueCommonRows(this.identify);
+    await Dexie.delete(this.identify);
+    const database = await this.init().open();
+    await database.table("common").bulkPut(commonRows);
+    return database;
+  }
+}

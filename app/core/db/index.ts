@@ -1,0 +1,128 @@
+/** The one user database that a page has open, and who wants to know when another one is. */
+import { Dexie, type Table } from "dexie";
+import "@/utils/console-style";
+import { PERF_MARK } from "@/utils/perf";
+import { beginDBBusyTask, endDBBusyTask, waitDBNotBusy } from "./busy-counter";
+import { type StoredRow, UserDatabase } from "./database";
+
+export {
+  beginDBBusyTask,
+  endDBBusyTask,
+  isDBBusy,
+  onceDBBusyStatusChanged,
+  waitDBNotBusy,
+} from "./busy-counter";
+export { registerRecordSchema, type StoredRow, UserDatabase } from "./database";
+
+type InitedCallback = (identify: string) => unknown;
+
+let current: UserDatabase | null = null;
+let latestInit: Promise<unknown> = Promise.resolve();
+const initedCallbacks: InitedCallback[] = [];
+
+/** Its tables are null while no database is open. */
+export const db = {
+  get database(): UserDatabase | null {
+    return current;
+  },
+  get members() {
+    return current?.members;
+  },
+  get chats() {
+    return current?.chats;
+  },
+  get messages() {
+    return current?.chatMessages;
+  },
+};
+
+/** Makes an account's database the current one; another account's is closed. */
+export async function createAndOpenDatabase(identify: string): Promise<UserDatabase> {
+  if (current?.identify !== identify) {
+    current?.destroy();
+    current = new UserDatabase(identify);
+  }
+  const database = current;
+  await database.open();
+  console.collapse("Database opened", "tealBg", identify, "tealPale");
+  console.log("db", database.identify);
+  console.groupEnd();
+  return database;
+}
+
+async function openForLogin(identify: string): Promise<UserDatabase> {
+  PERF_MARK("databaseInitBegin");
+  await waitDBNotBusy();
+  const database = await createAndOpenDatabase(identify);
+  for (const callback of initedCallbacks) await callback(identify);
+  PERF_MARK("databaseInitEnd", "databaseInitBegin", "databaseInitTime");
+  return database;
+}
+
+/** Opens the database of the account that logs in, and tells the stores. One login at a time. */
+export function initUserDatabase(identify: string): Promise<UserDatabase> {
+  const init = latestInit.then(() => openForLogin(identify));
+  latestInit = init.catch(() => {});
+  return init;
+}
+
+/** Calls back after every opening for a login; false when the callback is in the list already. */
+export function setCallbackOnInitedDatabase(callback: InitedCallback): boolean {
+  if (initedCallbacks.includes(callback)) return false;
+  initedCallbacks.push(callback);
+  return true;
+}
+
+/**
+ * The way of all batch writes. They go into the database of the account whose records they hold: when
+ * another account has logged in meanwhile, nothing is written.
+ *
+ * @param identify the account of the store that writes
+ * @returns whether the database was there to be written
+ */
+export async function writeToDatabase(
+  identify: string | undefined,
+  write: (database: UserDatabase) => PromiseLike<unknown>,
+): Promise<boolean> {
+  if (!current?.isOpen || current.identify !== identify) return false;
+  beginDBBusyTask();
+  try {
+    await write(current);
+    return true;
+  } finally {
+    endDBBusyTask();
+  }
+}
+
+const withoutEmpty = (row: StoredRow, fields: readonly string[]): StoredRow =>
+  fields.some((field) => row[field] === "")
+    ? Object.fromEntries(
+        Object.entries(row).filter(([name, value]) => value !== "" || !fields.includes(name)),
+      )
+    : row;
+
+/**
+ * Puts rows into a table. A refused row takes no other with it, and an empty text counts as no value
+ * where values must be unique.
+ *
+ * @returns how many rows were refused
+ */
+export async function putRows<Key>(
+  table: Table<StoredRow, Key> | null,
+  rows: readonly StoredRow[],
+): Promise<number> {
+  if (!table) throw new Error("The database is not open.");
+  const uniqueFields = table.schema.indexes
+    .filter(({ unique, keyPath }) => unique && typeof keyPath === "string")
+    .map(({ name }) => name);
+  try {
+    await table.bulkPut(rows.map((row) => withoutEmpty(row, uniqueFields)));
+    return 0;
+  } catch (error) {
+    if (!(error instanceof Dexie.BulkError)) throw error;
+    return error.failures.length;
+  }
+}
+
+/** For the developer console. */
+Object.assign(globalThis, { $getDatabaseTable: () => current });

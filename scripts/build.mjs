@@ -2,6 +2,7 @@
  * Builds the application into one folder: `app` (page file, scripts, media), beside it `lang`,
  * `build-in`, `bin` and the start program. Rebuilds only what changed since the last build.
  */
+import { execFileSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import {
   chmodSync,
@@ -60,9 +61,28 @@ async function step(name, sources, build, { accept = isSource, variant = "" } = 
   writeFileSync(stamp, state);
 }
 
+function sourceCommit() {
+  try {
+    return execFileSync("git", ["rev-parse", "HEAD"], {
+      cwd: root,
+      encoding: "utf8",
+      stdio: ["ignore", "pipe", "ignore"],
+    }).trim();
+  } catch {
+    // Built from sources without their history.
+    return "";
+  }
+}
+
+/** What the application tells about its build; the manifest takes it up. */
+const define = {
+  BUILD_FACTS: JSON.stringify({ commit: sourceCommit(), buildTime: new Date().toISOString() }),
+};
+
 const nodeBundle = {
   absWorkingDir: root,
   bundle: true,
+  define,
   platform: "node",
   target: "node20",
   format: "esm",
@@ -78,6 +98,7 @@ const nodeBundle = {
 const pageBundle = {
   absWorkingDir: root,
   bundle: true,
+  define,
   platform: "browser",
   target: "chrome130",
   format: "iife",
@@ -190,6 +211,7 @@ async function buildPages(withKit) {
     base: "./",
     logLevel: "warn",
     publicDir: false,
+    define,
     build: {
       outDir: dist,
       emptyOutDir: false,

@@ -11,6 +11,7 @@ export interface Context {
   readonly options: ServerOptions;
   /** Where clients reach it, with a trailing "/". */
   readonly address: string;
+  readonly port: number;
   readonly clock: Clock;
   readonly store: Store;
   readonly sessions: Sessions;

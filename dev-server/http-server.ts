@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import { createServer as createSecureServer } from "node:https";
 import { text } from "node:stream/consumers";
+import { TLSSocket } from "node:tls";
 import type { Context } from "./context";
 import { misbehave } from "./control/http-misbehaviour";
 import { answerAvatar, answerBackend } from "./files/backend";
@@ -34,6 +35,7 @@ const ROUTES: readonly Route[] = [
   { name: "backend", method: "POST", path: /^\/backend\//, handler: answerBackend },
 ];
 
+/** With a certificate it speaks TLS. */
 export function createHttpServer(contextOf: () => Context, certificate?: Certificate): Server {
   const listener = (request: IncomingMessage, response: ServerResponse) => {
     const url = new URL(request.url ?? "/", "http://localhost");
@@ -64,10 +66,9 @@ async function answerServerInfo(
   response: ServerResponse,
 ): Promise<void> {
   const body = await text(request);
-  const root = new URL(context.address);
-  root.host = request.headers.host ?? root.host;
+  const scheme = request.socket instanceof TLSSocket ? "https" : "http";
   try {
-    const info = serverInfo(context, body, root.href);
+    const info = serverInfo(context, body, `${scheme}://${request.headers.host}/`);
     response.writeHead(200, { "content-type": "application/json" }).end(JSON.stringify(info));
   } catch (error) {
     if (!(error instanceof LoginRefused)) throw error;

@@ -35,7 +35,7 @@ export interface ServerOptions {
   answerDelay: number;
   /** Milliseconds; by default now. */
   start: number;
-  /** Speak TLS with this certificate. */
+  /** Also speak TLS, on a port of its own. */
   certificate?: Certificate;
 }
 

@@ -23,6 +23,8 @@ export interface DevServer {
   /** With a trailing "/". */
   readonly address: string;
   readonly port: number;
+  /** The same server over TLS, when it was given a certificate. */
+  readonly secureAddress: string;
   /** Makes it misbehave, and tells what clients sent and got wrong. */
   readonly control: Control;
   /** Makes people and the server do something. */
@@ -36,17 +38,19 @@ export interface DevServer {
 export async function startDevServer(given: Partial<ServerOptions> = {}): Promise<DevServer> {
   const options: ServerOptions = { ...DEFAULTS, port: 0, start: Date.now(), ...given };
   let context: Context | undefined;
-  const http = createHttpServer(() => {
+  const contextOf = () => {
     if (!context) throw new Error("the server is still starting");
     return context;
-  }, options.certificate);
+  };
+  const http = createHttpServer(contextOf);
   const port = await listen(http, options.port);
   try {
     const { store, journal } = await openStore(options, given);
     const clock = new Clock();
     context = {
       options,
-      address: `${options.certificate ? "https" : "http"}://${HOST}:${port}/`,
+      port,
+      address: `http://${HOST}:${port}/`,
       clock,
       store,
       sessions: new Sessions(clock),
@@ -54,7 +58,8 @@ export async function startDevServer(given: Partial<ServerOptions> = {}): Promis
       control: new Control(),
       files: await FileStore.open(options.data),
     };
-    return await serve(context, http, port, journal);
+    const secure = options.certificate && createHttpServer(contextOf, options.certificate);
+    return await serve(context, http, secure, journal);
   } catch (error) {
     http.close();
     throw error;
@@ -64,24 +69,30 @@ export async function startDevServer(given: Partial<ServerOptions> = {}): Promis
 async function serve(
   context: Context,
   http: Server,
-  port: number,
-  journal?: Journal,
+  secure: Server | undefined,
+  journal: Journal | undefined,
 ): Promise<DevServer> {
-  const actions = new Actions(context);
-  const steering = createControlServer(context.control, actions);
-  const steered = context.options.control ? await listen(steering, 0) : undefined;
   const sockets = createSocketServer(context);
+  for (const server of [http, secure]) {
+    server?.on("upgrade", (request, socket, head) => {
+      if (!/\/ws\/?$/.test(request.url?.split("?")[0] ?? "")) socket.destroy();
+      else sockets.handleUpgrade(request, socket, head, (ws) => sockets.emit("connection", ws));
+    });
+  }
+  const actions = new Actions(context);
+  const steering = context.options.control
+    ? createControlServer(context.control, actions)
+    : undefined;
   const stopAnswering = startAnswering(context);
-  http.on("upgrade", (request, socket, head) => {
-    if (!/\/ws\/?$/.test(request.url?.split("?")[0] ?? "")) socket.destroy();
-    else sockets.handleUpgrade(request, socket, head, (ws) => sockets.emit("connection", ws));
-  });
+  const addressOf = async (scheme: string, server: Server | undefined) =>
+    server ? `${scheme}://${HOST}:${await listen(server, 0)}/` : "";
   return {
     address: context.address,
-    port,
+    port: context.port,
+    secureAddress: await addressOf("https", secure),
     control: context.control,
     actions,
-    controlAddress: steered === undefined ? "" : `http://${HOST}:${steered}/`,
+    controlAddress: await addressOf("http", steering),
     async stop() {
       stopAnswering();
       const closed = [...sockets.clients].map(
@@ -90,14 +101,16 @@ async function serve(
       for (const socket of sockets.clients) socket.terminate();
       await Promise.all(closed);
       sockets.close();
-      http.closeAllConnections();
-      await new Promise((resolve) => http.close(resolve));
-      steering.closeAllConnections();
-      steering.close();
+      await Promise.all([http, secure, steering].map(close));
       await context.files.close();
       journal?.close();
     },
   };
+}
+
+async function close(server: Server | undefined): Promise<void> {
+  server?.closeAllConnections();
+  await new Promise<void>((resolve) => (server ? server.close(() => resolve()) : resolve()));
 }
 
 async function openStore(options: ServerOptions, given: Partial<ServerOptions>) {

@@ -46,7 +46,7 @@ export function serverInfo(context: Context, body: string, root: string): Record
   });
   return {
     token: session.token,
-    chatPort: Number(new URL(root).port),
+    chatPort: Number(new URL(root).port) || context.port,
     version: options.version,
     uploadFileSize: options.uploadLimit,
     backend: options.backend,

@@ -1,0 +1,16 @@
+import { request } from "node:https";
+import { startDevServer } from "@dev-server/server";
+import { expect, test } from "vitest";
+import { makeCertificate } from "./tls";
+
+test("the server also speaks TLS, with a certificate that the run's authority vouches for", async () => {
+  const certificate = await makeCertificate();
+  const server = await startDevServer({ certificate });
+  const status = await new Promise((resolve, reject) => {
+    const asked = request(`${server.secureAddress}avatar/1.png`, { ca: certificate.authority });
+    asked.on("response", (response) => resolve(response.statusCode)).on("error", reject);
+    asked.end();
+  });
+  expect(status).toBe(200);
+  await server.stop();
+});

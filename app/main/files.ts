@@ -2,13 +2,15 @@ import * as fs from "node:fs";
 import { dirname, join, resolve } from "node:path";
 import { createFileHelpers, type TextOptions } from "@/utils/fs-helper";
 
-function readEncoding({ encoding }: TextOptions): BufferEncoding {
+function readEncoding({ encoding = "utf8" }: Partial<TextOptions>): BufferEncoding {
   if (Buffer.isEncoding(encoding)) return encoding;
   throw new Error(`Unknown encoding "${encoding}".`);
 }
 
-const readOptions = (options: TextOptions) => ({ ...options, encoding: readEncoding(options) });
-const writeOptions = (options?: TextOptions) => (options ? readOptions(options) : undefined);
+const withEncoding = (options: Partial<TextOptions> = {}) => ({
+  ...options,
+  encoding: readEncoding(options),
+});
 
 /** The file helpers on this process's own file system. */
 export const files = createFileHelpers({
@@ -19,11 +21,11 @@ export const files = createFileHelpers({
   fsAccessPromise: (path) => fs.promises.access(path),
   fsMkdirSync: (path, options) => void fs.mkdirSync(path, options),
   fsMkdirPromise: async (path, options) => void (await fs.promises.mkdir(path, options)),
-  fsReadFileSync: (path, options) => fs.readFileSync(path, readOptions(options)),
-  fsReadFilePromise: (path, options) => fs.promises.readFile(path, readOptions(options)),
-  fsWriteFileSync: (path, data, options) => fs.writeFileSync(path, data, writeOptions(options)),
+  fsReadFileSync: (path, options) => fs.readFileSync(path, withEncoding(options)),
+  fsReadFilePromise: (path, options) => fs.promises.readFile(path, withEncoding(options)),
+  fsWriteFileSync: (path, data, options) => fs.writeFileSync(path, data, withEncoding(options)),
   fsWriteFilePromise: (path, data, options) =>
-    fs.promises.writeFile(path, data, writeOptions(options)),
+    fs.promises.writeFile(path, data, withEncoding(options)),
   fsRmSync: (path, options) => fs.rmSync(path, options),
   fsRmPromise: (path, options) => fs.promises.rm(path, options),
   fsReaddirSync: (path) => fs.readdirSync(path),

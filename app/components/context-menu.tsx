@@ -7,6 +7,7 @@ import {
   type ReactElement,
   type ReactNode,
 } from "react";
+import { setContextMenuDisplay } from "@/core/context-menu-independent";
 import fuid from "@/utils/fuid";
 import { classes } from "@/utils/html-helper";
 import { type Bounds, type MenuDirection, placeMenu } from "./context-menu-placement";
@@ -242,6 +243,8 @@ export function showContextMenu(
     (shown) => shown.setStyle(null, () => place(shown)),
   );
 }
+
+setContextMenuDisplay(showContextMenu);
 
 const ContextMenu = { show: showContextMenu, hide: displayHide, remove: displayRemove };
 export default ContextMenu;

@@ -1,0 +1,146 @@
+import type { ReactNode } from "react";
+import { flushSync } from "react-dom";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import Button from "./button";
+import DynamicForm from "./dynamic-form";
+import HotkeyInputControl from "./hotkey-input-control";
+import { bindHotkeys } from "./hotkeys";
+import InputControl from "./input-control";
+import SearchControl from "./search-control";
+
+let root: Root;
+let holder: HTMLElement;
+
+beforeEach(() => {
+  holder = document.createElement("div");
+  document.body.append(holder);
+  root = createRoot(holder);
+});
+afterEach(() => {
+  root.unmount();
+  holder.remove();
+});
+
+function draw(view: ReactNode): HTMLInputElement {
+  flushSync(() => root.render(view));
+  return holder.querySelector("input") as HTMLInputElement;
+}
+
+function compose(input: HTMLInputElement, steps: readonly string[]): void {
+  const setText = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set;
+  const send = (type: string) => input.dispatchEvent(new CompositionEvent(type, { bubbles: true }));
+  send("compositionstart");
+  for (const text of steps) {
+    send("compositionupdate");
+    setText?.call(input, text);
+    input.dispatchEvent(new InputEvent("input", { bubbles: true, isComposing: true }));
+  }
+  send("compositionend");
+}
+
+test("a field with its own text reports a composition once; others show every step", () => {
+  const own = vi.fn();
+  compose(draw(<InputControl key="own" onChange={(text) => own(text)} />), ["n", "ni", "你"]);
+  expect(own.mock.calls).toEqual([["你"]]);
+
+  const held = vi.fn();
+  compose(draw(<InputControl key="held" value="" onChange={(text) => held(text)} />), ["n", "你"]);
+  expect(held.mock.calls).toContainEqual(["n"]);
+});
+
+test("shortcuts run in the scope of the field that people type in, and nowhere else", async () => {
+  const calls: string[] = [];
+  const note = (name: string) => () => calls.push(name);
+  const everywhere = bindHotkeys("", { down: note("everywhere") });
+  const results = bindHotkeys("results", { "down,enter": note("results") });
+  draw(
+    <>
+      <InputControl name="plain" />
+      <InputControl name="search" hotkeyScope="results" />
+      <InputControl name="own" hotKeys={{ up: note("own") }} />
+    </>,
+  );
+  const press = async (field: string, keys: string) => {
+    calls.length = 0;
+    document.getElementById(field)?.focus();
+    await userEvent.keyboard(keys);
+    return [...calls];
+  };
+  expect(await press("plain", "{ArrowDown}{Enter}")).toEqual([]);
+  expect(await press("search", "{ArrowDown}{Enter}{ArrowUp}")).toEqual([
+    "everywhere",
+    "results",
+    "results",
+  ]);
+  expect(await press("own", "{ArrowUp}{Enter}")).toEqual(["own"]);
+
+  const composed = { key: "Enter", code: "Enter", keyCode: 13, bubbles: true, isComposing: true };
+  calls.length = 0;
+  document.getElementById("search")?.dispatchEvent(new KeyboardEvent("keydown", composed));
+  expect(calls).toEqual([]);
+
+  draw(null);
+  await userEvent.keyboard("{Enter}");
+  expect(calls).toEqual([]);
+  everywhere();
+  results();
+});
+
+test("a search is reported when typing pauses, and cleared by its button", async () => {
+  const search = vi.fn();
+  const input = draw(<SearchControl onSearchChange={search} changeDelay={150} />);
+  input.focus();
+  await userEvent.keyboard("ab ");
+  await expect.poll(() => search.mock.calls).toEqual([["ab "]]);
+  holder.querySelector<HTMLElement>(".close")?.click();
+  expect(input.value).toBe("");
+  expect(document.activeElement).toBe(input);
+  await expect.poll(() => search.mock.lastCall).toEqual([""]);
+});
+
+test("a shortcut field records keys and refuses modifiers alone", async () => {
+  const record = vi.fn();
+  const input = draw(<HotkeyInputControl onChange={record} onlyMotifyKeysText="More keys" />);
+  input.focus();
+  await userEvent.keyboard("{Control>}a{/Control}");
+  expect(input.value).toBe("Ctrl+A");
+  await userEvent.keyboard("{Control}");
+  expect(holder.textContent).toContain("More keys");
+  input.blur();
+  expect(record).toHaveBeenLastCalledWith("");
+  expect(holder.textContent).toContain("More keys");
+});
+
+test("a described form answers its texts, without files", () => {
+  const handle = vi.fn();
+  draw(
+    <DynamicForm
+      dataHandler={handle}
+      inputProps={[
+        { name: "reason", value: "trip" },
+        { name: "days", type: "number", value: "2" },
+        { name: "receipt", type: "file" },
+      ]}
+    />,
+  );
+  holder.querySelector("form")?.requestSubmit();
+  expect(handle).toHaveBeenCalledWith({ reason: "trip", days: "2" });
+});
+
+test("a disabled button does nothing, by mouse or by keyboard", async () => {
+  const act = vi.fn();
+  draw(
+    <>
+      <Button label="Send" disabled onClick={act} />
+      <Button type="a" label="Send" disabled onClick={act} />
+    </>,
+  );
+  for (const button of holder.querySelectorAll<HTMLElement>(".btn")) {
+    button.focus();
+    await userEvent.keyboard("{Enter} ");
+    button.click();
+  }
+  expect(act).not.toHaveBeenCalled();
+});

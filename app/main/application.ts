@@ -26,6 +26,7 @@ import { AppWindow, type AppWindowOptions } from "./windows/app-window";
 import type { AppBaseWindow } from "./windows/base-window";
 import type { AppChildWindow } from "./windows/child-window";
 import { handleEmbeddedPageCreated } from "./windows/embedded-pages";
+import type { BuiltTray } from "./windows/tray-window";
 
 /** How long a program started while quitting has before the windows go. */
 const QUIT_TASK_TIME = 2000;
@@ -288,7 +289,7 @@ export class TavrixApp {
     console.log(">> TavrixApp: set about panel.");
   }
 
-  buildMainWindowTray(window: AppWindow): ReturnType<typeof buildMainWindowTray> {
+  buildMainWindowTray(window: AppWindow): BuiltTray {
     return buildMainWindowTray(window, () => this.createMainWindow());
   }
 

@@ -4,7 +4,8 @@ import { mainConfig } from "./config";
 import { loadImage } from "./images";
 import { mainLang } from "./language";
 import { isMac } from "./platform";
-import type { AppWindow, TrayIcons } from "./windows/app-window";
+import type { AppWindow } from "./windows/app-window";
+import type { BuiltTray } from "./windows/tray-window";
 
 type Images = Record<"normal" | "gray", string>;
 
@@ -23,10 +24,7 @@ function loadStateImages(): Record<"normal" | "gray", NativeImage> {
 }
 
 /** Puts the icon of one main window into the tray. */
-export function buildMainWindowTray(
-  window: AppWindow,
-  createMainWindow: () => void,
-): { tray: Tray; icons: TrayIcons } {
+export function buildMainWindowTray(window: AppWindow, createMainWindow: () => void): BuiltTray {
   const { normal, gray } = loadStateImages();
   const open = (source: "tray-icon" | "tray-menu"): void => {
     window.sendToRenderer(remoteEvents.REQUEST_OPEN_FROM_TRAY, source);

@@ -4,31 +4,23 @@ import {
   type BrowserWindowConstructorOptions,
   type DidCreateWindowDetails,
   type HandlerDetails,
-  type NativeImage,
   type RenderProcessGoneDetails,
-  type Tray,
   type WebContents,
   type WindowOpenHandlerResponse,
 } from "electron";
 import { remoteEvents } from "@/constants/remote-events";
-import { mainConfig } from "@/main/config";
 import { mainLang } from "@/main/language";
 import { macQuit } from "@/main/platform";
 import { askQuestion } from "@/main/question";
 import { PERF, PERF_MARK } from "@/utils/perf";
-import { AppBaseWindow, type AppBaseWindowOptions, type ClosingEvent } from "./base-window";
+import type { AppBaseWindowOptions, ClosingEvent } from "./base-window";
 import { AppChildWindow } from "./child-window";
 import { answerMainWindowClose, type CloseAnswer } from "./close-rules";
+import { AppTrayWindow, type BuiltTray } from "./tray-window";
 import { type ChildWindowOptions, readWindowFeatures } from "./window-features";
 import { getPageSettings, getWindowLook } from "./window-options";
 import { answerWindowRequest } from "./window-requests";
 import { buildWindowUrl, getMainPageUrl } from "./window-url";
-
-export interface TrayIcons {
-  normalTray: NativeImage;
-  blankTray: NativeImage;
-  grayTray: NativeImage;
-}
 
 export interface AppWindowOptions extends Omit<AppBaseWindowOptions, "name" | "type"> {
   type?: string;
@@ -42,13 +34,11 @@ export interface AppWindowOptions extends Omit<AppBaseWindowOptions, "name" | "t
   preventUnload?: boolean;
   /** Geometry and whatever else the toolkit's window takes. */
   nativeOptions?: BrowserWindowConstructorOptions;
-  trayBuilder?(window: AppWindow): { tray: Tray; icons: TrayIcons };
+  trayBuilder?(window: AppWindow): BuiltTray;
   onChildClosed?(child: AppChildWindow): void;
   onShow?(window: AppWindow): void;
   onLoad?(window: AppWindow): void;
 }
-
-const FLASH_TIME = 400;
 
 function createNativeWindow({
   type = "main",
@@ -72,14 +62,8 @@ function createNativeWindow({
 }
 
 /** A main window, with the windows that its page opens and an icon in the tray. */
-export class AppWindow extends AppBaseWindow {
+export class AppWindow extends AppTrayWindow {
   readonly childWindows = new Map<string, AppChildWindow>();
-  readonly trayBuilder: AppWindowOptions["trayBuilder"];
-  tray: Tray | null = null;
-  trayIcons: TrayIcons | null = null;
-  /** Counts the ticks of the flashing, which goes on where it stopped. */
-  trayIconCounter = 0;
-  private trayFlashTimer: NodeJS.Timeout | null = null;
   private closeConfirm: boolean | string;
   private isAsking = false;
 
@@ -87,7 +71,8 @@ export class AppWindow extends AppBaseWindow {
     const nativeWindow = createNativeWindow(windowOptions);
     const type = windowOptions.type ?? "main";
     super(nativeWindow, { ...windowOptions, type, name: `${type}-${nativeWindow.id}` });
-    this.trayBuilder = windowOptions.trayBuilder;
+    const { trayBuilder } = windowOptions;
+    if (trayBuilder) this.trayBuilder = () => trayBuilder(this);
     this.closeConfirm = windowOptions.closeConfirm ?? false;
     this.bindAppearance(nativeWindow);
     this.bindUnload(nativeWindow.webContents);
@@ -111,54 +96,6 @@ export class AppWindow extends AppBaseWindow {
   override closeAndDestroy(): void {
     this.closeAllChildWindows();
     super.closeAndDestroy();
-  }
-
-  /** Answers whether there is an icon in the tray now. */
-  buildTray(): boolean {
-    this.destroyTray();
-    if (!this.trayBuilder) return false;
-    const { tray, icons } = this.trayBuilder(this);
-    this.tray = tray;
-    this.trayIcons = icons;
-    this.trayIconCounter = 0;
-    this.logMain("build tray");
-    return true;
-  }
-
-  destroyTray(): boolean {
-    if (!this.tray) return false;
-    this.flashTray(false);
-    this.tray.destroy();
-    this.tray = null;
-    this.logMain("destroy tray");
-    return true;
-  }
-
-  flashTray(flash = true): void {
-    this.logMain(`flash tray(${flash})`);
-    if (flash && this.tray) {
-      this.trayFlashTimer ??= setInterval(() => this.flashOnce(), FLASH_TIME);
-      return;
-    }
-    if (this.trayFlashTimer) clearInterval(this.trayFlashTimer);
-    this.trayFlashTimer = null;
-    if (this.trayIcons) this.tray?.setImage(this.trayIcons.normalTray);
-  }
-
-  setTrayToGray(gray = true): void {
-    if (!this.tray || !this.trayIcons) return;
-    if (process.platform === "darwin") this.tray.setTitle(gray ? "已离线" : "");
-    else this.tray.setImage(gray ? this.trayIcons.grayTray : this.trayIcons.normalTray);
-  }
-
-  setTrayTitle(title = ""): void {
-    this.tray?.setTitle(title);
-    this.logMain("set tray title", title);
-  }
-
-  setTrayTooltip(text = mainLang.string("app.title", mainConfig.pkg.displayName)): void {
-    this.tray?.setToolTip(text);
-    this.logMain("set tray tooltip", text);
   }
 
   protected override handleWindowClose(event: ClosingEvent): void {
@@ -194,19 +131,6 @@ export class AppWindow extends AppBaseWindow {
       this.closeAllChildWindows();
       this.destroyTray();
     });
-  }
-
-  private logMain(event: string, ...details: unknown[]): void {
-    console.log(`>> AppWindow[${this.name}]: ${event}`, ...details);
-  }
-
-  private flashOnce(): void {
-    if (!this.tray || !this.trayIcons) {
-      this.flashTray(false);
-      return;
-    }
-    const { normalTray, blankTray } = this.trayIcons;
-    this.tray.setImage(this.trayIconCounter++ % 2 === 0 ? normalTray : blankTray);
   }
 
   private async handleCloseRequest(answer: Exclude<CloseAnswer, "close">): Promise<void> {

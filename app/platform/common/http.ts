@@ -2,12 +2,15 @@
 import { CodedError, Codes } from "@/utils/coded-error";
 import { maskSecrets } from "@/utils/mask-secrets";
 import { limitTimePromise } from "@/utils/promise";
-import { logRequest } from "./request-log";
+import {
+  describeRequest,
+  fetchReply,
+  logRequest,
+  type RequestFacts,
+  type RequestOptions,
+} from "./fetch-reply";
 
-export type RequestOptions = Pick<
-  RequestInit,
-  "method" | "headers" | "body" | "cache" | "signal" | "credentials"
->;
+export type { RequestOptions };
 
 /** A form in place of options is the body. */
 export type OptionsOrForm = RequestOptions | FormData;
@@ -19,15 +22,6 @@ const STATUSES_WITH_CODE = [401, 402, 403, 405, 500];
 
 const codeOfStatus = (status: number): string =>
   STATUSES_WITH_CODE.includes(status) ? `HTTP_STATUS_${status}` : Codes.HTTP_STATUS_ERROR;
-
-/** What may be shown of a request: people copy it into reports. Bodies stay out. */
-const describeRequest = (url: string, { method = "GET", headers }: RequestOptions) => ({
-  url: maskSecrets(url),
-  method,
-  headers: headers && maskSecrets(Object.fromEntries(new Headers(headers))),
-});
-
-type RequestFacts = ReturnType<typeof describeRequest>;
 
 const printLines = (lines: readonly (readonly [string, unknown])[]): string =>
   lines.map(([label, value]) => `        ${label}: ${value || ""}`).join("\n");
@@ -52,15 +46,7 @@ function describeReply(facts: RequestFacts, response: Response, body: string): s
 export async function request(url: string, options?: OptionsOrForm): Promise<Response> {
   const settings = readOptions(options);
   const facts = describeRequest(url, settings);
-  let response: Response;
-  try {
-    response = await fetch(url, settings);
-  } catch (error) {
-    logRequest(facts, Codes.HTTP_REQUEST_FAIL, { request: facts, error });
-    const { method } = facts;
-    const detail = `Fetch.${method} from ${facts.url}\n    Request:\n        Method: ${method}`;
-    throw new CodedError(Codes.HTTP_REQUEST_FAIL, { error, detail });
-  }
+  const response = await fetchReply(url, settings);
   const { status } = response;
   if (response.ok) {
     logRequest(facts, "OK", { request: facts, status });

@@ -1,0 +1,43 @@
+/** The one place where requests are sent and written into the log: without bodies and secrets. */
+import { CodedError, Codes } from "@/utils/coded-error";
+import { DEBUG_I } from "@/utils/debug";
+import { maskSecrets } from "@/utils/mask-secrets";
+
+export type RequestOptions = Pick<
+  RequestInit,
+  "method" | "headers" | "body" | "cache" | "signal" | "credentials"
+>;
+
+/** What may be shown of a request: people copy it into reports. */
+export const describeRequest = (url: string, { method = "GET", headers }: RequestOptions = {}) => ({
+  url: maskSecrets(url),
+  method,
+  headers: headers && maskSecrets(Object.fromEntries(new Headers(headers))),
+});
+
+export type RequestFacts = ReturnType<typeof describeRequest>;
+
+export function logRequest(
+  { method, url }: Pick<RequestFacts, "method" | "url">,
+  outcome: "OK" | "Cached" | (string & {}),
+  details: Readonly<Record<string, unknown>> = {},
+): void {
+  if (!DEBUG_I) return;
+  const style = outcome === "OK" || outcome === "Cached" ? "greenPale" : "redPale";
+  console.collapse(`HTTP ${method}`, "blueBg", url, "bluePale", outcome, style);
+  for (const [name, detail] of Object.entries(details)) console.log(name, detail);
+  console.groupEnd();
+}
+
+/** Resolves with the reply, whatever its status. */
+export async function fetchReply(url: string, options: RequestOptions = {}): Promise<Response> {
+  try {
+    return await fetch(url, options);
+  } catch (error) {
+    const facts = describeRequest(url, options);
+    const { method } = facts;
+    logRequest(facts, Codes.HTTP_REQUEST_FAIL, { request: facts, error });
+    const detail = `Fetch.${method} from ${facts.url}\n    Request:\n        Method: ${method}`;
+    throw new CodedError(Codes.HTTP_REQUEST_FAIL, { error, detail });
+  }
+}

@@ -1,0 +1,176 @@
+import { createCipheriv, createDecipheriv } from "node:crypto";
+import { once } from "node:events";
+import type { AddressInfo } from "node:net";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { WebSocket as NodeWebSocket, WebSocketServer } from "ws";
+import "@/platform/testing/bridge";
+import { Socket, type SocketOptions } from "./socket";
+
+const userToken = "0123456789abcdef0123456789abcdef";
+const cipherIV = userToken.slice(0, 16);
+
+// The other side uses a cipher of its own, as a chat server does.
+const encipher = (text: string): Buffer => {
+  const cipher = createCipheriv("aes-256-cbc", userToken, cipherIV);
+  return Buffer.concat([cipher.update(text, "utf8"), cipher.final()]);
+};
+const decipher = (frame: Buffer): string => {
+  const cipher = createDecipheriv("aes-256-cbc", userToken, cipherIV);
+  return Buffer.concat([cipher.update(frame), cipher.final()]).toString();
+};
+
+let server: WebSocketServer;
+let url: string;
+let socket: Socket;
+/** What the socket told its owner, in order. */
+let told: unknown[][];
+
+beforeAll(async () => {
+  vi.stubGlobal("WebSocket", NodeWebSocket);
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  server = new WebSocketServer({ port: 0, host: "127.0.0.1" });
+  await once(server, "listening");
+  url = `ws://127.0.0.1:${(server.address() as AddressInfo).port}`;
+});
+afterAll(() => {
+  for (const client of server.clients) client.terminate();
+  server.close();
+});
+beforeEach(() => {
+  told = [];
+  socket = new Socket();
+});
+
+const tell =
+  (name: string) =>
+  (_socket: unknown, ...facts: unknown[]): void =>
+    void told.push([name, ...facts]);
+
+async function open(options: Partial<SocketOptions> = {}) {
+  const connection = once(server, "connection");
+  const opened = new Promise<void>((resolve) =>
+    socket.init(url, {
+      userToken,
+      cipherIV,
+      onConnect: resolve,
+      onClose: tell("close"),
+      onError: tell("error"),
+      onData: tell("data"),
+      ...options,
+    }),
+  );
+  const [peer] = (await connection) as [NodeWebSocket];
+  await opened;
+  return peer;
+}
+
+const silence = () => new Promise((resolve) => setTimeout(resolve, 50));
+
+const message = { method: "say", data: "你好 👋" };
+const text = JSON.stringify(message);
+
+test.each([
+  ["ciphertext", {}, encipher(text), message],
+  ["plain text", { encryptEnable: false }, text, message],
+  ["ciphertext all the same", { encryptEnable: false }, encipher(text), message],
+  ["ciphertext of no JSON", { parseJSON: false }, encipher("a text"), "a text"],
+  ["an empty text", {}, encipher(""), ""],
+])("a received frame is read: %s", async (_, options, frame, value) => {
+  const peer = await open(options);
+  peer.send(frame, { binary: true });
+  await vi.waitFor(() => expect(told).toEqual([["data", value, { binary: true }]]));
+});
+
+test.each([
+  ["plain text where ciphertext is due", {}, text],
+  ["damaged ciphertext", {}, encipher(text).subarray(1)],
+  ["no JSON", { encryptEnable: false }, "{"],
+  ["a key of the wrong length", { userToken: "short" }, encipher(text)],
+])("a frame that can't be read harms nothing: %s", async (_, options, frame) => {
+  const peer = await open(options);
+  peer.send(frame, { binary: true });
+  await silence();
+  expect(told).toEqual([]);
+  expect(socket.isConnected).toBe(true);
+});
+
+test.each([
+  ["encrypted", true, decipher],
+  ["plain", false, String],
+])("a text is sent as one binary frame, %s", async (_, encryptEnable, read) => {
+  const peer = await open({ encryptEnable });
+  const received = once(peer, "message");
+  const afterSend = vi.fn();
+  socket.send(text, afterSend);
+  expect(afterSend).toHaveBeenCalledOnce();
+  const [frame, isBinary] = await received;
+  expect([read(frame), isBinary]).toEqual([text, true]);
+});
+
+test.each<[string, (peer: NodeWebSocket) => void, unknown[]]>([
+  ["the client leaves", () => socket.close(1000, "close"), [1000, "close", false]],
+  ["kicked off", () => socket.close(1000, "USER_KICKOFF_2"), [1000, "USER_KICKOFF_2", false]],
+  ["no sign of life", () => socket.close(4000, "PING_TIMEOUT"), [4000, "PING_TIMEOUT", false]],
+  ["any other reason", () => socket.close(1000, "bye"), [1000, "bye", true]],
+  ["the server closes", (peer) => peer.close(4001, "enough"), [4001, "enough", true]],
+  ["the line drops", (peer) => peer.terminate(), [1006, "", true]],
+  [
+    "a requested logout, with a push on its way",
+    (peer) => {
+      socket.markClose();
+      peer.send(encipher("{}"), { binary: true });
+      peer.close(1000);
+    },
+    [1000, "", false],
+  ],
+  [
+    "another start",
+    () => socket.init("", { onClose: tell("not told") }),
+    [1000, "Normal Closure From Init", true],
+  ],
+])("a close is told once, with who wanted it: %s", async (_, end, report) => {
+  const peer = await open();
+  const gone = once(peer, "close");
+  end(peer);
+  await gone;
+  await silence();
+  expect(told.filter(([name]) => name !== "data")).toEqual([["close", ...report]]);
+  socket.close();
+  expect(socket.isConnected).toBe(false);
+});
+
+test("the option is called before the hook of a subclass", async () => {
+  class Session extends Socket {
+    protected override onData = (value: unknown) => void told.push(["hook", value]);
+  }
+  socket = new Session();
+  const peer = await open();
+  peer.send(encipher("1"), { binary: true });
+  await vi.waitFor(() =>
+    expect(told).toEqual([
+      ["data", 1, { binary: true }],
+      ["hook", 1],
+    ]),
+  );
+});
+
+test("nothing is sent into a connection that closes, nor without one", async () => {
+  expect(() => socket.send(text)).toThrow("not open");
+  const peer = await open();
+  socket.markClose();
+  const received = once(peer, "message");
+  socket.send(text);
+  await received;
+  peer.close();
+  await vi.waitFor(() => expect(told).toHaveLength(1));
+  expect(() => socket.send(text)).toThrow("not open");
+});
+
+test("a connection that never opens reports just that", async () => {
+  const failed = vi.fn();
+  socket.init("ws://127.0.0.1:1", { onConnectFail: failed, onClose: tell("close") });
+  await vi.waitFor(() => expect(failed).toHaveBeenCalledOnce());
+  expect([socket.statusName, told]).toEqual(["CONNECTING", []]);
+  socket.init("");
+  expect(told).toEqual([["close", 1000, "Normal Closure From Init", true]]);
+});

@@ -1,0 +1,90 @@
+/** Where an account's files lie on this disk, and which of them are there already. */
+import { fs } from "./fs";
+import { os } from "./os";
+import { avoidPackageSuffix, isInUserData } from "./whole-file";
+
+/** A file record as far as transfers and the cache need it. */
+export interface TransferFile {
+  readonly gid?: string;
+  readonly name: string;
+  /** The chat that the file is sent to. */
+  readonly cgid?: string;
+  /** The content itself, of a file that is sent from here; a text is a data address. */
+  readonly originFile?: Blob | string | null;
+  /** Set for a file of the person's own disk. */
+  readonly path?: string | null;
+  readonly editable?: boolean;
+  readonly storageType?: string;
+  readonly storageName: string;
+  readonly storageThumbnailName: string;
+  readonly cachePath?: string | null;
+  readonly cacheThumbnailPath?: string | null;
+  readonly remoteUrl?: string | null;
+  readonly thumbnailRemoteUrl?: string | null;
+  /** A place that the person chose. */
+  readonly userSavePath?: string | null;
+  setCachePath(path: string, isThumbnail?: boolean): void;
+}
+
+export interface CacheOwner {
+  /** Names the account's folder. */
+  readonly identify: string;
+}
+
+/** Paths that were found or written since this page started. */
+const filesCache = new Map<string, string>();
+
+const keyOf = ({ gid }: TransferFile, isThumbnail: boolean): string | null =>
+  gid ? `${gid}${isThumbnail ? "_thumb" : ""}` : null;
+
+export function rememberPath(file: TransferFile, path: string, isThumbnail: boolean): void {
+  const key = keyOf(file, isThumbnail);
+  if (key) filesCache.set(key, path);
+}
+
+const nameFolder = (type: string): string =>
+  type === "" || type === "images" ? "images" : `${type}s`;
+
+export function createCachePath(
+  file: TransferFile,
+  user: CacheOwner,
+  type = file.storageType ?? "",
+  isThumbnail = false,
+): string {
+  const name = isThumbnail ? file.storageThumbnailName : file.storageName;
+  return avoidPackageSuffix(os.createUserDataPath(user.identify, name, nameFolder(type)));
+}
+
+/** The path of a copy on this disk, or false. */
+export async function checkFileCache(
+  file: TransferFile,
+  user: CacheOwner,
+  type = "image",
+  isThumbnail = false,
+): Promise<string | false> {
+  if (file.path || file.editable) return false;
+  const recorded = isThumbnail ? file.cacheThumbnailPath : file.cachePath;
+  if (recorded && (await fs.pathExists(recorded))) {
+    rememberPath(file, recorded, isThumbnail);
+    return recorded;
+  }
+  const remembered = filesCache.get(keyOf(file, isThumbnail) ?? "");
+  const computed = createCachePath(file, user, type, isThumbnail);
+  for (const path of new Set([remembered, computed])) {
+    if (!path || path === recorded || !(await fs.pathExists(path))) continue;
+    rememberPath(file, path, isThumbnail);
+    file.setCachePath(path, isThumbnail);
+    return path;
+  }
+  return false;
+}
+
+/** Forgets a file's copies and deletes them. What lies where a person put it stays. */
+export async function removeFileFromCache(file: TransferFile): Promise<void> {
+  const paths = [file.cachePath, file.cacheThumbnailPath].filter((path) => path != null);
+  for (const [key, path] of filesCache) {
+    const isOwn = key === keyOf(file, false) || key === keyOf(file, true);
+    if (isOwn || paths.includes(path)) filesCache.delete(key);
+  }
+  await Promise.all(paths.filter(isInUserData).map(fs.remove));
+}

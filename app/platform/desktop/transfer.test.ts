@@ -1,0 +1,183 @@
+import { once } from "node:events";
+import { createServer, type Server, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { gzipSync } from "node:zlib";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { bridge, files } from "@/platform/testing/bridge";
+import { setDebugLogLevel } from "@/utils/debug";
+import type { TransferFile } from "./file-cache";
+import { removeFileFromCache } from "./file-cache";
+import { net } from "./net";
+import { removeOldDrafts } from "./whole-file";
+
+const target = "/home/user/Desktop/plan.txt";
+const user = { identify: "mia@chat.example.com__11443" };
+const cacheFolder = `/home/user/userData/users/${user.identify}/images`;
+
+const endings: Record<string, (response: ServerResponse) => void> = {
+  "/whole": (response) => response.end("new"),
+  "/empty": (response) => response.end(),
+  "/compressed": (response) => {
+    response.writeHead(200, { "Content-Encoding": "gzip" });
+    response.end(gzipSync("new new new new new new new new new"));
+  },
+  "/missing": (response) => response.writeHead(404, "Gone").end("no such file"),
+  "/cut": (response) => {
+    response.writeHead(200, { "Content-Length": 100 });
+    response.write("half", () => response.destroy());
+  },
+  "/cut-in-parts": (response) => {
+    response.writeHead(200, { "Transfer-Encoding": "chunked" });
+    response.write("half", () => response.destroy());
+  },
+};
+
+let server: Server;
+let root: string;
+let requests: string[];
+
+beforeAll(async () => {
+  setDebugLogLevel(0);
+  server = createServer((request, response) => {
+    const path = request.url ?? "";
+    requests.push(path);
+    endings[path]?.(response);
+  }).listen(0, "127.0.0.1");
+  await once(server, "listening");
+  root = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+});
+afterAll(() => {
+  server.closeAllConnections();
+  server.close();
+});
+
+const write = (path: string, text: string): void => {
+  for (
+    let folder = localAPI.pathDirname(path);
+    folder !== "/";
+    folder = localAPI.pathDirname(folder)
+  )
+    files.set(folder, null);
+  files.set(path, new TextEncoder().encode(text));
+};
+
+/** Every file by its path, folders left out. */
+const readAll = (): Record<string, string> =>
+  Object.fromEntries(
+    [...files].flatMap(([path, content]) =>
+      content ? [[path, new TextDecoder().decode(content)]] : [],
+    ),
+  );
+
+beforeEach(() => {
+  files.clear();
+  files.set("/", null);
+  requests = [];
+});
+
+const { fsWriteFilePromise } = bridge.localAPI as unknown as typeof localAPI;
+afterEach(() => {
+  Object.assign(bridge.localAPI, { fsWriteFilePromise });
+});
+
+test.each([
+  ["a whole file", "/whole", "new"],
+  ["an empty file in place of an older one", "/empty", ""],
+  ["a compressed reply, longer than announced", "/compressed", "new ".repeat(9).trim()],
+])("a download arrives: %s", async (_, path, content) => {
+  write(target, "old");
+  expect(await net.downloadFileWithRequest(`${root}${path}`, target)).toBe(target);
+  expect(readAll()).toEqual({ [target]: content });
+});
+
+test.each([
+  ["the server has no such file", "/missing", { code: "HTTP_STATUS_ERROR" }],
+  ["the server dies half-way", "/cut", { code: "HTTP_REQUEST_FAIL" }],
+  ["the same without a known length", "/cut-in-parts", { code: "HTTP_REQUEST_FAIL" }],
+  ["the disk is full", "/whole", { code: "ENOSPC" }],
+])("a failed download leaves what was there: %s", async (_, path, failure) => {
+  write(target, "old");
+  if (failure.code === "ENOSPC") {
+    const fail = async (draft: string) => {
+      write(draft, "n");
+      throw Object.assign(new Error("no space left"), failure);
+    };
+    Object.assign(bridge.localAPI, { fsWriteFilePromise: fail });
+  }
+  await expect(net.downloadFileWithRequest(`${root}${path}`, target)).rejects.toMatchObject(
+    failure,
+  );
+  expect(readAll()).toEqual({ [target]: "old" });
+});
+
+test("progress is told while the length is known, up to 100", async () => {
+  const onProgress = vi.fn();
+  await net.downloadFileWithRequest(`${root}/compressed`, target, { onProgress });
+  expect(onProgress).not.toHaveBeenCalled();
+  await net.downloadFileWithRequest(`${root}/whole`, target, { onProgress });
+  expect(onProgress).toHaveBeenLastCalledWith(100, 3, 3);
+});
+
+const makeFile = (members: Partial<TransferFile> = {}) => {
+  const file = {
+    gid: "g1",
+    name: "a.png",
+    storageName: "g1.png",
+    storageThumbnailName: "g1_thumb.png",
+    remoteUrl: `${root}/whole`,
+    ...members,
+    cachePath: members.cachePath ?? "",
+    setCachePath(path: string) {
+      file.cachePath = path;
+    },
+  };
+  return file;
+};
+
+test("a file is fetched once; another place gets a copy", async () => {
+  const file = await net.downloadFile(user, makeFile());
+  expect(file.cachePath).toBe(`${cacheFolder}/g1.png`);
+  await net.downloadFile(user, makeFile({ userSavePath: target }));
+  expect(requests).toEqual(["/whole"]);
+  expect(readAll()).toEqual({ [`${cacheFolder}/g1.png`]: "new", [target]: "new" });
+});
+
+test("a file that is gone from its recorded place is found in the cache", async () => {
+  write(`${cacheFolder}/g2.png`, "here");
+  const file = makeFile({ gid: "g2", storageName: "g2.png", cachePath: "/gone.png" });
+  expect(await net.checkFileCache(file, user)).toBe(`${cacheFolder}/g2.png`);
+  expect(file.cachePath).toBe(`${cacheFolder}/g2.png`);
+  expect(await net.checkFileCache({ ...file, path: "/own.png" }, user)).toBe(false);
+});
+
+test("a name that a sender made up stays inside the account's folder", async () => {
+  const storageName = "../../.config/autostart/x.desktop";
+  const file = await net.downloadFile(user, makeFile({ gid: "../x", storageName }));
+  expect(file.cachePath.startsWith(`${cacheFolder}/`)).toBe(true);
+  expect(Object.keys(readAll())).toEqual([file.cachePath]);
+});
+
+test("a file that the toolkit would take for a folder gets another name, which is recorded", async () => {
+  const file = await net.downloadFile(user, makeFile({ gid: "g3", storageName: "g3.ASAR" }));
+  expect(file.cachePath).toBe(`${cacheFolder}/g3._ASAR`);
+  expect(await net.checkFileCache(makeFile({ gid: "g3", storageName: "g3.ASAR" }), user)).toBe(
+    file.cachePath,
+  );
+});
+
+test("forgetting a file deletes its copy in the cache, never one that a person saved", async () => {
+  const cached = await net.downloadFile(user, makeFile({ gid: "g4", storageName: "g4.png" }));
+  const saved = await net.downloadFile(user, makeFile({ gid: "g5", userSavePath: target }));
+  await removeFileFromCache(cached);
+  await removeFileFromCache(saved);
+  expect(Object.keys(readAll())).toEqual([target]);
+});
+
+test("what a killed program left is cleared away after a day", async () => {
+  const folder = "/home/user/userData/downloads";
+  const [old, young] = [Date.now() - 25 * 3_600_000, Date.now() - 3_600_000];
+  write(`${folder}/.${old}-a.part`, "half");
+  write(`${folder}/.${young}-b.part`, "half");
+  await removeOldDrafts();
+  expect(Object.keys(readAll())).toEqual([`${folder}/.${young}-b.part`]);
+});

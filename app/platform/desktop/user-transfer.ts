@@ -1,0 +1,119 @@
+/** Moves an account's files between its chat server and this disk. */
+import { logRequest } from "@/platform/common/fetch-reply";
+import { type OnProgress, uploadFile as sendFile } from "@/platform/common/transfer";
+import { CodedError, Codes } from "@/utils/coded-error";
+import { base64ToFile } from "@/utils/file-helper";
+import { maskSecrets } from "@/utils/mask-secrets";
+import { type DownloadOptions, downloadFileWithRequest } from "./download";
+import {
+  type CacheOwner,
+  checkFileCache,
+  createCachePath,
+  rememberPath,
+  type TransferFile,
+} from "./file-cache";
+import { fs } from "./fs";
+import { avoidPackageSuffix, writeStream, writeWhole } from "./whole-file";
+
+export interface TransferUser extends CacheOwner {
+  readonly id: number | string;
+  readonly serverName: string;
+  readonly token: string;
+  readonly uploadUrl: string;
+}
+
+export interface UserDownloadOptions extends DownloadOptions {
+  readonly isThumbnail?: boolean;
+}
+
+/** Brings a file to the place that the person chose, else into the cache. */
+export async function downloadFile<File extends TransferFile>(
+  user: CacheOwner,
+  file: File,
+  { isThumbnail = false, ...options }: UserDownloadOptions = {},
+): Promise<File> {
+  const cached = await checkFileCache(file, user, "image", isThumbnail);
+  const target = avoidPackageSuffix(
+    file.userSavePath || createCachePath(file, user, "", isThumbnail),
+  );
+  const address = isThumbnail ? file.thumbnailRemoteUrl : file.remoteUrl;
+  const facts = { method: "DOWNLOAD", url: maskSecrets(address ?? "") };
+  if (cached) {
+    if (cached !== target) await writeWhole(target, (draft) => fs.copyFile(cached, draft));
+    logRequest(facts, "Cached");
+  } else {
+    if (!address) throw new CodedError(Codes.INVALID_URL, "The file has no address.");
+    await downloadFileWithRequest(address, target, options);
+    logRequest(facts, "OK");
+    rememberPath(file, target, isThumbnail);
+  }
+  file.setCachePath(target, isThumbnail);
+  return file;
+}
+
+export interface UserUploadOptions<File> {
+  readonly onProgress?: OnProgress;
+  /** Keep what was sent in the cache: in the folder of the file's own type, or of the one named. */
+  readonly copyCache?: boolean | string;
+  readonly beforeSend?: (request: XMLHttpRequest, file: File, url: string) => void;
+}
+
+async function keepInCache(
+  file: TransferFile,
+  content: Blob,
+  user: CacheOwner,
+  copyCache: true | string,
+): Promise<void> {
+  const path = createCachePath(file, user, copyCache === true ? undefined : copyCache);
+  const source: unknown = Reflect.get(content, "path");
+  await writeWhole(path, (draft) =>
+    typeof source === "string" && source
+      ? fs.copyFile(source, draft)
+      : writeStream(draft, content.stream()),
+  );
+  file.setCachePath(path);
+}
+
+/** Answers what the server says of the file; nothing for a file without content. */
+export async function uploadFile<File extends TransferFile>(
+  user: TransferUser,
+  file: File,
+  { onProgress, copyCache = false, beforeSend }: UserUploadOptions<File> = {},
+): Promise<unknown> {
+  const { originFile, name, gid, cgid = "" } = file;
+  if (!originFile) {
+    console.warn("Upload file fail, cannot get origin file object.");
+    return undefined;
+  }
+  const content =
+    typeof originFile === "string" ? await base64ToFile(originFile, name) : originFile;
+  const form = new FormData();
+  form.append("file", content, name);
+  form.append("userID", String(user.id));
+  form.append("gid", cgid);
+  const url = user.uploadUrl;
+  const facts = { method: "UPLOAD Request", url: maskSecrets(url) };
+  let answer: unknown;
+  try {
+    answer = await sendFile({ name, gid }, url, {
+      form,
+      onProgress,
+      beforeSend: (request) => {
+        request.setRequestHeader("ServerName", user.serverName);
+        request.setRequestHeader("Authorization", user.token);
+        beforeSend?.(request, file, url);
+      },
+    });
+  } catch (error) {
+    console.error("Upload file error", error, gid);
+    throw error;
+  }
+  if (copyCache) {
+    // The server has the file: that it couldn't be kept here too is no reason to send it again.
+    await keepInCache(file, content, user, copyCache).catch((error) =>
+      console.warn("The sent file was not kept in the cache.", error),
+    );
+  }
+  logRequest(facts, "OK");
+  return answer;
+}

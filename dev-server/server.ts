@@ -1,7 +1,7 @@
 import type { Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { Clock } from "./clock";
-import { Company } from "./company/company";
+import { Company, EDITION } from "./company/company";
 import { Connections } from "./connections";
 import type { Context } from "./context";
 import { Actions } from "./control/actions";
@@ -116,9 +116,9 @@ async function close(server: Server | undefined): Promise<void> {
 async function openStore(options: ServerOptions, given: Partial<ServerOptions>) {
   const { seed, people, chats, messages, hostile, start, password, data } = options;
   const zone = -new Date(start).getTimezoneOffset();
-  const plan = { seed, people, chats, messages, hostile, start, zone };
+  const plan = { seed, people, chats, messages, hostile, start, zone, firstId: 0 };
   if (data === "") return { store: new Store(new Company({ ...plan, password })) };
-  const journal = await Journal.open(data, plan, given);
+  const journal = await Journal.open(data, { ...plan, edition: EDITION }, given);
   const company = new Company({ ...journal.header, password });
   const store = new Store(company, (change) => journal.write(change));
   for (const change of journal.replay()) store.apply(change);

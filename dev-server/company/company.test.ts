@@ -11,6 +11,7 @@ const SMALL: CompanyPlan = {
   password: "x",
   hostile: true,
   start: Date.UTC(2026, 4, 20, 9, 30),
+  firstId: 0,
   zone: 480,
 };
 const LARGEST = { ...SMALL, people: 50_000, chats: 5_000, messages: 1_000_000 };

@@ -26,15 +26,16 @@ export class Calendar {
 
   /** Every message of the company has a smaller id. */
   get nextId(): number {
-    return (SPAN + 1) * this.chats;
+    return this.plan.firstId + (SPAN + 1) * this.chats;
   }
 
   idOf(chat: number, minute: number): number {
-    return (minute - this.firstMinute) * this.chats + chat;
+    return this.plan.firstId + (minute - this.firstMinute) * this.chats + chat;
   }
 
   placeOf(id: number): { chat: number; minute: number } {
-    return { chat: id % this.chats, minute: Math.floor(id / this.chats) + this.firstMinute };
+    const place = Math.max(0, id - this.plan.firstId);
+    return { chat: place % this.chats, minute: Math.floor(place / this.chats) + this.firstMinute };
   }
 
   /**

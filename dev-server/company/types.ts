@@ -94,6 +94,8 @@ export interface CompanyPlan {
   hostile: boolean;
   /** Milliseconds; the newest message is just before it. */
   start: number;
+  /** Message ids begin here: above those that clients know from an earlier company. */
+  firstId: number;
   /** Minutes that the company's clocks are ahead of UTC. */
   zone: number;
 }

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { appendFileSync, mkdtempSync, rmSync } from "node:fs";
+import { appendFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
@@ -68,3 +68,17 @@ test("a server that is killed while writing comes back with all that it answered
   expect(third.actions.messages("1&2").at(-1)).toEqual(next);
   await third.stop();
 }, 30_000);
+
+test("when the company was rewritten, new ids begin above all that clients know", async () => {
+  const folder = join(data, "..", "rewritten");
+  const first = await startDevServer({ data: folder });
+  const known = first.actions.write("mia", "1&2", "old");
+  await first.stop();
+  const journal = join(folder, "journal");
+  writeFileSync(journal, readFileSync(journal, "utf8").replace(/"edition":"\w+"/, '"edition":"x"'));
+  const second = await startDevServer({ data: folder });
+  const [oldest] = second.actions.messages("1&2");
+  expect(oldest?.id).toBeGreaterThan(known.id);
+  expect(second.actions.ask("mia", "messagegetlist", ["1&2", [known.id]])).toEqual([]);
+  await second.stop();
+});

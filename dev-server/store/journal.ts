@@ -7,18 +7,21 @@ import {
   openSync,
   readSync,
   realpathSync,
+  renameSync,
   unlinkSync,
   writeSync,
 } from "node:fs";
 import { connect, createServer, type Server } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { Company } from "@dev-server/company/company";
 import type { CompanyPlan } from "@dev-server/company/types";
 import { StartRefused } from "@dev-server/options";
 import type { Change } from "./changes";
 
 /** The password is not kept: it may be another one at the next start. */
-type Header = Omit<CompanyPlan, "password">;
+type Plan = Omit<CompanyPlan, "password"> & { edition: string };
+type Header = Plan & { nextId: number };
 
 const CHUNK = 1024 * 1024;
 const LINE_END = 0x0a;
@@ -34,25 +37,30 @@ export class Journal {
   ) {}
 
   /** One server per folder; a folder belongs to one company. */
-  static async open(folder: string, plan: Header, chosen: Partial<Header>): Promise<Journal> {
+  static async open(folder: string, plan: Plan, chosen: Partial<Plan>): Promise<Journal> {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     const lock = await lockFolder(folder);
     const path = join(folder, "journal");
-    const file = openSync(path, existsSync(path) ? "r+" : "wx+", 0o600);
-    const first = readLines(file, 0).next().value;
-    const header = first ? (JSON.parse(first.text) as Header) : plan;
-    if (!first) {
-      ftruncateSync(file, 0);
-      writeLine(file, 0, header);
-    }
-    for (const key of ["seed", "people", "chats", "messages", "hostile"] as const) {
-      if (chosen[key] === undefined || chosen[key] === header[key]) continue;
-      closeSync(file);
+    const kept = existsSync(path) ? openSync(path, "r+") : undefined;
+    const first = kept === undefined ? undefined : readLines(kept, 0).next().value;
+    const header = first && (JSON.parse(first.text) as Header);
+    try {
+      if (header) checkChosen(folder, header, chosen);
+    } catch (error) {
       lock.close();
-      const found = `${key} ${header[key]}, not ${chosen[key]}`;
-      throw new StartRefused(`${folder} holds a company with ${found}. Choose another folder.`);
+      throw error;
     }
-    return new Journal(file, lock, header, first?.end ?? Buffer.byteLength(line(header)));
+    if (kept !== undefined && first && header?.edition === plan.edition) {
+      return new Journal(kept, lock, header, first.end);
+    }
+    // The company itself has been rewritten since: what was said in the old one is set aside.
+    const firstId = kept && first && header ? highestId(kept, first.end, header) + 1 : 0;
+    if (kept !== undefined) closeSync(kept);
+    if (header) renameSync(path, `${path}-${header.edition}`);
+    const file = openSync(path, "w+", 0o600);
+    const { nextId } = new Company({ ...plan, firstId, password: "" }).chats.calendar;
+    const begun = { ...plan, firstId, nextId };
+    return new Journal(file, lock, begun, writeLine(file, 0, begun));
   }
 
   /** All changes so far. A last line that was torn off in the middle was never answered. */
@@ -72,6 +80,25 @@ export class Journal {
     closeSync(this.file);
     this.lock.close();
   }
+}
+
+function checkChosen(folder: string, header: Header, chosen: Partial<Plan>): void {
+  for (const key of ["seed", "people", "chats", "messages", "hostile"] as const) {
+    if (chosen[key] === undefined || chosen[key] === header[key]) continue;
+    const found = `${key} ${header[key]}, not ${chosen[key]}`;
+    throw new StartRefused(`${folder} holds a company with ${found}. Choose another folder.`);
+  }
+}
+
+/** Clients remember the ids of the old company, so those of the new one begin above. */
+function highestId(file: number, from: number, header: Header): number {
+  let highest = header.nextId;
+  for (const { text } of readLines(file, from)) {
+    const change = JSON.parse(text) as Change;
+    if (change.kind === "message") highest = Math.max(highest, change.message.id);
+    else if (change.kind === "file") highest = Math.max(highest, change.file.id);
+  }
+  return highest;
 }
 
 const line = (value: unknown) => `${JSON.stringify(value)}\n`;

@@ -9,6 +9,7 @@ import Checkbox from "@/components/checkbox";
 import ErrorBoundary from "@/components/error-boundary";
 import { LongNamesContext, type SampleSet } from "@/components/samples";
 import SelectBox from "@/components/select-box";
+import config from "@/config";
 import lang, { getAllLangList, initLang, loadLanguage } from "@/core/lang";
 import { LangContext } from "@/core/lang/lang-context";
 import "@/style/index.css";
@@ -180,6 +181,11 @@ function Kit() {
 }
 
 async function start(): Promise<void> {
+  // A plain page shows the kit too; only a window of the application has a desktop behind it.
+  if ("localAPI" in globalThis) {
+    const { default: platform } = await import("@/platform");
+    platform.init({ config, lang });
+  }
   await initLang();
   document.getElementById("loading")?.remove();
   document.body.classList.remove("no-animation");

@@ -89,7 +89,12 @@ async function main() {
 
   const client = spawn(program, options, {
     stdio: "inherit",
-    env: { ...process.env, DISPLAY: display, TAVRIX_NODE: process.execPath },
+    env: {
+      ...process.env,
+      DISPLAY: display,
+      TAVRIX_NODE: process.execPath,
+      ...(options.includes("--kit") && { BROWSER_URL_PARAMS: "ENTRY=kit" }),
+    },
   });
   // Ctrl+C reaches the client too: it quits in order, and this process waits for it.
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"])

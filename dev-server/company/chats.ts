@@ -60,6 +60,21 @@ export class Chats {
     for (let number = 0; number < this.count; number++) yield this.at(number);
   }
 
+  /** The chats that somebody was in at the start. */
+  *of(person: number): Iterable<SeededChat> {
+    const isInAll = person === this.people.idOfWritten("mia");
+    for (let number = 0; number < this.count; number++) {
+      const place = number - this.lines.length;
+      // Most chats are of others: they are told apart without making them.
+      if (place < 0 || isInAll || this.isIn(number, place, person)) yield this.at(number);
+    }
+  }
+
+  private isIn(number: number, place: number, person: number): boolean {
+    if (place < this.pairs) return person === Everybody.written + 1 + place;
+    return this.othersIn(number).includes(person);
+  }
+
   private computedNumber(gid: string): number | undefined {
     const [a, b] = gid.split("&").map(Number);
     if (a !== undefined && b !== undefined) {
@@ -78,18 +93,20 @@ export class Chats {
     if (place < this.pairs) {
       return { with: ["mia", Everybody.written + 1 + place], language };
     }
-    const size = 3 + (mix(seed, number, 2) % 18);
-    const others = Array.from(
-      { length: size },
-      (_, at) => 2 + (mix(seed, number, 3, at) % (this.people.count - 1)),
-    );
     const topic = pick(
       ["项目", "客户支持", "Release", "周会", "Design review", "数据"],
       seed,
       number,
       4,
     );
-    return { name: `${topic} ${number}`, with: ["mia", ...new Set(others)], language };
+    return { name: `${topic} ${number}`, with: ["mia", ...this.othersIn(number)], language };
+  }
+
+  private othersIn(number: number): number[] {
+    const { seed } = this.plan;
+    const size = 3 + (mix(seed, number, 2) % 18);
+    const everybody = this.people.count - 1;
+    return Array.from({ length: size }, (_, at) => 2 + (mix(seed, number, 3, at) % everybody));
   }
 
   private fromLine(number: number, line: ChatLine): SeededChat {

@@ -126,7 +126,16 @@ export class Store {
   }
 
   *chatsOf(person: number): Iterable<Chat> {
-    for (const chat of this.allChats()) if (isMember(chat, person)) yield chat;
+    const seen = new Set<string>();
+    for (const { gid } of this.company.chats.of(person)) {
+      seen.add(gid);
+      const chat = this.chat(gid);
+      if (chat && isMember(chat, person)) yield chat;
+    }
+    for (const gid of this.chats.keys()) {
+      const chat = seen.has(gid) ? undefined : this.chat(gid);
+      if (chat && isMember(chat, person)) yield chat;
+    }
   }
 
   newChatId(): number {

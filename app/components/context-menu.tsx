@@ -78,6 +78,13 @@ const attributesOf = (members: Readonly<Record<string, unknown>>) =>
     Object.entries(members).filter(([name, value]) => !name.startsWith("_") && value !== undefined),
   );
 
+function renderLeftIcon(icon: IconContent): ReactNode {
+  const className = "item-left-icon";
+  if (typeof icon !== "object" || icon === null || isValidElement(icon))
+    return renderIcon(icon, { className });
+  return <Icon {...icon} className={classes(className, icon.className)} />;
+}
+
 interface MenuItemProps {
   item: ContextMenuItem;
   className: string | undefined;
@@ -118,7 +125,7 @@ function MenuItem({ item, className, onClick }: MenuItemProps): ReactNode {
         isChoice ? "menuitemcheckbox" : "menuitem",
       )}
     >
-      {renderIcon(icon, { className: "item-left-icon" })}
+      {renderLeftIcon(icon)}
       {isValidElement(label) ? label : <div className="title">{label}</div>}
       {checked && <Icon name="check" />}
       {extraView}

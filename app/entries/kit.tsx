@@ -71,7 +71,7 @@ function subscribeToAddress(listener: () => void): () => void {
 function usePageSettings({ theme, lang, isStill }: View): string {
   const [loadedLang, setLoadedLang] = useState("");
   useEffect(() => {
-    document.body.classList.toggle("theme-dark", theme === "dark");
+    document.body.classList.toggle("os-dark-mode", theme === "dark");
     document.body.classList.toggle("no-animation", isStill);
   }, [theme, isStill]);
   useEffect(() => {

@@ -13,6 +13,8 @@ export interface SystemConfig
   specialVersion?: string;
   /** Where language files lie, "{0}" standing for the language's name. */
   langFilePathFormat?: string;
+  /** The key that updates are signed with; without one the application doesn't update itself. */
+  "updater.publicKey"?: string;
   /** User settings laid over the built-in ones and under those a user stored. */
   defaultConfig?: Record<string, unknown>;
 }

@@ -198,6 +198,7 @@ export const localChannels = {
   "local:networkInterfaces": sync<() => Record<string, NetworkAddress[]>>(),
   "local:dnsServers": sync<() => string[]>(),
   "local:dnsLookup": async<(host: string) => { address: string; family: number }>(),
+  "local:findCertificateProblem": async<(address: string) => string | null>(),
 
   "local:accessSync": sync<Access>(),
   "local:access": async<Access>(),

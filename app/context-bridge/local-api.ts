@@ -59,6 +59,7 @@ export const localAPI = {
   exec,
   dnsGetServers: asksNow("local:dnsServers"),
   dnsLookupPromise: asks("local:dnsLookup"),
+  findCertificateProblem: asks("local:findCertificateProblem"),
 
   fsAccessSync: asksNow("local:accessSync"),
   fsAccessPromise: asks("local:access"),

@@ -29,6 +29,19 @@ export function logRequest(
   console.groupEnd();
 }
 
+const CERTIFICATE = "HTTP_CERTIFICATE";
+
+/** A refused certificate is no fault of the network, as the text for a failed request has it. */
+async function findCode(url: string, error: unknown): Promise<string> {
+  // Anything else than a type error is the caller's own abort.
+  if (!(error instanceof TypeError) || !/^https:/i.test(url)) return Codes.HTTP_REQUEST_FAIL;
+  try {
+    return (await localAPI.findCertificateProblem(url)) ? CERTIFICATE : Codes.HTTP_REQUEST_FAIL;
+  } catch {
+    return Codes.HTTP_REQUEST_FAIL;
+  }
+}
+
 /** Resolves with the reply, whatever its status. */
 export async function fetchReply(url: string, options: RequestOptions = {}): Promise<Response> {
   try {
@@ -36,8 +49,9 @@ export async function fetchReply(url: string, options: RequestOptions = {}): Pro
   } catch (error) {
     const facts = describeRequest(url, options);
     const { method } = facts;
-    logRequest(facts, Codes.HTTP_REQUEST_FAIL, { request: facts, error });
+    const code = await findCode(url, error);
+    logRequest(facts, code, { request: facts, error });
     const detail = `Fetch.${method} from ${facts.url}\n    Request:\n        Method: ${method}`;
-    throw new CodedError(Codes.HTTP_REQUEST_FAIL, { error, detail });
+    throw new CodedError(code, { error, detail });
   }
 }

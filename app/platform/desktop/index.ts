@@ -3,6 +3,7 @@ import "./page-only";
 import { PlatformType } from "@/constants";
 import { remoteEvents } from "@/constants/remote-events";
 import { Socket } from "@/platform/common/socket";
+import { autoUpdater } from "./auto-updater";
 import { buildIn } from "./build-in";
 import { crypto } from "./crypto";
 import { env } from "./env";
@@ -10,6 +11,7 @@ import { fs } from "./fs";
 import { init } from "./init";
 import { language } from "./language";
 import { net } from "./net";
+import { netTools } from "./net-tools";
 import { os } from "./os";
 
 const { electron } = localAPI.processVersions;
@@ -28,6 +30,8 @@ export const modules = {
   crypto,
   Socket,
   buildIn,
+  autoUpdater,
+  netTools,
   remoteEvents,
 };
 

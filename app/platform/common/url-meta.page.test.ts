@@ -1,0 +1,103 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { inspectUrlMeta } from "./url-meta";
+
+const address = "https://example.com:8443/blog/post?id=1";
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+function answer(body: BodyInit | null, type: string): void {
+  const response = new Response(body, { headers: { "Content-Type": type } });
+  Object.defineProperty(response, "url", { value: address });
+  vi.spyOn(globalThis, "fetch").mockResolvedValue(response);
+}
+
+const page = (head: string, body = ""): string =>
+  `<!doctype html><html><head>${head}</head><body>${body}</body></html>`;
+
+test("a page is described by its head, its first long paragraph and its links", async () => {
+  answer(
+    page(
+      `<title>A post</title><meta charset="utf-8"><meta property="og:title" content="Post!">
+       <meta name="keywords" content="a, b"><meta property="og:image" content="img/a.png">
+       <link rel="icon" href="/i.png" sizes="32x32"><link rel="shortcut icon" href="//cdn/i.ico">
+       <link type="application/atom+xml" href="atom"><link type="application/rss+xml" href="rss">`,
+      `<p>short</p><p>${"x".repeat(130)}</p><a href="next">n</a><a href="https://[">broken</a><a>none</a>`,
+    ),
+    "text/html",
+  );
+  expect(await inspectUrlMeta(address)).toMatchObject({
+    isPage: true,
+    title: "A post",
+    ogTitle: "Post!",
+    charset: "utf-8",
+    description: "x".repeat(130),
+    keywords: ["a", " b"],
+    image: "https://example.com:8443/img/a.png",
+    links: ["https://example.com:8443/blog/next"],
+    feeds: ["https://example.com:8443/blog/rss"],
+    favicon: { href: "//cdn/i.ico", sizes: "" },
+    favicons: [{}, { href: "https://example.com:8443/i.png", sizes: "32x32" }],
+  });
+});
+
+test("nothing in an inspected page runs or loads", async () => {
+  const hit = vi.fn();
+  Object.assign(globalThis, { hit });
+  answer(page("<script>hit()</script>", '<img src="x" onerror="hit()">'), "text/html");
+  await inspectUrlMeta(address);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(hit).not.toHaveBeenCalled();
+});
+
+test("a page in a Chinese character set is read as such", async () => {
+  const bytes = Uint8Array.from([0xc4, 0xe3, 0xba, 0xc3]);
+  answer(new Blob(["<title>", bytes, "</title>"]), "text/html; charset=GBK");
+  expect((await inspectUrlMeta(address))?.title).toBe("你好");
+});
+
+test("of an endless page the beginning is described", async () => {
+  let sent = 0;
+  const cancel = vi.fn();
+  const endless = new ReadableStream({
+    pull(controller) {
+      const text = sent === 0 ? page("<title>Begins</title>") : "x".repeat(100_000);
+      sent += text.length;
+      controller.enqueue(new TextEncoder().encode(text));
+    },
+    cancel,
+  });
+  answer(endless, "text/html");
+  expect((await inspectUrlMeta(address))?.title).toBe("Begins");
+  expect(sent).toBeLessThan(3 * 1024 * 1024);
+  expect(cancel).toHaveBeenCalled();
+});
+
+test("of anything but a page only the kind is told, and its body is not fetched", async () => {
+  answer("…", "image/png");
+  expect(await inspectUrlMeta(address)).toMatchObject({
+    isPage: false,
+    isImage: true,
+    title: address,
+    links: [],
+  });
+  expect(vi.mocked(fetch).mock.calls[0]?.[1]?.signal?.aborted).toBe(true);
+});
+
+test("a silent server and other addresses than web pages give nothing", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  vi.useFakeTimers();
+  vi.spyOn(globalThis, "fetch").mockImplementation(
+    (_, options) =>
+      new Promise((_resolve, reject) => {
+        options?.signal?.addEventListener("abort", () => reject(options.signal?.reason));
+      }),
+  );
+  const inspection = inspectUrlMeta(address);
+  await vi.advanceTimersByTimeAsync(5001);
+  expect(await inspection).toBeUndefined();
+  expect(await inspectUrlMeta("file:///etc/passwd")).toBeUndefined();
+  expect(fetch).toHaveBeenCalledTimes(1);
+});

@@ -1,0 +1,179 @@
+/** Says what an address in a message points to, for the cards that show links. */
+import { getTextFromResponse, request } from "./http";
+
+export interface Favicon {
+  readonly href: string;
+  readonly sizes: string;
+}
+
+export interface UrlMeta {
+  readonly isPage: boolean;
+  readonly isImage: boolean;
+  readonly isVideo: boolean;
+  readonly isAudio: boolean;
+  readonly title: string;
+  readonly ogTitle?: string;
+  readonly ogDescription?: string;
+  readonly ogType?: string;
+  readonly ogUpdatedTime?: string;
+  readonly ogLocale?: string;
+  readonly links: readonly string[];
+  readonly metaDescription?: string;
+  readonly secondaryDescription?: string;
+  readonly description: string;
+  readonly keywords: readonly string[];
+  readonly author?: string;
+  readonly charset?: string;
+  readonly image?: string;
+  readonly feeds: readonly string[];
+  readonly favicons: readonly Favicon[];
+  readonly favicon?: Favicon;
+}
+
+/** Milliseconds until the head of the reply has to be there, and then its body. */
+const HEAD_TIME = 5000;
+const BODY_TIME = 15_000;
+/** More of a page isn't read: what describes it stands at its beginning. */
+const MAX_BODY = 2 * 1024 * 1024;
+const LONG_PARAGRAPH = 120;
+
+/** Reads the beginning of a body, as far as it comes in time. */
+async function readBeginning(body: ReadableStream<Uint8Array<ArrayBuffer>>): Promise<Blob> {
+  const reader = body.getReader();
+  const timer = setTimeout(() => reader.cancel().catch(() => {}), BODY_TIME);
+  const parts: Uint8Array<ArrayBuffer>[] = [];
+  let room = MAX_BODY;
+  try {
+    while (room > 0) {
+      // What came before a connection broke off is described all the same.
+      const { done, value } = await reader.read().catch(() => ({ done: true, value: undefined }));
+      if (done || !value) break;
+      parts.push(value.subarray(0, room));
+      room -= value.length;
+    }
+  } finally {
+    clearTimeout(timer);
+    reader.cancel().catch(() => {});
+  }
+  return new Blob(parts);
+}
+
+/** Inspects one address. */
+export class UrlMetaInspector {
+  readonly url: string;
+  private readonly controller = new AbortController();
+
+  constructor(url: string) {
+    this.url = url;
+  }
+
+  /** Nothing when the address can't be reached in time; the console says why. */
+  async inspect(): Promise<UrlMeta | undefined> {
+    const response = await this.request().catch((error) => console.error(error));
+    if (!response) return undefined;
+    const { headers, body, url } = response;
+    const type = headers.get("content-type")?.toLowerCase() ?? "application/octet-stream";
+    if (!type.startsWith("text")) {
+      this.controller.abort();
+      return this.describeMedia(type);
+    }
+    const beginning = new Response(body && (await readBeginning(body)), { headers });
+    return this.describePage(parseDocument(await getTextFromResponse(beginning), type), url);
+  }
+
+  /** A server that is silent for too long gets no second chance: the request ends. */
+  private async request(): Promise<Response> {
+    if (!/^https?:$/.test(new URL(this.url).protocol)) {
+      throw new Error("Only web addresses can be inspected.");
+    }
+    const timer = setTimeout(() => this.controller.abort(new Error("timeout")), HEAD_TIME);
+    try {
+      return await request(this.url, { signal: this.controller.signal });
+    } finally {
+      clearTimeout(timer);
+    }
+  }
+
+  private describeMedia(type: string): UrlMeta {
+    return {
+      isPage: false,
+      isImage: type.startsWith("image"),
+      isVideo: type.startsWith("video"),
+      isAudio: type.startsWith("audio"),
+      title: this.url,
+      ogTitle: this.url,
+      ogDescription: "",
+      links: [],
+      description: "",
+      keywords: [],
+      feeds: [],
+      favicons: [],
+    };
+  }
+
+  /** Addresses of pictures stay as written, or begin at the server's root. */
+  private makeAbsolute(address: string): string {
+    if (/^(?:https?:)?\/\//i.test(address)) return address;
+    const { protocol, host } = new URL(this.url);
+    return `${protocol}//${host}${address.startsWith("/") ? "" : "/"}${address}`;
+  }
+
+  private describePage(page: Document, answeredBy: string): UrlMeta {
+    const attribute = (selector: string, name: string): string | undefined =>
+      page.querySelector(selector)?.getAttribute(name) ?? undefined;
+    const property = (name: string) => attribute(`meta[property="${name}"]`, "content");
+    const named = (name: string) => attribute(`meta[name="${name}" i]`, "content");
+    const targets = (selector: string): string[] =>
+      [...page.querySelectorAll(selector)].flatMap((element) => {
+        const target = element.getAttribute("href") ?? "";
+        return URL.canParse(target, answeredBy) ? [new URL(target, answeredBy).href] : [];
+      });
+    const favicons = ["shortcut icon", "icon", "apple-touch-icon"].flatMap((rel) =>
+      [...page.querySelectorAll(`link[rel="${rel}"][href]`)].map((icon) => ({
+        href: this.makeAbsolute(icon.getAttribute("href") ?? ""),
+        sizes: icon.getAttribute("sizes") ?? "",
+      })),
+    );
+    const rssFeeds = targets('link[type="application/rss+xml"][href]');
+    const metaDescription = named("description");
+    const secondaryDescription = [...page.querySelectorAll("p")]
+      .map(({ textContent }) => textContent.trim())
+      .find(({ length }) => length >= LONG_PARAGRAPH);
+    const ogDescription = property("og:description");
+    const image = property("og:image");
+    return {
+      isPage: true,
+      isImage: false,
+      isVideo: false,
+      isAudio: false,
+      title: page.title,
+      ogTitle: property("og:title"),
+      ogDescription,
+      ogType: property("og:type"),
+      ogUpdatedTime: property("og:updated_time"),
+      ogLocale: property("og:locale"),
+      links: targets("a[href]"),
+      metaDescription,
+      secondaryDescription,
+      description: metaDescription || secondaryDescription || ogDescription || "",
+      keywords: (named("keywords") || undefined)?.split(",") ?? [],
+      author: named("author"),
+      charset: attribute("meta[charset]", "charset"),
+      image: image && this.makeAbsolute(image),
+      feeds: rssFeeds.length > 0 ? rssFeeds : targets('link[type="application/atom+xml"][href]'),
+      favicons,
+      favicon: favicons[0],
+    };
+  }
+}
+
+/** A document of its own: nothing in it runs or loads. */
+function parseDocument(text: string, contentType: string): Document {
+  const name = contentType.split(";")[0]?.trim();
+  const type = (["text/html", "text/xml"] as const).find((known) => known === name);
+  if (!type) throw new TypeError(`"${name}" is no type of a document.`);
+  return new DOMParser().parseFromString(text, type);
+}
+
+export const inspectUrlMeta = (url: string): Promise<UrlMeta | undefined> =>
+  new UrlMetaInspector(url).inspect();

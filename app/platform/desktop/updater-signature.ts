@@ -1,0 +1,27 @@
+/**
+ * Whether an update comes from its maker. Beside the package lies its signature, made with the
+ * maker's key over the package's SHA-256:
+ *
+ *     openssl dgst -sha256 -binary package.zip > digest
+ *     openssl pkeyutl -sign -rawin -inkey key.pem -in digest -out package.zip.sig
+ *
+ * The setting "updater.publicKey" holds what `openssl pkey -in key.pem -pubout` prints.
+ */
+import { decodeBase64 } from "@/utils/base64";
+
+const ALGORITHM = "Ed25519";
+
+const readKey = (text: string): Uint8Array<ArrayBuffer> =>
+  decodeBase64(text.replace(/-----[^-]+-----|\s/g, ""));
+
+export async function isSignedBy(
+  publicKey: string,
+  content: BufferSource,
+  signature: BufferSource,
+): Promise<boolean> {
+  const key = await crypto.subtle.importKey("spki", readKey(publicKey), ALGORITHM, false, [
+    "verify",
+  ]);
+  const digest = await crypto.subtle.digest("SHA-256", content);
+  return crypto.subtle.verify(ALGORITHM, key, signature, digest);
+}

@@ -49,6 +49,11 @@ const OPTIONS: Readonly<Record<string, Known>> = {
     read: text,
     help: '"krm", or "quibb" for the office suite with its todos',
   },
+  conference: {
+    key: "conference",
+    read: text,
+    help: "domain of a meeting server; without it there are no meetings",
+  },
   "upload-limit": { key: "uploadLimit", read: upTo(2 ** 40), help: "largest upload in bytes" },
   control: {
     key: "control",

@@ -27,6 +27,8 @@ export interface ServerOptions {
   authTokenWindow: number;
   /** "krm" or "quibb", the office suite, which knows todos. */
   backend: string;
+  /** The meeting server that clients are told; without one no meeting feature shows. */
+  conference: string;
   /** Open the address that tests control the server by. */
   control: boolean;
   /** Add a group whose names, messages and files attack the client. */
@@ -54,6 +56,7 @@ export const DEFAULTS: Omit<ServerOptions, "start"> = {
   authTokenLifetime: 60,
   authTokenWindow: 20,
   backend: "krm",
+  conference: "",
   control: false,
   hostile: false,
   answerDelay: 1500,

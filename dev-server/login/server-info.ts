@@ -61,6 +61,7 @@ export function serverInfo(context: Context, body: string, root: string): Record
     authTokenAuthWindow: options.authTokenWindow,
     tokenNeedRenew: context.control.wantsRenewal(person.account),
     ...(options.scheme ? { apiScheme: API_SCHEME } : {}),
+    ...(options.conference ? { conference: { domain: options.conference } } : {}),
     ...context.control.serverInfo,
   };
 }

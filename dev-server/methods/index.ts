@@ -5,6 +5,7 @@ import type { Answer, Request } from "@dev-server/wire/envelope";
 import { administrationMethods } from "./administration";
 import { appMethods } from "./apps";
 import { chatMethods } from "./chats";
+import { conferenceMethods } from "./conferences";
 import { groupMethods } from "./groups";
 import { messageMethods } from "./messages";
 import { type Method, Refusal } from "./method";
@@ -21,6 +22,7 @@ export const METHODS: Readonly<Record<string, Method>> = {
   ...messageMethods,
   ...transferMethods,
   ...appMethods,
+  ...conferenceMethods,
 };
 
 /** Runs a request of somebody who is logged in. What is wrong with it is refused and noted. */

@@ -36,6 +36,30 @@ export interface Notification {
   actions?: readonly { label: string; url: string; icon?: string; type?: string }[];
 }
 
+export interface Conference {
+  number: string;
+  status: "notStarted" | "open" | "closed";
+  /** Empty for a meeting of no chat. */
+  cgid: string;
+  topic: string;
+  password: string;
+  invitee: readonly number[];
+  moderators: readonly number[];
+  participants: readonly number[];
+  /** Everybody who has ever taken part. */
+  subscribers: readonly number[];
+  startTime: number;
+  endTime: number;
+  note: string;
+  openedDate: number;
+  openedBy: number;
+  type: "default" | "periodic" | "scheduled";
+  isPrivate: boolean;
+  isInner: boolean;
+  reminderTime: number;
+  hiddenFrom: readonly number[];
+}
+
 /** All that can change after the start. The journal is a list of these. */
 export type Change =
   | { kind: "person"; id: number; fields: Partial<Person> }
@@ -46,6 +70,7 @@ export type Change =
   | { kind: "message"; message: Message }
   | { kind: "file"; file: StoredFile }
   | { kind: "notification"; person: number; notification: Notification }
+  | { kind: "conference"; conference: Conference }
   | { kind: "share"; file: number; cgid: string }
   /** How much a device had heard of when it went. */
   | { kind: "device"; person: number; device: string; position: number };

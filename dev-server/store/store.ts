@@ -1,6 +1,6 @@
 import type { Company } from "@dev-server/company/company";
 import type { Chat, Marks, Message, Person } from "@dev-server/company/types";
-import type { AuthToken, Change, Notification, StoredFile } from "./changes";
+import type { AuthToken, Change, Conference, Notification, StoredFile } from "./changes";
 
 const NO_MARKS: Omit<Marks, "lastReadMessageIndex"> = {
   star: false,
@@ -30,6 +30,7 @@ export class Store {
   private readonly added = new Map<string, Added>();
   private readonly files = new Map<number, StoredFile>();
   private readonly notifications = new Map<number, Notification[]>();
+  private readonly conferences = new Map<string, Conference>();
   private readonly shares = new Map<number, Set<string>>();
   private readonly devices = new Map<string, number>();
   /** New messages by rising id. */
@@ -86,6 +87,9 @@ export class Store {
         this.nextMessageId = notification.id + 1;
         break;
       }
+      case "conference":
+        this.conferences.set(change.conference.number, change.conference);
+        break;
       case "share":
         this.share(change.file, change.cgid);
         break;
@@ -234,6 +238,15 @@ export class Store {
 
   notificationsOf(person: number): readonly Notification[] {
     return this.notifications.get(person) ?? [];
+  }
+
+  conference(number: string): Conference | undefined {
+    return this.conferences.get(number);
+  }
+
+  /** Oldest first. */
+  allConferences(): Iterable<Conference> {
+    return this.conferences.values();
   }
 
   takeFileId(): number {

@@ -49,6 +49,15 @@ const resourceTypes: Record<string, string> = {
   Fetch: "xhr",
 };
 
+/**
+ * Every address but the page channel's, whose host begins with a sign of its own: stopping there
+ * would slow down each call, and large ones most.
+ */
+const otherHosts = [
+  "https://*",
+  ...Array.from("abcdefghijklmnopqrstuvwxyz0123456789[", (first) => `http://${first}*`),
+];
+
 const isPreflight = ({ request, resourceType }: PausedRequest) =>
   resourceType === "Preflight" ||
   (request.method === "OPTIONS" && "Access-Control-Request-Method" in request.headers);
@@ -91,14 +100,11 @@ class WebRequest {
 
   /** Where the browser has to stop and ask. */
   get patterns() {
-    const urlPattern = "http*";
-    const responses = Object.keys(resourceTypes).map((resourceType) => ({
-      urlPattern,
-      resourceType,
-      requestStage: "Response",
-    }));
+    const responses = Object.keys(resourceTypes).flatMap((resourceType) =>
+      otherHosts.map((urlPattern) => ({ urlPattern, resourceType, requestStage: "Response" })),
+    );
     // The question before a request can't be asked for by its type.
-    const requests = [{ urlPattern, requestStage: "Request" }];
+    const requests = otherHosts.map((urlPattern) => ({ urlPattern, requestStage: "Request" }));
     if (this.#headersReceived) return [...requests, ...responses];
     return this.#beforeSendHeaders ? requests : [];
   }

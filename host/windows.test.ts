@@ -150,10 +150,9 @@ test("a click on close can be refused; a reload isn't one", async () => {
     asked?.once("close", (event) => event.preventDefault());
   }, id);
   await runInPage(id, "location.reload()");
-  await waitUntil("the page's second load", async () => {
-    const events = await readEvents(id);
-    return events.length > 0 && (await runInPage(id, "performance.navigation.type")) === 1;
-  });
+  await waitUntil("the page's second load", () =>
+    runInPage(id, "performance.navigation.type === 1 && document.readyState === 'complete'"),
+  );
   expect(await readEvents(id)).not.toContain("close");
 
   await clickClose(id);

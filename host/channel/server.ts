@@ -105,6 +105,9 @@ export class PageLink {
   }
 }
 
+/** The browser takes every name below "localhost" for this machine. */
+const pageHost = "_pages.localhost";
+
 const describeError = (error: unknown): string => String(error);
 
 function copyBytes(data: Buffer): Bytes {
@@ -130,7 +133,7 @@ class PageServer {
   async admit(calls: PageCalls): Promise<{ link: PageLink; address: string }> {
     this.#port ??= this.#listen();
     const link = new PageLink(calls);
-    const address = `127.0.0.1:${await this.#port}/${link.key}`;
+    const address = `${pageHost}:${await this.#port}/${link.key}`;
     this.#links.set(link.key, link);
     return { link, address };
   }

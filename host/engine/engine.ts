@@ -57,7 +57,7 @@ class Engine {
     }
     await this.#isUp;
     // The running browser takes the address over from a second start of the same profile.
-    const args = [`--user-data-dir=${this.#profile}`, `--app=${url}`];
+    const args = [`--user-data-dir=${this.#profile}`, "--test-type", `--app=${url}`];
     if (process.getuid?.() === 0) args.push("--no-sandbox");
     spawn(findBrowser(), args, { stdio: "ignore", detached: true }).unref();
   }

@@ -86,7 +86,8 @@ function readAnswer(answer: DirectAnswer): unknown {
 
 async function fetchAnswer(path: string, body?: Bytes): Promise<unknown> {
   const response = await fetch(`http://${greeting.address}/${path}`, {
-    ...(body && { method: "POST", body }),
+    // A blob isn't copied into what debugging clients are told about the request.
+    ...(body && { method: "POST", body: new Blob([body]) }),
     cache: "no-store",
   });
   if (!response.ok) throw new Error("The application gave no answer.");

@@ -141,6 +141,8 @@ export function createWindowOperations(x: XConnection, tell: Tell) {
         client.ChangeWindowAttributes(event.wid, {
           eventMask: maskOf("PropertyChange", "FocusChange", "StructureNotify"),
         });
+        // It may have said whose it is before we listened.
+        holdBack(event.wid).catch(() => {});
         break;
       case "PropertyNotify":
         // A window can be gone before its property is read.

@@ -1,18 +1,8 @@
-/**
- * The few desktop services that controls use. Pages publish their platform facade; a control must
- * also work, and be testable, in a page without one.
- */
-interface Facade {
-  has(path: string): boolean;
-  call(path: string, ...args: readonly unknown[]): unknown;
-}
+/** The few desktop services that controls use; all of them also work in a page without a facade. */
+import { callDesktopService, hasDesktopService } from "@/utils/desktop-services";
 
-const facade = (): Facade | undefined => Reflect.get(globalThis, "$platform");
-
-function call(path: string, ...args: readonly unknown[]): { answer: unknown } | null {
-  const platform = facade();
-  return platform?.has(path) ? { answer: platform.call(path, ...args) } : null;
-}
+const call = (path: string, ...args: readonly unknown[]): { answer: unknown } | null =>
+  hasDesktopService(path) ? { answer: callDesktopService(path, ...args) } : null;
 
 export function getZoomFactor(): number {
   const factor = Number(call("ui.getZoomFactor")?.answer);

@@ -1,7 +1,8 @@
 import "./console-style";
 export interface IdleTaskOptions<Params extends readonly unknown[], Result> {
   readonly params?: Params;
-  readonly onComplete?: (error: unknown, result?: Result) => void;
+  /** Gets the error alone, or null and the result. */
+  readonly onComplete?: (...outcome: [error: unknown] | [error: null, result: Result]) => void;
   readonly name?: string;
   /** Run at the latest after this many milliseconds. */
   readonly timeout?: number;
@@ -32,11 +33,10 @@ export class IdleTaskList {
     const params = options.params ?? ([] as unknown as Params);
     const start = async () => {
       this.tasks.delete(id);
+      let result: Result;
       try {
-        const result = await run(...params);
-        onComplete?.(null, result);
+        result = await run(...params);
       } catch (error) {
-        onComplete?.(error);
         console.collapse(
           "Idle Task ERROR",
           "redBg",
@@ -46,10 +46,12 @@ export class IdleTaskList {
           "red",
         );
         console.error(error);
-        console.log("task", task);
-        console.log("list", this);
+        console.log("waiting tasks", this.size);
         console.groupEnd();
+        onComplete?.(error);
+        return;
       }
+      onComplete?.(null, result);
     };
     const id = requestIdleCallback(() => void start(), timeout ? { timeout } : undefined);
     const task = { id, params, name, timeout, onComplete };
@@ -66,9 +68,8 @@ export class IdleTaskList {
         ...options,
         onComplete: (...outcome) => {
           options.onComplete?.(...outcome);
-          const [error, result] = outcome;
-          if (error) reject(error);
-          else resolve(result as Result);
+          if (outcome.length === 1) reject(outcome[0]);
+          else resolve(outcome[1] as Result);
         },
       });
     });

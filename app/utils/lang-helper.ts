@@ -1,4 +1,5 @@
 import type { LangKey } from "@/lang/zh-cn";
+import "./console-style";
 import { formatString } from "./string-helper";
 import { TextMap, type TextTable } from "./text-map";
 
@@ -40,7 +41,9 @@ export class LangHelper extends TextMap<LangKey, OptionalLangKey> {
   /** What a person reads of an error: an error object, its code, or a record like one. */
   error(error: unknown): string {
     if (!error) {
-      console.warn("LANG.error <Unknown Error>", error);
+      console.collapse("LANG.error", "redBg", "<Unknown Error>", "redPale");
+      console.log("error", error);
+      console.groupEnd();
       return "<Unknown Error>";
     }
     if (typeof error === "string") {

@@ -39,4 +39,11 @@ function shorten(value: unknown, depth: number): unknown {
  * What the console gets of values that may be anything: small, without secrets, and holding on to
  * no object. An attached debugger keeps all that was logged alive.
  */
-export const briefForLog = (value: unknown): unknown => maskSecrets(shorten(value, MAX_DEPTH));
+export function briefForLog(value: unknown): unknown {
+  try {
+    return maskSecrets(shorten(value, MAX_DEPTH));
+  } catch (error) {
+    // Such as a window of another origin. What is only logged must not fail.
+    return `unreadable: ${error}`;
+  }
+}

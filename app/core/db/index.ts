@@ -94,6 +94,9 @@ export async function writeToDatabase(
   }
 }
 
+/** The row itself is at fault; anything else, such as a full disk, concerns all of them. */
+const isRefusal = ({ name }: Error): boolean => name === "ConstraintError" || name === "DataError";
+
 const withoutEmpty = (row: StoredRow, fields: readonly string[]): StoredRow =>
   fields.some((field) => row[field] === "")
     ? Object.fromEntries(
@@ -119,8 +122,10 @@ export async function putRows<Key>(
     await table.bulkPut(rows.map((row) => withoutEmpty(row, uniqueFields)));
     return 0;
   } catch (error) {
-    if (!(error instanceof Dexie.BulkError)) throw error;
-    return error.failures.length;
+    const refused = error instanceof Dexie.BulkError ? error.failures : [];
+    if (refused.length === 0 || !refused.every(isRefusal)) throw error;
+    console.warn(`${refused.length} rows don't fit the table "${table.name}".`, refused[0]);
+    return refused.length;
   }
 }
 

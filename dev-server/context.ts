@@ -2,6 +2,7 @@ import type { Clock } from "./clock";
 import type { Connections } from "./connections";
 import type { Control } from "./control/control";
 import type { FileStore } from "./files/file-store";
+import type { Updates } from "./files/updates";
 import type { Sessions } from "./login/sessions";
 import type { ServerOptions } from "./options";
 import type { Store } from "./store/store";
@@ -18,4 +19,5 @@ export interface Context {
   readonly connections: Connections;
   readonly control: Control;
   readonly files: FileStore;
+  readonly updates: Updates;
 }

@@ -6,6 +6,7 @@ import type { Context } from "./context";
 import { misbehave } from "./control/http-misbehaviour";
 import { answerAvatar, answerBackend } from "./files/backend";
 import { answerDownload } from "./files/download";
+import { answerUpdate } from "./files/updates";
 import { answerUpload } from "./files/upload";
 import { LoginRefused } from "./login/refused";
 import { serverInfo } from "./login/server-info";
@@ -31,6 +32,7 @@ const ROUTES: readonly Route[] = [
   { name: "fileUpload", method: "POST", path: /^\/fileUpload$/, handler: answerUpload },
   { name: "fileDownload", method: "GET", path: /^\/fileDownload$/, handler: answerDownload },
   { name: "avatar", method: "GET", path: /^\/avatar\//, handler: answerAvatar },
+  { name: "update", method: "GET", path: /^\/update\//, handler: answerUpdate },
   { name: "backend", method: "GET", path: /^\/backend\//, handler: answerBackend },
   { name: "backend", method: "POST", path: /^\/backend\//, handler: answerBackend },
 ];

@@ -8,6 +8,7 @@ import { Actions } from "./control/actions";
 import { Control } from "./control/control";
 import { createControlServer } from "./control/http-control";
 import { FileStore } from "./files/file-store";
+import { Updates } from "./files/updates";
 import { createHttpServer } from "./http-server";
 import { Sessions } from "./login/sessions";
 import { DEFAULTS, type ServerOptions } from "./options";
@@ -57,6 +58,7 @@ export async function startDevServer(given: Partial<ServerOptions> = {}): Promis
       connections: new Connections(store),
       control: new Control(),
       files: await FileStore.open(options.data),
+      updates: new Updates(),
     };
     const secure = options.certificate && createHttpServer(contextOf, options.certificate);
     return await serve(context, http, secure, journal);

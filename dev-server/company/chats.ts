@@ -104,7 +104,8 @@ export class Chats {
 
   private othersIn(number: number): number[] {
     const { seed } = this.plan;
-    const size = 3 + (mix(seed, number, 2) % 18);
+    const chance = mix(seed, number, 2);
+    const size = chance % 40 === 0 ? 250 : 3 + (chance % 18);
     const everybody = this.people.count - 1;
     return Array.from({ length: size }, (_, at) => 2 + (mix(seed, number, 3, at) % everybody));
   }

@@ -152,5 +152,7 @@ export const PEOPLE: readonly PersonLine[] = [
   { account: "mateo", name: "Mateo Rossi", dept: 8, gender: "m", role: "design" },
   { account: "grace", name: "Grace Okafor", dept: 1, role: "top", status: "busy" },
   { account: "li", name: "李", dept: 13, role: "hr", picture: false },
+  // Some companies use addresses as accounts, and these may hold a "+".
+  { account: "a+b@firm.com", name: "Aurélie Blanc", dept: 10, role: "sales", picture: false },
   { account: "noor", name: "Noor", dept: 12, role: "dev", status: "online" },
 ];

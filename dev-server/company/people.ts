@@ -34,8 +34,9 @@ export class People {
 
   /** People may type their account in capitals or give their e-mail address. */
   idOf(login: string): number | undefined {
-    const account = login.trim().toLowerCase().split("@")[0] ?? "";
-    const written = this.idByAccount.get(account);
+    const typed = login.trim().toLowerCase();
+    const account = typed.split("@")[0] ?? "";
+    const written = this.idByAccount.get(typed) ?? this.idByAccount.get(account);
     if (written) return written;
     const id = Number(/\d+$/.exec(account)?.[0]);
     return this.byId(id)?.account === account ? id : undefined;
@@ -59,7 +60,7 @@ export class People {
       gender: line.gender ?? "f",
       dept: line.dept,
       admin: line.admin ? "super" : "no",
-      email: line.name === "" ? "" : `${line.account}@example.com`,
+      email: line.account.includes("@") ? line.account : `${line.account}@example.com`,
       phone: `010-5550-${String(1000 + id)}`,
       mobile: `1380000${String(1000 + (hash % 9000))}`,
       site: "",

@@ -24,9 +24,14 @@ export class Calendar {
     this.firstMinute = this.startMinute - SPAN;
   }
 
-  /** Every message of the company has a smaller id. */
+  /** Everything of the company has a smaller id. */
   get nextId(): number {
-    return this.plan.firstId + (SPAN + 1) * this.chats;
+    return this.plan.firstId + (SPAN + 2) * this.chats;
+  }
+
+  /** Notifications belong to no chat: they come right after the last message. */
+  notificationId(place: number): number {
+    return this.idOf(place, this.startMinute + 1);
   }
 
   idOf(chat: number, minute: number): number {

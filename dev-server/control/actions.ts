@@ -2,9 +2,11 @@ import { randomUUID } from "node:crypto";
 import { digest } from "@dev-server/company/people";
 import type { Message } from "@dev-server/company/types";
 import type { Context } from "@dev-server/context";
+import type { Update } from "@dev-server/files/updates";
 import { issueSession } from "@dev-server/login/inner-login";
 import { kick } from "@dev-server/login/socket-login";
 import { answer } from "@dev-server/methods";
+import { memberRecord } from "@dev-server/methods/records";
 import type { Notification } from "@dev-server/store/changes";
 import type { Answer } from "@dev-server/wire/envelope";
 
@@ -92,11 +94,27 @@ export class Actions {
   deletePerson(account: string): void {
     const { id } = this.person(account);
     this.context.store.change({ kind: "person", id, fields: { deleted: true } });
-    const data = [{ id, account, deleted: true }];
+    const data = [memberRecord(this.context, this.person(account))];
     for (const connection of this.context.connections.all()) {
       connection.send({ method: "usergetdeleted", data });
     }
     this.kick(account, 3);
+  }
+
+  /** Offers a new version of the client; gives the key that its signature is checked with. */
+  offerUpdate(update: Update): string {
+    const { address, control, updates } = this.context;
+    const { clientUpdate, publicKey } = updates.offer(update, address);
+    control.serverInfo = { ...control.serverInfo, clientUpdate };
+    return publicKey;
+  }
+
+  /** How somebody shows who has no client connected. */
+  setStatus(account: string, status: string): void {
+    const { connections, store } = this.context;
+    const { id } = this.person(account);
+    store.change({ kind: "person", id, fields: { idleStatus: status } });
+    connections.pushToSubscribers(id, { method: "userupdate", data: { id, status } });
   }
 
   shiftClock(milliseconds: number): void {

@@ -55,6 +55,7 @@ function operations(control: Control, actions: Actions): Readonly<Record<string,
     setDisabled: operation(z.tuple([account, z.boolean()]), (who, disabled) =>
       actions.setDisabled(who, disabled),
     ),
+    setStatus: operation(z.tuple([account, text]), (who, status) => actions.setStatus(who, status)),
     deletePerson: operation(z.tuple([account]), (who) => actions.deletePerson(who)),
     shiftClock: operation(z.tuple([z.int()]), (time) => actions.shiftClock(time)),
     messages: operation(z.tuple([text, z.int().optional()]), (cgid, from) =>

@@ -21,6 +21,9 @@ import {
 /** A sender may take a message back for two minutes, and a little longer for a slow line. */
 const RECALLED_WITHIN = 125;
 
+/** Clients know which they have. */
+const NOTIFICATIONS_SENT = 50;
+
 const messageData = z.union([z.string(), z.record(z.string(), z.unknown())]);
 
 const sent = z.strictObject({
@@ -150,6 +153,10 @@ export const messageMethods: Record<string, Method> = {
     params: z.tuple([z.boolean()]),
     run({ context, connection, person }) {
       connection.caughtUp = true;
+      const notifications = context.store.notificationsOf(person.id).slice(-NOTIFICATIONS_SENT);
+      const push = { method: "syncnotifications", data: notifications };
+      // After the answer: clients ask for this once their chats are in place.
+      if (notifications.length > 0) setImmediate(() => connection.send(push));
       return { data: context.store.messagesSince(person.id, connection.heard) };
     },
   }),

@@ -1,4 +1,5 @@
 import type { Company } from "@dev-server/company/company";
+import { NOTIFICATIONS } from "@dev-server/company/notifications";
 import type { Chat, Marks, Message, Person } from "@dev-server/company/types";
 import type { AuthToken, Change, Conference, Notification, StoredFile } from "./changes";
 
@@ -83,7 +84,8 @@ export class Store {
         break;
       case "notification": {
         const { person, notification } = change;
-        this.notifications.set(person, [...this.notificationsOf(person), notification]);
+        const before = this.notifications.get(person) ?? [];
+        this.notifications.set(person, [...before, notification]);
         this.nextMessageId = notification.id + 1;
         break;
       }
@@ -107,7 +109,9 @@ export class Store {
 
   personByLogin(login: string): Person | undefined {
     const id = this.company.people.idOf(login);
-    return id === undefined ? undefined : this.person(id);
+    const person = id === undefined ? undefined : this.person(id);
+    const names = [person?.account, person?.email].map((name) => name?.toLowerCase());
+    return names.includes(login.trim().toLowerCase()) ? person : undefined;
   }
 
   settingsOf(id: number): Record<string, unknown> | undefined {
@@ -237,7 +241,22 @@ export class Store {
   }
 
   notificationsOf(person: number): readonly Notification[] {
-    return this.notifications.get(person) ?? [];
+    const isMia = person === this.company.people.idOfWritten("mia");
+    return [
+      ...(isMia ? this.companyNotifications() : []),
+      ...(this.notifications.get(person) ?? []),
+    ];
+  }
+
+  private companyNotifications(): Notification[] {
+    const { calendar } = this.company.chats;
+    return NOTIFICATIONS.map(({ ago, ...about }, place) => ({
+      id: calendar.notificationId(place),
+      cgid: "notification",
+      date: (calendar.startMinute - ago) * 60,
+      contentType: "text",
+      ...about,
+    }));
   }
 
   conference(number: string): Conference | undefined {

@@ -6,6 +6,7 @@ import { reportContextMenus } from "./context-menu";
 import { followFiles } from "./files";
 import { cancelBrowserKeys } from "./keys";
 import { guardNavigation } from "./navigation";
+import { drawMenus } from "./pop-up-menu";
 import { followWindow } from "./window";
 
 export { contextBridge } from "./context-bridge";
@@ -15,6 +16,7 @@ export { ipcRenderer } from "./ipc-renderer";
 followWindow();
 followFiles();
 guardNavigation();
+drawMenus();
 // Last, so that the page's own listeners on the document come first.
 cancelBrowserKeys();
 reportContextMenus();

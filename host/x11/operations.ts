@@ -5,6 +5,7 @@
 import { createCaptureOperations } from "./capture";
 import { createClipboardOperations } from "./clipboard";
 import type { XConnection } from "./connection";
+import { createDialogOperations } from "./dialogs";
 import { createDisplayOperations } from "./displays";
 import type { Tell } from "./news";
 import { createShortcutOperations } from "./shortcuts";
@@ -15,6 +16,7 @@ export async function createOperations(connection: XConnection, tell: Tell) {
     ...createWindowOperations(connection, tell),
     ...createCaptureOperations(connection),
     ...createDisplayOperations(connection),
+    ...createDialogOperations(connection),
     ...createShortcutOperations(connection, tell),
     ...(await createClipboardOperations(connection)),
   };

@@ -1,0 +1,203 @@
+/**
+ * Draws pop-up menus over the page, in its own colours. The focus stays where it is, so that an item
+ * such as "Paste" finds the field that it was asked for.
+ */
+import { lookRules } from "@host/look";
+import type { MenuItemView } from "@host/menu-view";
+import { host } from "./ipc-renderer";
+
+interface Place {
+  x: number;
+  y: number;
+}
+
+const style = `
+:host { all: initial; position: fixed; inset: 0; display: block; overflow: hidden; cursor: default; ${lookRules} }
+.menu {
+  position: absolute; box-sizing: border-box; min-width: 120px; max-width: 320px; padding: 4px;
+  max-height: 100%; overflow-y: auto; border-radius: 8px; background: var(--own-surface-raised);
+  box-shadow: 0 0 0 1px var(--own-line), 0 2px 4px #00000014, 0 8px 20px #00000026;
+}
+.item { display: flex; align-items: center; height: 28px; padding: 0 8px; border-radius: 5px; }
+.item.active { background: var(--own-hover); }
+.item.disabled { color: var(--own-text-muted); opacity: 0.7; }
+.mark { flex: none; width: 20px; color: var(--own-accent-text); }
+.label { flex: 1 1 auto; overflow: hidden; white-space: nowrap; text-overflow: ellipsis; }
+.shortcut { flex: none; margin-left: 24px; color: var(--own-text-muted); font-size: 12px; }
+.separator { height: 1px; margin: 4px 8px; background: var(--own-line); }
+`;
+
+function create(className: string, ...children: (Node | string)[]): HTMLElement {
+  const element = document.createElement("div");
+  element.className = className;
+  element.append(...children);
+  return element;
+}
+
+const canBeChosen = ({ kind, isEnabled }: MenuItemView) => kind !== "separator" && isEnabled;
+
+/** One open list of items; a submenu lies above the list that it came from. */
+class MenuPanel {
+  readonly element = create("menu");
+  readonly #rows: HTMLElement[];
+  #active = -1;
+
+  constructor(readonly items: MenuItemView[]) {
+    const hasMarks = items.some(({ kind }) => kind === "checkbox" || kind === "radio");
+    this.#rows = items.map((item) => {
+      if (item.kind === "separator") return create("separator");
+      const row = create(`item${item.isEnabled ? "" : " disabled"}`);
+      if (hasMarks) row.append(create("mark", item.isChecked ? "✓" : ""));
+      row.append(create("label", item.label));
+      const hint = item.kind === "submenu" ? "›" : item.shortcut;
+      if (hint) row.append(create("shortcut", hint));
+      return row;
+    });
+    this.element.role = "menu";
+    this.element.append(...this.#rows);
+  }
+
+  get active(): MenuItemView | undefined {
+    return this.items[this.#active];
+  }
+
+  get activeRow(): HTMLElement | undefined {
+    return this.#rows[this.#active];
+  }
+
+  findRow(target: EventTarget | null): number {
+    return this.#rows.findIndex((row) => target instanceof Node && row.contains(target));
+  }
+
+  activate(index: number): void {
+    const item = this.items[index];
+    this.activeRow?.classList.remove("active");
+    this.#active = item && canBeChosen(item) ? index : -1;
+    this.activeRow?.classList.add("active");
+    this.activeRow?.scrollIntoView({ block: "nearest" });
+  }
+
+  /** To the next item that can be chosen, and around at the ends. */
+  step(by: 1 | -1): void {
+    const { length } = this.items;
+    const start = this.#active < 0 && by < 0 ? length : this.#active;
+    for (let count = 1; count <= length; count++) {
+      const index = (start + by * count + length * 2) % length;
+      const item = this.items[index];
+      if (!item || !canBeChosen(item)) continue;
+      this.activate(index);
+      return;
+    }
+  }
+
+  /** Beside the place, or on its other side where there is no room. */
+  place({ x, y }: Place, otherSide = x): void {
+    const { offsetWidth: width, offsetHeight: height, style: own } = this.element;
+    const left = x + width <= innerWidth ? x : otherSide - width;
+    own.left = `${Math.max(0, Math.min(left, innerWidth - width))}px`;
+    own.top = `${Math.max(0, y + height <= innerHeight ? y : Math.max(y - height, innerHeight - height))}px`;
+  }
+}
+
+function showMenu(items: MenuItemView[], place: Place, close: (command: number | null) => void) {
+  const layer = document.createElement("div");
+  const root = layer.attachShadow({ mode: "closed" });
+  root.append(Object.assign(document.createElement("style"), { textContent: style }));
+  const panels: MenuPanel[] = [];
+  const listening = new AbortController();
+
+  const open = (content: MenuItemView[], at: Place, otherSide?: number) => {
+    const panel = new MenuPanel(content);
+    panels.push(panel);
+    root.append(panel.element);
+    panel.place(at, otherSide);
+    return panel;
+  };
+  const closeAbove = (panel: MenuPanel) => {
+    while (panels.length > 0 && panels.at(-1) !== panel) panels.pop()?.element.remove();
+  };
+  const finish = (command: number | null) => {
+    listening.abort();
+    layer.remove();
+    close(command);
+  };
+  const openSubmenu = (panel: MenuPanel) => {
+    closeAbove(panel);
+    const { active, activeRow } = panel;
+    if (active?.kind !== "submenu" || !activeRow) return null;
+    const { left, right, top } = activeRow.getBoundingClientRect();
+    return open(active.items, { x: right, y: top - 4 }, left);
+  };
+  const choose = (panel: MenuPanel) => {
+    const { active } = panel;
+    if (active?.kind === "submenu") openSubmenu(panel)?.step(1);
+    else if (active) finish(active.command);
+  };
+
+  const handleKey = (event: KeyboardEvent) => {
+    const panel = panels.at(-1);
+    if (!panel) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    const below = panels.at(-2);
+    if (event.key === "ArrowDown") panel.step(1);
+    else if (event.key === "ArrowUp") panel.step(-1);
+    else if (event.key === "Enter" || event.key === " ") choose(panel);
+    else if (event.key === "ArrowRight") openSubmenu(panel)?.step(1);
+    else if (event.key === "ArrowLeft" && below) closeAbove(below);
+    else if (event.key === "Escape") below ? closeAbove(below) : finish(null);
+  };
+  const findPanel = (event: Event) =>
+    panels.find(({ element }) => element.contains(event.target as Node));
+
+  const { signal } = listening;
+  window.addEventListener("keydown", handleKey, { capture: true, signal });
+  window.addEventListener("blur", () => finish(null), { signal });
+  window.addEventListener("resize", () => finish(null), { signal });
+  // Nothing that the pointer does here concerns the page.
+  for (const name of ["pointerdown", "mousedown", "mouseup", "click", "contextmenu", "wheel"])
+    root.addEventListener(name, (event) => {
+      event.stopPropagation();
+      if (name !== "wheel") event.preventDefault();
+    });
+  root.addEventListener("mousedown", (event) => {
+    if (!findPanel(event)) finish(null);
+  });
+  root.addEventListener("mousemove", (event) => {
+    const panel = findPanel(event);
+    const index = panel?.findRow(event.target) ?? -1;
+    if (!panel || panel.items[index] === panel.active) return;
+    panel.activate(index);
+    openSubmenu(panel);
+  });
+  root.addEventListener("click", (event) => {
+    const panel = findPanel(event);
+    if (panel) choose(panel);
+  });
+
+  document.body.append(layer);
+  // Above whatever the page shows, its own dialogs included.
+  layer.popover = "manual";
+  layer.showPopover();
+  open(items, place);
+  return () => finish(null);
+}
+
+export function drawMenus(): void {
+  let pointer: Place = { x: 0, y: 0 };
+  let closeLast: () => void = () => {};
+  window.addEventListener(
+    "contextmenu",
+    ({ clientX, clientY }) => {
+      pointer = { x: clientX, y: clientY };
+    },
+    { capture: true },
+  );
+  host.on("show-menu", (_, id: number, items: MenuItemView[], place: Place | null) => {
+    closeLast();
+    closeLast = showMenu(items, place ?? pointer, (command) => {
+      closeLast = () => {};
+      host.send("menu-closed", id, command);
+    });
+  });
+}

@@ -1,0 +1,327 @@
+/** A person of the company. */
+import { registerRecordSchema } from "@/core/db/database";
+import { Entity, entityProperties, type RawValues } from "@/core/db/entity";
+import { Schema, type ValuesOf } from "@/core/db/schema";
+import { lang } from "@/core/lang";
+import pinyin from "@/utils/pinyin";
+import { createProxyHandler, createProxyPropertiesMap } from "@/utils/proxy-helper";
+import { type MatchRule, matchScore } from "@/utils/search-score";
+import { StatusMapper } from "@/utils/status";
+import type { StatusKeeper } from "@/utils/status-keeper";
+
+const ONLINE_FROM = 2;
+
+/** Where two names share a value, the later one is shown: a lost connection reads "offline". */
+export const memberStatus = new StatusMapper(
+  {
+    unverified: 0,
+    disconnect: 1,
+    offline: 1,
+    logged: ONLINE_FROM,
+    online: 3,
+    busy: 4,
+    away: 5,
+    meeting: 6,
+  },
+  "unverified",
+  [],
+  { isOnline: ({ value }: { readonly value: number }) => value >= ONLINE_FROM },
+);
+
+export type MemberStatusName = keyof typeof memberStatus.$;
+export type MemberStatus = MemberStatusName | number;
+export type MemberStatusKeeper = StatusKeeper<MemberStatusName, typeof memberStatus.helpers>;
+
+export const isMemberOffline = (status: MemberStatus): boolean =>
+  memberStatus.isLessOrSame(status, "offline");
+
+export const memberSchema = new Schema({
+  id: { type: "int", primaryKey: true },
+  account: { type: "string", unique: true },
+  email: { type: "string", indexed: true },
+  phone: { type: "string", indexed: true },
+  mobile: { type: "string", indexed: true },
+  realname: { type: "string", indexed: true },
+  realnames: { type: "json" },
+  site: { type: "string" },
+  avatar: { type: "string" },
+  role: { type: "string" },
+  gender: { type: "string" },
+  dept: { type: "int", indexed: true },
+  admin: { type: "string", indexed: true },
+  deleted: { type: "boolean" },
+  weixin: { type: "string" },
+  qq: { type: "string" },
+  address: { type: "string" },
+});
+registerRecordSchema("Member", memberSchema);
+
+export const memberProperties = createProxyPropertiesMap<Member>(
+  [
+    { name: "gid", deleted: true },
+    "account",
+    "email",
+    "phone",
+    "mobile",
+    "realname",
+    "site",
+    "avatar",
+    "role",
+    "gender",
+    "dept",
+    "admin",
+    { name: "deleted", get: (member) => member.isDeleted },
+    "displayName",
+    "namePinyin",
+    "weixin",
+    "qq",
+    "address",
+  ],
+  entityProperties,
+);
+
+const MATCH_RULES: readonly MatchRule[] = [
+  { name: "namePinyin", equal: 100, include: 50 },
+  { name: "displayName", equal: 100, include: 50 },
+  { name: "account", equal: 100, include: 50 },
+  { name: "email", equal: 70, include: 30 },
+  { name: "phone", equal: 70, include: 30 },
+  { name: "site", equal: 50, include: 25 },
+];
+
+/** Servers name two languages in a shorter way. */
+const LANGUAGE_ALIASES = [
+  ["cn", "zh-cn"],
+  ["tw", "zh-tw"],
+] as const;
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+
+export class Member extends Entity {
+  static override readonly NAME: string = "Member";
+  static override readonly SCHEMA: Schema = memberSchema;
+  static readonly STATUS = memberStatus;
+  static override readonly PROXY_PROPERTIES = memberProperties;
+  static override readonly PROXY_HANDLER: ProxyHandler<Member> =
+    createProxyHandler(memberProperties);
+
+  declare readonly fields: ValuesOf<typeof memberSchema> & Entity["fields"];
+
+  /** The gid of the one-to-one chat with the current user. */
+  cgid: string | undefined;
+  /** Has to be fetched anew from the server. */
+  expired = false;
+  /** When somebody last asked for this member, in milliseconds. */
+  lastAccessTime = 0;
+
+  protected readonly statusKeeper: MemberStatusKeeper;
+  private beforeConference: MemberStatusKeeper | undefined;
+  private beforeDisconnect: MemberStatusKeeper | undefined;
+  private memberView: object | undefined;
+  private spelling = "";
+
+  constructor(values?: RawValues | null, entityType: string = Member.NAME) {
+    super(values, entityType);
+    const { status } = this.$;
+    this.statusKeeper = memberStatus.create(status as MemberStatus | undefined);
+  }
+
+  override get schema(): Schema {
+    return Member.SCHEMA;
+  }
+
+  override get proxyHandler(): ProxyHandler<Member> {
+    return Member.PROXY_HANDLER;
+  }
+
+  override plain(): Record<string, unknown> {
+    return this.memberForm;
+  }
+
+  /** The stored form, of the logged-in user too. Status and private contacts live in memory only. */
+  get memberForm(): Record<string, unknown> {
+    this.ensureGid();
+    const { id, gid, account, email, phone, mobile, realnames, avatar, role, gender, dept } = this;
+    const { site, realname, isDeleted: deleted, admin } = this;
+    return {
+      ...{ id, gid, account, email, phone, mobile, realnames, avatar, role, gender, dept },
+      ...{ site, realname, deleted, admin },
+    };
+  }
+
+  /** What extensions get of this person, of the logged-in user too. */
+  get memberProxy(): object {
+    this.memberView ??= new Proxy<Member>(this, Member.PROXY_HANDLER);
+    return this.memberView;
+  }
+
+  toPlain(): Readonly<Record<string, unknown>> {
+    const { id, displayName, avatar } = this;
+    return { id, displayName, avatar };
+  }
+
+  get account(): string {
+    return this.$get("account") ?? "";
+  }
+
+  get email(): string | undefined {
+    return this.$get("email") ?? undefined;
+  }
+
+  get phone(): string | undefined {
+    return this.$get("phone") ?? undefined;
+  }
+
+  get mobile(): string | undefined {
+    return this.$get("mobile") ?? undefined;
+  }
+
+  get site(): string | undefined {
+    return this.$get("site") ?? undefined;
+  }
+
+  get avatar(): string | undefined {
+    return this.$get("avatar") ?? undefined;
+  }
+
+  get role(): string | undefined {
+    return this.$get("role") ?? undefined;
+  }
+
+  get gender(): string | undefined {
+    return this.$get("gender") ?? undefined;
+  }
+
+  get dept(): number {
+    return this.$get("dept", 0);
+  }
+
+  get admin(): string | undefined {
+    return this.$get("admin") ?? undefined;
+  }
+
+  get weixin(): string | undefined {
+    return this.$get("weixin") ?? undefined;
+  }
+
+  get qq(): string | undefined {
+    return this.$get("qq") ?? undefined;
+  }
+
+  get address(): string | undefined {
+    return this.$get("address") ?? undefined;
+  }
+
+  /** Names by language. */
+  get realnames(): Readonly<Record<string, unknown>> | undefined {
+    const names: unknown = this.$get("realnames");
+    if (!isRecord(names)) return undefined;
+    for (const [short, name] of LANGUAGE_ALIASES) {
+      if (names[short] && !names[name]) names[name] = names[short];
+    }
+    return names;
+  }
+
+  /** The name in the current language. */
+  get realname(): string {
+    const name = this.realnames?.[lang.name ?? ""];
+    return typeof name === "string" && name !== "" ? name : (this.$get("realname") ?? "");
+  }
+
+  set realname(name: string) {
+    this.$set("realname", name);
+  }
+
+  get displayName(): string {
+    return this.$get("realname") || this.account;
+  }
+
+  get mentionText(): string {
+    const name = this.realname || this.account;
+    return name ? `@${name}` : `@#${this.id}`;
+  }
+
+  /** For the search; empty for a Chinese name as long as the dictionary is not there. */
+  get namePinyin(): string {
+    this.spelling ||= pinyin(this.displayName);
+    return this.spelling;
+  }
+
+  get status(): number {
+    return this.statusKeeper.value;
+  }
+
+  /** Takes a name too. An unknown status is refused and the present one stays. */
+  set status(status: MemberStatus | (string & {})) {
+    this.statusKeeper.change(status as MemberStatus);
+  }
+
+  get statusName(): MemberStatusName | undefined {
+    return this.statusKeeper.name;
+  }
+
+  isStatus(status: MemberStatus): boolean {
+    return this.statusKeeper.is(status);
+  }
+
+  get isOnline(): boolean {
+    return this.status >= ONLINE_FROM;
+  }
+
+  get isOffline(): boolean {
+    return !this.isOnline;
+  }
+
+  get isBusy(): boolean {
+    return this.isStatus("busy");
+  }
+
+  get isAway(): boolean {
+    return this.isStatus("away");
+  }
+
+  get isInMeeting(): boolean {
+    return this.isStatus("meeting");
+  }
+
+  /** The status to return to after a conference; an empty one forgets it. */
+  setStatusBeforeJoinconference(status?: MemberStatus | "" | null): void {
+    this.beforeConference = status ? memberStatus.create(status) : undefined;
+  }
+
+  get statusBeforeJoinconference(): MemberStatusKeeper | undefined {
+    return this.beforeConference;
+  }
+
+  setLastStatusBeforeDisconnect(status: MemberStatus): void {
+    this.beforeDisconnect = memberStatus.create(status);
+  }
+
+  /** What a reconnection announces again. A conference doesn't survive the lost connection. */
+  get lastStatusBeforeDisconnect(): MemberStatusKeeper | undefined {
+    return this.beforeConference ?? this.beforeDisconnect;
+  }
+
+  isMember(account: string): boolean {
+    return this.account === account;
+  }
+
+  get isSuperAdmin(): boolean {
+    return this.admin === "super";
+  }
+
+  /** Servers leave the grade out for people whose rights they don't tell. */
+  get isAdmin(): boolean {
+    return this.admin !== "no";
+  }
+
+  get isDeleted(): boolean {
+    return this.$get("deleted");
+  }
+
+  /** How well this member answers search words, which are in lower case. */
+  getMatchScore(keys: readonly string[]): number {
+    return matchScore(MATCH_RULES, this, keys);
+  }
+}

@@ -22,6 +22,8 @@ export interface ChatLine {
   archived?: number;
   dismissed?: number;
   merged?: number;
+  /** For how many days nothing has been written. */
+  quiet?: number;
   mergedFrom?: readonly string[];
   avatar?: unknown;
   language?: TalkLanguage;

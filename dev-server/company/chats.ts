@@ -90,8 +90,10 @@ export class Chats {
     const { seed } = this.plan;
     const place = number - this.lines.length;
     const language = pick(["zh", "zh", "en"] as const, seed, number, 1);
+    // Most chats were quiet for long, some are lively.
+    const quiet = Math.floor((mix(seed, number, 5) / 2 ** 32) ** 3 * 350);
     if (place < this.pairs) {
-      return { with: ["mia", Everybody.written + 1 + place], language };
+      return { with: ["mia", Everybody.written + 1 + place], language, quiet };
     }
     const topic = pick(
       ["项目", "客户支持", "Release", "周会", "Design review", "数据"],
@@ -99,7 +101,7 @@ export class Chats {
       number,
       4,
     );
-    return { name: `${topic} ${number}`, with: ["mia", ...this.othersIn(number)], language };
+    return { name: `${topic} ${number}`, with: ["mia", ...this.othersIn(number)], language, quiet };
   }
 
   private othersIn(number: number): number[] {
@@ -132,6 +134,7 @@ export class Chats {
       number,
       earlier,
       written.map((message) => message.ago),
+      line.quiet ?? line.archived ?? line.dismissed ?? line.merged,
     );
     const created =
       (timeline.count > 0 ? timeline.minuteOf(1) * 60 : start - 30 * DAY) - 60 - number;

@@ -1,11 +1,12 @@
 import { type Attachment, anyPicture, anyText, describe } from "./attachments";
 import type { Chats, SeededChat } from "./chats";
-import { departmentIds } from "./departments";
 import type { People } from "./people";
 import { mix, pick } from "./seed";
 import { EMOJI, SENTENCES, SNIPPETS } from "./talk";
 import type { CompanyPlan, Message } from "./types";
 import { BOT, type WrittenMessage } from "./written";
+
+const STEP = 17;
 
 type Content = Pick<Message, "content" | "contentType"> & Partial<Message>;
 
@@ -99,7 +100,7 @@ export class Messages {
     const { seed } = this.plan;
     const hash = this.hash(chat, index);
     const turn = Math.floor(index / (1 + (mix(seed, chat.number, index >> 3) % 3)));
-    const members = chat.type === "system" ? departmentIds.map((id) => id + 7) : chat.members;
+    const members = chat.type === "system" ? [this.people.idOfWritten("admin")] : chat.members;
     const user = pick(members, seed, chat.number, turn);
     if (hash % 41 === 0) {
       return { user, contentType: "code", content: JSON.stringify(pick(SNIPPETS, hash)) };
@@ -108,7 +109,11 @@ export class Messages {
       const content = JSON.stringify({ type: "emoji", content: pick(EMOJI, hash) });
       return { user, contentType: "emotion", content };
     }
-    return { user, contentType: "plain", content: pick(SENTENCES[chat.language], hash) };
+    const sentences = SENTENCES[chat.language];
+    const round = Math.floor(index / sentences.length);
+    // A step that has no divisor in common with the length: nothing is said twice in a row.
+    const place = (index * STEP + mix(seed, chat.number, round)) % sentences.length;
+    return { user, contentType: "plain", content: sentences[place] ?? "" };
   }
 }
 

@@ -45,16 +45,17 @@ export class Calendar {
 
   /**
    * `earlier` messages spread over working hours, then one for each entry of `written`, which says
-   * how many minutes before the start it was sent.
+   * how many minutes before the start it was sent. A chat may have been quiet for some days.
    */
-  timeline(chat: number, earlier: number, written: readonly number[]): Timeline {
+  timeline(chat: number, earlier: number, written: readonly number[], quiet = 0): Timeline {
     const minutes: number[] = [];
     let next = this.startMinute;
     for (const ago of written.toReversed()) {
       next = Math.min(this.startMinute - ago, next - 1);
       minutes.unshift(next);
     }
-    const lastDay = this.workdayBefore(minutes[0] ?? this.startMinute);
+    const quietFrom = this.startMinute - quiet * MINUTES_A_DAY;
+    const lastDay = this.workdayBefore(Math.min(minutes[0] ?? quietFrom, quietFrom));
     const aDay = Math.max(3, Math.ceil(earlier / 500));
     const slot = Math.floor(WORK_LASTS / aDay);
     const minuteOf = (index: number): number => {

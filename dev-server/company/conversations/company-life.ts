@@ -13,7 +13,7 @@ export const COMPANY_LIFE: readonly ChatLine[] = [
       markdown(
         "admin",
         2890,
-        "各位同事好，**端午节放假安排**：6 月 19 日至 21 日放假，共三天。\n\n值班表见附件，有调整请联系人事。",
+        "各位同事好，**下周五起放假三天**。\n\n值班表见附件，有调整请联系人事。",
         { until: 10_080 },
       ),
       file(
@@ -21,7 +21,7 @@ export const COMPANY_LIFE: readonly ChatLine[] = [
         2889,
         "值班表.csv",
         "text/csv",
-        "日期,值班,电话\n06-19,吴磊,8014\n06-20,邓超然,8050\n06-21,Ben O’Connor,8039\n",
+        "日期,值班,电话\n周五,吴磊,8014\n周六,邓超然,8050\n周日,Ben O’Connor,8039\n",
       ),
       markdown("admin", 66, "今天 17:30 消防演练，听到铃声请走最近的楼梯。", {
         until: 300,
@@ -128,7 +128,7 @@ export const COMPANY_LIFE: readonly ChatLine[] = [
         1499,
         "展示会メモ.txt",
         "text/plain",
-        "日時：6月10日 10:00\n場所：東京\n持ち物：名刺、デモ機\n",
+        "日時：水曜日 10:00\n場所：東京\n持ち物：名刺、デモ機\n",
       ),
       say("suzuki", 1480, "ありがとうございます！当日はデモを担当します。", { answers: 2 }),
     ],

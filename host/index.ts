@@ -12,3 +12,4 @@ export { screen } from "./screen";
 export { session } from "./session";
 export { systemPreferences } from "./system-preferences";
 export { webContents } from "./web-contents";
+export { Tray } from "./tray";

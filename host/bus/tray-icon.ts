@@ -1,0 +1,138 @@
+/** An icon among those of the desktop's panel, which draws it, its hint and its menu. */
+import type { Bitmap } from "@host/image/bitmap";
+import type { MenuItemView } from "@host/menu-view";
+import { type Service, SessionBus } from "./session-bus";
+import { TrayMenu, trayMenuPath } from "./tray-menu";
+
+const interfaceName = "org.kde.StatusNotifierItem";
+const path = "/StatusNotifierItem";
+const watcher: Service = {
+  name: "org.kde.StatusNotifierWatcher",
+  path: "/StatusNotifierWatcher",
+  interface: "org.kde.StatusNotifierWatcher",
+};
+
+export interface TrayIconContent {
+  title: string;
+  hint: string;
+  image: Bitmap | null;
+  items: MenuItemView[];
+}
+
+export interface TrayIconEvents {
+  click(): void;
+  choose(command: number): void;
+}
+
+type Picture = [width: number, height: number, pixels: Buffer];
+
+/** The highest byte comes first. */
+function describeImage({ width, height, pixels }: Bitmap): Picture {
+  const bytes = Buffer.from(Uint32Array.from(pixels).buffer);
+  return [width, height, bytes.swap32()];
+}
+
+let lastNumber = 0;
+
+export class TrayIcon {
+  readonly #menu: TrayMenu;
+  readonly #item;
+
+  /** Null without a session bus. A panel that starts later gets the icon then. */
+  static async create(content: TrayIconContent, events: TrayIconEvents): Promise<TrayIcon | null> {
+    // Each icon has a connection of its own: panels know one icon a connection.
+    const bus = await SessionBus.connect();
+    if (!bus) return null;
+    const icon = new TrayIcon(bus, content, events);
+    const name = `${interfaceName}-${process.pid}-${++lastNumber}`;
+    await bus.requestName(name);
+    const register = () => bus.call(watcher, "RegisterStatusNotifierItem", "s", name);
+    await bus.onStart(watcher, () => register().catch(() => {}));
+    if (await bus.offers(watcher)) await register();
+    return icon;
+  }
+
+  private constructor(
+    private readonly bus: SessionBus,
+    content: TrayIconContent,
+    { click, choose }: TrayIconEvents,
+  ) {
+    this.#menu = new TrayMenu(bus, choose);
+    this.#item = {
+      Category: "Communications",
+      Id: content.title,
+      Title: content.title,
+      Status: "Active",
+      WindowId: 0,
+      IconName: "",
+      IconPixmap: [] as Picture[],
+      OverlayIconName: "",
+      OverlayIconPixmap: [] as Picture[],
+      AttentionIconName: "",
+      AttentionIconPixmap: [] as Picture[],
+      AttentionMovieName: "",
+      IconThemePath: "",
+      ToolTip: ["", [] as Picture[], "", ""],
+      ItemIsMenu: false,
+      Menu: trayMenuPath,
+      Activate: click,
+      SecondaryActivate: click,
+      ContextMenu: () => {},
+      Scroll: () => {},
+    };
+    bus.offer(path, this.#item, {
+      name: interfaceName,
+      methods: {
+        Activate: ["ii", ""],
+        SecondaryActivate: ["ii", ""],
+        ContextMenu: ["ii", ""],
+        Scroll: ["is", ""],
+      },
+      signals: { NewIcon: [""], NewTitle: [""], NewToolTip: [""], NewStatus: ["s"] },
+      properties: {
+        Category: "s",
+        Id: "s",
+        Title: "s",
+        Status: "s",
+        WindowId: "i",
+        IconName: "s",
+        IconPixmap: "a(iiay)",
+        OverlayIconName: "s",
+        OverlayIconPixmap: "a(iiay)",
+        AttentionIconName: "s",
+        AttentionIconPixmap: "a(iiay)",
+        AttentionMovieName: "s",
+        IconThemePath: "s",
+        ToolTip: "(sa(iiay)ss)",
+        ItemIsMenu: "b",
+        Menu: "o",
+      },
+    });
+    this.update(content);
+  }
+
+  update({ image, hint, items }: TrayIconContent): void {
+    this.setImage(image);
+    this.setHint(hint);
+    this.setMenu(items);
+  }
+
+  setImage(image: Bitmap | null): void {
+    this.#item.IconPixmap = image ? [describeImage(image)] : [];
+    this.bus.tell(path, interfaceName, "NewIcon");
+  }
+
+  setHint(text: string): void {
+    this.#item.ToolTip = ["", [], text, ""];
+    this.bus.tell(path, interfaceName, "NewToolTip");
+  }
+
+  setMenu(items: MenuItemView[]): void {
+    this.#menu.setItems(items);
+  }
+
+  /** The panel notices that the connection has gone. */
+  remove(): void {
+    this.bus.close();
+  }
+}

@@ -1,0 +1,90 @@
+/** Services that other programs of the desktop do for the application, over a session bus of its own. */
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { SessionBus } from "./bus/session-bus";
+import {
+  prepareApplication,
+  type RunningApplication,
+  type TestApplication,
+  waitUntil,
+} from "./testing/application";
+
+const startTime = 30_000;
+let daemon: ChildProcess;
+let desktop: SessionBus;
+let application: TestApplication;
+let running: RunningApplication;
+
+beforeAll(async () => {
+  daemon = spawn("dbus-daemon", ["--session", "--print-address", "--nofork"]);
+  const [address] = await once(daemon.stdout as NonNullable<ChildProcess["stdout"]>, "data");
+  const bus = await SessionBus.connect(String(address).trim());
+  if (!bus) throw new Error("There is no session bus.");
+  desktop = bus;
+  application = await prepareApplication({ windowManager: false });
+  running = await application.start({
+    env: { DBUS_SESSION_BUS_ADDRESS: String(address).trim() },
+  });
+}, startTime);
+afterAll(async () => {
+  await application.stop();
+  desktop.close();
+  daemon.kill();
+});
+
+test("a tray that starts later shows the icon, its hint and its menu", async () => {
+  await running.run((electron) => {
+    const pixel =
+      "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
+    const image = electron.nativeImage.createFromDataURL(`data:image/png;base64,${pixel}`);
+    const tray = new electron.Tray(image);
+    const log: string[] = [];
+    Object.assign(globalThis, { log });
+    tray.on("click", () => log.push("icon"));
+    tray.setToolTip("3 new");
+    tray.setContextMenu(
+      electron.Menu.buildFromTemplate([
+        { label: "Open", click: () => log.push("Open") },
+        { type: "separator" },
+        { label: "Mute", type: "checkbox", checked: true, click: () => log.push("Mute") },
+      ]),
+    );
+  });
+
+  const registered = new Promise<string>((resolve) => {
+    const watcher = { RegisterStatusNotifierItem: (name: string) => resolve(name) };
+    desktop.offer("/StatusNotifierWatcher", watcher, {
+      name: "org.kde.StatusNotifierWatcher",
+      methods: { RegisterStatusNotifierItem: ["s", ""] },
+    });
+  });
+  await desktop.requestName("org.kde.StatusNotifierWatcher");
+  const name = await registered;
+  const icon = { name, path: "/StatusNotifierItem", interface: "org.kde.StatusNotifierItem" };
+  const menu = { name, path: "/Menu", interface: "com.canonical.dbusmenu" };
+  const read = async (property: string) => {
+    const properties = { ...icon, interface: "org.freedesktop.DBus.Properties" };
+    return desktop.call(properties, "Get", "ss", icon.interface, property);
+  };
+  expect(JSON.stringify(await read("ToolTip"))).toContain("3 new");
+  expect(JSON.stringify(await read("IconPixmap"))).toContain("[1,1,");
+
+  type Item = [id: number, properties: [string, [unknown, [unknown]]][]];
+  const layout = await desktop.call(menu, "GetLayout", "iias", 0, -1, []);
+  const [, [, , children]] = layout as [number, [number, unknown, [unknown, [Item]][]]];
+  const items = children.map(([, [[id, properties]]]) => {
+    return { id, ...Object.fromEntries(properties.map(([key, [, [value]]]) => [key, value])) };
+  });
+  expect(items).toMatchObject([
+    { label: "Open" },
+    { type: "separator" },
+    { label: "Mute", "toggle-state": 1 },
+  ]);
+
+  await desktop.call(icon, "Activate", "ii", 0, 0);
+  await desktop.call(menu, "Event", "isvu", items[0]?.id, "clicked", ["s", ""], 0);
+  await waitUntil("the clicks", () =>
+    running.run(() => Reflect.get(globalThis, "log").join() === "icon,Open"),
+  );
+});

@@ -4,7 +4,11 @@ import { Entity, entityProperties, type RawValues } from "@/core/db/entity";
 import { Schema, type ValuesOf } from "@/core/db/schema";
 import { lang } from "@/core/lang";
 import pinyin from "@/utils/pinyin";
-import { createProxyHandler, createProxyPropertiesMap } from "@/utils/proxy-helper";
+import {
+  createProxyHandler,
+  createProxyPropertiesMap,
+  type ProxyPropertiesMap,
+} from "@/utils/proxy-helper";
 import { type MatchRule, matchScore } from "@/utils/search-score";
 import { StatusMapper } from "@/utils/status";
 import type { StatusKeeper } from "@/utils/status-keeper";
@@ -102,7 +106,7 @@ export class Member extends Entity {
   static override readonly NAME: string = "Member";
   static override readonly SCHEMA: Schema = memberSchema;
   static readonly STATUS = memberStatus;
-  static override readonly PROXY_PROPERTIES = memberProperties;
+  static override readonly PROXY_PROPERTIES: ProxyPropertiesMap<never> = memberProperties;
   static override readonly PROXY_HANDLER: ProxyHandler<Member> =
     createProxyHandler(memberProperties);
 

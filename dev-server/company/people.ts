@@ -21,7 +21,12 @@ export class People {
   constructor(private readonly plan: CompanyPlan) {
     this.count = Math.max(plan.people, PEOPLE.length);
     this.passwordDigest = digest(plan.password);
-    this.idByAccount = new Map(PEOPLE.map(({ account }, at) => [account, at + 1]));
+    this.idByAccount = new Map(
+      PEOPLE.flatMap(({ account }, at) => [
+        [account, at + 1],
+        [mailName(account), at + 1],
+      ]),
+    );
   }
 
   static readonly written = PEOPLE.length;
@@ -60,8 +65,8 @@ export class People {
       gender: line.gender ?? "f",
       dept: line.dept,
       admin: line.admin ? "super" : "no",
-      email: line.account.includes("@") ? line.account : `${line.account}@example.com`,
-      phone: `010-5550-${String(1000 + id)}`,
+      email: line.account.includes("@") ? line.account : `${mailName(line.account)}@example.com`,
+      phone: `010-5550${1000 + (id % 9000)}`,
       mobile: `1380000${String(1000 + (hash % 9000))}`,
       site: "",
       weixin: hash % 3 === 0 ? `wx_${line.account}` : "",
@@ -91,6 +96,9 @@ export class People {
     });
   }
 }
+
+/** The client takes no dots in front of the "@". */
+const mailName = (account: string) => account.replaceAll(".", "");
 
 export function digest(text: string): string {
   return createHash("md5").update(text).digest("hex");

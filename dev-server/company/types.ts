@@ -5,7 +5,7 @@ export interface Person {
   realnames: Record<string, string>;
   avatar: string;
   role: string;
-  gender: "f" | "m";
+  gender: "f" | "m" | "u";
   dept: number;
   admin: "super" | "no";
   email: string;

@@ -17,6 +17,11 @@ describe.each([
     const login = { account: "mia", authToken: mia.info.authToken, device: "laptop" };
     const laptop = await Peer.logIn(server.address, login);
     const heard = [lea.next("messagesend"), laptop.next("messagesend")];
+    const status = mia.next("userupdate");
+    mia.tell("usersubscribe", undefined, { type: "userupdate", objects: [4] });
+    await mia.ask("chatgetlist");
+    await lea.ask("userupdate", [{ account: "lea", status: "busy" }]);
+    expect((await status).data).toEqual({ id: 4, status: "busy" });
     const stored = await mia.say("1&4", "Bonjour Léa 👋");
     for (const push of await Promise.all(heard)) expect(push.data).toMatchObject([stored]);
     expect(server.control.wrong()).toEqual([]);
@@ -68,6 +73,17 @@ test("the second login of a device ends the first, a new password ends all other
   const byToken = (peer: Peer) => ({ account: "tom", authToken: peer.info.authToken, device: "x" });
   await expect(Peer.logIn(server.address, byToken(phone))).rejects.toThrow("Invalid Token");
   await Peer.logIn(server.address, byToken(second));
+  await server.stop();
+});
+
+test("people log in by account or address, whatever its capitals", async () => {
+  const server = await startDevServer();
+  const names = { "Zhao.Min": 10, "ZhaoMin@example.com": 10, "a+b@firm.com": 60 };
+  for (const [account, id] of Object.entries(names)) {
+    const peer = await Peer.logIn(server.address, { account, device: account });
+    expect([account, peer.id]).toEqual([account, id]);
+  }
+  await expect(Peer.logIn(server.address, "mia@elsewhere.com")).rejects.toThrow("401");
   await server.stop();
 });
 

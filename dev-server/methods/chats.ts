@@ -5,6 +5,7 @@ import {
   type Asking,
   allowedChat,
   chatMethod,
+  checkSelf,
   gid,
   id,
   ids,
@@ -139,8 +140,9 @@ function pins(
           ? chat.members.includes(id)
           : chat.admins.includes(id) || (chat.ownedBy || chat.createdBy) === account,
     ],
-    run({ context, connection, person, request }, chat, [, chosen, self]) {
-      if (self !== person.id) throw new Refusal("This is not your id.");
+    run(asking, chat, [, chosen, self]) {
+      const { context, connection, request } = asking;
+      checkSelf(asking, self);
       for (const one of chosen) {
         const message = context.store.messageById(one);
         if (message?.cgid !== chat.gid || message.type === "broadcast") {

@@ -8,6 +8,7 @@ import {
   allowedChat,
   both,
   chatMethod,
+  checkSelf,
   gid,
   group,
   id,
@@ -189,7 +190,7 @@ function admins(
     chat: gidFirst,
     may: [adminSetter, asGroup],
     run(asking, chat, [, chosen, self]) {
-      if (self !== asking.person.id) throw new Refusal("This is not your id.");
+      checkSelf(asking, self);
       return changeFields(asking, chat, { admins: change(chat.admins, chosen) });
     },
   });

@@ -8,7 +8,7 @@ import { chatMethods } from "./chats";
 import { conferenceMethods } from "./conferences";
 import { groupMethods } from "./groups";
 import { messageMethods } from "./messages";
-import { type Method, Refusal } from "./method";
+import { type Method, Misuse, Refusal } from "./method";
 import { peopleMethods } from "./people";
 import { settingsMethods } from "./settings";
 import { transferMethods } from "./transfers";
@@ -57,6 +57,7 @@ export function answer(context: Context, connection: Connection, request: Reques
     const { method, rid } = request;
     return { method, rid, result: "success", ...reply } satisfies Answer;
   } catch (error) {
+    if (error instanceof Misuse) return wrong(error.message);
     if (error instanceof Refusal) return fail(error.message);
     throw error;
   }

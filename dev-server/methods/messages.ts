@@ -9,6 +9,7 @@ import {
   allowedChat,
   canWrite,
   chatMethod,
+  checkSelf,
   gid,
   id,
   ids,
@@ -47,7 +48,7 @@ export const messageMethods: Record<string, Method> = {
     run(asking, [messages]) {
       const chats = new Map<string, Chat>();
       for (const message of messages) {
-        if (message.user !== asking.person.id) throw new Refusal("You can only write as yourself.");
+        checkSelf(asking, message.user);
         const known = chats.get(message.cgid) ?? chatToWriteTo(asking, message.cgid);
         chats.set(message.cgid, known);
         const rule = message.type === "broadcast" ? member : canWrite;

@@ -28,6 +28,14 @@ export interface Method {
 /** The server says no; the text reaches the client. */
 export class Refusal extends Error {}
 
+/** A refusal that no sound client brings upon itself: it is noted. */
+export class Misuse extends Refusal {}
+
+/** Requests name their sender; they are compared with who is logged in, never believed. */
+export function checkSelf(asking: Asking, named: number): void {
+  if (named !== asking.person.id) throw new Misuse("The sender named is not who is logged in.");
+}
+
 const noFields = z.strictObject({});
 
 interface Definition<P extends z.ZodType, F extends z.ZodType> {

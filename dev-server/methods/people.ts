@@ -20,7 +20,7 @@ const own = z.strictObject({
   weixin: z.string().optional(),
   qq: z.string().optional(),
   address: z.string().optional(),
-  gender: z.enum(["f", "m"]).optional(),
+  gender: z.enum(["f", "m", "u"]).optional(),
   avatar: z.string().optional(),
   password: z
     .string()

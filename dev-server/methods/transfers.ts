@@ -1,5 +1,15 @@
 import { z } from "zod";
-import { allowedChat, gid, id, type Method, member, method, nothing, Refusal } from "./method";
+import {
+  allowedChat,
+  checkSelf,
+  gid,
+  id,
+  type Method,
+  member,
+  method,
+  nothing,
+  Refusal,
+} from "./method";
 
 /** Signals that the server only hands on. They have no reply. */
 export const transferMethods: Record<string, Method> = {
@@ -19,7 +29,7 @@ export const transferMethods: Record<string, Method> = {
     params: z.strictObject({ cgid: gid, user: id, data: z.string(), userID: id }),
     run(asking, data) {
       const chat = allowedChat(asking, data.cgid, [member]);
-      if (data.userID !== asking.person.id) throw new Refusal("userID is not your id.");
+      checkSelf(asking, data.userID);
       if (!chat.members.includes(data.user)) throw new Refusal("This person is not in the chat.");
       asking.context.connections.pushToPerson(data.user, { method: "datatransfer", data });
       return undefined;

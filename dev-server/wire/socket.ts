@@ -17,10 +17,17 @@ export function readFrame(frame: Uint8Array, token: string, format: FrameFormat)
   if (text === undefined) return undefined;
   const value = parse(text) ?? parse(text.slice(text.indexOf("[")));
   try {
-    return Array.isArray(value) ? coder.decode(value, "requestPack") : value;
+    return Array.isArray(value) ? readCompact(value) : value;
   } catch {
     return undefined;
   }
+}
+
+/** A field that is missing in the middle of a compact request arrives as null. */
+function readCompact(value: readonly unknown[]): unknown {
+  const request = coder.decode(value, "requestPack");
+  if (typeof request !== "object" || request === null) return request;
+  return Object.fromEntries(Object.entries(request).filter(([, field]) => field !== null));
 }
 
 export function writeText(answer: Answer, format: FrameFormat): string {

@@ -51,15 +51,17 @@ test("a call to the main process costs little more than an echo", async () => {
       });
     const measure = async (work: () => Promise<unknown>) => {
       const start = performance.now();
-      for (let round = 0; round < 500; round++) await work();
+      for (let round = 0; round < 100; round++) await work();
       return performance.now() - start;
     };
-    await measure(echo);
-    await measure(window.shellAPI.getName);
-    const times = [];
-    for (const work of [echo, window.shellAPI.getName]) times.push(await measure(work));
+    // In turns, so that whatever else the machine does falls on both.
+    const times: [number[], number[]] = [[], []];
+    for (let turn = 0; turn < 21; turn++) {
+      times[0].push(await measure(echo));
+      times[1].push(await measure(window.shellAPI.getName));
+    }
     socket.close();
-    return times;
+    return times.map((list) => list.sort((a, b) => a - b)[10]);
   }, port);
   report("an asynchronous call beside a bare WebSocket echo", call / echo, 2);
 });

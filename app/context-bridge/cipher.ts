@@ -4,14 +4,26 @@ import { cbc } from "@noble/ciphers/aes.js";
 const encoder = new TextEncoder();
 const decoder = new TextDecoder("utf-8", { ignoreBOM: true });
 
-function cipher(key: string, iv: string) {
-  const keyBytes = encoder.encode(key);
-  const ivBytes = encoder.encode(iv);
-  // The library would take shorter keys too, and use a weaker cipher.
-  if (keyBytes.length !== 32) throw new RangeError("Invalid key length");
-  if (ivBytes.length !== 16) throw new RangeError("Invalid initialization vector");
-  return cbc(keyBytes, ivBytes);
+interface Keys {
+  readonly key: string;
+  readonly iv: string;
+  readonly bytes: readonly [key: Uint8Array, iv: Uint8Array];
 }
+
+/** A connection uses the same two for every message. */
+let latest: Keys | undefined;
+
+function readKeys(key: string, iv: string): Keys {
+  if (latest?.key === key && latest.iv === iv) return latest;
+  const bytes = [encoder.encode(key), encoder.encode(iv)] as const;
+  // The library would take shorter keys too, and use a weaker cipher.
+  if (bytes[0].length !== 32) throw new RangeError("Invalid key length");
+  if (bytes[1].length !== 16) throw new RangeError("Invalid initialization vector");
+  latest = { key, iv, bytes };
+  return latest;
+}
+
+const cipher = (key: string, iv: string) => cbc(...readKeys(key, iv).bytes);
 
 export function encrypt(text: string, key: string, iv: string): Uint8Array<ArrayBuffer> {
   return cipher(key, iv).encrypt(encoder.encode(text));

@@ -2,16 +2,14 @@ import { expect } from "vitest";
 
 type Work = () => unknown | Promise<unknown>;
 
-async function medianTime(work: Work, rounds: number): Promise<number> {
-  const times: number[] = [];
-  for (let round = 0; round < rounds; round += 1) {
-    const start = performance.now();
-    await work();
-    times.push(performance.now() - start);
-  }
-  times.sort((a, b) => a - b);
-  return times[Math.floor(times.length / 2)] ?? 0;
+async function timeOf(work: Work): Promise<number> {
+  const start = performance.now();
+  await work();
+  return performance.now() - start;
 }
+
+const medianOf = (times: number[]): number =>
+  times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0;
 
 interface Comparison {
   name: string;
@@ -26,9 +24,13 @@ interface Comparison {
 export async function compare({ name, baseline, subject, atMost, rounds = 5 }: Comparison) {
   await baseline();
   await subject();
-  const base = await medianTime(baseline, rounds);
-  const own = await medianTime(subject, rounds);
-  report(name, own / base, atMost);
+  const base: number[] = [];
+  const own: number[] = [];
+  for (let round = 0; round < rounds; round += 1) {
+    base.push(await timeOf(baseline));
+    own.push(await timeOf(subject));
+  }
+  report(name, medianOf(own) / medianOf(base), atMost);
 }
 
 /** Says a ratio that a measurement found by itself, and fails when it is over the limit. */

@@ -229,6 +229,56 @@ describe.each([
     });
   });
 
+  test("no member lacks its service", async () => {
+    const failures = await getPage().evaluate(async () => {
+      const { shellAPI, tavoAPI } = window;
+      const { currentWindow, currentWebContents } = shellAPI;
+      const name = window.pageEnvironment.WIN_NAME ?? "";
+      const calls: Record<string, () => unknown> = {
+        title: () => currentWindow.setTitle("标题"),
+        taskbar: () => currentWindow.setSkipTaskbar(false),
+        flash: () => currentWindow.flashFrame(false),
+        vibrancy: () => currentWindow.setVibrancy(null),
+        above: () => currentWindow.moveAbove(currentWindow.getMediaSourceId()),
+        minimize: () => currentWindow.minimize(),
+        isMinimized: () => currentWindow.isMinimized(),
+        restore: () => currentWindow.restore(),
+        hide: () => currentWindow.hide(),
+        show: () => currentWindow.show(),
+        focus: () => currentWindow.focus(),
+        isFocused: () => currentWindow.isFocused(),
+        fullScreen: () => currentWindow.setFullScreen(false),
+        isFullScreen: () => currentWindow.isFullScreen(),
+        selectAll: () => currentWebContents.selectAll(),
+        copy: () => currentWebContents.copy(),
+        zoom: () => currentWebContents.zoomFactor(1),
+        loginItem: () => shellAPI.getLoginItemSettings(),
+        setLoginItem: () => shellAPI.setLoginItemSettings({ openAtLogin: false }),
+        locale: () => shellAPI.getLocale(),
+        folder: () => shellAPI.getPath("downloads"),
+        windows: () => shellAPI.desktopCapturerGetSources({ types: ["window"] }),
+        openPath: () => shellAPI.shellOpenPath("/no/such/file"),
+        language: () => tavoAPI.changeLang(name, "zh-cn", { "app.title": "Tavrix" }),
+        ready: () => tavoAPI.handleMainWinUIReady(name, {}),
+        tooltip: () => tavoAPI.setTrayTooltip(name, "提示"),
+        trayTitle: () => tavoAPI.setTrayTitle(name, "1"),
+        flashTray: () => tavoAPI.flashTray(name, false),
+        grayTray: () => tavoAPI.setTrayToGray(name, false),
+        closeOther: () => tavoAPI.closeWindow("no-such-window", true),
+      };
+      const failures: string[] = [];
+      for (const [call, run] of Object.entries(calls)) {
+        try {
+          await run();
+        } catch (error) {
+          failures.push(`${call}: ${error}`);
+        }
+      }
+      return failures;
+    });
+    expect(failures).toEqual([]);
+  });
+
   test("desktop services answer, and refuse what this system lacks or what is unsafe", async () => {
     const answers = await getPage().evaluate(async () => {
       const api = window.shellAPI;
@@ -260,7 +310,7 @@ describe.each([
       };
     });
     expect(answers).toEqual({
-      name: "tavrix",
+      name: "Tavrix",
       dark: "boolean",
       displays: true,
       cookies: [1, 0],

@@ -97,6 +97,7 @@ async function serve(
     controlAddress: await addressOf("http", steering),
     async stop() {
       stopAnswering();
+      actions.stopNoise();
       const closed = [...sockets.clients].map(
         (socket) => new Promise((resolve) => socket.once("close", resolve)),
       );

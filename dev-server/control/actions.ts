@@ -12,8 +12,12 @@ import type { Answer } from "@dev-server/wire/envelope";
 
 type Written = Partial<Pick<Message, "type" | "contentType" | "data" | "gid">>;
 
+import { type Noise, startNoise } from "./noise";
+
 /** What tests make the server do. People act through the same methods and rights as everybody. */
 export class Actions {
+  private endNoise = () => {};
+
   constructor(private readonly context: Context) {}
 
   /** Writes a message as somebody, who need not be connected. */
@@ -115,6 +119,16 @@ export class Actions {
     const { id } = this.person(account);
     store.change({ kind: "person", id, fields: { idleStatus: status } });
     connections.pushToSubscribers(id, { method: "userupdate", data: { id, status } });
+  }
+
+  /** Makes the company busy around somebody until it is told to stop. */
+  startNoise(noise: Noise): void {
+    this.stopNoise();
+    this.endNoise = startNoise(this.context, this, noise);
+  }
+
+  stopNoise(): void {
+    this.endNoise();
   }
 
   shiftClock(milliseconds: number): void {

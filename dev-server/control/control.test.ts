@@ -65,6 +65,14 @@ test("what a client gets wrong is refused and noted", async () => {
   expect(server.control.arrived("chatrename")).toMatchObject([{ account: "mia", params: [PAIR] }]);
 });
 
+test("a busy company is heard", async () => {
+  const mia = await Peer.logIn(server.address, "mia");
+  mia.tell("usersubscribe", undefined, { type: "userupdate", objects: [2, 3, 4, 8, 9] });
+  server.actions.startNoise({ account: "mia", statuses: 200, messages: 100 });
+  await Promise.all([mia.next("userupdate"), mia.next("messagesend")]);
+  server.actions.stopNoise();
+});
+
 test("another process steers the server, a web page doesn't", async () => {
   const ask = (name: string, args: unknown[], headers = {}) =>
     fetch(`${server.controlAddress}${name}`, {

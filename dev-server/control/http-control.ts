@@ -12,6 +12,11 @@ interface Operation {
 
 const account = z.string();
 const text = z.string();
+const noise = z.strictObject({
+  account,
+  statuses: z.number().optional(),
+  messages: z.number().optional(),
+});
 const some = z.record(z.string(), z.unknown());
 
 /** All that tests can ask of the server from another process, by name. */
@@ -56,6 +61,8 @@ function operations(control: Control, actions: Actions): Readonly<Record<string,
       actions.setDisabled(who, disabled),
     ),
     setStatus: operation(z.tuple([account, text]), (who, status) => actions.setStatus(who, status)),
+    startNoise: operation(z.tuple([noise]), (about) => actions.startNoise(about)),
+    stopNoise: operation(none, () => actions.stopNoise()),
     deletePerson: operation(z.tuple([account]), (who) => actions.deletePerson(who)),
     shiftClock: operation(z.tuple([z.int()]), (time) => actions.shiftClock(time)),
     messages: operation(z.tuple([text, z.int().optional()]), (cgid, from) =>

@@ -1,3 +1,4 @@
+import { networkInterfaces } from "node:os";
 import { digest } from "@dev-server/company/people";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import { askServerInfo, Peer } from "@dev-server/testing/peer";
@@ -73,6 +74,17 @@ test("the second login of a device ends the first, a new password ends all other
   const byToken = (peer: Peer) => ({ account: "tom", authToken: peer.info.authToken, device: "x" });
   await expect(Peer.logIn(server.address, byToken(phone))).rejects.toThrow("Invalid Token");
   await Peer.logIn(server.address, byToken(second));
+  await server.stop();
+});
+
+test("nothing answers on the machine's outer addresses", async () => {
+  const server = await startDevServer();
+  const outer = Object.values(networkInterfaces()).flatMap((all) =>
+    (all ?? []).filter(({ family, internal }) => family === "IPv4" && !internal),
+  );
+  for (const { address } of outer) {
+    await expect(fetch(`http://${address}:${server.port}/avatar/1.png`)).rejects.toThrow();
+  }
   await server.stop();
 });
 

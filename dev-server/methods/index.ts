@@ -59,7 +59,9 @@ export function answer(context: Context, connection: Connection, request: Reques
   } catch (error) {
     if (error instanceof Misuse) return wrong(error.message);
     if (error instanceof Refusal) return fail(error.message);
-    throw error;
+    // One request must not end the server for everybody.
+    console.error(error);
+    return wrong(`The server failed at ${name}: ${(error as Error).message}`);
   }
 }
 

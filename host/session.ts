@@ -53,10 +53,20 @@ const cookies = {
     return all.map(describeCookie).filter((cookie) => matchesFilter(cookie, filter));
   },
   set: async (details: Electron.CookiesSetDetails): Promise<void> => {
-    const { sameSite, expirationDate, name = "", value = "", ...others } = details;
+    const { sameSite, expirationDate, name = "", value = "", domain, ...others } = details;
     const site = sameSite && sameSite !== "unspecified" ? sameSites[sameSite] : undefined;
     await engine.browser.send("Storage.setCookies", {
-      cookies: [{ ...others, name, value, expires: expirationDate, sameSite: site }],
+      cookies: [
+        {
+          ...others,
+          name,
+          value,
+          // A cookie with a domain holds for everything below it as well.
+          ...(domain && { domain: `.${domain.replace(/^\./, "")}` }),
+          expires: expirationDate,
+          sameSite: site,
+        },
+      ],
     });
   },
   remove: async (url: string, name: string): Promise<void> => {

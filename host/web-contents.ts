@@ -329,12 +329,19 @@ export class WebContents extends EventEmitter {
     ];
   }
 
+  /** The rules for requests have changed. */
+  renewPatterns(): void {
+    if (this.#isAttached) this.#run("Fetch.enable", { patterns: this.#patterns });
+  }
+
   async #handlePaused(session: EngineSession, paused: PausedRequest) {
     const { request, requestId, resourceType } = paused;
     if (request.url.startsWith(greetingAddress)) return this.#greet(session, paused);
     if (resourceType !== "Document") return webRequest.handle(this, session, paused);
     if (this.#mayLoadDocument(paused)) return session.send("Fetch.continueRequest", { requestId });
-    return session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+    // An aborted page stays where it is; a frame says that it holds nothing.
+    const errorReason = this.isMainFrame(paused.frameId) ? "Aborted" : "BlockedByClient";
+    return session.send("Fetch.failRequest", { requestId, errorReason });
   }
 
   /** The page itself may load what it was told to, and itself again; frames may hold no local file. */
@@ -405,6 +412,10 @@ const describeStranger = (url: string): string =>
   URL.canParse(url)
     ? `a page of ${new URL(url).protocol}//${new URL(url).host}`
     : "an unknown page";
+
+webRequest.onChange = () => {
+  for (const contents of all.values()) contents.renewPatterns();
+};
 
 hostCalls.handle("host:find-paths", ({ sender }: InvokeEvent, key: number, count: number) =>
   sender.findPaths(key, count),

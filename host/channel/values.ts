@@ -35,29 +35,41 @@ export function pack(value: readonly unknown[]): Packed {
     hasMarks = true;
     return made;
   };
-  const json = JSON.stringify(value, function (this: unknown, key, converted: unknown) {
-    // Dates and Node.js's buffers have turned themselves into something else by now.
-    const original = (this as Record<string, unknown>)[key];
-    if (original === null) return null;
-    switch (typeof original) {
+
+  /** Puts marks where JSON has no word for a value; what needs none stays the object that it is. */
+  const prepare = (item: unknown): unknown => {
+    switch (typeof item) {
       case "undefined":
-        return Array.isArray(this) ? mark({ $: "undefined" }) : undefined;
+        return mark({ $: "undefined" });
       case "number":
-        return Number.isFinite(original) ? original : mark({ $: "number", text: String(original) });
+        return Number.isFinite(item) ? item : mark({ $: "number", text: String(item) });
       case "function":
       case "symbol":
       case "bigint":
         throw new TypeError("An object could not be cloned.");
       case "object":
-        if (ArrayBuffer.isView(original) || original instanceof ArrayBuffer)
-          return mark({ $: "bytes", at: bytes.push(toBytes(original)) - 1 });
-        if (original instanceof Date) return mark({ $: "date", time: original.getTime() });
-        if (isMark(original)) return mark({ $: "object", entries: Object.entries(original) });
-        return converted;
+        return item === null ? null : prepareObject(item);
       default:
-        return converted;
+        return item;
     }
-  });
+  };
+  const prepareObject = (item: object): unknown => {
+    if (ArrayBuffer.isView(item) || item instanceof ArrayBuffer)
+      return mark({ $: "bytes", at: bytes.push(toBytes(item)) - 1 });
+    if (item instanceof Date) return mark({ $: "date", time: item.getTime() });
+    if (Array.isArray(item)) {
+      const prepared = item.map(prepare);
+      return prepared.some((member, index) => member !== item[index]) ? prepared : item;
+    }
+    // A member that is undefined may as well be missing.
+    const entries = Object.entries(item).filter(([, member]) => member !== undefined);
+    const prepared = entries.map(([key, member]): [string, unknown] => [key, prepare(member)]);
+    if (isMark(item)) return mark({ $: "object", entries: prepared });
+    const isChanged = prepared.some(([, member], index) => member !== entries[index]?.[1]);
+    return isChanged ? Object.fromEntries(prepared) : item;
+  };
+
+  const json = JSON.stringify(value.map(prepare));
   return { text: (hasMarks ? "m" : "p") + json, bytes };
 }
 

@@ -1,26 +1,15 @@
 /** Which browser runs, and with which switches. */
-import { accessSync, constants, existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
-import { delimiter, join } from "node:path";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { findProgram } from "@host/find-program";
 
 const programs = ["chromium", "chromium-browser", "google-chrome-stable", "google-chrome"];
-
-function isProgram(path: string): boolean {
-  try {
-    accessSync(path, constants.X_OK);
-    return true;
-  } catch {
-    return false;
-  }
-}
 
 /** The setting `TAVRIX_BROWSER` names the browser; without it the search path is looked through. */
 export function findBrowser(): string {
   const chosen = process.env.TAVRIX_BROWSER;
   if (chosen) return chosen;
-  const folders = (process.env.PATH ?? "").split(delimiter).filter((folder) => folder !== "");
-  const found = programs
-    .flatMap((program) => folders.map((folder) => join(folder, program)))
-    .find(isProgram);
+  const found = programs.map(findProgram).find((program) => program !== null);
   if (!found) throw new Error("Tavrix needs Chromium. Install it, or name it in TAVRIX_BROWSER.");
   return found;
 }
@@ -74,6 +63,8 @@ const preferences = {
   autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },
   session: { restore_on_startup: 5 },
+  // As with Electron, a person says where a download goes.
+  download: { prompt_for_download: true },
 };
 
 type Tree = { [key: string]: unknown };

@@ -74,7 +74,7 @@ export interface Commands {
   >;
   "Browser.setWindowBounds": Command<{ windowId: number; bounds: Bounds }>;
   "Browser.grantPermissions": Command<{ permissions: string[]; origin?: string }>;
-  "Browser.setDownloadBehavior": Command<{ behavior: string; downloadPath?: string }>;
+  "Browser.setDownloadBehavior": Command<{ behavior: string; eventsEnabled?: boolean }>;
   "Target.setAutoAttach": Command<{
     autoAttach: boolean;
     waitForDebuggerOnStart: boolean;
@@ -98,10 +98,12 @@ export interface Commands {
   >;
   "Page.captureScreenshot": Command<{ format?: string }, { data: string }>;
   "Page.crash": Command;
+  "Page.createIsolatedWorld": Command<{ frameId: string }, { executionContextId: number }>;
   "Runtime.runIfWaitingForDebugger": Command;
   "Runtime.evaluate": Command<
     {
       expression: string;
+      contextId?: number;
       awaitPromise?: boolean;
       returnByValue?: boolean;
       userGesture?: boolean;
@@ -142,6 +144,12 @@ export interface Commands {
 }
 
 export interface Events {
+  "Browser.downloadWillBegin": { guid: string; url: string };
+  "Browser.downloadProgress": {
+    guid: string;
+    state: "inProgress" | "completed" | "canceled";
+    filePath?: string;
+  };
   "Target.attachedToTarget": { sessionId: string; targetInfo: TargetInfo };
   "Target.detachedFromTarget": { sessionId: string; targetId?: string };
   "Target.targetInfoChanged": { targetInfo: TargetInfo };

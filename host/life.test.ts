@@ -1,0 +1,110 @@
+import { readdirSync, readFileSync, statSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import {
+  prepareApplication,
+  type RunningApplication,
+  type TestApplication,
+  waitUntil,
+} from "./testing/application";
+
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
+
+let application: TestApplication;
+beforeAll(async () => {
+  application = await prepareApplication();
+});
+afterAll(() => application?.stop());
+
+const openPage = (app: RunningApplication, code = "1") =>
+  app.run(
+    async ({ BrowserWindow }, url, script) => {
+      const window = new BrowserWindow();
+      await window.loadURL(url);
+      return window.webContents.executeJavaScript(script);
+    },
+    application.pageUrl("?WIN_NAME=main-1"),
+    code,
+  );
+
+/** Processes that were started with this application's data. */
+function findLeftovers(): string[] {
+  return readdirSync("/proc")
+    .filter((name) => /^\d+$/.test(name))
+    .filter((pid) => {
+      try {
+        return readFileSync(`/proc/${pid}/cmdline`, "utf8").includes(application.userData);
+      } catch {
+        return false;
+      }
+    });
+}
+
+test("what a page stored a moment before quitting is there at the next start", async () => {
+  const first = await application.start();
+  await openPage(first, "localStorage.setItem('draft', 'unsent')");
+  await first.run(({ app }) => setImmediate(() => app.quit()) && undefined);
+  expect(await first.ended).toBe(0);
+  expect(findLeftovers()).toEqual([]);
+
+  const second = await application.start();
+  expect(await openPage(second, "localStorage.getItem('draft')")).toBe("unsent");
+  await second.run(({ app }) => setImmediate(() => app.exit(3)) && undefined);
+  expect(await second.ended).toBe(3);
+});
+
+test("a window that stays open stops the quitting", async () => {
+  const app = await application.start();
+  await openPage(app);
+  const events = await app.run(async ({ app, BrowserWindow }) => {
+    const seen: string[] = [];
+    for (const name of ["before-quit", "will-quit"])
+      app.on(name as "before-quit", () => seen.push(name));
+    const [window] = BrowserWindow.getAllWindows();
+    window?.once("close", (event) => event.preventDefault());
+    app.quit();
+    return [...seen, window?.isDestroyed()];
+  });
+  expect(events).toEqual(["before-quit", false]);
+  app.process.kill("SIGINT");
+  expect(await app.ended).toBe(0);
+  expect(findLeftovers()).toEqual([]);
+});
+
+test("one process per user: a second launch tells the first and ends; a killed one leaves no lock", async () => {
+  const take = (app: RunningApplication) =>
+    app.run(({ app }) => {
+      const launches: unknown[] = [];
+      Object.assign(app, { launches });
+      app.on("second-instance", (_, args, folder) => launches.push([args.at(-1), folder]));
+      return app.requestSingleInstanceLock();
+    });
+  const first = await application.start();
+  expect(await take(first)).toBe(true);
+  await openPage(first);
+  const second = await application.start({ args: ["--again"] });
+  expect(await take(second)).toBe(false);
+  const launches = await waitUntil("the news of the second launch", () =>
+    first.run(({ app }) => {
+      const { launches: seen } = app as unknown as { launches: unknown[] };
+      return seen.length > 0 && seen;
+    }),
+  );
+  expect(launches).toEqual([["--again", process.cwd()]]);
+
+  first.process.kill("SIGKILL");
+  await first.ended;
+  expect(await take(second)).toBe(true);
+  await waitUntil("the end of the browser", () => findLeftovers().length === 0);
+  expect(statSync(join(application.userData, "instance", "lock")).mode & 0o077).toBe(0);
+  expect(await openPage(second, "document.title")).toBe("Little page");
+  second.process.kill("SIGTERM");
+  await second.ended;
+});
+
+test("without its browser the program ends and says why", async () => {
+  const app = await application.start({ env: { TAVRIX_BROWSER: "/nowhere/browser" } });
+  await openPage(app).catch(() => {});
+  expect(await app.ended).toBe(1);
+  expect(app.log()).toContain("/nowhere/browser");
+});

@@ -61,9 +61,10 @@ async function downloadNewVersion(
   } catch (error) {
     throw CodedError.create(error, "UPDATER_UNZIP_ERROR");
   } finally {
+    // Also one that can't be unpacked: the next try has to fetch it anew.
+    await removeFileFromCache(file);
     onProgress?.(1);
   }
-  await removeFileFromCache(file);
   return folder;
 }
 

@@ -1,0 +1,223 @@
+/**
+ * New versions of this client: what the chat server offers, how far the download is, and the way into
+ * the installation. The package itself is fetched, checked and installed by the platform.
+ */
+import config from "@/config";
+import { executeCommandLine } from "@/core/commander";
+import { type EventSubscriptionId, events } from "@/core/events";
+import { lang } from "@/core/lang";
+import { getCurrentUser } from "@/core/profile";
+import type { ClientUpdate, User } from "@/core/profile/user";
+import platform from "@/platform";
+import { compareVersions, formatVersion } from "@/utils/version";
+import { UpdatePackage } from "./update-package";
+
+type Progress = "ready" | "downloading" | "downloaded" | "downloadFail";
+
+export interface UpdaterStatus {
+  /** The application's package name. */
+  readonly name: string;
+  /** The account whose server offers the version. */
+  readonly user: string;
+  readonly status: Progress;
+  /** From 0 to 1. */
+  readonly progress: number;
+  readonly currentVersion: string;
+  /** False when the server's text is no version; absent when it offers none. */
+  readonly newVersion?: string | false;
+  readonly serverUrl: string;
+  /** The person doesn't want to be offered this version. */
+  readonly skipped: boolean;
+  /** How urgent the server finds it, or false. */
+  readonly needUpdate: string | false;
+  /** The server lets nobody in without it. */
+  readonly needUpdateForce: boolean;
+  readonly needUpdateOptional: boolean;
+  readonly updateInfo?: ClientUpdate;
+  /** Names the package for this system; null where the client can't update itself. */
+  readonly downloadFileID: string | null;
+  readonly downloadUrl?: string;
+  /** The state as a sentence. */
+  readonly message: string;
+  /** Where the unpacked version lies. */
+  readonly downloadedPath?: string;
+}
+
+declare module "@/core/events" {
+  interface EventMap {
+    "updater.status.changed": [status: UpdaterStatus];
+  }
+}
+
+const CHANGED = "updater.status.changed";
+/** Smaller steps are not worth a notice. */
+const PROGRESS_STEP = 0.01;
+/** From here on the package is being unpacked. */
+const UNPACKING = 0.9;
+
+const LABELS = String.raw`[\da-z-]+(?:\.[\da-z-]+)*`;
+const SEMANTIC_VERSION = new RegExp(String.raw`^\d+\.\d+\.\d+(?:-${LABELS})?(?:\+${LABELS})?$`);
+
+let current: UpdaterStatus | undefined;
+let isAvailable: boolean | undefined;
+
+/** Whether this client can update itself: not without the key that packages are checked with. */
+export function isUpdaterAvailable(): boolean {
+  isAvailable ??=
+    platform.has("autoUpdater.quitAndInstall") && platform.has("autoUpdater.downloadNewVersion");
+  return isAvailable;
+}
+
+/** A shallow copy; empty before the first login. */
+export const getUpdaterStatus = (): Partial<UpdaterStatus> => ({ ...current });
+
+export const onUpdaterStatusChanged = (
+  listener: (status: UpdaterStatus) => unknown,
+): EventSubscriptionId => events.on(CHANGED, listener);
+
+function readVersion(text: unknown): string | false | undefined {
+  if (!text) return undefined;
+  const version = formatVersion(String(text).toLowerCase().trim().replace(/^v/, "").trim());
+  return SEMANTIC_VERSION.test(version) && version;
+}
+
+function getDownloadFileID(): string | null {
+  if (!isUpdaterAvailable()) return null;
+  const { os, arch } = platform.env;
+  return `${os}${arch.includes("64") ? 64 : 32}`;
+}
+
+function describeOffer(needUpdate: string | false): string {
+  if (!needUpdate) return lang.string("update.message.alreadyNew");
+  const isHelpless = needUpdate === "force" && !isUpdaterAvailable();
+  return lang.string(
+    isHelpless ? "update.contactAdminToUpdate" : "update.message.newVersionAvailable",
+  );
+}
+
+/** A reconnection must not begin the download of the same version anew. */
+function keepDownload(offered: UpdaterStatus): UpdaterStatus {
+  const isSame = current?.user === offered.user && current.newVersion === offered.newVersion;
+  const isUnderWay = current?.status === "downloading" || current?.status === "downloaded";
+  if (!current || !isSame || !isUnderWay || !offered.needUpdate) return offered;
+  const { status, progress, message, downloadedPath } = current;
+  return { ...offered, status, progress, message, ...(downloadedPath && { downloadedPath }) };
+}
+
+/** Reads what the server of this account offers; each login asks. */
+export function checkClientUpdateInfo(user: User): UpdaterStatus {
+  const { clientUpdate } = user;
+  const { name, version: currentVersion } = config.pkg;
+  const newVersion = readVersion(clientUpdate?.version);
+  const isNewer = newVersion && compareVersions(currentVersion, newVersion) < 0;
+  const needUpdate = isNewer ? clientUpdate?.strategy || "optional" : false;
+  const downloadFileID = getDownloadFileID();
+  const downloads = clientUpdate?.downloads ?? {};
+  const hasPackage = downloadFileID !== null && Object.hasOwn(downloads, downloadFileID);
+  const downloadUrl = hasPackage ? downloads[downloadFileID] : undefined;
+  current = keepDownload({
+    name,
+    user: user.identify,
+    status: "ready",
+    progress: 0,
+    currentVersion,
+    ...(newVersion !== undefined && { newVersion }),
+    serverUrl: user.serverUrl,
+    skipped: Boolean(newVersion) && user.config.skippedVersion === newVersion,
+    needUpdate,
+    needUpdateForce: needUpdate === "force",
+    needUpdateOptional: Boolean(needUpdate) && needUpdate !== "force",
+    ...(clientUpdate && { updateInfo: clientUpdate }),
+    downloadFileID,
+    ...(downloadUrl && { downloadUrl }),
+    message: describeOffer(needUpdate),
+  });
+  return current;
+}
+
+function changeStatus(changes: Partial<UpdaterStatus>): void {
+  if (!current) return;
+  current = { ...current, ...changes };
+  events.emit(CHANGED, current);
+  if (changes.status === "downloaded") executeCommandLine("showUpdateGuideDialog");
+}
+
+const failDownload = (message: string): void =>
+  changeStatus({ status: "downloadFail", progress: 1, message });
+
+async function download(user: User, { name, newVersion, ...status }: UpdaterStatus): Promise<void> {
+  /** Another account may have logged in, whose server offers something else. */
+  const isOurs = (): boolean => current?.user === status.user && current.newVersion === newVersion;
+  const file = new UpdatePackage(
+    `${name}.${newVersion}.${status.downloadFileID}`,
+    status.downloadUrl ?? "",
+  );
+  try {
+    const downloadedPath = await platform.call(
+      "autoUpdater.downloadNewVersion",
+      user,
+      file,
+      (progress) => {
+        if (!isOurs() || progress <= (current?.progress ?? 0) + PROGRESS_STEP) return;
+        const key = progress >= UNPACKING ? "unziping" : "downloading";
+        const message = lang.string(`update.message.${key}`);
+        changeStatus({ status: "downloading", progress, message });
+      },
+    );
+    if (!isOurs()) return;
+    const message = lang.string("update.message.downloaded");
+    changeStatus({ status: "downloaded", progress: 1, downloadedPath, message });
+  } catch (error) {
+    console.error("The new version could not be fetched.", error);
+    if (isOurs()) failDownload(lang.error(error));
+  }
+}
+
+let running: Promise<void> | undefined;
+
+/** Begins the download, unless there is nothing to download or it is under way already. */
+function startDownload(): void {
+  const user = getCurrentUser();
+  if (!isUpdaterAvailable() || !current || !user || current.user !== user.identify) return;
+  const { needUpdate, status, downloadUrl } = current;
+  if (!needUpdate || status === "downloading" || status === "downloaded") return;
+  if (!downloadUrl) {
+    failDownload(lang.string("update.message.downloadUrlNotAvailable"));
+    return;
+  }
+  const message = lang.string("update.message.downloading");
+  changeStatus({ status: "downloading", progress: 0.001, message });
+  running = download(user, current);
+}
+
+/** Changes of the status that it answers are told by "updater.status.changed". */
+export function downloadNewVersion(): UpdaterStatus | undefined {
+  startDownload();
+  return current;
+}
+
+/** Silences the offer of this one version. A forced update can't be skipped. */
+export function skipNewVersion(user: User): boolean {
+  if (!current?.needUpdateOptional || !current.newVersion) return false;
+  user.config.skippedVersion = current.newVersion;
+  return true;
+}
+
+/** The offer comes back at the next login. */
+export function notifyMeNextTime(user: User): boolean {
+  if (!current?.needUpdateOptional) return false;
+  user.config.skippedVersion = undefined;
+  return true;
+}
+
+/** Replaces this client by the new version and starts that; downloads it first if need be. */
+export async function quitAndInstall(): Promise<void> {
+  if (current?.status !== "downloaded") {
+    startDownload();
+    await running;
+  }
+  if (current?.status !== "downloaded") return;
+  const { downloadFileID, downloadedPath, ...facts } = current;
+  if (!downloadFileID || !downloadedPath) return;
+  await platform.call("autoUpdater.quitAndInstall", { ...facts, downloadFileID, downloadedPath });
+}

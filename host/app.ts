@@ -89,6 +89,9 @@ class App extends EventEmitter {
     launchItems: [],
   });
 
+  // Nothing opens the panel on Linux.
+  setAboutPanelOptions(_options: Electron.AboutPanelOptionsOptions): void {}
+
   /** Closes all windows, each of which may refuse, and ends. */
   quit(): void {
     if (this.#isQuitting || this.#isExiting) return;
@@ -134,6 +137,7 @@ export const app = new App() satisfies Calls<
     | "isReady"
     | "quit"
     | "requestSingleInstanceLock"
+    | "setAboutPanelOptions"
     | "setLoginItemSettings"
     | "setName"
     | "setPath"

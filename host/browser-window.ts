@@ -325,6 +325,8 @@ export class BrowserWindow extends EventEmitter {
   // Neither Electron nor a window manager offers these on Linux.
   setVibrancy(_type: string | null): void {}
   setOverlayIcon(_overlay: unknown, _description: string): void {}
+  setClosable(_closable: boolean): void {}
+  isClosable = (): boolean => true;
 
   /** Asks first: a listener of "close" can keep the window. */
   close(): void {

@@ -1,0 +1,101 @@
+/** Messages in the compact form that some servers hand out a scheme for. */
+import type { ApiScheme, User } from "@/core/profile/user";
+import { DEBUG_V } from "@/utils/debug";
+import { JSONOptimizer } from "@/utils/json-optimizer";
+import { maskSecrets } from "@/utils/mask-secrets";
+import { VersionSupport } from "./feature-versions";
+import { SocketMessage } from "./socket-message";
+
+const REQUEST_FALLBACK = "requestPack";
+const RESPONSE_FALLBACK = "responsePack";
+
+/** How much the compact form saves; counted at the most talkative log level only. */
+export interface SizeCounter {
+  sendSize: number;
+  encodedSize: number;
+  receiveSize: number;
+  decodedSize: number;
+}
+
+const optimizers = new WeakMap<ApiScheme, JSONOptimizer>();
+
+/** Nothing for a user whose server speaks plain JSON. */
+export function getJSONOptimizer({ apiScheme }: User): JSONOptimizer | undefined {
+  if (!apiScheme) return undefined;
+  const known = optimizers.get(apiScheme);
+  if (known) return known;
+  const optimizer = new JSONOptimizer(apiScheme);
+  optimizers.set(apiScheme, optimizer);
+  return optimizer;
+}
+
+function logSizes(direction: string, name: string, full: number, compact: number): void {
+  const percent = full ? Math.round((compact / full) * 100) : 100;
+  console.color(
+    `Socket ${direction}`,
+    "tealBg",
+    name,
+    "tealPale",
+    `${compact} of ${full} B, ${percent}%`,
+    "",
+  );
+}
+
+function logFailure(title: string, name: string, error: unknown): void {
+  console.collapse(title, "redBg", name, "redPale");
+  console.error(maskSecrets(error instanceof Error ? (error.stack ?? error.message) : error));
+  console.groupEnd();
+}
+
+/** The text of a request. */
+export function encodeSocketMessage(
+  user: User,
+  message: SocketMessage,
+  sizes?: SizeCounter,
+): string {
+  const optimizer = getJSONOptimizer(user);
+  if (!optimizer) return message.json;
+  const { requestSchemeName } = message;
+  try {
+    const text = optimizer.encodeToJSON(requestSchemeName, message.requestData, REQUEST_FALLBACK);
+    if (DEBUG_V && sizes) {
+      const { length } = message.json;
+      sizes.sendSize += length;
+      sizes.encodedSize += text.length;
+      logSizes("encoded", requestSchemeName, length, text.length);
+    }
+    // The server finds the back end before it reads any further.
+    const isLogin = requestSchemeName === "userloginRequest";
+    const isNamed = isLogin && user.isVersionSupport(VersionSupport.prependServerName);
+    return isNamed ? user.serverName + text : text;
+  } catch (error) {
+    logFailure("Encode ERROR", requestSchemeName, error);
+    throw error;
+  }
+}
+
+const parseText = (data: unknown): unknown => (typeof data === "string" ? JSON.parse(data) : data);
+
+/** The message in a received frame; nothing when there is none that can be read. */
+export function decodeSocketMessage(
+  user: User | undefined,
+  data: unknown,
+  sizes?: SizeCounter,
+): SocketMessage | undefined {
+  try {
+    const value = parseText(data);
+    const optimizer = user && Array.isArray(value) && getJSONOptimizer(user);
+    const decoded = optimizer ? optimizer.decode(value, null, RESPONSE_FALLBACK) : value;
+    const message = SocketMessage.receive(decoded);
+    if (DEBUG_V && sizes && optimizer && message) {
+      const [compact, full] = [JSON.stringify(value).length, JSON.stringify(decoded).length];
+      sizes.receiveSize += compact;
+      sizes.decodedSize += full;
+      logSizes("decoded", message.apiName, full, compact);
+    }
+    return message;
+  } catch (error) {
+    logFailure("Decoded ERROR", "", error);
+    return undefined;
+  }
+}

@@ -1,0 +1,75 @@
+/** The company's departments as a tree, made from the list that the server has. */
+
+/** A department: what the server says of it, and its place among the others. */
+export interface Dept {
+  readonly id: number;
+  readonly name?: string;
+  /** Absent at the top. */
+  readonly parent?: number;
+  readonly order?: number;
+  /** Absent without any. */
+  children?: Dept[];
+  /** All departments above this one; absent at the top. */
+  parentsSet?: ReadonlySet<number>;
+  readonly [field: string]: unknown;
+}
+
+const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
+  typeof value === "object" && value !== null;
+
+const parentOf = (depts: ReadonlyMap<number, Dept>, { parent }: Dept): Dept | undefined =>
+  parent === undefined ? undefined : depts.get(parent);
+
+/** Departments that lie below themselves, which only a mistake on the server can bring about. */
+function findCircles(depts: ReadonlyMap<number, Dept>): ReadonlySet<Dept> {
+  const inCircle = new Set<Dept>();
+  const settled = new Set<Dept>();
+  for (const start of depts.values()) {
+    const path = new Set<Dept>();
+    let dept: Dept | undefined = start;
+    while (dept && !settled.has(dept) && !path.has(dept)) {
+      path.add(dept);
+      dept = parentOf(depts, dept);
+    }
+    if (dept && path.has(dept)) {
+      const way = [...path];
+      for (const member of way.slice(way.indexOf(dept))) inCircle.add(member);
+    }
+    for (const visited of path) settled.add(visited);
+  }
+  return inCircle;
+}
+
+/** All departments by their id, linked. One that lies below itself counts as a top one. */
+export function buildDepts(data: unknown): Map<number, Dept> {
+  const depts = new Map<number, Dept>();
+  for (const [key, value] of Object.entries(isRecord(data) ? data : {})) {
+    const id = Number.parseInt(key, 10);
+    if (Number.isNaN(id) || !isRecord(value)) continue;
+    const { parent, ...fields } = value;
+    depts.set(id, { ...fields, id, ...(Number(parent) && { parent: Number(parent) }) });
+  }
+  const circles = findCircles(depts);
+  const linkedParentOf = (dept: Dept): Dept | undefined =>
+    circles.has(dept) ? undefined : parentOf(depts, dept);
+  for (const dept of depts.values()) {
+    const parent = linkedParentOf(dept);
+    if (!parent) continue;
+    parent.children ??= [];
+    parent.children.push(dept);
+    const above = new Set<number>();
+    for (let next: Dept | undefined = parent; next; next = linkedParentOf(next)) above.add(next.id);
+    dept.parentsSet = above;
+  }
+  return depts;
+}
+
+/** By the server's order, and by id where that doesn't tell. */
+export const deptsSorter = (first: Dept, second: Dept): number =>
+  Number(first.order ?? 0) - Number(second.order ?? 0) || first.id - second.id;
+
+/** Sorts the departments and all below them, in place. */
+export function deptsDeepSort(depts: Dept[]): Dept[] {
+  for (const { children } of depts) if (children) deptsDeepSort(children);
+  return depts.sort(deptsSorter);
+}

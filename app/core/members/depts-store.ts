@@ -1,0 +1,232 @@
+/**
+ * The company's departments and the names of roles. The last known ones are kept with the account,
+ * so that they show at once; the first look at them has them fetched anew.
+ */
+import { setCallbackOnInitedDatabase } from "@/core/db";
+import { getCurrentUser, isUserOnline } from "@/core/profile";
+import { socket } from "@/core/server/app-socket";
+import { VersionSupport } from "@/core/server/feature-versions";
+import { EventChannel } from "@/utils/event-channel";
+import { registerExtensionAPI } from "@/utils/extension-runtime";
+import type { ChannelSubscriptionId } from "@/utils/subscription-channel";
+import { buildDepts, type Dept, deptsDeepSort } from "./dept-tree";
+import type { MemberPager } from "./members-store";
+
+export { type Dept, deptsDeepSort, deptsSorter } from "./dept-tree";
+
+export type DeptsMap = ReadonlyMap<number, Dept>;
+export type RolesMap = ReadonlyMap<string, string>;
+
+/** Nothing is known, what is known may be old, or it is of this session. */
+type DataStatus = "none" | "expired" | "updated";
+
+/** One request and those who wait for it. */
+interface Fetch {
+  readonly answered: Promise<void>;
+  /** The account has changed: nobody gets this answer. */
+  abandon(): void;
+}
+
+const DEPTS = "depts";
+const ROLES = "roles";
+const FIRST_PAGE: MemberPager = { pageID: 1, recPerPage: 50 };
+
+const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
+  typeof value === "object" && value !== null;
+
+const readRoles = (roles: unknown): Map<string, string> =>
+  new Map(Object.entries(isRecord(roles) ? roles : {}).map(([code, name]) => [code, `${name}`]));
+
+export class DeptsStore {
+  private identify: string | undefined;
+  private dataStatus: DataStatus = "none";
+  private depts = new Map<number, Dept>();
+  private tree: Dept[] | undefined;
+  private roles = new Map<string, string>();
+  private fetch: Fetch | undefined;
+  private readonly channel = new EventChannel<[DeptsMap | RolesMap]>();
+
+  getRoleName(code: string): string | undefined {
+    this.refresh();
+    return this.roles.get(code);
+  }
+
+  getDept(id: number | string): Dept | undefined {
+    this.refresh();
+    return this.depts.get(Number(id));
+  }
+
+  getDeptName(id: number | string): string {
+    return this.getDept(id)?.name ?? "";
+  }
+
+  hasDepts(): boolean {
+    return this.depts.size > 0;
+  }
+
+  /** The departments below one; 0 for the top ones. Nothing without any, null without that one. */
+  getDeptsTree(id = 0): Dept[] | null | undefined {
+    this.refresh();
+    if (this.depts.size === 0) return [];
+    if (id !== 0) {
+      const dept = this.depts.get(Number(id));
+      return dept ? dept.children : null;
+    }
+    this.tree ??= deptsDeepSort([...this.depts.values()].filter((dept) => !dept.parentsSet?.size));
+    return this.tree;
+  }
+
+  /** The same, of this session's data. Whoever comes while it is fetched hears of a failure. */
+  async fetchDeptsTree(id = 0): Promise<Dept[] | null | undefined> {
+    if (this.dataStatus !== "updated") {
+      if (this.fetch) await this.fetch.answered;
+      else await this.fetchDepts();
+    }
+    return this.getDeptsTree(id);
+  }
+
+  subscribeDeptsChange(listener: (depts: DeptsMap) => unknown): ChannelSubscriptionId {
+    return this.channel.subscribe(DEPTS, () => listener(this.depts));
+  }
+
+  subscribeDeptChange(
+    id: number | string,
+    listener: (dept: Dept | undefined) => unknown,
+  ): ChannelSubscriptionId {
+    return this.channel.subscribe(DEPTS, () => listener(this.getDept(id)));
+  }
+
+  subscribeRolesChange(listener: (roles: RolesMap) => unknown): ChannelSubscriptionId {
+    return this.channel.subscribe(ROLES, () => listener(this.roles));
+  }
+
+  subscribeRoleChange(
+    code: string,
+    listener: (name: string | undefined) => unknown,
+  ): ChannelSubscriptionId {
+    return this.channel.subscribe(ROLES, () => listener(this.getRoleName(code)));
+  }
+
+  unsubscribe(subscription: ChannelSubscriptionId): boolean {
+    return this.channel.unsubscribe(subscription);
+  }
+
+  /** Takes over what the server tells, and keeps it for the next start. */
+  updateDeptsData(data: unknown): void {
+    const { roles, depts } = isRecord(data) ? data : {};
+    if (roles) {
+      this.roles = readRoles(roles);
+      this.channel.publish(ROLES, this.roles);
+    }
+    if (depts) {
+      this.setDepts(depts);
+      this.channel.publish(DEPTS, this.depts);
+    }
+    const user = getCurrentUser();
+    if (!user) return;
+    user.rolesCache = roles;
+    user.deptsCache = depts;
+    user.save();
+  }
+
+  reset(identify: string): void {
+    if (identify === this.identify) {
+      this.dataStatus = "expired";
+      return;
+    }
+    this.identify = identify;
+    this.fetch?.abandon();
+    this.fetch = undefined;
+    const { rolesCache, deptsCache } = getCurrentUser() ?? {};
+    this.roles = readRoles(rolesCache);
+    this.setDepts(deptsCache);
+    this.dataStatus = rolesCache || deptsCache ? "expired" : "none";
+  }
+
+  private setDepts(depts: unknown): void {
+    this.depts = buildDepts(depts);
+    this.tree = undefined;
+  }
+
+  /** For readers, who take what is there and hear of changes. */
+  private refresh(): void {
+    if (this.dataStatus !== "updated" && !this.fetch) this.fetchDepts();
+  }
+
+  /** Never fails for the one who starts it: what is known stays, and the next reader tries again. */
+  private async fetchDepts(): Promise<void> {
+    if (!isUserOnline() || !socket.isConnected) return;
+    let abandon = (): void => {};
+    const abandoned = new Promise<never>((_, reject) => {
+      abandon = () => reject(new Error("Another account has logged in."));
+    });
+    const reply = socket.sendAndListen({ method: "sysgetdepts" });
+    const fetch: Fetch = {
+      abandon,
+      answered: Promise.race([reply, abandoned]).then((data) => {
+        if (data) this.updateDeptsData(data);
+        this.dataStatus = "updated";
+      }),
+    };
+    this.fetch = fetch;
+    try {
+      await fetch.answered;
+    } catch (error) {
+      console.collapse("STORE.Deps", "redBg", "fetch from remote error", "redPale");
+      console.log("error", error);
+      console.groupEnd();
+    } finally {
+      if (this.fetch === fetch) this.fetch = undefined;
+    }
+  }
+}
+
+export const deptsStore = new DeptsStore();
+export default deptsStore;
+
+setCallbackOnInitedDatabase((identify) => deptsStore.reset(identify));
+
+registerExtensionAPI({
+  name: "members.getRoleName",
+  level: 3,
+  func: (code: string) => deptsStore.getRoleName(code),
+});
+registerExtensionAPI({
+  name: "members.fetchDeptsTree",
+  level: 3,
+  func: (id?: number) => deptsStore.fetchDeptsTree(id),
+});
+registerExtensionAPI({
+  name: "members.getDeptsTree",
+  level: 3,
+  func: (id?: number) => deptsStore.getDeptsTree(id),
+});
+registerExtensionAPI({
+  name: "members.getDept",
+  level: 3,
+  func: (id: number | string) => deptsStore.getDept(id),
+});
+
+export interface DeptMembersPage {
+  /** The ids of the people on this page. */
+  readonly data: readonly number[];
+  readonly pager: unknown;
+}
+
+/**
+ * One page of a department's people, by their ids; 0 stands for the whole company.
+ *
+ * @param onlySelf leave out the departments below it
+ */
+export async function fetchMembersListOfDept(
+  deptID: number | string,
+  { pageID, recPerPage }: MemberPager = FIRST_PAGE,
+  excludes: readonly number[] = [],
+  onlySelf = false,
+): Promise<DeptMembersPage> {
+  const params: unknown[] = [deptID, { pageID, recPerPage }, "", excludes];
+  const user = getCurrentUser();
+  if (user?.isVersionSupport(VersionSupport.userGetListByDeptOnlySelf)) params.push(onlySelf);
+  const { data, pager } = await socket.sendAndListen({ method: "usergetlistbydept", params }, true);
+  return { data: Array.isArray(data) ? data : [], pager };
+}

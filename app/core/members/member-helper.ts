@@ -1,0 +1,91 @@
+/** How people are shown in lists: with which picture, and in which order. */
+import { lang } from "@/core/lang";
+import { getCurrentUser, getCurrentUserID } from "@/core/profile";
+import { Member, memberStatus } from "./member";
+
+/** Addresses, data and the names of icons; anything else lies on the chat server. */
+const COMPLETE = /^(?:https?:|file:|data:|mdi-|icon-)/;
+
+/** Where the picture is loaded from. A text that begins with "$" is taken as the rest of it. */
+export function getMemberAvatar(memberOrText: Member | string | null | undefined): string | null {
+  const text = memberOrText instanceof Member ? memberOrText.avatar : memberOrText;
+  if (!text) return null;
+  if (text.startsWith("$")) return text.slice(1);
+  if (COMPLETE.test(text)) return text;
+  return getCurrentUser()?.makeServerUrl(text) ?? text;
+}
+
+type MemberComparer = (first: Member, second: Member) => number;
+/** "me", "status", "realname" or a member's property; a leading "-" turns its order round. */
+type OrderKey = string | MemberComparer;
+
+/**
+ * A comparer, or keys of which the first that tells two people apart decides. A first key "-" (or -1)
+ * turns the whole list round.
+ */
+export type MemberOrder = MemberComparer | string | true | readonly (OrderKey | -1)[];
+
+const DEFAULT_ORDER: readonly OrderKey[] = ["me", "status", "realname", "-id"];
+
+/** Reads a value of each member once, and compares two of them: the greater comes first. */
+interface Criterion {
+  read(member: Member): unknown;
+  compare(first: never, second: never): number;
+}
+
+const greaterFirst = (first: number | string, second: number | string): number => {
+  if (first === second) return 0;
+  return first > second ? -1 : 1;
+};
+
+const rankOf = ({ status }: Member): number =>
+  status === memberStatus.$.online ? Number.POSITIVE_INFINITY : status;
+
+function createCriterion(key: OrderKey): Criterion {
+  if (typeof key === "function") return { read: (member) => member, compare: key };
+  if (key === "me") {
+    const me = getCurrentUserID();
+    return { read: ({ id }) => Number(id === me), compare: greaterFirst };
+  }
+  if (key === "status") return { read: rankOf, compare: greaterFirst };
+  if (key === "realname") {
+    const collator = new Intl.Collator(lang.name);
+    const compare = (first: string, second: string): number =>
+      first && second ? collator.compare(second, first) : 0;
+    return { read: ({ realname }) => realname, compare };
+  }
+  return { read: (member) => Reflect.get(member, key) ?? 0, compare: greaterFirst };
+}
+
+function readOrder(order: MemberOrder | null | undefined): readonly (OrderKey | -1)[] {
+  if (typeof order === "function") return [order];
+  if (!order || order === true || order === "default") return DEFAULT_ORDER;
+  return typeof order === "string" ? order.split(" ").filter(Boolean) : order;
+}
+
+/** Sorts the list itself. Names come in falling order unless the key says "-realname". */
+export function sortMembers(members: Member[], order?: MemberOrder | null): Member[] {
+  if (members.length < 2) return members;
+  const [first, ...others] = readOrder(order);
+  const isReversed = first === "-" || first === -1;
+  const keys = isReversed || first === undefined ? others : [first, ...others];
+  const criteria = keys.flatMap((key) => {
+    if (key === -1) return [];
+    const isTurned = typeof key === "string" && key.startsWith("-");
+    const { read, compare } = createCriterion(isTurned ? key.slice(1) : key);
+    return [{ read, compare, sign: isTurned === isReversed ? 1 : -1 }];
+  });
+  const rows = members.map((member) => ({
+    member,
+    values: criteria.map(({ read }) => read(member) as never),
+  }));
+  rows.sort((a, b) => {
+    for (const [index, { compare, sign }] of criteria.entries()) {
+      const result = compare(a.values[index] as never, b.values[index] as never);
+      if (result) return sign * result;
+    }
+    return 0;
+  });
+  for (const [index, { member }] of rows.entries()) members[index] = member;
+  return members;
+}

@@ -1,0 +1,401 @@
+/**
+ * Everybody whom this page has seen. Look-ups answer at once, from memory; what is missing or old is
+ * read from the database and fetched from the server in the background, and subscribers hear of it.
+ */
+import { db, putRows, setCallbackOnInitedDatabase, writeToDatabase } from "@/core/db";
+import { DataStore, type StoreOptions } from "@/core/db/datastore";
+import type { RawValues } from "@/core/db/entity";
+import { lang } from "@/core/lang";
+import {
+  getCurrentUser,
+  getCurrentUserID,
+  isUserOnline,
+  onUserLogout,
+  onUserReconnect,
+} from "@/core/profile";
+import { socket } from "@/core/server/app-socket";
+import { VersionSupport } from "@/core/server/feature-versions";
+import { DelayAction } from "@/utils/delay-action";
+import { type ExtensionAPI, registerExtensionAPI } from "@/utils/extension-runtime";
+import { QuietTimer } from "@/utils/quiet-timer";
+import type { ChannelSubscriptionId } from "@/utils/subscription-channel";
+import { Member } from "./member";
+import { NameIndex } from "./name-index";
+
+/** How many people one request asks for. */
+const REQUEST_SIZE = 1000;
+const RECENT_ACCESS_LIMIT = 100;
+
+/** In the morning, when everybody logs in, changes never pause: each wait has a longest one. */
+const PUBLISH = { pause: 500, longestWait: 1000 };
+const FETCH = { pause: 1000, longestWait: 2000 };
+const READ = { pause: 200, longestWait: 1000 };
+const SAVE = { pause: 3000, longestWait: 15_000 };
+
+export interface StoreMembersOptions extends StoreOptions<Member, number, RawValues> {
+  readonly putToDatabase?: boolean;
+}
+
+export interface MembersStoreOptions {
+  /** How long requests for members have to pause before they go to the server, in milliseconds. */
+  readonly fetchWaitTime?: number;
+}
+
+export interface MemberPager {
+  readonly pageID: number;
+  readonly recPerPage: number;
+  readonly recTotal?: number;
+}
+
+export interface MemberSearchOptions {
+  /** Only in this department and those below it; 0 for all. */
+  readonly dept?: number;
+  /** Only among the members of the chat with this gid. */
+  readonly chat?: string;
+  readonly exclude?: readonly number[];
+  readonly limit?: number;
+  readonly pager?: MemberPager;
+}
+
+export interface MemberPage {
+  readonly list: Member[];
+  readonly pager: unknown;
+}
+
+const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
+  typeof value === "object" && value !== null;
+
+const isFound = <T>(value: T | null | undefined): value is T => Boolean(value);
+
+const toList = <T>(value: T | readonly T[]): readonly T[] =>
+  Array.isArray(value) ? value : [value as T];
+
+function cutIntoPieces<T>(list: readonly T[], size: number): (readonly T[])[] {
+  return Array.from({ length: Math.ceil(list.length / size) }, (_, index) =>
+    list.slice(index * size, (index + 1) * size),
+  );
+}
+
+async function requestMembers(ids: readonly number[]): Promise<readonly Member[]> {
+  const isShort = getCurrentUser()?.isVersionSupport(VersionSupport.userGetListWithoutBasicParam);
+  const params = isShort ? [ids] : [ids, 0];
+  // The handler of the reply stores the members and answers them.
+  const members = await socket.sendAndListen({ method: "usergetlist", params });
+  return Array.isArray(members) ? members : [];
+}
+
+/** Asks the server for people and caches them. What can't be fetched is missing in the answer. */
+export async function fetchMembersFromRemote(ids: readonly number[]): Promise<Member[]> {
+  const members: Member[] = [];
+  try {
+    for (const piece of cutIntoPieces(ids, REQUEST_SIZE)) {
+      members.push(...(await requestMembers(piece)));
+    }
+  } catch (error) {
+    console.warn(`Of ${ids.length} members, ${members.length} could be fetched.`, error);
+  }
+  return members;
+}
+
+export class MembersStore extends DataStore<Member, number, RawValues> {
+  private readonly fetchTimer: QuietTimer;
+  private readonly waiting = new Set<number>();
+  private inFlight: ReadonlySet<number> | undefined;
+  private readonly subscribed = new Set<number>();
+
+  private readonly unsaved = new Set<number>();
+  private readonly saveTask = new DelayAction(
+    () => this.saveMembersToDatabase(),
+    SAVE.pause,
+    null,
+    false,
+    SAVE.longestWait,
+  );
+
+  private readonly unread = new Set<number>();
+  private readonly readTask = new DelayAction(
+    () => this.readWaitingMembers(),
+    READ.pause,
+    null,
+    false,
+    READ.longestWait,
+  );
+
+  /** Made when somebody is first looked for by name. */
+  private names: NameIndex | undefined;
+
+  constructor(identify?: string, { fetchWaitTime = FETCH.pause }: MembersStoreOptions = {}) {
+    super("Member", identify, {
+      channelDelayTime: PUBLISH.pause,
+      channelLongestWait: PUBLISH.longestWait,
+      recordRecentAccess: RECENT_ACCESS_LIMIT,
+    });
+    const { longestWait } = FETCH;
+    this.fetchTimer = new QuietTimer(() => this.fetchWaitingMembers(), {
+      pause: fetchWaitTime,
+      longestWait: Math.max(longestWait, fetchWaitTime),
+    });
+    lang.onLangChange(() => {
+      this.names = undefined;
+    });
+  }
+
+  override store(
+    members: Member | RawValues | readonly (Member | RawValues)[] | null | undefined,
+    { putToDatabase = true, ...options }: StoreMembersOptions = {},
+  ): Member[] | undefined {
+    const stored = super.store(members, { normalizeFunc: normalizeMember, ...options });
+    if (!stored) return;
+    if (this.names) for (const member of stored) this.names.put(member);
+    if (putToDatabase) this.planToSaveMembersToDatabase(stored.map(({ id }) => id));
+    return stored;
+  }
+
+  override deleteCacheItem(id: number): boolean {
+    this.names?.remove(id);
+    return super.deleteCacheItem(id);
+  }
+
+  /** Can be handed on without binding, like the next one. */
+  readonly getMember = (id: number): Member | null | undefined => {
+    if (!(id > 0)) return null;
+    const member = this.getItemFromCache(id);
+    if (!member) this.tryQueryMembersFromDatabase([id]);
+    if (!member || member.expired) this.fetchFromRemote(id);
+    else member.lastAccessTime = Date.now();
+    return member;
+  };
+
+  /** Somebody to show in any case; without names until they are known. */
+  readonly getMemberOrTemp = (id: number): Member =>
+    this.getMember(id) ?? new Member({ id, status: "offline", realname: "", account: "" });
+
+  getMembers(ids: readonly number[]): (Member | undefined)[] {
+    const members = this.getItemsFromCache(ids);
+    this.tryQueryMembersFromDatabase(ids.filter((_, index) => !members[index]));
+    const old = ids.filter((_, index) => members[index]?.expired ?? true);
+    if (old.length > 0) this.fetchFromRemote(old);
+    return members;
+  }
+
+  /** Somebody by "#12", by the id, by account or by name; the "@" of a mention may stand before it. */
+  guessMemberInCache(key: string | number): Member | null | undefined {
+    if (typeof key === "number") return this.getItemFromCache(key);
+    if (/^#\d+$/.test(key)) return this.getItemFromCache(Number(key.slice(1)));
+    this.names ??= new NameIndex(this._cache.values());
+    const id = this.names.find(key.startsWith("@") ? key.slice(1) : key);
+    return id === undefined ? null : (this.getItemFromCache(id) ?? null);
+  }
+
+  /** The freshest that can be had: from memory, else from the server, else an old record. */
+  async asyncGetMember(id: number): Promise<Member | null | undefined> {
+    if (!id) return null;
+    const cached = this.getItemFromCache(id);
+    if (cached) return cached;
+    const [stored] = (await this.getMembersFromDatabase(id)) ?? [];
+    if (stored && !stored.expired) return stored;
+    const [fetched] = await fetchMembersFromRemote([id]);
+    return fetched ?? stored;
+  }
+
+  async asyncGetMembers(ids: readonly number[]): Promise<(Member | undefined)[] | null> {
+    if (ids.length === 0) return null;
+    const members = this.getItemsFromCache(ids);
+    const missing = ids.filter((_, index) => !members[index]);
+    if (missing.length === 0) return members;
+    await this.getMembersFromDatabase(missing);
+    const fetched = new Map(
+      (await fetchMembersFromRemote(ids)).map((member) => [member.id, member]),
+    );
+    return ids.map((id) => fetched.get(id) ?? this._cache.get(id));
+  }
+
+  /** Finds people on the server. With a pager in the options, the answer has one too. */
+  searchFromRemote(
+    keys: string,
+    options: MemberSearchOptions & { readonly pager: MemberPager },
+  ): Promise<MemberPage>;
+  searchFromRemote(keys: string, options?: MemberSearchOptions): Promise<Member[]>;
+  async searchFromRemote(
+    keys: string,
+    options: MemberSearchOptions = {},
+  ): Promise<Member[] | MemberPage> {
+    const params = [keys, options, true];
+    const reply = await socket.sendAndListen({ method: "usersearch", params });
+    const { data, pager } = isRecord(reply) ? reply : {};
+    const ids: readonly number[] = Array.isArray(data) ? data : [];
+    const cached = this.getItemsFromCache(ids).filter(isFound);
+    const missing = ids.filter((id) => !this.hasCacheItem(id));
+    const list = [...cached, ...(await fetchMembersFromRemote(missing))];
+    return options.pager ? { list, pager } : list;
+  }
+
+  // From the server
+
+  /** Has members fetched with the next batch. */
+  fetchFromRemote(ids: number | readonly number[]): void {
+    for (const id of toList(ids)) if (!this.inFlight?.has(id)) this.waiting.add(id);
+    if (!this.inFlight) this.fetchTimer.restart();
+  }
+
+  private get canFetch(): boolean {
+    return Boolean(isUserOnline()) && socket.isConnected;
+  }
+
+  private async fetchWaitingMembers(): Promise<void> {
+    if (this.canFetch) {
+      const batch = new Set(this.waiting);
+      this.inFlight = batch;
+      this.waiting.clear();
+      await this.fetchBatch(batch);
+      // Another account has logged in meanwhile: the next batch is its own.
+      if (this.inFlight !== batch) return;
+      this.inFlight = undefined;
+    }
+    if (this.waiting.size > 0) this.fetchTimer.restart();
+  }
+
+  private async fetchBatch(batch: ReadonlySet<number>): Promise<void> {
+    for (const piece of cutIntoPieces([...batch], REQUEST_SIZE)) {
+      const members = this.canFetch ? await this.subscribeAndFetch(piece) : [];
+      if (this.inFlight !== batch) return;
+      // The line broke: these come after the next login.
+      if (members.length === 0 && !this.canFetch) for (const id of piece) this.waiting.add(id);
+    }
+  }
+
+  private subscribeAndFetch(ids: readonly number[]): Promise<Member[]> {
+    this.subscribeUpdates(ids);
+    for (const id of ids) this.subscribed.add(id);
+    return fetchMembersFromRemote(ids);
+  }
+
+  /** From now on the server tells of their changes. */
+  private subscribeUpdates(ids: readonly number[]): void {
+    socket.subscribeUser("userupdate", ids).catch((error: unknown) => {
+      console.warn(`The changes of ${ids.length} members could not be subscribed.`, error);
+    });
+  }
+
+  /** A new connection knows nothing of what the last one had subscribed. */
+  renewSubscriptions(): void {
+    if (this.subscribed.size > 0) this.subscribeUpdates([...this.subscribed]);
+  }
+
+  // From and to the database
+
+  tryQueryMembersFromDatabase(ids: readonly number[]): void {
+    const { size } = this.unread;
+    for (const id of ids) this.unread.add(id);
+    if (this.unread.size > size) this.readTask.do();
+  }
+
+  private async readWaitingMembers(): Promise<void> {
+    const ids = [...this.unread];
+    this.unread.clear();
+    try {
+      await this.getMembersFromDatabase(ids);
+    } catch (error) {
+      console.warn(`${ids.length} members could not be read from the database.`, error);
+    }
+  }
+
+  /** Nothing without a database; else a member or null for each id. Somebody cached is never replaced. */
+  async getMembersFromDatabase(
+    ids: number | readonly number[],
+  ): Promise<(Member | null)[] | undefined> {
+    const { identify } = this;
+    const table = db.database?.identify === identify ? db.members : null;
+    const keys = toList(ids);
+    if (!table || keys.length === 0) return;
+    const rows = await table.bulkGet([...keys]);
+    if (identify !== this.identify) return;
+    const members = rows.map((row, index) => {
+      const cached = this._cache.get(keys[index] ?? 0);
+      return cached ?? (row ? readMember(row) : null);
+    });
+    const read = members.filter(isFound).filter(({ id }) => !this.hasCacheItem(id));
+    this.store(read, { putToDatabase: false });
+    return members;
+  }
+
+  async loadRecentAccessMembersFromDatabase(): Promise<void> {
+    await this.getMembersFromDatabase(this.recentAccessList);
+  }
+
+  planToSaveMembersToDatabase(ids: readonly number[]): void {
+    for (const id of ids) this.unsaved.add(id);
+    this.saveTask.do();
+  }
+
+  async saveMembersToDatabase(): Promise<void> {
+    if (this.unsaved.size === 0) return;
+    const members = [...this.unsaved].map((id) => this._cache.get(id)).filter(isFound);
+    this.unsaved.clear();
+    // Of the logged-in user too, only what everybody may know goes there.
+    const rows = members.map(({ memberForm }) => memberForm);
+    try {
+      await writeToDatabase(this.identify, ({ members: table }) => putRows(table, rows));
+    } catch (error) {
+      console.collapse("STORE.Member", "redBg", "save members to memberTable Error", "redPale");
+      console.log("error", error);
+      console.log("count", rows.length);
+      console.groupEnd();
+    }
+  }
+
+  /** After the same account's next login, what it waited for still comes. */
+  override reset(identify: string): boolean {
+    const isOther = super.reset(identify);
+    if (isOther) {
+      this.names = undefined;
+      this.fetchTimer.cancel();
+      this.readTask.cancel();
+      for (const ids of [this.waiting, this.unread, this.subscribed]) ids.clear();
+      this.inFlight = undefined;
+    }
+    return isOther;
+  }
+}
+
+/** Makes a member of what the server or a caller gives, and links it with the chat of both. */
+function normalizeMember(value: Member | RawValues): Member {
+  const member = value instanceof Member ? value : new Member(value);
+  const me = getCurrentUserID();
+  if (me && member.id !== me) member.cgid ??= [me, member.id].map(String).sort().join("&");
+  return member;
+}
+
+/** What was stored may be out of date: the first look at it has it fetched anew. */
+function readMember(row: RawValues): Member {
+  const member = new Member(row);
+  member.expired = true;
+  return member;
+}
+
+export const membersStore = new MembersStore();
+export default membersStore;
+
+setCallbackOnInitedDatabase((identify) => membersStore.reset(identify));
+onUserReconnect(() => membersStore.renewSubscriptions());
+onUserLogout(() => membersStore.saveMembersToDatabase());
+
+const viewOf = (member: Member | null | undefined): object | null | undefined =>
+  member?.memberProxy;
+const viewsOf = (members: readonly (Member | undefined)[]): (object | null | undefined)[] =>
+  members.map(viewOf);
+
+const extensionOperations: Readonly<Record<string, NonNullable<ExtensionAPI["func"]>>> = {
+  getMember: (id: number) => viewOf(membersStore.getMember(id)),
+  getMembers: (ids: readonly number[]) => viewsOf(membersStore.getMembers(ids)),
+  subscribe: (ids: number | readonly number[], listener: (changed: unknown) => unknown) =>
+    typeof ids === "number"
+      ? membersStore.subscribe(ids, (member) => listener(viewOf(member)))
+      : membersStore.subscribe(ids, (members) => listener(viewsOf(members))),
+  subscribeAny: (listener: (changed: unknown) => unknown) =>
+    membersStore.subscribeAny((members) => listener(viewsOf(members))),
+  unsubscribe: (id: ChannelSubscriptionId) => membersStore.unsubscribe(id),
+};
+for (const [name, func] of Object.entries(extensionOperations)) {
+  registerExtensionAPI({ name: `members.${name}`, level: 3, func });
+}

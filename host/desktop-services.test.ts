@@ -88,3 +88,43 @@ test("a tray that starts later shows the icon, its hint and its menu", async () 
     running.run(() => Reflect.get(globalThis, "log").join() === "icon,Open"),
   );
 });
+
+test("the desktop's own dialog gives the chosen files", async () => {
+  const path = "/org/freedesktop/portal/desktop";
+  const asked: unknown[] = [];
+  const portal = {
+    OpenFile: (
+      parent: string,
+      title: string,
+      options: [string, [unknown, [unknown]]][],
+      { sender }: { sender: string },
+    ) => {
+      const given = Object.fromEntries(options.map(([name, [, [value]]]) => [name, value]));
+      asked.push(parent, title, given);
+      const caller = sender.slice(1).replace(".", "_");
+      const request = `${path}/request/${caller}/${given.handle_token}`;
+      const uris = ["file:///tmp/%E6%8A%A5%E5%91%8A%201.txt", "file:///tmp/b"];
+      const results = [["uris", ["as", uris]]];
+      desktop.tell(request, "org.freedesktop.portal.Request", "Response", "ua{sv}", 0, results);
+      return request;
+    },
+  };
+  desktop.offer(path, portal, {
+    name: "org.freedesktop.portal.FileChooser",
+    methods: { OpenFile: ["ssa{sv}", "o"] },
+  });
+  await desktop.requestName("org.freedesktop.portal.Desktop");
+  const answer = await running.run((electron) =>
+    electron.dialog.showOpenDialog({
+      title: "Pictures",
+      filters: [{ name: "PNG", extensions: ["png"] }],
+      properties: ["openFile", "multiSelections"],
+    }),
+  );
+  expect(answer).toEqual({ canceled: false, filePaths: ["/tmp/报告 1.txt", "/tmp/b"] });
+  expect(asked).toMatchObject([
+    "",
+    "Pictures",
+    { multiple: true, filters: [["PNG", [[0, "*.png"]]]] },
+  ]);
+});

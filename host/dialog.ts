@@ -1,14 +1,51 @@
+/** Windows that ask a person something: for an answer, for files, for a place to save. */
 import type * as Electron from "electron";
-import type { BrowserWindow } from "./browser-window";
+import { BrowserWindow } from "./browser-window";
+import { askEngine } from "./dialog/ask-engine";
+import { askPortal } from "./dialog/ask-portal";
+import { askProgram } from "./dialog/ask-program";
+import {
+  describeOpening,
+  describeSaving,
+  type FileAnswer,
+  type FileQuestion,
+} from "./dialog/file-question";
 import { showMessageBox } from "./dialog/message-box";
 
 /** The window that a dialog belongs to may be left out. */
-type Arguments<Options> = [options: Options] | [window: BrowserWindow, options: Options];
+type Arguments<Options> = [options: Options] | [window: Electron.BaseWindow, options: Options];
 
-const split = <Options>(args: Arguments<Options>): [BrowserWindow | null, Options] =>
-  args.length === 1 ? [null, args[0]] : args;
+function split<Options>(args: Arguments<Options>): [BrowserWindow | null, Options] {
+  if (args.length === 1) return [null, args[0]];
+  const [wanted, options] = args;
+  const window = BrowserWindow.getAllWindows().find((known: object) => known === wanted);
+  return [window ?? null, options];
+}
+
+async function askForFiles(
+  window: BrowserWindow | null,
+  question: FileQuestion,
+): Promise<FileAnswer> {
+  const answer =
+    (await askPortal(question, window && (await window.xWindow))) ?? (await askProgram(question));
+  if (answer) return answer;
+  const canAsk = (candidate: BrowserWindow) => !candidate.webContents.isCrashed();
+  const asker = [window, ...BrowserWindow.getAllWindows()].find((one) => one && canAsk(one));
+  if (!asker) throw new Error("There is no window that could ask for a file.");
+  return askEngine(question, asker);
+}
 
 export const dialog = {
   showMessageBox: (...args: Arguments<Electron.MessageBoxOptions>) =>
     showMessageBox(...split(args)),
-};
+  showOpenDialog: async (...args: Arguments<Electron.OpenDialogOptions>) => {
+    const [window, options] = split(args);
+    const filePaths = await askForFiles(window, describeOpening(options));
+    return { canceled: filePaths.length === 0, filePaths };
+  },
+  showSaveDialog: async (...args: Arguments<Electron.SaveDialogOptions>) => {
+    const [window, options] = split(args);
+    const [filePath = ""] = await askForFiles(window, describeSaving(options));
+    return { canceled: filePath === "", filePath };
+  },
+} satisfies Pick<Electron.Dialog, "showMessageBox" | "showOpenDialog" | "showSaveDialog">;

@@ -88,7 +88,7 @@ export function fillMessagePage(view: MessageView, style: string): MessagePage {
   buttons[view.defaultId]?.focus();
   document.addEventListener("keydown", (event) => {
     const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
-    const focused = buttons.findIndex((button) => button === document.activeElement);
+    const focused = buttons.findIndex((button) => button.matches(":focus"));
     if (event.key === "Escape") choose(view.cancelId);
     else if (event.key === "Enter" && focused < 0) choose(view.defaultId);
     else if (step && focused >= 0) buttons[focused + step]?.focus();

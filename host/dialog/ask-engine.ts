@@ -1,0 +1,114 @@
+/**
+ * The browser's own file dialogs, for desktops without any others. A page asks for them, unseen by
+ * its own scripts; a place to save is that of an empty download.
+ */
+import { rmSync, statSync } from "node:fs";
+import type { BrowserWindow } from "@host/browser-window";
+import type { EngineSession } from "@host/engine/connection";
+import { engine } from "@host/engine/engine";
+import type { FileAnswer, FileQuestion } from "./file-question";
+
+interface FieldOptions {
+  accept: string;
+  isMultiple: boolean;
+  isFolder: boolean;
+}
+
+/** Runs in the page, which gets the text of this function: it may use nothing but its arguments. */
+function chooseFiles({ accept, isMultiple, isFolder }: FieldOptions): Promise<File[]> {
+  const field = document.createElement("input");
+  Object.assign(field, { type: "file", accept, multiple: isMultiple, webkitdirectory: isFolder });
+  return new Promise((resolve) => {
+    field.onchange = () => resolve([...(field.files ?? [])]);
+    field.oncancel = () => resolve([]);
+    field.click();
+  });
+}
+
+function startDownload(url: string, name: string): void {
+  const link = document.createElement("a");
+  link.href = url;
+  link.download = name;
+  link.click();
+}
+
+/** Runs scripts beside the page's own, on the same document. */
+async function openScriptWorld(window: BrowserWindow) {
+  const page: EngineSession = await window.webContents.page;
+  const { executionContextId: contextId } = await page.send("Page.createIsolatedWorld", {
+    frameId: window.webContents.targetId,
+  });
+  return {
+    page,
+    run: async (expression: string) => {
+      const options = { contextId, expression, userGesture: true, awaitPromise: true };
+      return (await page.send("Runtime.evaluate", options)).result;
+    },
+  };
+}
+
+async function askToOpen(question: FileQuestion, window: BrowserWindow): Promise<FileAnswer> {
+  const { page, run } = await openScriptWorld(window);
+  const extensions = question.filters.flatMap((filter) => filter.extensions);
+  const options: FieldOptions = {
+    accept: extensions.includes("*") ? "" : extensions.map((name) => `.${name}`).join(),
+    isMultiple: question.isMultiple,
+    isFolder: question.kind === "folder",
+  };
+  const { value: count } = await run(
+    `(${chooseFiles})(${JSON.stringify(options)}).then((files) => (chosen = files).length)`,
+  );
+  const paths: string[] = [];
+  for (let index = 0; index < Number(count); index++) {
+    const { objectId } = await run(`chosen[${index}]`);
+    if (!objectId) continue;
+    const { path } = await page.send("DOM.getFileInfo", { objectId });
+    if (!options.isFolder) paths.push(path);
+    else {
+      // A folder comes as the files in it.
+      const { value: inner } = await run(`chosen[${index}].webkitRelativePath`);
+      const [name = ""] = String(inner).split("/");
+      return [path.slice(0, path.length - String(inner).length) + name];
+    }
+  }
+  return paths;
+}
+
+/** Who waits for the place of a download, by its address. */
+const waiting = new Map<string, (path: string | null) => void>();
+let followed: Promise<unknown> | null = null;
+
+function followDownloads(): Promise<unknown> {
+  const { browser } = engine;
+  const addresses = new Map<string, string>();
+  browser.on("Browser.downloadWillBegin", ({ guid, url }) => {
+    if (waiting.has(url)) addresses.set(guid, url);
+  });
+  browser.on("Browser.downloadProgress", ({ guid, state, filePath }) => {
+    const url = addresses.get(guid);
+    if (url === undefined || state === "inProgress") return;
+    addresses.delete(guid);
+    waiting.get(url)?.(state === "completed" ? (filePath ?? null) : null);
+    waiting.delete(url);
+  });
+  return browser.send("Browser.setDownloadBehavior", { behavior: "default", eventsEnabled: true });
+}
+
+let lastDownload = 0;
+
+async function askToSave({ name }: FileQuestion, window: BrowserWindow): Promise<FileAnswer> {
+  followed ??= followDownloads();
+  await followed;
+  const url = `data:application/octet-stream;number=${++lastDownload},`;
+  const placed = new Promise<string | null>((resolve) => waiting.set(url, resolve));
+  const { run } = await openScriptWorld(window);
+  await run(`(${startDownload})(${JSON.stringify(url)}, ${JSON.stringify(name || "file")})`);
+  const path = await placed;
+  if (path === null) return [];
+  // Nothing has been saved yet.
+  if (statSync(path, { throwIfNoEntry: false })?.size === 0) rmSync(path);
+  return [path];
+}
+
+export const askEngine = (question: FileQuestion, window: BrowserWindow): Promise<FileAnswer> =>
+  question.kind === "save" ? askToSave(question, window) : askToOpen(question, window);

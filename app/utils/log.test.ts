@@ -51,6 +51,11 @@ test.each<[string, unknown, string]>([
     `http://a/im-authorize-li-${HIDDEN}-x.html`,
     "http://a/im-authorize-***",
   ],
+  [
+    "the address of an office document",
+    `open("http://a/integration-wopi-7-srv-http-a-80-${HIDDEN}-ro.html")`,
+    'open("http://a/integration-wopi-***")',
+  ],
   ["a cookie", `sid-12=${HIDDEN}; path=/`, "sid-12=***; path=/"],
   ["a stored key", `%%%PWD_FLAG%%% ${HIDDEN}`, "%%%PWD_FLAG%%% ***"],
   ["a header", `Authorization: Basic ${HIDDEN}`, "Authorization: Basic ***"],

@@ -32,8 +32,8 @@ const TEXT_RULES: readonly (readonly [RegExp, string])[] = [
     `$1${MASK}`,
   ],
   [new RegExp(`((?:${SECRET_WORDS})"\\s*:\\s*")[^"]+`, "gi"), `$1${MASK}`],
-  // The back end's log-in address in its path form holds the key between separators.
-  [/(\bim[-_/.]authorize)[-_/.][^\s"'<>]+/g, `$1-${MASK}`],
+  // Addresses of the back end in their path form hold the key between separators.
+  [/(\b(?:im[-_/.]authorize|integration[-_/.]wopi))[-_/.][^\s"'<>]+/g, `$1-${MASK}`],
 ];
 
 function maskText(text: string): string {

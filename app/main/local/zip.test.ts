@@ -10,49 +10,9 @@ import {
 } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { crc32 } from "node:zlib";
+import { LINK, makeZip, type ZipItem } from "@tests/zip";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { extractZip } from "./zip";
-
-interface Item {
-  name: string;
-  content?: string;
-  mode?: number;
-}
-
-const LINK = 0o120777;
-const FILE = 0o100644;
-
-/** A ZIP archive without compression, with whatever names the test wants. */
-function makeZip(items: readonly Item[]): Buffer {
-  const files: Buffer[] = [];
-  const folder: Buffer[] = [];
-  let offset = 0;
-  for (const { name, content = "", mode = FILE } of items) {
-    const [nameBytes, data] = [Buffer.from(name), Buffer.from(content)];
-    const facts = Buffer.alloc(26);
-    facts.writeUInt16LE(20, 0);
-    facts.writeUInt16LE(0x800, 2);
-    facts.writeUInt32LE(crc32(data), 10);
-    facts.writeUInt32LE(data.length, 14);
-    facts.writeUInt32LE(data.length, 18);
-    facts.writeUInt16LE(nameBytes.length, 22);
-    const file = Buffer.concat([Buffer.from("PK\x03\x04"), facts, nameBytes, data]);
-    const rest = Buffer.alloc(14);
-    rest.writeUInt32LE((mode << 16) >>> 0, 6);
-    rest.writeUInt32LE(offset, 10);
-    folder.push(Buffer.from("PK\x01\x02\x14\x03", "latin1"), facts, rest, nameBytes);
-    files.push(file);
-    offset += file.length;
-  }
-  const entries = Buffer.concat(folder);
-  const end = Buffer.alloc(18);
-  end.writeUInt16LE(items.length, 4);
-  end.writeUInt16LE(items.length, 6);
-  end.writeUInt32LE(entries.length, 8);
-  end.writeUInt32LE(offset, 12);
-  return Buffer.concat([...files, entries, Buffer.from("PK\x05\x06"), end]);
-}
 
 let place = "";
 beforeEach(() => {
@@ -60,7 +20,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(place, { recursive: true, force: true }));
 
-async function unpack(items: readonly Item[]): Promise<string> {
+async function unpack(items: readonly ZipItem[]): Promise<string> {
   const archive = join(place, "archive.zip");
   writeFileSync(archive, makeZip(items));
   const dir = join(place, "target");
@@ -109,7 +69,7 @@ test.each([
       { name: "out/escaped", content: "x" },
     ],
   ],
-])("an archive may not reach out of its folder: %s", async (_, items: Item[]) => {
+])("an archive may not reach out of its folder: %s", async (_, items: ZipItem[]) => {
   await expect(unpack(items)).rejects.toThrow();
   expect(existsSync(join(place, "escaped"))).toBe(false);
   expect(existsSync(join(place, "target", "out", "archive.zip"))).toBe(false);

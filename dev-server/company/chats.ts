@@ -1,6 +1,5 @@
 import { CHATS, type ChatLine } from "./chat-list";
-import type { People } from "./people";
-import { People as Everybody } from "./people";
+import { People } from "./people";
 import { mix, pick } from "./seed";
 import type { TalkLanguage } from "./talk";
 import { Calendar, type Timeline } from "./timeline";
@@ -35,7 +34,7 @@ export class Chats {
     this.lines = CHATS.filter((line) => plan.hostile || !line.hostile);
     this.count = Math.max(plan.chats, this.lines.length);
     const more = this.count - this.lines.length;
-    this.pairs = Math.min(people.count - Everybody.written, Math.floor(more * 0.7));
+    this.pairs = Math.min(people.count - People.written, Math.floor(more * 0.7));
     this.calendar = new Calendar(plan, this.count);
     this.numberByGid = new Map(this.lines.map((_, number) => [this.at(number).gid, number]));
   }
@@ -71,14 +70,14 @@ export class Chats {
   }
 
   private isIn(number: number, place: number, person: number): boolean {
-    if (place < this.pairs) return person === Everybody.written + 1 + place;
+    if (place < this.pairs) return person === People.written + 1 + place;
     return this.othersIn(number).includes(person);
   }
 
   private computedNumber(gid: string): number | undefined {
     const [a, b] = gid.split("&").map(Number);
     if (a !== undefined && b !== undefined) {
-      const number = this.lines.length + Math.max(a, b) - Everybody.written - 1;
+      const number = this.lines.length + Math.max(a, b) - People.written - 1;
       return number >= this.lines.length ? number : undefined;
     }
     const number = Number.parseInt(gid.slice(-12), 16);
@@ -93,7 +92,7 @@ export class Chats {
     // Most chats were quiet for long, some are lively.
     const quiet = Math.floor((mix(seed, number, 5) / 2 ** 32) ** 3 * 350);
     if (place < this.pairs) {
-      return { with: ["mia", Everybody.written + 1 + place], language, quiet };
+      return { with: ["mia", People.written + 1 + place], language, quiet };
     }
     const topic = pick(
       ["项目", "客户支持", "Release", "周会", "Design review", "数据"],

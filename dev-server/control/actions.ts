@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { digest } from "@dev-server/company/people";
 import type { Message } from "@dev-server/company/types";
+import type { Connection } from "@dev-server/connections";
 import type { Context } from "@dev-server/context";
 import type { Update } from "@dev-server/files/updates";
 import { issueSession } from "@dev-server/login/inner-login";
@@ -16,6 +17,7 @@ import { type Noise, startNoise } from "./noise";
 
 /** What tests make the server do. People act through the same methods and rights as everybody. */
 export class Actions {
+  private readonly connections = new Map<string, Connection>();
   private endNoise = () => {};
 
   constructor(private readonly context: Context) {}
@@ -32,7 +34,9 @@ export class Actions {
 
   /** Runs any request as somebody, and gives the reply's data. */
   ask(account: string, method: string, params: unknown, fields: Record<string, unknown> = {}) {
-    const connection = issueSession(this.context, this.person(account));
+    const known = this.connections.get(account);
+    const connection = known ?? issueSession(this.context, this.person(account));
+    this.connections.set(account, connection);
     const head = { version: "8.0", device: "control", lang: "en", rid: randomUUID() };
     const reply = answer(this.context, connection, { ...head, method, params, fields });
     if (reply?.result === "fail") throw new Error(reply.message);

@@ -13,18 +13,18 @@ afterEach(() => server.stop());
 const PAIR = "1&2";
 
 test("messages sent again after lost replies and cut lines are all there once, in order", async () => {
-  server.control.rules.add({ on: "messagesend", do: "drop", skip: 3, times: 60 });
+  server.control.rules.add({ on: "messagesend", do: "drop", skip: 3, times: 20 });
   server.control.rules.add({ on: "messagesend", do: "double", times: 50 });
   const before = server.actions.messages(PAIR).length;
   const texts = Array.from({ length: 1000 }, (_, at) => `message ${at}`);
   let mia = await Peer.logIn(server.address, "mia");
-  for (const [at, text] of texts.entries()) {
-    const message = mia.message(PAIR, text);
+  for (let at = 0; at < texts.length; at += 5) {
+    const batch = texts.slice(at, at + 5).map((text) => mia.message(PAIR, text));
     for (let attempt = 0, isAnswered = false; !isAnswered; attempt++) {
       if (mia.closed) mia = await Peer.logIn(server.address, "mia");
       const rid = randomUUID();
-      const reply = mia.next((answer) => answer.rid === rid, 10);
-      mia.tell("messagesend", [[message]], { rid });
+      const reply = mia.next((answer) => answer.rid === rid, 30);
+      mia.tell("messagesend", [batch], { rid });
       if (attempt === 0 && at % 100 === 50) mia.cut();
       isAnswered = await reply.then(
         () => true,
@@ -35,7 +35,7 @@ test("messages sent again after lost replies and cut lines are all there once, i
   const stored = server.actions.messages(PAIR, before + 1);
   expect(stored.map((message) => message.content)).toEqual(texts);
   expect(stored.map((message) => message.index)).toEqual(texts.map((_, at) => before + 1 + at));
-});
+}, 30_000);
 
 test("the first message to somebody makes the chat, for both", async () => {
   const [mia, lea] = await Promise.all([

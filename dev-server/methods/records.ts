@@ -1,4 +1,4 @@
-import type { Chat, Message, Person } from "@dev-server/company/types";
+import type { Chat, Person } from "@dev-server/company/types";
 import type { Context } from "@dev-server/context";
 
 /** Above this a chat list leaves the members out; the client asks for them. */
@@ -50,6 +50,3 @@ export function listedChat(context: Context, chat: Chat, receiver: number) {
 export function chatList(context: Context, person: number) {
   return Array.from(context.store.chatsOf(person), (chat) => listedChat(context, chat, person));
 }
-
-/** The key under which a client finds its own copy of a message again. */
-export type MessageKey = Pick<Message, "gid" | "cgid" | "user">;

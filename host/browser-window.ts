@@ -54,7 +54,7 @@ export class BrowserWindow extends EventEmitter {
       maximized: false,
       fullScreen: options.fullscreen ?? options.kiosk ?? false,
       transientFor: null,
-      position: options.x === undefined || options.y === undefined ? null : { x, y },
+      position: options.x === undefined || options.y === undefined ? "center" : { x, y },
       minimumSize: [options.minWidth ?? 0, options.minHeight ?? 0],
       maximumSize: [options.maxWidth ?? 0, options.maxHeight ?? 0],
       resizable: options.resizable ?? true,
@@ -227,11 +227,13 @@ export class BrowserWindow extends EventEmitter {
   }
 
   maximize(): void {
+    this.#look.maximized = true;
     if (!this.#isVisible) this.show();
     this.#setState(true, "_NET_WM_STATE_MAXIMIZED_VERT", "_NET_WM_STATE_MAXIMIZED_HORZ");
   }
 
   unmaximize(): void {
+    this.#look.maximized = false;
     this.#setState(false, "_NET_WM_STATE_MAXIMIZED_VERT", "_NET_WM_STATE_MAXIMIZED_HORZ");
   }
 
@@ -279,6 +281,7 @@ export class BrowserWindow extends EventEmitter {
   setPosition = (x: number, y: number): void => this.setBounds({ x, y });
 
   center(): void {
+    this.#look.position = "center";
     this.#act((id) => x11.call("centerWindow", id));
   }
 
@@ -287,7 +290,7 @@ export class BrowserWindow extends EventEmitter {
     this.#act((id) => x11.call("setWindowLimits", id, this.#look));
   }
 
-  getMinimumSize = (): [number, number] => this.#look.minimumSize;
+  getMinimumSize = (): number[] => this.#look.minimumSize;
 
   setResizable(resizable: boolean): void {
     this.#look.resizable = resizable;

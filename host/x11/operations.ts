@@ -12,10 +12,11 @@ import { createShortcutOperations } from "./shortcuts";
 import { createWindowOperations } from "./windows";
 
 export async function createOperations(connection: XConnection, tell: Tell) {
+  const displays = createDisplayOperations(connection);
   return {
-    ...createWindowOperations(connection, tell),
+    ...createWindowOperations(connection, tell, displays.readDesktop),
     ...createCaptureOperations(connection),
-    ...createDisplayOperations(connection),
+    ...displays,
     ...createDialogOperations(connection),
     ...createShortcutOperations(connection, tell),
     ...(await createClipboardOperations(connection)),

@@ -4,6 +4,7 @@
  */
 import type { XEvent } from "x11";
 import type { XConnection } from "./connection";
+import { type Desktop, intersect, type Monitor } from "./displays";
 import type { Rectangle, Tell, WindowStates } from "./news";
 
 /** How a window meets the window manager, which forgets most of it when the window is hidden. */
@@ -16,11 +17,12 @@ export interface WindowLook extends SizeLimits {
   transientFor: number | null;
 }
 
+/** All measures are in pixels of a page, which on a fine screen are several of the desktop's. */
 export interface SizeLimits {
   /** Null leaves the place to the window manager. */
-  position: { x: number; y: number } | null;
-  minimumSize: [number, number];
-  maximumSize: [number, number];
+  position: { x: number; y: number } | "center" | null;
+  minimumSize: number[];
+  maximumSize: number[];
   resizable: boolean;
 }
 
@@ -29,14 +31,14 @@ const iconic = 3;
 const remove = 0;
 const add = 1;
 
+/** The property WM_NORMAL_HINTS: which members count, then the members. */
 function buildSizeHints(
   { position, minimumSize, maximumSize, resizable }: SizeLimits,
-  width: number,
-  height: number,
+  size: number[],
 ): number[] {
   const [hasPosition, hasMinimum, hasMaximum] = [1, 16, 32];
-  const [minWidth, minHeight] = resizable ? minimumSize : [width, height];
-  const [maxWidth, maxHeight] = resizable ? maximumSize : [width, height];
+  const [minWidth = 0, minHeight = 0] = resizable ? minimumSize : size;
+  const [maxWidth = 0, maxHeight = 0] = resizable ? maximumSize : size;
   const hints = Array<number>(18).fill(0);
   hints[0] =
     (position ? hasPosition : 0) |
@@ -51,7 +53,23 @@ function buildSizeHints(
   return hints;
 }
 
-export function createWindowOperations(x: XConnection, tell: Tell) {
+/** The monitor that shows most of an area, or else the primary one. */
+function chooseMonitor(monitors: readonly Monitor[], near: Rectangle | null): Monitor | undefined {
+  const measure = (monitor: Monitor) => {
+    const { width, height } = near ? intersect(monitor, near) : monitor;
+    return near ? width * height : 0;
+  };
+  return monitors.reduce<Monitor | undefined>(
+    (best, monitor) => (best && measure(best) >= measure(monitor) ? best : monitor),
+    undefined,
+  );
+}
+
+export function createWindowOperations(
+  x: XConnection,
+  tell: Tell,
+  readDesktop: () => Promise<Desktop>,
+) {
   const { client, root } = x;
   const mask = client.eventMask;
   const maskOf = (...names: string[]) => names.reduce((sum, name) => sum | (mask[name] ?? 0), 0);
@@ -64,6 +82,10 @@ export function createWindowOperations(x: XConnection, tell: Tell) {
   let search: { left: number; found(id: number): void } | null = null;
   /** The engine writes size limits of its own at times; these are what holds. */
   const limits = new Map<number, SizeLimits>();
+  /** Pixels of the desktop in one of a page. */
+  const scales = new Map<number, number>();
+  const scale = (id: number, ...measures: number[]) =>
+    measures.map((measure) => Math.round(measure * (scales.get(id) ?? 1)));
 
   async function readText(id: number, name: string) {
     return (await x.readProperty(id, name)).data.toString();
@@ -84,6 +106,7 @@ export function createWindowOperations(x: XConnection, tell: Tell) {
     // On a fine screen the place is a multiple of what was asked for.
     if (!search || !held.has(id) || ours.has(id) || xPos < search.left) return;
     ours.add(id);
+    scales.set(id, xPos / search.left);
     search.found(id);
     search = null;
   }
@@ -117,7 +140,14 @@ export function createWindowOperations(x: XConnection, tell: Tell) {
     if (moving.has(id)) return;
     moving.add(id);
     const bounds = await readBounds(id).finally(() => moving.delete(id));
-    tell("window", { id, bounds });
+    const factor = 1 / (scales.get(id) ?? 1);
+    const [left = 0, top = 0, width = 0, height = 0] = [
+      bounds.x,
+      bounds.y,
+      bounds.width,
+      bounds.height,
+    ].map((measure) => Math.round(measure * factor));
+    tell("window", { id, bounds: { x: left, y: top, width, height } });
   }
 
   async function handleProperty({ wid, atom }: XEvent) {
@@ -162,9 +192,31 @@ export function createWindowOperations(x: XConnection, tell: Tell) {
         held.delete(event.wid);
         ours.delete(event.wid);
         limits.delete(event.wid);
+        scales.delete(event.wid);
         break;
     }
   });
+
+  /** In the middle of its monitor; a new window goes where the present one is. */
+  async function findCenter(id: number): Promise<number[]> {
+    const [neighbour = 0] = held.has(id) ? await x.readNumbers(root, "_NET_ACTIVE_WINDOW") : [id];
+    const [{ monitors }, near, { width, height }] = await Promise.all([
+      readDesktop(),
+      neighbour ? readBounds(neighbour).catch(() => null) : null,
+      x.ask<Rectangle>("GetGeometry", id),
+    ]);
+    const area = chooseMonitor(monitors, near)?.workArea;
+    if (!area) return [0, 0];
+    return [
+      area.x + Math.max(0, Math.round((area.width - width) / 2)),
+      area.y + Math.max(0, Math.round((area.height - height) / 2)),
+    ];
+  }
+
+  async function findPlace(id: number, position: SizeLimits["position"]): Promise<number[]> {
+    if (position === "center") return findCenter(id);
+    return position ? scale(id, position.x, position.y) : [0, 0];
+  }
 
   async function hasManager() {
     return (await x.readNumbers(root, "_NET_SUPPORTING_WM_CHECK")).length > 0;
@@ -197,7 +249,14 @@ export function createWindowOperations(x: XConnection, tell: Tell) {
   async function writeSizeLimits(id: number, chosen: SizeLimits) {
     limits.set(id, chosen);
     const { width, height } = await x.ask<Rectangle>("GetGeometry", id);
-    const hints = buildSizeHints(chosen, width, height);
+    const hints = buildSizeHints(
+      {
+        ...chosen,
+        minimumSize: scale(id, ...chosen.minimumSize),
+        maximumSize: scale(id, ...chosen.maximumSize),
+      },
+      [width, height],
+    );
     const present = await x.readNumbers(id, "WM_NORMAL_HINTS");
     if (hints.some((hint, index) => hint !== present[index]))
       await x.writeNumbers(id, "WM_NORMAL_HINTS", "WM_SIZE_HINTS", hints);
@@ -229,7 +288,7 @@ export function createWindowOperations(x: XConnection, tell: Tell) {
 
     showWindow: async (id: number, look: WindowLook) => {
       await writeLook(id, look);
-      const { x: left, y: top } = look.position ?? { x: 0, y: 0 };
+      const [left = 0, top = 0] = await findPlace(id, look.position);
       if (held.delete(id)) client.ReparentWindow(id, root, left, top);
       client.MapWindow(id);
     },
@@ -282,20 +341,22 @@ export function createWindowOperations(x: XConnection, tell: Tell) {
       if (await hasManager()) await x.tellManager(id, "_NET_ACTIVE_WINDOW", [2, 0, 0, 0, 0]);
     },
 
-    placeWindow: (id: number, bounds: Partial<Rectangle>) => client.ConfigureWindow(id, bounds),
-
-    /** In the middle of what panels leave of the screen. */
-    centerWindow: async (id: number) => {
-      const [{ width, height }, screen, [left = 0, top = 0, ...area]] = await Promise.all([
-        x.ask<Rectangle>("GetGeometry", id),
-        x.ask<Rectangle>("GetGeometry", root),
-        x.readNumbers(root, "_NET_WORKAREA"),
-      ]);
-      const [areaWidth = screen.width, areaHeight = screen.height] = area;
+    /** Has no effect on the place of a window that is still held back: that comes with showing it. */
+    placeWindow: (id: number, bounds: Partial<Rectangle>) => {
+      const { x: left = 0, y: top = 0, width = 0, height = 0 } = bounds;
+      const [pixelLeft, pixelTop, pixelWidth, pixelHeight] = scale(id, left, top, width, height);
       client.ConfigureWindow(id, {
-        x: left + Math.max(0, Math.round((areaWidth - width) / 2)),
-        y: top + Math.max(0, Math.round((areaHeight - height) / 2)),
+        ...(bounds.x !== undefined && !held.has(id) && { x: pixelLeft }),
+        ...(bounds.y !== undefined && !held.has(id) && { y: pixelTop }),
+        ...(bounds.width !== undefined && { width: pixelWidth }),
+        ...(bounds.height !== undefined && { height: pixelHeight }),
       });
+    },
+
+    centerWindow: async (id: number) => {
+      if (held.has(id)) return;
+      const [left = 0, top = 0] = await findCenter(id);
+      client.ConfigureWindow(id, { x: left, y: top });
     },
   };
 }

@@ -199,6 +199,7 @@ export const localChannels = {
   "local:dnsServers": sync<() => string[]>(),
   "local:dnsLookup": async<(host: string) => { address: string; family: number }>(),
   "local:findCertificateProblem": async<(address: string) => string | null>(),
+  "local:findConnectionProblem": async<(host: string, port: number) => string | null>(),
 
   "local:accessSync": sync<Access>(),
   "local:access": async<Access>(),

@@ -60,6 +60,7 @@ export const localAPI = {
   dnsGetServers: asksNow("local:dnsServers"),
   dnsLookupPromise: asks("local:dnsLookup"),
   findCertificateProblem: asks("local:findCertificateProblem"),
+  findConnectionProblem: asks("local:findConnectionProblem"),
 
   fsAccessSync: asksNow("local:accessSync"),
   fsAccessPromise: asks("local:access"),

@@ -180,11 +180,11 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
 
   /** Somebody by "#12", by the id, by account or by name; the "@" of a mention may stand before it. */
   guessMemberInCache(key: string | number): Member | null | undefined {
-    if (typeof key === "number") return this.getItemFromCache(key);
-    if (/^#\d+$/.test(key)) return this.getItemFromCache(Number(key.slice(1)));
+    if (typeof key === "number") return this.peekCacheItem(key);
+    if (/^#\d+$/.test(key)) return this.peekCacheItem(Number(key.slice(1)));
     this.names ??= new NameIndex(this._cache.values());
     const id = this.names.find(key.startsWith("@") ? key.slice(1) : key);
-    return id === undefined ? null : (this.getItemFromCache(id) ?? null);
+    return id === undefined ? null : (this.peekCacheItem(id) ?? null);
   }
 
   /** The freshest that can be had: from memory, else from the server, else an old record. */
@@ -207,7 +207,7 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
     const fetched = new Map(
       (await fetchMembersFromRemote(ids)).map((member) => [member.id, member]),
     );
-    return ids.map((id) => fetched.get(id) ?? this._cache.get(id));
+    return ids.map((id) => fetched.get(id) ?? this.peekCacheItem(id));
   }
 
   /** Finds people on the server. With a pager in the options, the answer has one too. */
@@ -311,7 +311,7 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
     const rows = await table.bulkGet([...keys]);
     if (identify !== this.identify) return;
     const members = rows.map((row, index) => {
-      const cached = this._cache.get(keys[index] ?? 0);
+      const cached = this.peekCacheItem(keys[index] ?? 0);
       return cached ?? (row ? readMember(row) : null);
     });
     const read = members.filter(isFound).filter(({ id }) => !this.hasCacheItem(id));
@@ -330,7 +330,7 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
 
   async saveMembersToDatabase(): Promise<void> {
     if (this.unsaved.size === 0) return;
-    const members = [...this.unsaved].map((id) => this._cache.get(id)).filter(isFound);
+    const members = [...this.unsaved].map((id) => this.peekCacheItem(id)).filter(isFound);
     this.unsaved.clear();
     // Of the logged-in user too, only what everybody may know goes there.
     const rows = members.map(({ memberForm }) => memberForm);

@@ -58,7 +58,7 @@ export function playNoticeSound(name = "message"): void {
   if (name && platform.has("notify.playSound")) platform.call("notify.playSound", name);
 }
 
-export function requestAttention(level?: "normal" | "important" | "critical"): void {
+export function requestAttention(level?: "normal" | "informational" | "critical"): void {
   if (platform.has("notify.requestAttention")) platform.call("notify.requestAttention", level);
 }
 

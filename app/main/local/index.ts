@@ -5,6 +5,7 @@ import type { TavrixApp } from "@/main/application";
 import { bindChannels } from "@/main/channels/bind";
 import { plainBytes } from "./bytes";
 import { findCertificateProblem } from "./certificate";
+import { findConnectionProblem } from "./connection";
 import { readFacts } from "./facts";
 import { fileHandlers, forAnyPage } from "./files";
 import { ping } from "./ping";
@@ -32,6 +33,7 @@ export function bindLocalChannels(application: TavrixApp): void {
     "local:dnsServers": () => dns.getServers(),
     "local:dnsLookup": (_page, host) => dns.promises.lookup(host),
     "local:findCertificateProblem": forAnyPage(findCertificateProblem),
+    "local:findConnectionProblem": forAnyPage(findConnectionProblem),
     "local:spawn": ({ contents }, id, command, args, options) =>
       startProgram(contents, id, command, args, options),
     "local:kill": ({ contents }, id, signal) => endProgram(contents, id, signal),

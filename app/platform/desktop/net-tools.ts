@@ -110,4 +110,5 @@ export const netTools = {
   traceroute,
   isSameSubnet,
   getNameServers: localAPI.dnsGetServers,
+  findConnectionProblem: localAPI.findConnectionProblem,
 };

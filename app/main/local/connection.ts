@@ -1,0 +1,21 @@
+import { once } from "node:events";
+import { connect } from "node:net";
+
+const PATIENCE = 3000;
+
+/**
+ * The system's code for why no connection comes about, such as "ECONNREFUSED", or null when one does.
+ * The engine keeps that from pages.
+ */
+export async function findConnectionProblem(host: string, port: number): Promise<string | null> {
+  const socket = connect({ host, port });
+  try {
+    await once(socket, "connect", { signal: AbortSignal.timeout(PATIENCE) });
+    return null;
+  } catch (error) {
+    const code: unknown = Reflect.get(Object(error), "code");
+    return typeof code === "string" && code !== "ABORT_ERR" ? code : "ETIMEDOUT";
+  } finally {
+    socket.on("error", () => {}).destroy();
+  }
+}

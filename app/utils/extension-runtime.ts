@@ -32,6 +32,8 @@ export interface ExtensionRecord extends CallingExtension {
 export interface ExtensionRuntime {
   registerExtensionAPI(apis: ExtensionAPI | readonly ExtensionAPI[]): void;
   checkExtensionAPIPermission(extension: string | ExtensionRecord, api: string): boolean;
+  /** Another client of the account has switched extensions off or on: true is off. */
+  applyExtensionStates?(states: Readonly<Record<string, boolean>>): void;
   readonly exts: { getExt(name: string): ExtensionRecord | null | undefined };
 }
 

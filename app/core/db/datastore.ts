@@ -108,6 +108,11 @@ export class DataStore<
     return item;
   };
 
+  /** For news about a record, which are no use of it. */
+  peekCacheItem(key: Key): Item | undefined {
+    return this._cache.get(key);
+  }
+
   getItemsFromCache(keys: readonly Key[]): (Item | undefined)[] {
     return keys.map(this.getItemFromCache);
   }

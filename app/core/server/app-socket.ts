@@ -351,11 +351,7 @@ export class AppSocket extends Socket {
           },
           onConnectFail: (event) => {
             this.forgetClient();
-            reject(
-              event.code === 1006
-                ? new CodedError("SOCKET_CLOSE_ABNORMAL", { error: event })
-                : event,
-            );
+            reject(new CodedError("SOCKET_CLOSE_ABNORMAL", { error: event }));
           },
           ...options,
         });

@@ -22,7 +22,7 @@ const OWN_MODULE = "im";
 export class SocketMessage {
   version = config.pkg.displayVersion || config.pkg.version;
   device = config.system.device || "desktop";
-  lang = lang.name;
+  lang = lang.name ?? config.lang.DEFAULT;
   method = "";
   params?: readonly unknown[];
   rid?: string;

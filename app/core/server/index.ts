@@ -1,0 +1,238 @@
+/** The session with the chat server: logging in, coming back after a lost line, logging out. */
+import config from "@/config";
+import { initUserDatabase } from "@/core/db";
+import { lang } from "@/core/lang";
+import { membersStore } from "@/core/members/members-store";
+import { requestAttention, updateNotice } from "@/core/notice";
+import {
+  createUser,
+  emitUserLoginEvent,
+  getCurrentUser,
+  type LoginInfo,
+  onSwapUser,
+  setCurrentUser,
+  type UserEvents,
+} from "@/core/profile";
+import type { User } from "@/core/profile/user";
+import { checkClientUpdateInfo } from "@/core/updater";
+import platform from "@/platform";
+import { CodedError, Codes, type ErrorExtras } from "@/utils/coded-error";
+import { briefForLog } from "@/utils/log-brief";
+import { limitTimePromise } from "@/utils/promise";
+import { compareVersions } from "@/utils/version";
+import { socket } from "./app-socket";
+import { scheduleAuthTokenRenew, stopAuthTokenRenew } from "./auth-token";
+import { computeVersionSupport, FeatureMinVersions, VersionSupport } from "./feature-versions";
+import { BackEndUnknown, requestServerInfo } from "./server-api";
+import { serverHandlers } from "./server-handlers";
+
+export { getAuthToken, renewAuthToken } from "./auth-token";
+export { socket };
+
+/**
+ * "simple" brings a user back whose line was lost. "silent" tries whether a login would work: nobody
+ * hears of it, and nothing of it is kept.
+ */
+export type LoginMode = "normal" | "simple" | "silent";
+
+const DEFAULT_TIMEOUT = 30_000;
+
+/** The login that counts. A newer one or a logout ends it. */
+let latestLogin: symbol | undefined;
+
+/** The record goes along for whoever offers help; hidden, since it holds the key. */
+function withUser(error: CodedError, user: unknown): CodedError {
+  Object.defineProperty(error.extras, "user", { value: user, enumerable: false, writable: true });
+  return error;
+}
+
+const invalidUser = (message: string, user: unknown, extras: ErrorExtras = {}): CodedError =>
+  withUser(new CodedError(Codes.USER_INVALID, message, extras), user);
+
+/** Listeners can't undo what they are told of. */
+function tell<Kind extends keyof UserEvents>(kind: Kind, ...payload: UserEvents[Kind]): void {
+  try {
+    emitUserLoginEvent(kind, ...payload);
+  } catch (error) {
+    console.error(`A listener of the user's ${kind} failed.`, briefForLog(error));
+  }
+}
+
+/** Throws when the server is too old, or doesn't say what it is. */
+export function checkServerVersion(text: string | undefined): void {
+  const version = text?.replace(/^v/i, "") ?? "";
+  if (!/^\d/.test(version)) throw new CodedError(Codes.SERVER_VERSION_UNKNOWN);
+  const minSupportVersion = FeatureMinVersions.MIN_SUPPORT_VERSION;
+  if (compareVersions(version, minSupportVersion) >= 0) return;
+  console.warn(
+    `The server version '${version}' not support, require the min version '${minSupportVersion}'.`,
+  );
+  throw new CodedError(Codes.SERVER_VERSION_NOT_SUPPORT, {
+    version: config.pkg.displayVersion || config.pkg.version,
+    serverVersion: version,
+    minSupportVersion,
+  });
+}
+
+function checkClientVersion(user: User): void {
+  const { needUpdateForce, newVersion } = checkClientUpdateInfo(user);
+  if (!needUpdateForce) return;
+  const { version } = config.pkg;
+  throw new CodedError(
+    Codes.CLIENT_REQUIRE_UPDATE,
+    `The server required a newer version client '${newVersion}', current version is '${version}'.`,
+    { version },
+  );
+}
+
+/** Web pages of the server know the session by these. */
+async function setSessionCookies(user: User): Promise<void> {
+  if (!user.isVersionSupport(VersionSupport.sidCookie) || !platform.has("docCookies.set")) return;
+  try {
+    await platform.call("docCookies.set", user.sidCookieInfo);
+    await platform.call("docCookies.set", user.sidCookieInfoWithoutUserId);
+    user.sidCookieUpdate = Date.now();
+  } catch (error) {
+    console.warn("Error when set cookie", briefForLog(error));
+  }
+}
+
+interface Attempt {
+  readonly mode: LoginMode;
+  readonly timeout: number;
+  /** Throws when the person has given up or another account logs in. */
+  check(): void;
+}
+
+async function connect(user: User, { mode, timeout, check }: Attempt): Promise<void> {
+  const isSilent = mode === "silent";
+  await limitTimePromise(requestServerInfo(user), timeout);
+  check();
+  await initUserDatabase(user.keepIdentify());
+  check();
+  checkServerVersion(user.serverVersion);
+  checkClientVersion(user);
+  user.setVersionSupport(computeVersionSupport(user));
+  const { MIN_PING_INTERVAL_VERSION } = FeatureMinVersions;
+  const answersPings = compareVersions(user.serverVersion ?? "", MIN_PING_INTERVAL_VERSION) >= 0;
+  const onClose = (_: unknown, ...close: [number | undefined, string | undefined, boolean]) => {
+    updateNotice();
+    tell("logout", user, ...close);
+  };
+  await socket.login(user, { pingInterval: !isSilent && answersPings, onClose }, mode === "simple");
+  if (isSilent) return;
+  await setSessionCookies(user);
+  await membersStore.loadRecentAccessMembersFromDatabase();
+  check();
+  // The line may have broken since the server let us in.
+  if (socket.user !== user || !socket.isConnected) throw new CodedError(Codes.SOCKET_CLOSED);
+}
+
+function enter(user: User): void {
+  user.save();
+  membersStore.store(user);
+  scheduleAuthTokenRenew(user);
+  if (config.ui.defaultUser) {
+    platform
+      .call("buildIn.removeDefaultUser")
+      .catch((error) => console.warn("The offered login could not be removed.", error));
+  }
+}
+
+function fail(user: User, thrown: unknown): CodedError {
+  const error = withUser(CodedError.create(thrown), user);
+  const { code } = error;
+  user.endLogin(false, code === "HTTP_STATUS_401" || code === Codes.INVALID_TOKEN);
+  return error;
+}
+
+function begin(info: User | LoginInfo, mode: LoginMode): User {
+  let user: User;
+  try {
+    user = createUser(info);
+  } catch (error) {
+    throw invalidUser("User info is not valid.", info, { error });
+  }
+  if (user.isLogging) {
+    const message = "Last login request not finish, please wait a minute.";
+    throw withUser(new CodedError(Codes.BUSY, message), user);
+  }
+  if (mode === "simple" && user.isUnverified) {
+    throw invalidUser("User is not verified before reconnect.", user);
+  }
+  if (mode === "normal") setCurrentUser(user);
+  console.collapse("Server.login", "indigoBg", mode, "indigoPale", user.identify, "");
+  console.groupEnd();
+  user.beginLogin();
+  return user;
+}
+
+/** Resolves with the logged-in user; otherwise the error has a code that a person can read about. */
+export async function login(
+  info: User | LoginInfo,
+  mode: LoginMode = "normal",
+  timeout: number = config.system["http.timeout"] || DEFAULT_TIMEOUT,
+): Promise<User> {
+  const isSilent = mode === "silent";
+  const isReconnect = mode === "simple";
+  const user = begin(info, mode);
+  const ownLogin = Symbol("login");
+  if (!isSilent) latestLogin = ownLogin;
+  const check = () => {
+    if (!isSilent && latestLogin !== ownLogin) throw new CodedError("USER_CANCELED");
+  };
+  try {
+    await connect(user, { mode, timeout, check });
+    user.endLogin(true);
+    if (!isSilent) enter(user);
+  } catch (thrown) {
+    if (thrown instanceof BackEndUnknown) {
+      user.endLogin(false, true);
+      check();
+      return login(thrown.rootLogin, isSilent ? "silent" : "normal", timeout);
+    }
+    const error = fail(user, thrown);
+    if (!isSilent) tell("login", user, error, isReconnect);
+    throw error;
+  }
+  if (!isSilent) tell("login", user, null, isReconnect);
+  if (isReconnect) tell("reconnect", user);
+  return user;
+}
+
+/** Brings the current user back after the line was lost. */
+export async function reconnect(): Promise<User> {
+  const user = getCurrentUser();
+  if (!user) throw invalidUser("User is not set.", user);
+  return user.isOnline ? user : login(user, "simple");
+}
+
+/** @param showDisconnected the person didn't ask for it and has to see that it happened */
+export async function logout(showDisconnected = false): Promise<void> {
+  stopAuthTokenRenew();
+  latestLogin = undefined;
+  const user = getCurrentUser();
+  console.collapse("Server.logout", "indigoBg", user?.identify ?? "", "indigoPale");
+  console.groupEnd();
+  updateNotice(showDisconnected ? { tray: { text: lang.string("member.status.disconnect") } } : {});
+  // First: settings are only sent for somebody who is online.
+  socket.logout().catch((error: unknown) => {
+    console.warn("The server was not told of the logout.", briefForLog(error));
+  });
+  user?.markUnverified();
+  if (!showDisconnected) return;
+  requestAttention("critical");
+  platform.call("ui.showAndFocusWindow");
+}
+
+export const changeUserStatus = (status: string): Promise<boolean> =>
+  socket.changeUserStatus(status);
+
+export const changeUserPassword = (password: string): Promise<unknown> =>
+  socket.changeUserPassword(password);
+
+socket.setHandlers(serverHandlers);
+// Nobody else's messages on this connection.
+onSwapUser(() => socket.close());
+
+export default { login, reconnect, logout, socket, changeUserStatus, changeUserPassword };

@@ -1,0 +1,213 @@
+/** The first question of a login, over HTTP: what the client has to know before it may connect. */
+import config from "@/config";
+import { lang } from "@/core/lang";
+import type { LoginInfo } from "@/core/profile";
+import { moveServer } from "@/core/profile/server-address";
+import type { ApiScheme, ClientUpdate, User } from "@/core/profile/user";
+import { postJSON } from "@/platform/common/http";
+import { CodedError, Codes } from "@/utils/coded-error";
+import { createDate, type DateSource } from "@/utils/date-helper";
+import { maskSecrets } from "@/utils/mask-secrets";
+import { PERF_MARK } from "@/utils/perf";
+
+type Reply = Readonly<Record<string, unknown>>;
+
+export const QUESTION_HEADERS = { "Content-Type": "application/x-www-form-urlencoded; charset=UTF-8" };
+
+/** Refusals that hold wherever one asks. */
+const FINAL_CODES = ["HTTP_STATUS_401", "HTTP_STATUS_402", "HTTP_STATUS_403", "HTTP_STATUS_405"];
+
+/** What servers before 3.0 say, since they don't know the question. */
+const TOO_OLD = "map[push:<nil> update:map[]]\n";
+const UNKNOWN_BACK_END =
+  /Verify authentication credentials error: \[VerifyLogin\] backend server \[.*\] cannot found\. \n/;
+
+/** Servers under development don't know their version and have every feature. */
+const UNBUILT_VERSION = "krsbuildversion";
+
+const isRecord = (value: unknown): value is Reply =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+
+const toText = (value: unknown): string | undefined =>
+  value === undefined || value === null ? undefined : String(value);
+
+const toBoolean = (value: unknown): boolean =>
+  typeof value === "string" ? ["1", "true", "yes"].includes(value) : Boolean(value);
+
+/**
+ * The question as a form field. It isn't encoded, since some servers don't decode it; what a form
+ * parser would read in another way is written as JSON escapes, which both kinds read alike.
+ */
+export function writeQuestion(
+  { serverName, account, authKeyForServer }: User,
+  schemeVersion = "",
+): string {
+  const question = JSON.stringify({
+    method: "sysgetserverinfo",
+    params: [serverName, account, authKeyForServer, schemeVersion],
+    version: config.pkg.displayVersion || config.pkg.version,
+    device: config.system.device || "desktop",
+    lang: lang.name ?? config.lang.DEFAULT,
+  });
+  const writeEscape = (character: string) => `\\u00${character.charCodeAt(0).toString(16)}`;
+  return `data=${question.replace(/[%&+;]/g, writeEscape)}`;
+}
+
+async function ask(url: string, body: string): Promise<Reply> {
+  const reply = await postJSON(url, { headers: QUESTION_HEADERS, body });
+  if (!reply || !isRecord(reply)) throw new CodedError(Codes.HTTP_DATA_ERROR, "Empty data.");
+  if (!reply.token) {
+    const message = toText(reply.message) || "Server token is empty.";
+    throw new CodedError(Codes.HTTP_DATA_ERROR, message);
+  }
+  return reply;
+}
+
+function readOffset(serverTime: unknown, duration: number): number {
+  const time = createDate(serverTime as DateSource).getTime();
+  return Number.isNaN(time) ? 0 : time + Math.floor(duration / 2) - Date.now();
+}
+
+/** Hands the reply over to the user's record. */
+function applyServerInfo(user: User, reply: Reply, duration: number): void {
+  const version = toText(reply.version)?.trim();
+  const { uploadFileSize, apiScheme, authToken } = reply;
+  Object.assign(user, {
+    token: String(reply.token),
+    socketPort: Number(reply.chatPort) || undefined,
+    socketUrl: toText(reply.socketUrl),
+    serverVersion: version?.toLowerCase() === UNBUILT_VERSION ? "99.9.9" : version,
+    uploadFileSize: uploadFileSize ?? undefined,
+    backendType: toText(reply.backend),
+    backendURL: toText(reply.backendURL),
+    clientUpdate: isRecord(reply.clientUpdate) ? (reply.clientUpdate as ClientUpdate) : undefined,
+    company: toText(reply.company),
+    permissions: reply.permissions,
+    enableClientAES: toBoolean(reply.enableClientAES),
+    dismissedGroupLife: reply.dismissedGroupLife,
+    serverTimeOffset: readOffset(reply.serverTime, duration),
+    conference: isRecord(reply.conference) ? reply.conference : null,
+    serverSideIntegration: reply.integration,
+  } satisfies { readonly [Name in keyof User]?: unknown });
+  if (isRecord(apiScheme)) user.apiScheme = apiScheme as ApiScheme;
+  if (typeof authToken === "string") user.setAuthToken(authToken);
+  user.setAuthTokenConfig(reply.authTokenLifetime, reply.authTokenAuthWindow);
+  if (reply.tokenNeedRenew === true) user.tokenNeedRenew = true;
+  for (const name of ["requestType", "requestFix", "stunPort", "iceServers"] as const) {
+    if (reply[name] !== undefined) Object.assign(user, { [name]: reply[name] });
+  }
+}
+
+function parseBody(text: string): Reply | undefined {
+  try {
+    const value: unknown = JSON.parse(text);
+    return isRecord(value) ? value : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** The same account at the server itself, for one whose address names a back end that isn't there. */
+const createRootLogin = (user: User): LoginInfo => {
+  const { serverUrlRoot: server, account, authKey, rememberMe, autoLogin, ldap } = user;
+  return { server, account, authKey, rememberMe, autoLogin, ldap };
+};
+
+/** Says what a refusal means when its text tells; nothing when other addresses may do better. */
+function readRefusal(error: CodedError, user: User): CodedError | undefined {
+  const { responseText } = error.extras;
+  if (typeof responseText !== "string") return undefined;
+  if (responseText === TOO_OLD) {
+    return new CodedError(Codes.SERVER_VERSION_NOT_SUPPORT, {
+      detail: `Server version not supported.\n${"-".repeat(19)}\n`,
+      version: config.pkg.version,
+      serverVersion: "2.5",
+      minSupportVersion: "3.0",
+    });
+  }
+  if (UNKNOWN_BACK_END.test(responseText) && user.serverName) {
+    return new BackEndUnknown(createRootLogin(user));
+  }
+  const body = parseBody(responseText);
+  if (!body) return undefined;
+  if (!body.message) return error;
+  const isTokenRefused = Boolean(body.code) || body.data === "Invalid Token.";
+  const code = isTokenRefused ? Codes.INVALID_TOKEN : "SER_ERR";
+  return new CodedError(code, String(body.message), error.extras);
+}
+
+/** The server doesn't know the back end that the address names: log in at its root instead. */
+export class BackEndUnknown extends CodedError {
+  readonly #rootLogin: LoginInfo;
+
+  constructor(rootLogin: LoginInfo) {
+    super(Codes.BACKEND_SERVER_ERROR);
+    this.#rootLogin = rootLogin;
+  }
+
+  /** Holds the key, so it is no member that a log would show. */
+  get rootLogin(): LoginInfo {
+    return this.#rootLogin;
+  }
+}
+
+function describeAttempt({ code, message, detail, stack }: CodedError, index: number): string {
+  return [
+    `Attempt #${index}:`,
+    `    [${code}]${message && message !== `[${code}]` ? ` ${message}` : ""}`,
+    ...(detail ? [`Detail: ${detail}`] : []),
+    ...(stack ? [`Stack: ${stack}`] : []),
+    "",
+  ].join("\n");
+}
+
+/** The failure that says most, with the others told in its details. */
+function chooseFailure(failures: readonly CodedError[], chosen = failures[0]): CodedError {
+  if (!chosen) return new CodedError(Codes.USER_INVALID, "The user has no server address.");
+  if (failures.length > 1) {
+    chosen.setExtras({
+      attempts: failures.filter((failure) => failure !== chosen),
+      attemptsDetail: failures
+        .map((failure, index) => (failure === chosen ? "" : describeAttempt(failure, index)))
+        .filter(Boolean)
+        .join("\n"),
+    });
+  }
+  return chosen;
+}
+
+const latestRequests = new WeakMap<User, symbol>();
+
+/**
+ * Asks one address after the other, and hands the first good reply over to the user. It goes on after
+ * its caller has stopped waiting, but never into a newer request for the same user.
+ */
+export async function requestServerInfo(user: User): Promise<User> {
+  const request = Symbol("server information");
+  latestRequests.set(user, request);
+  PERF_MARK("serverInfoBegin");
+  const ownUrl = user.webServerInfoUrl;
+  const body = writeQuestion(user);
+  const failures: CodedError[] = [];
+  let chosen: CodedError | undefined;
+  for (const url of user.possibleServerInfoUrls) {
+    const begin = performance.now();
+    try {
+      const reply = await ask(url, body);
+      if (latestRequests.get(user) !== request) break;
+      if (url !== ownUrl && user.server) user.setServer(moveServer(user.server, url));
+      applyServerInfo(user, reply, performance.now() - begin);
+      PERF_MARK("serverInfoEnd", "serverInfoBegin", "serverInfoTime");
+      return user;
+    } catch (thrown) {
+      const error = CodedError.create(thrown);
+      chosen = readRefusal(error, user);
+      if (!chosen) error.setExtras({ serverInfoUrl: maskSecrets(url) });
+      if (FINAL_CODES.includes(error.code)) chosen ??= error;
+      failures.push(chosen ?? error);
+      if (chosen || latestRequests.get(user) !== request) break;
+    }
+  }
+  PERF_MARK("serverInfoEndWithError", "serverInfoBegin", "serverInfoTime");
+  throw chooseFailure(failures, chosen);
+}

@@ -1,0 +1,23 @@
+import { fileURLToPath } from "node:url";
+import { build } from "esbuild";
+import type { Page } from "playwright-core";
+
+/** Bundles modules of the application as one script. */
+export async function bundleForPage(path: string): Promise<string> {
+  const { outputFiles } = await build({
+    entryPoints: [path],
+    bundle: true,
+    write: false,
+    format: "iife",
+    target: "chrome130",
+    logLevel: "warning",
+    tsconfig: fileURLToPath(new URL("../../../tsconfig.json", import.meta.url)),
+  });
+  return outputFiles[0]?.text ?? "";
+}
+
+/** Loads such a script into a page that holds the bridge. */
+export async function loadIntoPage(page: Page, script: string): Promise<void> {
+  await page.waitForFunction(() => typeof shellAPI === "object", null, { polling: 50 });
+  await page.addScriptTag({ content: script });
+}

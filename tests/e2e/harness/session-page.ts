@@ -1,0 +1,70 @@
+/**
+ * The modules of the session by themselves, for a page that has nothing but the bridge. Bundled and
+ * loaded by the tests; no part of the application.
+ */
+import { db, registerRecordSchema } from "@/core/db";
+import { entitySchema } from "@/core/db/entity";
+import { events } from "@/core/events";
+import { initLang, lang } from "@/core/lang";
+import { membersStore } from "@/core/members/members-store";
+import profile from "@/core/profile";
+import * as userStore from "@/core/profile/user-store";
+import server, * as session from "@/core/server";
+import { requestServerInfo } from "@/core/server/server-api";
+import { CodedError } from "@/utils/coded-error";
+
+type Told = readonly [name: string, ...details: unknown[]];
+
+const told: Told[] = [];
+const note = (name: string, ...details: unknown[]) => told.push([name, ...details]);
+
+events.on("server.user.login", (_, error, isReconnect) =>
+  note("login", error?.code ?? null, isReconnect),
+);
+events.on("server.user.logout", (_, code, reason, unexpected) =>
+  note("logout", code, reason, unexpected),
+);
+events.on("server.user.reconnect", () => note("reconnect"));
+events.on("server.user.loginOnOhterDevice", (device) => note("other device", device));
+
+interface Outcome {
+  readonly account?: string;
+  readonly code?: string;
+  /** What the person reads. */
+  readonly text?: string;
+}
+
+/** The outcome as data, which alone gets out of the page. */
+async function outcomeOf(login: Promise<{ readonly account: string }>): Promise<Outcome> {
+  try {
+    return { account: (await login).account };
+  } catch (error) {
+    const { code } = CodedError.create(error);
+    return { code, text: lang.error(error) };
+  }
+}
+
+// The database opens only with all its tables, and no chat module is loaded here.
+for (const table of ["Chat", "ChatMessage"] as const) registerRecordSchema(table, entitySchema);
+
+const members = {
+  ready: initLang(),
+  ...session,
+  ...userStore,
+  server,
+  profile,
+  events,
+  db,
+  lang,
+  membersStore,
+  requestServerInfo,
+  told,
+  outcomeOf,
+};
+
+export type TestPage = typeof members;
+
+declare global {
+  var testPage: TestPage;
+}
+globalThis.testPage = members;

@@ -1,0 +1,56 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { lang } from "@/core/lang";
+import { createUser, setCurrentUser } from "@/core/profile";
+import { Member } from "./member";
+import { getMemberAvatar, type MemberOrder, sortMembers } from "./member-helper";
+
+vi.spyOn(console, "log").mockImplementation(() => {});
+vi.stubGlobal("localStorage", { getItem: () => null, setItem: () => {}, removeItem: () => {} });
+lang.change("en", {});
+
+const logIn = () => {
+  const user = createUser({ server: "https://chat.firm.com:8443/im", account: "me" });
+  user.id = 5;
+  return setCurrentUser(user);
+};
+
+test.each([
+  ["nothing", undefined, null],
+  ["a member without one", new Member({ id: 1 }), null],
+  [
+    "a path on the server",
+    new Member({ id: 1, avatar: "data/a.png" }),
+    "https://chat.firm.com:8443/data/a.png",
+  ],
+  ["a path from the root", "/data/a.png", "https://chat.firm.com:8443/data/a.png"],
+  ["another site", "https://a.b/c.png", "https://a.b/c.png"],
+  ["an icon", "mdi-robot", "mdi-robot"],
+  ["a text to take as it is", "$data/a.png", "data/a.png"],
+])("the picture of %s", (_, avatar, address) => {
+  if (address?.startsWith("https://chat")) logIn();
+  expect(getMemberAvatar(avatar)).toBe(address);
+});
+
+const people = [
+  { id: 1, realname: "Ann", status: "online" },
+  { id: 2, realname: "Bob", status: "online" },
+  { id: 3, realname: "Eve", status: "meeting" },
+  { id: 4, realname: "Bob", status: "online" },
+  { id: 5, realname: "Me", status: "away" },
+];
+
+test.each<[string, MemberOrder | undefined, number[]]>([
+  ["me, those who are there, later names, older accounts", undefined, [5, 2, 4, 1, 3]],
+  ["the same by its name", "default", [5, 2, 4, 1, 3]],
+  ["names as in a book", "-realname -id", [1, 2, 4, 3, 5]],
+  ["all of it turned round", "- me -id", [4, 3, 2, 1, 5]],
+  ["a comparer among keys", [(a, b) => (a.id % 2) - (b.id % 2), "id"], [4, 2, 5, 3, 1]],
+  ["a comparer", (a, b) => a.id - b.id, [1, 2, 3, 4, 5]],
+])("sorted by %s", (_, order, ids) => {
+  logIn();
+  const members = people.map((person) => new Member(person));
+  expect(sortMembers(members, order)).toBe(members);
+  expect(members.map(({ id }) => id)).toEqual(ids);
+});
+
+afterEach(() => vi.clearAllMocks());

@@ -1,0 +1,55 @@
+import { afterEach, expect, test } from "vitest";
+import { lang } from "@/core/lang";
+import { isMemberOffline, Member } from "./member";
+
+afterEach(() => lang.change("en", {}));
+
+test.each([
+  ["nothing", undefined, 0, "unverified", false],
+  ["a name", "offline", 1, "offline", false],
+  ["a name that shares its value", "disconnect", 1, "offline", false],
+  ["the lowest that counts as online", 2, 2, "logged", true],
+  ["an unknown one", "dancing", 0, "unverified", false],
+])("a status made of %s", (_, status, value, name, isOnline) => {
+  const member = new Member({ id: 1, status });
+  expect([member.status, member.statusName, member.isOnline]).toEqual([value, name, isOnline]);
+  expect(isMemberOffline(member.status)).toBe(!isOnline);
+});
+
+test("a name in the language of the page, and the one that lists are sorted and searched by", () => {
+  const member = new Member({ id: 7, account: "li", realname: "Li", realnames: '{"cn":"李"}' });
+  expect([member.realname, member.displayName, member.mentionText]).toEqual(["Li", "Li", "@Li"]);
+  lang.change("zh-cn", {});
+  expect([member.realname, member.displayName, member.mentionText]).toEqual(["李", "Li", "@李"]);
+  expect(new Member({ id: 7 }).mentionText).toBe("@#7");
+  expect(new Member({ account: "li" }).displayName).toBe("li");
+});
+
+test.each([
+  ["super", true],
+  ["", true],
+  [undefined, true],
+  ["no", false],
+])("the grade %j of an administrator", (admin, isAdmin) => {
+  expect(new Member({ id: 1, admin }).isAdmin).toBe(isAdmin);
+});
+
+test("private contacts and the status stay in memory; extensions see no gid", () => {
+  const member = new Member({ id: 1, account: "li", qq: "1", status: "busy", deleted: "1" });
+  expect(Object.keys(member.plain())).toEqual(
+    `id gid account email phone mobile realnames avatar role gender dept site realname deleted admin`.split(
+      " ",
+    ),
+  );
+  expect(member.proxy).toMatchObject({ id: 1, qq: "1", deleted: true });
+  expect(Reflect.has(member.proxy, "gid")).toBe(false);
+});
+
+test("after a conference people return to the status from before", () => {
+  const member = new Member({ id: 1, status: "busy" });
+  member.setLastStatusBeforeDisconnect(member.status);
+  member.setStatusBeforeJoinconference("away");
+  expect(member.lastStatusBeforeDisconnect?.name).toBe("away");
+  member.setStatusBeforeJoinconference("");
+  expect(member.lastStatusBeforeDisconnect?.name).toBe("busy");
+});

@@ -5,6 +5,7 @@ import { app } from "./app";
 import { createCancellableEvent } from "./cancellable-event";
 import { hostPrefix } from "./channel/messages";
 import { engine, type NewPage } from "./engine/engine";
+import { findXWindow } from "./find-window";
 import { hostCalls, type MessageEvent } from "./ipc-main";
 import { toFileUrl, WebContents } from "./web-contents";
 import { windowList } from "./window-list";
@@ -367,27 +368,6 @@ export class BrowserWindow extends EventEmitter {
   }
 }
 
-/**
- * Finds out which window on the desktop belongs to one of the browser's: while it's held back it
- * goes, alone, to a place where no window stands.
- */
-let lastSearch: Promise<unknown> = Promise.resolve();
-function findXWindow(
-  windowId: number,
-  size: { width: number; height: number },
-  closed: Promise<void>,
-): Promise<number | undefined> {
-  const search = lastSearch.then(async () => {
-    const found = x11.call("findPlacedWindow", farAway);
-    const bounds = { ...size, left: farAway, top: 0 };
-    await engine.browser.send("Browser.setWindowBounds", { windowId, bounds });
-    return (await Promise.race([found, closed])) ?? undefined;
-  });
-  lastSearch = search.catch(() => {});
-  return search;
-}
-const farAway = 9000;
-
 const byXId = new Map<number, BrowserWindow>();
 x11.on("window", (news) => byXId.get(news.id)?.handleNews(news));
 
@@ -420,12 +400,7 @@ hostCalls.on("host:open-window", (event: MessageEvent, request: WindowRequest) =
 
 engine.setHandlers({
   onPage: (page) => {
-    const { target, session } = page;
-    if (target.url.startsWith("devtools://")) {
-      session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
-      x11.call("releaseWindow", "DevTools").catch(() => {});
-      return;
-    }
+    const { target } = page;
     const child = allowedChildren.findIndex(({ opener }) => opener.targetId === target.openerId);
     if (child >= 0) {
       for (const allowed of allowedChildren.splice(child, 1)) openChild(allowed, page);

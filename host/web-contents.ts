@@ -6,6 +6,7 @@ import type * as Electron from "electron";
 import { createCancellableEvent } from "./cancellable-event";
 import { type Greeting, greetingAddress, hostPrefix } from "./channel/messages";
 import { type PageLink, pageOrigin, pageServer } from "./channel/server";
+import { closeDevTools, hasDevTools, openDevTools } from "./dev-tools";
 import type { Calls } from "./electron-types";
 import type { EngineSession } from "./engine/connection";
 import { engine, type NewPage } from "./engine/engine";
@@ -262,15 +263,25 @@ export class WebContents extends EventEmitter {
     this.send(`${hostPrefix}zoom`, factor);
   }
 
-  openDevTools(_options?: { mode?: string; activate?: boolean }): void {
-    this.#run("Target.openDevTools", { targetId: this.#targetId });
+  /** The tools always have a window of their own, whatever mode is asked for. */
+  openDevTools(_options?: Electron.OpenDevToolsOptions): void {
+    this.#page
+      .then(() => openDevTools(this.#targetId))
+      .catch((error) => this.#reportFailure(error));
   }
 
-  /** The browser's own window of tools has a key and a button to close it. */
+  closeDevTools(): void {
+    closeDevTools(this.#targetId).catch((error) => this.#reportFailure(error));
+  }
+
+  isDevToolsOpened = (): boolean => hasDevTools(this.#targetId);
+
   toggleDevTools(): void {
-    this.openDevTools();
+    if (this.isDevToolsOpened()) this.closeDevTools();
+    else this.openDevTools();
   }
 
+  /** The browser offers no way to point its tools at an element. */
   inspectElement(_x: number, _y: number): void {
     this.openDevTools();
   }
@@ -420,6 +431,7 @@ webRequest.onChange = () => {
 hostCalls.handle("host:find-paths", ({ sender }: InvokeEvent, key: number, count: number) =>
   sender.findPaths(key, count),
 );
+hostCalls.on("host:toggle-dev-tools", ({ sender }: MessageEvent) => sender.toggleDevTools());
 hostCalls.on("host:context-menu", ({ sender }: MessageEvent, click: object) =>
   sender.emit("context-menu", createCancellableEvent({}), click),
 );

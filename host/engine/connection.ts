@@ -35,7 +35,8 @@ export class EngineSession {
   }
 
   handleEvent(name: string, event: unknown): void {
-    for (const listener of this.#listeners.get(name) ?? []) listener(event as never);
+    // A copy: a listener may add or remove others.
+    for (const listener of [...(this.#listeners.get(name) ?? [])]) listener(event as never);
   }
 }
 

@@ -22,6 +22,17 @@ interface Handlers {
   onLost(message: string): void;
 }
 
+const permissions = [
+  "audioCapture",
+  "clipboardReadWrite",
+  "clipboardSanitizedWrite",
+  "displayCapture",
+  "durableStorage",
+  "localNetworkAccess",
+  "notifications",
+  "videoCapture",
+];
+
 const patience = 10_000;
 
 class Engine {
@@ -116,6 +127,10 @@ class Engine {
         flatten: true,
         filter,
       }),
+      // Nobody is asked whether the application may do its work. Pages of others get nothing of it.
+      browser
+        .send("Browser.grantPermissions", { origin: "file:///", permissions })
+        .catch((error) => console.warn("The browser will ask for permissions:", error)),
       firstPage,
     ]);
   }

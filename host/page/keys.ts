@@ -1,4 +1,5 @@
 /** The browser's own keys would open its windows and bars beside our page. */
+import { host } from "./ipc-renderer";
 
 /** Letters and others that the browser takes together with Ctrl; with Shift as well, the second row. */
 const withControl = new Set("nthjdoupsfgelkwr123456789+-=0".split(""));
@@ -9,7 +10,7 @@ const navigationKeys = new Set(["Tab", "PageUp", "PageDown", "F4", "F5", "Delete
 
 type Key = Pick<KeyboardEvent, "key" | "code" | "ctrlKey" | "shiftKey" | "altKey">;
 
-/** Says whether the browser itself would act on the key. Editing and developer tools stay. */
+/** Says whether the browser itself would act on the key in a way that isn't editing. */
 export function isBrowserKey({ key, code, ctrlKey, shiftKey, altKey }: Key): boolean {
   // On a keyboard with other letters the browser goes by the place of the key.
   const letter = /^Key[A-Z]$/.test(code) && !/^[a-z]$/i.test(key) ? code.slice(3) : key;
@@ -20,13 +21,19 @@ export function isBrowserKey({ key, code, ctrlKey, shiftKey, altKey }: Key): boo
   return (shiftKey ? withControlAndShift : withControl).has(name);
 }
 
+const opensDevTools = ({ key, code, ctrlKey, shiftKey }: Key): boolean =>
+  key === "F12" || (ctrlKey && shiftKey && ["KeyI", "KeyJ", "KeyC"].includes(code));
+
 export function cancelBrowserKeys(): void {
   const stopZooming = (event: WheelEvent) => {
     if (event.ctrlKey) event.preventDefault();
   };
   // After the page's own listeners, which may use the same keys.
   window.addEventListener("keydown", (event) => {
-    if (isBrowserKey(event)) event.preventDefault();
+    if (opensDevTools(event)) {
+      if (!event.defaultPrevented) host.send("toggle-dev-tools");
+      event.preventDefault();
+    } else if (isBrowserKey(event)) event.preventDefault();
     // Only while Ctrl is down: a listener that may cancel slows down all scrolling.
     if (event.key === "Control") window.addEventListener("wheel", stopZooming, { passive: false });
   });

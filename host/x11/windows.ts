@@ -276,16 +276,6 @@ export function createWindowOperations(
         for (const id of held) matchPlace(id).catch(() => {});
       }),
 
-    /** Lets go of windows that nobody claims but that a person asked for, such as developer tools. */
-    releaseWindow: async (title: string) => {
-      for (const id of held) {
-        if (!(await readText(id, "_NET_WM_NAME")).includes(title)) continue;
-        held.delete(id);
-        client.ReparentWindow(id, root, 0, 0);
-        client.MapWindow(id);
-      }
-    },
-
     showWindow: async (id: number, look: WindowLook) => {
       await writeLook(id, look);
       const [left = 0, top = 0] = await findPlace(id, look.position);

@@ -1,0 +1,55 @@
+/** The browser's developer tools, in a window of their own. */
+import { engine } from "./engine/engine";
+import { findXWindow } from "./find-window";
+import { x11 } from "./x11/client";
+
+const size = { width: 1000, height: 700 };
+const look = {
+  frame: true,
+  skipTaskbar: false,
+  onTop: false,
+  maximized: false,
+  fullScreen: false,
+  transientFor: null,
+  position: null,
+  minimumSize: [0, 0],
+  maximumSize: [0, 0],
+  resizable: true,
+};
+
+/** Pages whose tools are open, with those tools. */
+const openTools = new Map<string, string>();
+
+export async function openDevTools(page: string): Promise<void> {
+  const { browser } = engine;
+  const { targetId } = await browser.send("Target.openDevTools", { targetId: page });
+  if (openTools.get(page) === targetId) {
+    await browser.send("Target.activateTarget", { targetId });
+    return;
+  }
+  openTools.set(page, targetId);
+  const closed = new Promise<void>((resolve) => {
+    const watch = () =>
+      browser.once("Target.targetDestroyed", (event) => {
+        if (event.targetId === targetId) resolve();
+        else watch();
+      });
+    watch();
+  });
+  closed.then(() => {
+    if (openTools.get(page) === targetId) openTools.delete(page);
+  });
+  const { windowId } = await browser.send("Browser.getWindowForTarget", { targetId });
+  const id = await findXWindow(windowId, size, closed);
+  if (!id) return;
+  await x11.call("showWindow", id, look);
+  await x11.call("activateWindow", id);
+}
+
+export async function closeDevTools(page: string): Promise<void> {
+  const targetId = openTools.get(page);
+  openTools.delete(page);
+  if (targetId) await engine.browser.send("Target.closeTarget", { targetId });
+}
+
+export const hasDevTools = (page: string): boolean => openTools.has(page);

@@ -1,0 +1,110 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { Settings, type SettingValues } from "./settings";
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 5000 });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const own = { version: 3, lastChangeTime: 3000, mine: "old", "local.path": "/home" };
+
+/** The values as they would be read after a restart. */
+const restart = (settings: Settings): Settings =>
+  new Settings(JSON.parse(JSON.stringify(settings.plain())));
+
+test.each<[string, SettingValues, SettingValues, SettingValues]>([
+  [
+    "a newer copy replaces everything else",
+    {},
+    { lastChangeTime: 9000, theirs: 1 },
+    { mine: undefined, theirs: 1, "local.path": "/home", "temp.reply": 7 },
+  ],
+  [
+    "changes alone are merged",
+    {},
+    { theirs: 1 },
+    { mine: "old", theirs: 1, "local.path": "/home", "temp.reply": 7 },
+  ],
+  [
+    "what is still to be sent wins over a newer copy",
+    { mine: "new" },
+    { lastChangeTime: 9000, mine: "theirs", theirs: 1 },
+    { mine: "new", theirs: 1, "local.path": "/home" },
+  ],
+  [
+    "what is still to be sent wins over changes",
+    { mine: "new" },
+    { mine: "theirs" },
+    { mine: "new" },
+  ],
+  [
+    "a reset forgets all",
+    { mine: "new" },
+    { reset: true, mine: "theirs" },
+    { mine: undefined, "local.path": undefined, "temp.reply": undefined },
+  ],
+])("%s", (_, changed, copy, expected) => {
+  const settings = new Settings(own);
+  settings.set("temp.reply", 7);
+  settings.set(changed);
+  const afterRestart = restart(settings);
+  for (const held of [settings, afterRestart]) {
+    held.applyServerCopy(copy);
+    for (const [key, value] of Object.entries(expected)) {
+      const isGone = key.startsWith("temp.") && held === afterRestart;
+      expect(held.get(key), key).toEqual(isGone ? undefined : value);
+    }
+    expect(held.newChanges).toEqual(copy.reset ? {} : changed);
+  }
+});
+
+test("a change is unsent until the server has that very value", () => {
+  const settings = new Settings(own);
+  settings.set("mine", "first");
+  const upload = settings.prepareUpload(true);
+  settings.set("mine", "second");
+  upload?.confirm();
+  expect(settings.newChanges).toEqual({ mine: "second" });
+  settings.prepareUpload(false)?.confirm();
+  expect(restart(settings).newChanges).toEqual({});
+  settings.set("local.path", "/tmp");
+  expect(settings.exportCloud(true)).toBeNull();
+});
+
+test("changes are told together, and ask for one upload later", () => {
+  const settings = new Settings();
+  const told = vi.fn();
+  const asked = vi.fn();
+  settings.onChange = (changes) => told(Object.keys(changes));
+  settings.onRequestUpload = (changes) => asked(changes);
+  settings.set("user.autoReconnect", true);
+  vi.runAllTimers();
+  expect(told).not.toHaveBeenCalled();
+
+  const categories = settings.get("ui.chat.groups.categories");
+  categories.work = { order: 1 };
+  settings.set("ui.chat.groups.categories", categories);
+  settings.set("ui.app.onClose", "close");
+  vi.advanceTimersByTime(100);
+  expect(told).toHaveBeenCalledOnce();
+  vi.advanceTimersByTime(5000);
+  expect(asked.mock.calls).toEqual([
+    [{ "ui.chat.groups.categories": { work: { order: 1 } }, "ui.app.onClose": "close" }],
+  ]);
+  expect(new Settings().get("ui.chat.groups.categories")).toEqual({});
+});
+
+test("the digest is that of the copy, and the same after a restart", () => {
+  const settings = new Settings(own);
+  settings.set("another", { deep: [1] });
+  vi.runAllTimers();
+  const { hash } = settings;
+  expect(hash).toMatch(/^[\da-f]{32}$/);
+  expect(restart(settings).hash).toBe(hash);
+  expect(settings.exportCloud()).toMatchObject({ another: { deep: [1] }, hash });
+  expect(settings.exportCloud()).not.toHaveProperty(["local.path"]);
+  settings.set("mine", "new");
+  expect(settings.hash).not.toBe(hash);
+});

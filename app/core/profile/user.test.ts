@@ -1,0 +1,127 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { md5 } from "@/utils/md5";
+import { AUTH_PASSWORD_FLAG, AUTH_TOKEN_FLAG, User } from "./user";
+
+const HOUR = 3_600_000;
+const digest = md5("tavrix");
+const token = "a1".repeat(32);
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date("2026-03-02T10:00:07Z") });
+  const items = new Map<string, string>();
+  vi.stubGlobal("localStorage", {
+    getItem: (key: string) => items.get(key) ?? null,
+    setItem: (key: string, value: string) => items.set(key, value),
+    removeItem: (key: string) => items.delete(key),
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+function create(authKey: string, fields: object = {}): User {
+  const user = new User({ account: "mia", server: "https://host:11443/", ...fields });
+  user.authKey = authKey;
+  return user;
+}
+
+const proof = (text: string) => text + md5(text);
+const window = Math.round(new Date("2026-03-02T10:00:07Z").getTime() / 20_000);
+
+test.each([
+  ["a password", "tavrix", AUTH_PASSWORD_FLAG + digest, digest],
+  ["its digest", digest, AUTH_PASSWORD_FLAG + digest, digest],
+  ["a stored password", AUTH_PASSWORD_FLAG + digest, AUTH_PASSWORD_FLAG + digest, digest],
+  ["an offered password", `${AUTH_PASSWORD_FLAG}tavrix`, AUTH_PASSWORD_FLAG + digest, digest],
+  [
+    "32 characters",
+    "correct horse battery staple ...",
+    undefined,
+    md5("correct horse battery staple ..."),
+  ],
+  [
+    "64 characters",
+    "correct horse ".repeat(5).slice(0, 64),
+    undefined,
+    md5("correct horse ".repeat(5).slice(0, 64)),
+  ],
+  ["a token", token, AUTH_TOKEN_FLAG + token, proof(md5(`mia${token}${window}`))],
+  [
+    "a short token",
+    `${AUTH_TOKEN_FLAG}${digest}xyz`,
+    `${AUTH_TOKEN_FLAG}${digest}xyz`,
+    proof(digest),
+  ],
+])("%s is stored and sent", (_, typed, stored, sent) => {
+  const user = create(typed);
+  expect(user.authKey).toBe(stored ?? AUTH_PASSWORD_FLAG + sent);
+  expect(user.authKeyForServer).toBe(sent);
+});
+
+test("a directory password goes out as typed and is never saved", () => {
+  for (const typed of ["salt&pepper", `${AUTH_PASSWORD_FLAG}salt&pepper`]) {
+    const user = create(typed, { ldap: true, rememberMe: true });
+    expect(user.authKeyForServer).toBe("salt&pepper");
+    user.save();
+    vi.runAllTimers();
+    expect(localStorage.getItem("USER::mia@host__11443")).not.toContain("pepper");
+  }
+});
+
+test("keys made from a token follow the server's clock", () => {
+  const user = create(token);
+  const key = user.authKeyForServer;
+  user.serverTimeOffset = -HOUR;
+  vi.setSystemTime(Date.now() + HOUR);
+  expect(user.authKeyForServer).toBe(key);
+});
+
+test("a token ages from when it was given, not from when it was last used", () => {
+  const user = create(token);
+  user.setAuthTokenConfig(60, 20);
+  vi.setSystemTime(Date.now() + 39 * 24 * HOUR);
+  user.authKey = AUTH_TOKEN_FLAG + token;
+  user.setAuthToken(token);
+  expect(user.isAuthTokenNeedRenew).toBe(false);
+  vi.setSystemTime(Date.now() + 2 * 24 * HOUR);
+  expect(user.isAuthTokenNeedRenew).toBe(true);
+  user.setAuthToken(token, true);
+  expect(user.isAuthTokenNeedRenew).toBe(false);
+});
+
+test("another spelling of the account keeps what is open and finds the account again", () => {
+  const user = create("tavrix", { account: "MIA@example.com" });
+  const identify = user.keepIdentify();
+  user.updateFromServer({ id: 7, account: "mia", status: "busy" });
+  expect(user.identify).toBe(identify);
+  expect(user.savedAs).toBe("mia@host__11443");
+  expect(user.statusName).toBe("busy");
+});
+
+test("a login ends online, unless the person chose another status", () => {
+  const user = create("tavrix");
+  user.beginLogin();
+  user.endLogin(true);
+  expect(user.statusName).toBe("logged");
+  vi.advanceTimersByTime(1000);
+  expect(user.statusName).toBe("online");
+  user.markDisconnect();
+  user.endLogin(false);
+  expect(user.isVerified).toBe(true);
+  user.endLogin(false, true);
+  expect([user.isVerified, user.authKey]).toEqual([false, ""]);
+  user.endLogin(true);
+  user.status = "busy";
+  vi.advanceTimersByTime(1000);
+  expect(user.statusName).toBe("busy");
+});
+
+test("the first sign-in of a day is told once", () => {
+  const user = create("tavrix", { signed: "2026-03-01T09:00:00Z" });
+  const now = Date.now() / 1000;
+  user.updateFromServer({ signed: now });
+  expect(user.isFirstSignedToday).toBe(true);
+  user.updateFromServer({ signed: now });
+  expect(user.isFirstSignedToday).toBe(false);
+});

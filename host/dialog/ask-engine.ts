@@ -10,14 +10,12 @@ import type { FileAnswer, FileQuestion } from "./file-question";
 
 interface FieldOptions {
   accept: string;
-  isMultiple: boolean;
-  isFolder: boolean;
+  multiple: boolean;
 }
 
 /** Runs in the page, which gets the text of this function: it may use nothing but its arguments. */
-function chooseFiles({ accept, isMultiple, isFolder }: FieldOptions): Promise<File[]> {
-  const field = document.createElement("input");
-  Object.assign(field, { type: "file", accept, multiple: isMultiple, webkitdirectory: isFolder });
+function chooseFiles(options: FieldOptions): Promise<File[]> {
+  const field = Object.assign(document.createElement("input"), { type: "file", ...options });
   return new Promise((resolve) => {
     field.onchange = () => resolve([...(field.files ?? [])]);
     field.oncancel = () => resolve([]);
@@ -48,12 +46,13 @@ async function openScriptWorld(window: BrowserWindow) {
 }
 
 async function askToOpen(question: FileQuestion, window: BrowserWindow): Promise<FileAnswer> {
+  // The browser would ask whether to upload all that is in the folder.
+  if (question.kind === "folder") throw new Error("This desktop has no dialog for folders.");
   const { page, run } = await openScriptWorld(window);
   const extensions = question.filters.flatMap((filter) => filter.extensions);
   const options: FieldOptions = {
     accept: extensions.includes("*") ? "" : extensions.map((name) => `.${name}`).join(),
-    isMultiple: question.isMultiple,
-    isFolder: question.kind === "folder",
+    multiple: question.isMultiple,
   };
   const { value: count } = await run(
     `(${chooseFiles})(${JSON.stringify(options)}).then((files) => (chosen = files).length)`,
@@ -63,13 +62,7 @@ async function askToOpen(question: FileQuestion, window: BrowserWindow): Promise
     const { objectId } = await run(`chosen[${index}]`);
     if (!objectId) continue;
     const { path } = await page.send("DOM.getFileInfo", { objectId });
-    if (!options.isFolder) paths.push(path);
-    else {
-      // A folder comes as the files in it.
-      const { value: inner } = await run(`chosen[${index}].webkitRelativePath`);
-      const [name = ""] = String(inner).split("/");
-      return [path.slice(0, path.length - String(inner).length) + name];
-    }
+    paths.push(path);
   }
   return paths;
 }

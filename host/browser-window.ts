@@ -95,6 +95,10 @@ export class BrowserWindow extends EventEmitter {
     return this.#xWindow;
   }
 
+  get hasFrame(): boolean {
+    return this.#look.frame;
+  }
+
   async loadURL(url: string): Promise<void> {
     const address = URL.canParse(url) ? new URL(url).href : url;
     if (this.#xId === 0) expected.set(address, this);

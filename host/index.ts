@@ -1,4 +1,6 @@
 /** Stands in for Electron's module `electron`, as far as the main process uses it. */
+import "./frameless";
+
 export { app } from "./app";
 export { BrowserWindow } from "./browser-window";
 export { ClipboardItem, clipboard } from "./clipboard";

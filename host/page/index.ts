@@ -3,6 +3,7 @@
  * the page file, so that it's in place before anything else runs.
  */
 import { reportContextMenus } from "./context-menu";
+import { followDragRegion } from "./drag-region";
 import { followFiles } from "./files";
 import { cancelBrowserKeys } from "./keys";
 import { guardNavigation } from "./navigation";
@@ -17,6 +18,7 @@ followWindow();
 followFiles();
 guardNavigation();
 drawMenus();
+followDragRegion();
 // Last, so that the page's own listeners on the document come first.
 cancelBrowserKeys();
 reportContextMenus();

@@ -7,6 +7,7 @@ import { createClipboardOperations } from "./clipboard";
 import type { XConnection } from "./connection";
 import { createDialogOperations } from "./dialogs";
 import { createDisplayOperations } from "./displays";
+import { createGripOperations } from "./grips";
 import type { Tell } from "./news";
 import { createShortcutOperations } from "./shortcuts";
 import { createWindowOperations } from "./windows";
@@ -18,6 +19,7 @@ export async function createOperations(connection: XConnection, tell: Tell) {
     ...createCaptureOperations(connection),
     ...displays,
     ...createDialogOperations(connection),
+    ...createGripOperations(connection),
     ...createShortcutOperations(connection, tell),
     ...(await createClipboardOperations(connection)),
   };

@@ -1,0 +1,67 @@
+/**
+ * Tells which parts of the page move its window: those with the style property `app-region`, which
+ * this browser reads but doesn't act on. They matter only where the pointer is, so they are looked
+ * at whenever it comes over another element.
+ */
+import type { DragPart } from "@host/x11/grips";
+import { host } from "./ipc-renderer";
+
+const property = "app-region";
+
+function* findSelectors(rules: Iterable<CSSRule>): Generator<string> {
+  for (const rule of rules) {
+    if (rule instanceof CSSStyleRule && rule.style.getPropertyValue(property))
+      yield rule.selectorText;
+    if (rule instanceof CSSImportRule && rule.styleSheet)
+      yield* findSelectors(rule.styleSheet.cssRules);
+    else if (rule instanceof CSSGroupingRule) yield* findSelectors(rule.cssRules);
+  }
+}
+
+function* readSheets(): Generator<string> {
+  yield `[style*="${property}"]`;
+  for (const sheet of document.styleSheets) {
+    try {
+      yield* findSelectors(sheet.cssRules);
+    } catch {
+      // A stylesheet of another origin keeps its rules to itself.
+    }
+  }
+}
+
+function readRegion(selector: string): DragPart[] {
+  const parts: DragPart[] = [];
+  for (const element of document.querySelectorAll(selector)) {
+    const value = getComputedStyle(element).getPropertyValue(property);
+    if (value === "none" || !element.checkVisibility({ visibilityProperty: true })) continue;
+    const { left, top, right, bottom } = element.getBoundingClientRect();
+    const [x, y, endX, endY] = [left, top, right, bottom].map((edge) =>
+      Math.round(edge * devicePixelRatio),
+    ) as [number, number, number, number];
+    if (endX <= x || endY <= y) continue;
+    parts.push({ isDraggable: value === "drag", x, y, width: endX - x, height: endY - y });
+  }
+  return parts;
+}
+
+export function followDragRegion(): void {
+  let selector = "";
+  let sheetCount = -1;
+  let told = "[]";
+  const look = () => {
+    if (document.readyState !== "complete") return;
+    // Parts of the application bring their own stylesheets later.
+    if (document.styleSheets.length !== sheetCount) {
+      sheetCount = document.styleSheets.length;
+      selector = [...new Set(readSheets())].join();
+    }
+    const region = readRegion(selector);
+    const text = JSON.stringify(region);
+    if (text === told) return;
+    told = text;
+    host.send("drag-region", region);
+  };
+  window.addEventListener("mouseover", look, { passive: true });
+  window.addEventListener("resize", look);
+  window.addEventListener("load", look);
+}

@@ -17,6 +17,8 @@ const browser = {
  * load React twice, and hooks fail.
  */
 const prepared = [
+  "@noble/hashes/legacy.js",
+  "@noble/hashes/utils.js",
   "react",
   "react/jsx-dev-runtime",
   "react-dom",
@@ -34,6 +36,7 @@ const prepared = [
   "@tiptap/starter-kit",
   "@tiptap/suggestion",
   "axe-core",
+  "compare-versions",
   "dayjs",
   "dexie",
   "dompurify",
@@ -41,6 +44,7 @@ const prepared = [
   "hotkeys-js",
   "jotai",
   "marked",
+  "pinyin-pro",
   "qrcode.react",
   "wouter",
 ];

@@ -3,6 +3,7 @@ import "./page-only";
 import { PlatformType } from "@/constants";
 import { remoteEvents } from "@/constants/remote-events";
 import { Socket } from "@/platform/common/socket";
+import { sound } from "@/platform/common/sound";
 import { autoUpdater } from "./auto-updater";
 import { buildIn } from "./build-in";
 import { crypto } from "./crypto";
@@ -12,7 +13,9 @@ import { init } from "./init";
 import { language } from "./language";
 import { net } from "./net";
 import { netTools } from "./net-tools";
+import { notify } from "./notify";
 import { os } from "./os";
+import { ui } from "./ui";
 
 const { electron } = localAPI.processVersions;
 const engine = /Chrom\w+\/([\d.]+)/.exec(navigator.userAgent)?.[1] ?? "";
@@ -24,11 +27,14 @@ export const modules = {
   init,
   language,
   env,
+  ui,
   fs,
   os,
+  sound,
   net,
   crypto,
   Socket,
+  notify,
   buildIn,
   autoUpdater,
   netTools,

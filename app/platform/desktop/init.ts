@@ -1,7 +1,9 @@
 import type { Config } from "@/config";
 import type { Lang } from "@/core/lang";
+import { sound } from "@/platform/common/sound";
 import { buildIn } from "./build-in";
 import { followLanguage } from "./language";
+import { ui } from "./ui";
 import { removeOldDrafts } from "./whole-file";
 
 export interface PlatformOptions {
@@ -10,7 +12,11 @@ export interface PlatformOptions {
 }
 
 /** Starts what a main window needs of the desktop. Child windows never call it. */
-export function init(_options: PlatformOptions = {}): void {
+export function init({ config }: PlatformOptions = {}): void {
+  if (config) {
+    sound.init(config.media["sound.path"]);
+    ui.init(config).catch((error) => console.error("The window's services failed.", error));
+  }
   followLanguage();
   removeOldDrafts().catch(console.warn);
   console.collapse("Build-in Path", "greenBg", buildIn.buildInPath, "greenPale");

@@ -1,0 +1,74 @@
+/**
+ * Server notifications that became messages of the user's bot chat. They have no place of their own
+ * there: each gets the index of the message before it plus a fraction made of its id, and this
+ * machine remembers these indexes.
+ */
+import { getStoreItem, setStoreItem } from "@/utils/store";
+import type { PlainMessage } from "./chat-message";
+
+const FRACTION_PLACES = 10;
+
+interface Notifications {
+  readonly indexes: number[];
+  /** By fraction, to recognise a notification that comes again. */
+  readonly fractions: Set<string>;
+  last: PlainMessage | undefined;
+}
+
+const keyOf = (identify: string, name: string): string =>
+  `DATASTORE::${identify}::ChatMessage::${name}`;
+
+/** An index is never exact behind the point: ten places tell. */
+const fractionOf = (index: number): string =>
+  (index - Math.floor(index)).toFixed(FRACTION_PLACES).slice(2);
+
+const isMessage = (value: unknown): value is PlainMessage =>
+  typeof value === "object" && value !== null && "id" in value && "index" in value;
+
+const known = new Map<string, Notifications>();
+
+function read(identify: string): Notifications {
+  let notifications = known.get(identify);
+  if (!notifications) {
+    const stored = getStoreItem(keyOf(identify, "LOCAL_NOTIFICATION"), []);
+    const indexes = Array.isArray(stored) ? stored.filter(Number.isFinite) : [];
+    const last = getStoreItem(keyOf(identify, "LAST_LOCAL_NOTIFICATION"));
+    const fractions = new Set(indexes.map(fractionOf));
+    notifications = { indexes, fractions, last: isMessage(last) ? last : undefined };
+    known.set(identify, notifications);
+  }
+  return notifications;
+}
+
+export const getLocalNotificationIndexes = (identify: string): readonly number[] =>
+  read(identify).indexes;
+
+export const getLastLocalNotification = (identify: string): PlainMessage | undefined =>
+  read(identify).last;
+
+/** The place behind a message of the bot chat; nothing when this notification has one already. */
+export function placeLocalNotification(
+  identify: string,
+  id: number,
+  behind: number,
+): number | undefined {
+  const index = Math.floor(behind) + id / 10 ** FRACTION_PLACES;
+  const { fractions, indexes } = read(identify);
+  const fraction = fractionOf(index);
+  if (fractions.has(fraction)) return undefined;
+  fractions.add(fraction);
+  indexes.push(index);
+  return index;
+}
+
+/** Writes down what has been placed since the last time. */
+export function saveLocalNotifications(identify: string, last: PlainMessage): void {
+  const notifications = read(identify);
+  notifications.last = last;
+  try {
+    setStoreItem(keyOf(identify, "LOCAL_NOTIFICATION"), notifications.indexes);
+    setStoreItem(keyOf(identify, "LAST_LOCAL_NOTIFICATION"), last);
+  } catch (error) {
+    console.warn("The places of notifications could not be saved.", error);
+  }
+}

@@ -3,7 +3,6 @@ import { EventEmitter } from "node:events";
 import type * as Electron from "electron";
 import { app } from "./app";
 import { createCancellableEvent } from "./cancellable-event";
-import { hostPrefix } from "./channel/messages";
 import { engine, type NewPage } from "./engine/engine";
 import { findXWindow } from "./find-window";
 import { hostCalls, type MessageEvent } from "./ipc-main";
@@ -21,6 +20,9 @@ export type BrowserWindowOptions = Electron.BrowserWindowConstructorOptions & {
 let lastId = 0;
 /** Windows whose page the browser is about to open, by address. */
 const expected = new Map<string, BrowserWindow>();
+/** Windows that another window's page is about to open, by that page. */
+const expectedFrom = new Map<string, BrowserWindow>();
+const openerPatience = 1500;
 
 export class BrowserWindow extends EventEmitter {
   readonly id: number;
@@ -30,7 +32,10 @@ export class BrowserWindow extends EventEmitter {
   readonly #parent: BrowserWindow | null;
   readonly #xWindow: Promise<number>;
   #xId = 0;
+  #scale = 1;
+  /** As asked for, until the desktop says what became of it. */
   #bounds: Rectangle;
+  #knownBounds: Rectangle;
   #title: string;
   #isVisible = false;
   #isFocused = false;
@@ -46,7 +51,7 @@ export class BrowserWindow extends EventEmitter {
     this.#options = options;
     this.#parent = (options.parent as unknown as BrowserWindow | undefined) ?? null;
     const { x = 0, y = 0, width = 800, height = 600 } = options;
-    this.#bounds = { x, y, width, height };
+    this.#bounds = this.#knownBounds = { x, y, width, height };
     this.#title = options.title ?? app.getName();
     this.#look = {
       frame: options.frame !== false && options.titleBarStyle !== "hidden",
@@ -105,6 +110,21 @@ export class BrowserWindow extends EventEmitter {
     await this.webContents.loadURL(address);
   }
 
+  /**
+   * Opens an empty page by way of another window's, much quicker than by a start of the browser.
+   * Answers false when that page doesn't react.
+   */
+  async openFrom({ webContents: opener }: BrowserWindow): Promise<boolean> {
+    const { targetId } = opener;
+    expectedFrom.set(targetId, this);
+    opener.openEmptyPage().catch(() => {});
+    const isThere = this.webContents.page.then(() => true);
+    const isLate = new Promise<false>((resolve) => setTimeout(resolve, openerPatience, false));
+    if (await Promise.race([isThere, isLate])) return true;
+    expectedFrom.delete(targetId);
+    return false;
+  }
+
   loadFile(path: string, options: Electron.LoadFileOptions = {}): Promise<void> {
     const url = new URL(toFileUrl(path));
     if (options.query) url.search = new URLSearchParams(options.query).toString();
@@ -119,8 +139,11 @@ export class BrowserWindow extends EventEmitter {
     const windowId = await this.#findEngineWindow(page);
     const { width, height } = this.#bounds;
     const closed = new Promise<void>((resolve) => this.once("closed", () => resolve()));
-    const id = await findXWindow(windowId, { width, height }, closed);
-    if (this.#isDestroyed || !id) return;
+    const found = await findXWindow(windowId, { width, height }, closed);
+    if (this.#isDestroyed || !found) return;
+    const { id, scale } = found;
+    this.#scale = scale;
+    this.webContents.setView({ width, height, scale });
     this.#xId = id;
     byXId.set(id, this);
     this.#giveXWindow(id);
@@ -155,9 +178,12 @@ export class BrowserWindow extends EventEmitter {
   }
 
   #handleBounds(bounds: Rectangle) {
-    const { x, y, width, height } = this.#bounds;
-    this.#bounds = bounds;
-    if (width !== bounds.width || height !== bounds.height) this.emit("resize");
+    const { x, y, width, height } = this.#knownBounds;
+    this.#bounds = this.#knownBounds = bounds;
+    if (width !== bounds.width || height !== bounds.height) {
+      this.webContents.setView({ ...bounds, scale: this.#scale });
+      this.emit("resize");
+    }
     if (x !== bounds.x || y !== bounds.y) this.emit("move");
   }
 
@@ -307,7 +333,7 @@ export class BrowserWindow extends EventEmitter {
   /** The window's title is the page's. */
   setTitle(title: string): void {
     this.#title = title;
-    this.webContents.send(`${hostPrefix}set-title`, title);
+    this.webContents.setTitle(title);
   }
 
   getTitle = (): string => this.#title;
@@ -410,6 +436,12 @@ engine.setHandlers({
       for (const allowed of allowedChildren.splice(child, 1)) openChild(allowed, page);
       return;
     }
+    const helper = expectedFrom.get(target.openerId ?? "");
+    if (helper) {
+      expectedFrom.delete(target.openerId ?? "");
+      helper.attach(page, "about:blank").catch((error) => console.error("A new window:", error));
+      return;
+    }
     const window = expected.get(target.url);
     if (window) {
       expected.delete(target.url);
@@ -420,7 +452,8 @@ engine.setHandlers({
     engine.browser.send("Target.closeTarget", { targetId: target.targetId }).catch(() => {});
   },
   onLost: (message) => {
-    console.error(`The browser has ended unexpectedly. ${message}`);
+    const reason = process.env.DISPLAY ? message : "There is no display: DISPLAY isn't set.";
+    console.error(`Tavrix can't show its windows any more. ${reason}`);
     app.exit(1);
   },
 });

@@ -40,10 +40,10 @@ export async function openDevTools(page: string): Promise<void> {
     if (openTools.get(page) === targetId) openTools.delete(page);
   });
   const { windowId } = await browser.send("Browser.getWindowForTarget", { targetId });
-  const id = await findXWindow(windowId, size, closed);
-  if (!id) return;
-  await x11.call("showWindow", id, look);
-  await x11.call("activateWindow", id);
+  const found = await findXWindow(windowId, size, closed);
+  if (!found) return;
+  await x11.call("showWindow", found.id, look);
+  await x11.call("activateWindow", found.id);
 }
 
 export async function closeDevTools(page: string): Promise<void> {

@@ -4,6 +4,7 @@
  */
 import { engine } from "./engine/engine";
 import { x11 } from "./x11/client";
+import type { FoundWindow } from "./x11/windows";
 
 const farAway = 9000;
 let lastSearch: Promise<unknown> = Promise.resolve();
@@ -12,7 +13,7 @@ export function findXWindow(
   windowId: number,
   size: { width: number; height: number },
   closed: Promise<void>,
-): Promise<number | undefined> {
+): Promise<FoundWindow | undefined> {
   const search = lastSearch.then(async () => {
     const found = x11.call("findPlacedWindow", farAway);
     const bounds = { ...size, left: farAway, top: 0 };

@@ -31,6 +31,13 @@ export interface PageOwner {
   handleClosed(): void;
 }
 
+/** What a window offers its page, and the desktop's pixels in one of the page. */
+export interface View {
+  width: number;
+  height: number;
+  scale: number;
+}
+
 const withoutHash = (url: string): string => url.split("#", 1)[0] ?? "";
 const normalize = (url: string): string => (URL.canParse(url) ? new URL(url).href : url);
 
@@ -72,6 +79,7 @@ export class WebContents extends EventEmitter {
   #isReloading = false;
   #isLoading = false;
   #zoom = 1;
+  #view: View = { width: 800, height: 600, scale: 1 };
 
   constructor(owner: PageOwner) {
     super();
@@ -196,6 +204,10 @@ export class WebContents extends EventEmitter {
 
   getURL = (): string => this.#url;
   getTitle = (): string => this.#title;
+  setTitle(title: string): void {
+    const expression = `void (document.title = ${JSON.stringify(title)})`;
+    this.#run("Runtime.evaluate", { expression });
+  }
   getType = (): "window" => "window";
   isDestroyed = (): boolean => this.#isDestroyed;
   isCrashed = (): boolean => this.#isCrashed;
@@ -260,7 +272,26 @@ export class WebContents extends EventEmitter {
     if (!(factor > 0)) throw new Error("'zoomFactor' must be a double greater than 0.0");
     if (factor === this.#zoom) return;
     this.#zoom = factor;
-    this.send(`${hostPrefix}zoom`, factor);
+    if (factor === 1) this.#run("Emulation.clearDeviceMetricsOverride");
+    else this.#applyZoom();
+  }
+
+  /** The window around the page has another size. */
+  setView(view: View): void {
+    this.#view = view;
+    if (this.#zoom !== 1) this.#applyZoom();
+  }
+
+  /** The page lays itself out for a smaller or larger window and is drawn to fill the real one. */
+  #applyZoom() {
+    const { width, height, scale } = this.#view;
+    this.#run("Emulation.setDeviceMetricsOverride", {
+      width: Math.ceil(width / this.#zoom),
+      height: Math.ceil(height / this.#zoom),
+      deviceScaleFactor: scale * this.#zoom,
+      mobile: false,
+      scale: this.#zoom,
+    });
   }
 
   /** The tools always have a window of their own, whatever mode is asked for. */
@@ -304,6 +335,16 @@ export class WebContents extends EventEmitter {
       return path;
     };
     return Promise.all(Array.from({ length: count }, find));
+  }
+
+  /** Opens a window that has nothing to do with this page, and unseen by its scripts. */
+  async openEmptyPage(): Promise<void> {
+    const page = await this.#page;
+    const { executionContextId: contextId } = await page.send("Page.createIsolatedWorld", {
+      frameId: this.#targetId,
+    });
+    const expression = 'open("about:blank", "_blank", "popup")';
+    await page.send("Runtime.evaluate", { contextId, expression, userGesture: true });
   }
 
   /** Ends the page without asking it. */
@@ -390,7 +431,7 @@ export class WebContents extends EventEmitter {
       sendSync: (channel, args) => this.#callsFor(channel).dispatchSendSync(this, channel, args),
     });
     this.#link = link;
-    const greeting: Greeting = { address, zoom: this.#zoom };
+    const greeting: Greeting = { address };
     return session.send("Fetch.fulfillRequest", {
       requestId,
       responseCode: 200,

@@ -1,3 +1,5 @@
+import { spawn } from "node:child_process";
+import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import {
   prepareApplication,
@@ -233,6 +235,41 @@ test("edit commands reach the page", async () => {
   await edit("paste");
   await edit("paste");
   await waitUntil("the text", async () => (await runInPage(id, "text.value")) === "TextText");
+});
+
+test("a zoomed page fills its window, also after a change of size", async () => {
+  const id = await openWindow();
+  const change = (width: number, zoom: number) =>
+    app.run(
+      ({ BrowserWindow }, window, newWidth, factor) => {
+        BrowserWindow.fromId(window)?.webContents.setZoomFactor(factor);
+        BrowserWindow.fromId(window)?.setSize(newWidth, 500);
+      },
+      id,
+      width,
+      zoom,
+    );
+  for (const [width, zoom, inner] of [
+    [700, 2, 350],
+    [600, 2, 300],
+    [600, 1, 600],
+  ] as const) {
+    await change(width, zoom);
+    await waitUntil(`${inner} pixels`, () => runInPage(id, `innerWidth === ${inner}`));
+  }
+});
+
+test("a browser window that isn't ours closes at once", async () => {
+  const id = await openWindow();
+  const profile = join(application.userData, "engine");
+  const args = [`--user-data-dir=${profile}`, "--no-sandbox", "--app=file:///etc/hostname"];
+  spawn("chromium", args, { env: { ...process.env, DISPLAY: application.display } });
+  await waitUntil("the log", () => app.log().includes("isn't ours"));
+  await waitUntil("the end of the other window", async () => {
+    const left = await desktop.readNumbers(desktop.root, "_NET_CLIENT_LIST");
+    return left.length === 1;
+  });
+  expect(await runInPage(id, "document.title")).toBe("Little page");
 });
 
 test("a window after the last one works too, and numbers go on", async () => {

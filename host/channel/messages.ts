@@ -19,7 +19,6 @@ export type DirectAnswer = ["answer", value: unknown] | ["failure", message: str
 export interface Greeting {
   /** Where its channel is, with the key that is good for this page alone. */
   address: string;
-  zoom: number;
 }
 
 /**

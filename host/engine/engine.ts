@@ -78,9 +78,19 @@ class Engine {
   }
 
   async #start(url: string) {
+    try {
+      await this.#launch(url);
+    } catch (error) {
+      this.#handlers?.onLost(error instanceof Error ? error.message : String(error));
+      throw error;
+    }
+  }
+
+  async #launch(url: string) {
+    const program = findBrowser();
     writePreferences(this.#profile);
     // A process group of its own: Ctrl+C reaches the program alone, which then asks the browser to end.
-    const child = spawn(findBrowser(), browserArguments(this.#profile, packagedName, url), {
+    const child = spawn(program, browserArguments(this.#profile, packagedName, url), {
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
       detached: true,
     });

@@ -8,13 +8,11 @@ import { followFiles } from "./files";
 import { cancelBrowserKeys } from "./keys";
 import { guardNavigation } from "./navigation";
 import { drawMenus } from "./pop-up-menu";
-import { followWindow } from "./window";
 
 export { contextBridge } from "./context-bridge";
 export { webUtils } from "./files";
 export { ipcRenderer } from "./ipc-renderer";
 
-followWindow();
 followFiles();
 guardNavigation();
 drawMenus();

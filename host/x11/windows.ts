@@ -17,6 +17,12 @@ export interface WindowLook extends SizeLimits {
   transientFor: number | null;
 }
 
+export interface FoundWindow {
+  id: number;
+  /** Pixels of the desktop in one of a page. */
+  scale: number;
+}
+
 /** All measures are in pixels of a page, which on a fine screen are several of the desktop's. */
 export interface SizeLimits {
   /** Null leaves the place to the window manager. */
@@ -79,7 +85,7 @@ export function createWindowOperations(
   let enginePid = 0;
   const held = new Set<number>();
   const ours = new Set<number>();
-  let search: { left: number; found(id: number): void } | null = null;
+  let search: { left: number; found(window: FoundWindow): void } | null = null;
   /** The engine writes size limits of its own at times; these are what holds. */
   const limits = new Map<number, SizeLimits>();
   /** Pixels of the desktop in one of a page. */
@@ -106,8 +112,9 @@ export function createWindowOperations(
     // On a fine screen the place is a multiple of what was asked for.
     if (!search || !held.has(id) || ours.has(id) || xPos < search.left) return;
     ours.add(id);
-    scales.set(id, xPos / search.left);
-    search.found(id);
+    const found = { id, scale: xPos / search.left };
+    scales.set(id, found.scale);
+    search.found(found);
     search = null;
   }
 
@@ -271,7 +278,7 @@ export function createWindowOperations(
 
     /** Gives the window that now goes to this place, still held back. */
     findPlacedWindow: (left: number) =>
-      new Promise<number>((found) => {
+      new Promise<FoundWindow>((found) => {
         search = { left, found };
         for (const id of held) matchPlace(id).catch(() => {});
       }),

@@ -48,6 +48,13 @@ function choosePlace({ width, height }: Size, parent: BrowserWindow | null) {
 
 let lastBox = 0;
 
+async function openPage(box: BrowserWindow, parent: BrowserWindow | null): Promise<void> {
+  const windows = [parent, ...BrowserWindow.getAllWindows()];
+  const opener = windows.find((window) => window && !window.webContents.isCrashed());
+  if (opener && (await box.openFrom(opener))) return;
+  await box.loadURL(`data:text/html,message-${++lastBox}`);
+}
+
 export async function showMessageBox(
   parent: BrowserWindow | null,
   options: Electron.MessageBoxOptions,
@@ -73,7 +80,7 @@ export async function showMessageBox(
   box.on("close", (event) => event.preventDefault());
   let id = 0;
   try {
-    await box.loadURL(`data:text/html,message-${++lastBox}`);
+    await openPage(box, parent);
     const { webContents } = box;
     const args = [view, messageStyle].map((value) => JSON.stringify(value)).join();
     await webContents.executeJavaScript(`void (page = (${fillMessagePage})(${args}))`);
@@ -81,6 +88,10 @@ export async function showMessageBox(
     box.setBounds({ ...size, ...choosePlace(size, parent) });
     id = await box.xWindow;
     await x11.call("beginDialog", id, parent && (await parent.xWindow));
+    // Its upper margin moves the box.
+    await x11.call("setGrips", id, { canMove: true, canResize: false });
+    const margin = { isDraggable: true, x: 0, y: 0, width: size.width, height: 20 };
+    await x11.call("setDragRegion", id, [margin]);
     box.once("show", () => x11.call("setWindowState", id, true, "_NET_WM_STATE_MODAL"));
     box.show();
     const answer = webContents.executeJavaScript("page.answer") as Promise<MessageAnswer>;

@@ -1,0 +1,110 @@
+/** What the host draws itself: message boxes and pop-up menus, used with a real pointer. */
+import { execFileSync } from "node:child_process";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import {
+  prepareApplication,
+  type RunningApplication,
+  type TestApplication,
+  waitUntil,
+} from "./testing/application";
+
+const startTime = 30_000;
+let application: TestApplication;
+let running: RunningApplication;
+
+beforeAll(async () => {
+  application = await prepareApplication();
+  running = await application.start();
+  await running.run(async (electron, url) => {
+    const window = new electron.BrowserWindow({ frame: false, x: 100, y: 100, width: 800 });
+    await window.loadURL(url);
+  }, application.pageUrl());
+}, startTime);
+afterAll(() => application.stop());
+
+const use = (...steps: (string | number)[]) =>
+  execFileSync("xdotool", steps.map(String), {
+    env: { ...process.env, DISPLAY: application.display },
+  }).toString();
+
+/** Asks in front of the window, and gives the place of the box once it is there. */
+async function ask(options: Electron.MessageBoxOptions) {
+  const mainWindow = use("getactivewindow");
+  await running.run((electron, given) => {
+    const [window] = electron.BrowserWindow.getAllWindows();
+    if (!window) throw new Error("There is no window.");
+    Object.assign(globalThis, { answer: null });
+    electron.dialog
+      .showMessageBox(window, given)
+      .then((answer) => Object.assign(globalThis, { answer }));
+  }, options);
+  await waitUntil("the box", () => use("getactivewindow") !== mainWindow);
+  const place = use("getactivewindow", "getwindowgeometry", "--shell");
+  const [x = 0, y = 0, width = 0, height = 0] = ["X", "Y", "WIDTH", "HEIGHT"].map((name) =>
+    Number(new RegExp(`^${name}=(\\d+)`, "m").exec(place)?.[1]),
+  );
+  return { x, y, width, height };
+}
+const readAnswer = () =>
+  waitUntil("the answer", () => running.run(() => Reflect.get(globalThis, "answer")));
+
+const question = { message: "Leave the meeting?", buttons: ["Leave", "Stay", "Later"] };
+
+test("a click on a button answers, and the window behind takes no clicks meanwhile", async () => {
+  await running.run(({ BrowserWindow }) =>
+    BrowserWindow.getAllWindows()[0]?.webContents.executeJavaScript(
+      "clicks = 0; void addEventListener('mousedown', () => clicks++)",
+    ),
+  );
+  const { x, y, width, height } = await ask({ ...question, checkboxLabel: "Remember" });
+  use("mousemove", 150, 650, "click", 1, "sleep", 0.1);
+  use("mousemove", x + 30, y + height - 70, "click", 1, "sleep", 0.1);
+  use("mousemove", x + width - 50, y + height - 35, "click", 1);
+  expect(await readAnswer()).toEqual({ response: 2, checkboxChecked: true });
+  const clicks = () =>
+    running.run(({ BrowserWindow }) =>
+      BrowserWindow.getAllWindows()[0]?.webContents.executeJavaScript("clicks"),
+    );
+  expect(await clicks()).toBe(0);
+  use("mousemove", 150, 650, "click", 1);
+  await expect.poll(clicks).toBe(1);
+});
+
+test("a page that has crashed can be asked about; Escape refuses", async () => {
+  await running.run(async ({ BrowserWindow }) => {
+    const [first] = BrowserWindow.getAllWindows();
+    const gone = new Promise((resolve) => first?.webContents.once("render-process-gone", resolve));
+    first?.webContents.loadURL("chrome://crash").catch(() => {});
+    await gone;
+  });
+  await ask({ ...question, cancelId: 1 });
+  use("key", "Escape");
+  expect(await readAnswer()).toEqual({ response: 1, checkboxChecked: false });
+  await running.run(
+    ({ BrowserWindow }, address) => BrowserWindow.getAllWindows()[0]?.loadURL(address),
+    application.pageUrl(),
+  );
+});
+
+test("a menu acts on the field that it was asked for", async () => {
+  await running.run(async (electron) => {
+    const [window] = electron.BrowserWindow.getAllWindows();
+    await electron.clipboard.writeText("pasted");
+    window?.webContents.on("context-menu", () => {
+      const items = [{ role: "selectAll" }, { type: "separator" }, { role: "paste" }] as const;
+      electron.Menu.buildFromTemplate([...items]).popup({ window });
+    });
+    await window?.webContents.executeJavaScript(`
+      document.body.innerHTML = "<textarea style='position: fixed; inset: 0'>old</textarea>"`);
+  });
+  const openMenu = ["click", 3, "sleep", 0.3];
+  use("mousemove", 200, 200, "click", 1, ...openMenu, "mousemove", 230, 215, "click", 1);
+  use("mousemove", 200, 200, "sleep", 0.2, ...openMenu, "key", "Up", "Return");
+  const readField = () =>
+    running.run(({ BrowserWindow }) =>
+      BrowserWindow.getAllWindows()[0]?.webContents.executeJavaScript(
+        "document.querySelector('textarea').value",
+      ),
+    );
+  await expect.poll(readField).toBe("pasted");
+});

@@ -1,0 +1,108 @@
+/** What lists of chats need to know of them: who is in, how the name is spelled, which comes first. */
+import { lang } from "@/core/lang";
+import type { Member } from "@/core/members/member";
+import { membersStore } from "@/core/members/members-store";
+import { getCurrentUserID } from "@/core/profile";
+import pinyin from "@/utils/pinyin";
+import { type Chat, createOne2OneChatGid } from "./chat";
+
+export const getOne2OneChatGid = (
+  memberID: number,
+  otherID: number = getCurrentUserID() ?? 0,
+): string => createOne2OneChatGid(memberID, otherID);
+
+export function getOtherMemberInOne2OneChat(chat: Chat): Member | null {
+  const { theOtherMemberID } = chat;
+  return theOtherMemberID ? membersStore.getMemberOrTemp(theOtherMemberID) : null;
+}
+
+export const isOne2OneChatOnline = (chat: Chat): boolean =>
+  getOtherMemberInOne2OneChat(chat)?.isOnline ?? false;
+
+export function getChatMembers(chat: Chat | null | undefined): Member[] {
+  if (!chat) return [];
+  if (chat.isSystem) {
+    console.warn("Avoid getting the list of system session members after 4.0.");
+    return membersStore.filter(({ isDeleted }) => !isDeleted);
+  }
+  return Array.from(chat.members, membersStore.getMemberOrTemp).filter(
+    ({ isDeleted }) => !isDeleted,
+  );
+}
+
+/** Kept on the chat until its name changes; an empty one is asked for again. */
+export function getChatPinYinName(chat: Chat): string {
+  chat.pinyin ||= pinyin(chat.name);
+  return chat.pinyin;
+}
+
+type ChatComparer = (first: Chat, second: Chat) => number;
+
+/** A rule's name, a single key, or a comparer. */
+export type ChatOrder = string | ChatComparer;
+
+const RULES: Readonly<Record<string, readonly string[]>> = {
+  default: [
+    ...["deleted", "systemFirst", "star", "notice", "hide", "lastMessageId", "mute", "online"],
+    ...["createDate", "name", "id"],
+  ],
+  onlineFirst: [
+    ...["deleted", "star", "notice", "hide", "online", "lastMessageId", "mute", "createDate"],
+    ...["name", "id"],
+  ],
+  recentFirst: [
+    ...["deleted", "systemFirst", "star", "draft", "lastMessageId", "notice", "hide", "online"],
+    ...["mute", "createDate", "name", "id"],
+  ],
+};
+
+type SortKey = number | string | boolean;
+
+/** What a chat is compared by; the greater value comes first. */
+const KEYS: Readonly<Record<string, (chat: Chat) => SortKey>> = {
+  deleted: ({ isDeleted }) => !isDeleted,
+  systemFirst: ({ isSystem }) => isSystem,
+  isSystem: ({ isSystem }) => isSystem,
+  star: ({ star }) => star,
+  notice: ({ hasUnreadMessages }) => hasUnreadMessages,
+  hide: ({ hide }) => !hide,
+  mute: ({ mute }) => !mute,
+  online: isOne2OneChatOnline,
+  lastMessageId: ({ lastMessageInfo }) => lastMessageInfo?.id ?? 0,
+  draft: ({ draft, lastAccessTime }) => (draft ? 1 + lastAccessTime : 0),
+  createDate: ({ createdDate = 0 }) => createdDate,
+  name: ({ name = "" }) => name,
+  id: ({ id }) => id,
+  namePinyin: getChatPinYinName,
+};
+
+const readProperty = (key: string) => (chat: Chat) => {
+  const value: unknown = Reflect.get(chat, key);
+  return typeof value === "string" || typeof value === "boolean" ? value : Number(value ?? 0);
+};
+
+function compareKeys(first: SortKey, second: SortKey, collator: Intl.Collator | false): number {
+  if (first === second) return 0;
+  if (collator) return collator.compare(String(second), String(first));
+  return first > second ? -1 : 1;
+}
+
+/** Sorts the list itself. */
+export function sortChats(chats: Chat[], order: ChatOrder = "default"): Chat[] {
+  if (chats.length < 2) return chats;
+  if (typeof order === "function") return chats.sort(order);
+  const keys = (Object.hasOwn(RULES, order) && RULES[order]) || [order];
+  const readers = keys.map((key) => (Object.hasOwn(KEYS, key) && KEYS[key]) || readProperty(key));
+  const collator = new Intl.Collator(lang.name);
+  const collators = keys.map((key) => key === "name" && collator);
+  const rows = chats.map((chat) => ({ chat, values: readers.map((read) => read(chat)) }));
+  rows.sort((a, b) => {
+    for (const [place, byName] of collators.entries()) {
+      const result = compareKeys(a.values[place] ?? 0, b.values[place] ?? 0, byName);
+      if (result) return result;
+    }
+    return 0;
+  });
+  for (const [place, { chat }] of rows.entries()) chats[place] = chat;
+  return chats;
+}

@@ -1,0 +1,49 @@
+/** The requests about chats that the stores themselves make. */
+import { events } from "@/core/events";
+import { getCurrentUser } from "@/core/profile";
+import { socket } from "@/core/server/app-socket";
+import { VersionSupport } from "@/core/server/feature-versions";
+import { Chat } from "./chat";
+import { EVENT_CHAT_ACTION } from "./im-events";
+
+export { EVENT_CHAT_ACTION, EVENT_RECEIVE_MESSAGE, EVENT_SEND_MESSAGE } from "./im-events";
+
+/** The handler of the answer has stored the chat. */
+async function askForChat(params: readonly unknown[]): Promise<Chat> {
+  const chat = await socket.sendAndListen({ method: "chatCreate", params });
+  if (chat instanceof Chat) return chat;
+  throw new Error("The server has not answered with a chat.");
+}
+
+/** Makes a chat on the server that so far exists only here. */
+export const createChat = ({ gid, name, type, members, public: isPublic }: Chat): Promise<Chat> =>
+  askForChat([gid, name ?? "", type, [...members], 0, isPublic]);
+
+/** Gets the server's record of a chat that exists there. */
+export const fetchChat = (gid: string): Promise<Chat> => askForChat([gid, "", "", "", 0, false]);
+
+export async function toggleFreezeChat(chat: Chat, freeze?: boolean): Promise<boolean> {
+  if (chat.isLocal) await createChat(chat);
+  const params = [freeze ?? !chat.frozen, chat.gid];
+  const result = await socket.sendAndListen({ method: "chatFreeze", params });
+  if (!(result instanceof Chat)) return Boolean(result);
+  events.emit(EVENT_CHAT_ACTION, result, "freeze", chat.frozen);
+  return true;
+}
+
+/** Tells the user's other clients how far the chat is read; false when the server wouldn't know. */
+export async function syncLastReadMessageForChat(
+  chat: Chat,
+  index: number = chat.lastReadMessageIndex,
+): Promise<boolean> {
+  const isKnown = getCurrentUser()?.isVersionSupport(VersionSupport.chatSetLastReadMessage);
+  if (!isKnown || chat.isLocal) return false;
+  // Notifications in the bot's chat have places between two messages.
+  const params = [chat.gid, Math.floor(index)];
+  await socket.sendAndListen({ method: "chatSetLastReadMessageByIndex", params });
+  return true;
+}
+
+export async function getNotification(): Promise<void> {
+  await socket.send({ method: "getNotification", params: [] });
+}

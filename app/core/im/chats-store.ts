@@ -1,0 +1,783 @@
+/** All chats of the logged-in user: what the server says of them and what is known here. */
+import config from "@/config";
+import { registerCommand } from "@/core/commander";
+import { db, putRows, setCallbackOnInitedDatabase, writeToDatabase } from "@/core/db";
+import { DataStore, type StoreOptions } from "@/core/db/datastore";
+import type { RawValues } from "@/core/db/entity";
+import { lang } from "@/core/lang";
+import type { Member } from "@/core/members/member";
+import { type MemberSearchOptions, membersStore } from "@/core/members/members-store";
+import { getCurrentUser, getCurrentUserID, onUserLogout } from "@/core/profile";
+import type { User } from "@/core/profile/user";
+import { socket } from "@/core/server/app-socket";
+import { VersionSupport } from "@/core/server/feature-versions";
+import { DelayAction } from "@/utils/delay-action";
+import { type ChannelSubscriptionId, EventChannel } from "@/utils/event-channel";
+import { type ExtensionAPI, registerExtensionAPI } from "@/utils/extension-runtime";
+import { IdleTaskList } from "@/utils/idle-task-list";
+import {
+  Chat,
+  type ChatType,
+  createOne2OneChatGid,
+  getTavobotGid,
+  NOTIFICATION_CHAT_GID,
+  TYPES,
+  toIds,
+} from "./chat";
+import { type ChatOrder, getOne2OneChatGid, sortChats } from "./chat-helper";
+import {
+  emitUnreadMessagesChange,
+  subscribeUnreadMessagesChange,
+  tryEmitUnreadMessagesChange,
+} from "./chat-message-notice";
+import { rankChats, scoreChat, scoreName, toSearchWords } from "./chat-search";
+import { syncLastReadMessageForChat } from "./chats-server-api";
+import { mergeChat, readChatRow } from "./merge-chats";
+import { isChatOpened, isWindowFocused } from "./opened-chat";
+import { flushOnLeave, WriteQueue } from "./write-queue";
+
+const HOUR = 3_600_000;
+const RECENT = 7 * 24 * HOUR;
+/** The chats that the server doesn't list begin as if they had been quiet for so long. */
+const ADDED_CHAT_AGE = 36 * HOUR;
+const RECENT_CONTACTS = 20;
+
+const PUBLISH = { pause: 100, longestWait: 500 };
+const ANNOUNCE = { pause: 30, longestWait: 200 };
+
+const CHATS_READY = Symbol("chats-ready");
+
+export interface StoreChatsOptions extends StoreOptions<Chat, string, RawValues> {
+  /** "reset" makes these the only chats of the table. */
+  readonly putToDatabase?: boolean | "reset";
+}
+
+export interface QueryChatsOptions {
+  /** False keeps the order of the store. */
+  readonly sortRules?: ChatOrder | false;
+  /** 0 for all. */
+  readonly limit?: number;
+  readonly includeDeleted?: boolean;
+  /** Leave out what the server doesn't have. */
+  readonly excludeLocal?: boolean;
+}
+
+export interface RecentChatsOptions {
+  readonly includeStar?: boolean;
+  readonly sortList?: ChatOrder;
+  readonly excludeSystemChats?: boolean;
+  readonly includeReadonly?: boolean;
+  /** In milliseconds; 0 for any age. */
+  readonly maxRecentTime?: number;
+  readonly excludeBotChats?: boolean;
+}
+
+export interface SearchChatsOptions {
+  readonly chatType?: "" | "contacts" | "groups";
+  readonly excludeMemberIdList?: ReadonlySet<number> | false;
+  readonly includeReadonly?: boolean;
+  /** Ask the server for people too. */
+  readonly searchFromRemote?: boolean;
+  readonly includeNotification?: boolean;
+}
+
+export interface MuteOptions {
+  /** Only when the chat is open on the chats page. */
+  readonly mustActive?: boolean;
+  readonly windowMustFocus?: boolean;
+}
+
+const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+
+const PAIR = /^(\d+)&(\d+)$/;
+/** Left over from one-to-one chats of which the other member was unknown. */
+const HALF_PAIR = /^\d+&$/;
+
+/** The record of a chat, with a name to show. */
+export function createChat(data: Chat | RawValues): Chat {
+  const chat = data instanceof Chat ? data : new Chat(data);
+  if (chat.isOne2One) {
+    if (!chat.theOtherMemberID) {
+      const me = getCurrentUserID();
+      const other = [...chat.members].find((id) => id !== me);
+      chat.theOtherMemberID = (chat.isPrivate ? me : other) ?? 0;
+    }
+    const other = membersStore.peekCacheItem(chat.theOtherMemberID);
+    if (other?.isDeleted) chat.isDeleted = true;
+    if (!chat.name && !chat.isPrivate && other) chat.name = other.displayName;
+  }
+  if (!chat.name) {
+    const name = nameFor(chat);
+    if (name) chat.name = name;
+  }
+  return chat;
+}
+
+function nameFor(chat: Chat): string {
+  if (chat.isPrivate) {
+    return lang.format("chat.privateChat.name", getCurrentUser()?.displayName ?? "");
+  }
+  if (chat.isOne2One) return "";
+  if (chat.isSystem) return lang.string("chat.systemGroup.name");
+  if (chat.isRobot) return lang.string("common.notification");
+  return lang.format("chat.group.tempName", chat.id);
+}
+
+async function ask<Answer>(
+  method: string,
+  params: readonly unknown[],
+  read: (answer: unknown) => Answer,
+): Promise<Answer> {
+  try {
+    return read(await socket.sendAndListen({ method, params }));
+  } catch (error) {
+    console.warn(`The server has not answered "${method}".`, error);
+    return read(undefined);
+  }
+}
+
+/** Ids of the members; an empty list when the server doesn't tell. */
+export const fetchChatMembersFromRemote = (gid: string): Promise<number[]> =>
+  ask("chatgetmembers", [gid], (answer) =>
+    answer instanceof Chat || isRecord(answer) ? toIds(answer.members) : [],
+  );
+
+/** The server's record of a chat; an empty one when there is none. */
+export const fetchChatFromRemote = (gid: string): Promise<RawValues> =>
+  ask("chatgetbygid", [gid], (answer) => (isRecord(answer) ? answer : {}));
+
+/** All groups of the company, for the super administrator. */
+export async function fetchChatListFromRemote(): Promise<unknown> {
+  if (!getCurrentUser()?.isSuperAdmin) return {};
+  return ask("chatsearch", ["", null, "", true], (answer) => answer ?? {});
+}
+
+/** Chats that every user has and no server lists. */
+function listAddedChats(user: User): RawValues[] {
+  const { id } = user;
+  const common = { members: [id], lastActiveTime: Date.now() - ADDED_CHAT_AGE };
+  const chats: RawValues[] = [];
+  const hasBot = user.isVersionSupport(VersionSupport.tavobot);
+  if (config.system["notification.enable"]) {
+    const name = lang.string("common.notification");
+    // Where there is a bot, it is the one who notifies.
+    const about = { gid: NOTIFICATION_CHAT_GID, type: TYPES.robot, name, deleted: hasBot };
+    chats.push({ ...common, ...about });
+  }
+  if (user.isVersionSupport(VersionSupport.privateChat)) {
+    const name = lang.format("chat.privateChat.name", user.displayName);
+    chats.push({ ...common, gid: createOne2OneChatGid(id, id), type: TYPES.one2one, name });
+  }
+  if (hasBot) {
+    const imgUrl = `${user.backendURL ?? ""}data/image/tavobot.png`;
+    const avatar = { type: "image", data: { imgUrl } };
+    const name = lang.string("common.tavobot");
+    chats.push({ ...common, gid: getTavobotGid(id), type: TYPES.bot, name, avatar });
+  }
+  return chats;
+}
+
+export class ChatsStore extends DataStore<Chat, string, RawValues> {
+  private ready = false;
+  /** As they were saved, until the server's list has come. */
+  private rows: readonly RawValues[] = [];
+  private readonly idleTasks = new IdleTaskList();
+  private readonly readyChannel = new EventChannel();
+  private readonly fetchingMembers = new Map<string, Promise<ReadonlySet<number>>>();
+  /** The table holds chats that are gone: the next write begins with an empty one. */
+  private mustClearTable = false;
+  readonly unsaved = new WriteQueue<string, Chat>({
+    write: (chats, isLast) => this.saveChatsToDatabase(chats, isLast),
+    batchSize: Number.POSITIVE_INFINITY,
+  });
+  private mustAnnounce = false;
+  private readonly announceAction = new DelayAction(
+    () => this.announce(),
+    ANNOUNCE.pause,
+    null,
+    false,
+    ANNOUNCE.longestWait,
+  );
+
+  constructor(identify?: string) {
+    super(Chat.NAME, identify, {
+      key: "gid",
+      channelDelayTime: PUBLISH.pause,
+      channelLongestWait: PUBLISH.longestWait,
+    });
+  }
+
+  /** The server's list has come since this account's database was opened. */
+  get isReady(): boolean {
+    return this.ready;
+  }
+
+  /** The same account keeps its chats: the next list is merged with them. */
+  override reset(identify: string): boolean {
+    const isOther = super.reset(identify);
+    this.ready = false;
+    if (isOther) {
+      this.rows = [];
+      this.idleTasks.cancelAll();
+      this.fetchingMembers.clear();
+      this.unsaved.clear();
+      this.mustClearTable = false;
+    }
+    return isOther;
+  }
+
+  /** Reads what was saved before the server's list can come, so that both become one in one step. */
+  async open(identify: string): Promise<void> {
+    if (!this.reset(identify)) return;
+    try {
+      const rows = (await db.chats?.toArray()) ?? [];
+      if (identify === this.identify) this.rows = rows;
+    } catch (error) {
+      console.error("The saved chats can't be read; the server's list has to do.", error);
+    }
+  }
+
+  subscribeChatsReadyEvent(listener: () => unknown): ChannelSubscriptionId {
+    return this.readyChannel.subscribe(CHATS_READY, listener);
+  }
+
+  unsubscribeChatsReadyEvent(id: ChannelSubscriptionId): boolean {
+    return this.readyChannel.unsubscribe(id);
+  }
+
+  // Storing
+
+  /** The record of a chat, merged with the one held. A record that is held stays as it is. */
+  normalizeItem(data: Chat | RawValues): Chat {
+    const chat = createChat(data);
+    const held = this.peekCacheItem(chat.gid);
+    if (!held || held === chat) return chat;
+    mergeChat(chat, data instanceof Chat ? data.$ : data, held);
+    chat.carryOver(held);
+    return chat;
+  }
+
+  override store(
+    chats: Chat | RawValues | readonly (Chat | RawValues)[] | null | undefined,
+    { putToDatabase = true, skipPublish = false }: StoreChatsOptions = {},
+  ): Chat[] {
+    const records = this.readRecords(chats);
+    if (putToDatabase === "reset") {
+      this._cache.clear();
+      this.unsaved.clear();
+      this.mustClearTable = true;
+    }
+    const stored = super.store(records, { skipPublish }) ?? [];
+    if (putToDatabase) for (const chat of stored) this.unsaved.add(chat.gid, chat);
+    return stored;
+  }
+
+  /** One that can't be read costs none of the others. */
+  private readRecords(
+    chats: Chat | RawValues | readonly (Chat | RawValues)[] | null | undefined,
+  ): Chat[] {
+    if (!chats) return [];
+    const list = Array.isArray(chats) ? chats : [chats];
+    return list.flatMap((data) => {
+      try {
+        return [this.normalizeItem(data)];
+      } catch (error) {
+        console.warn("A chat can't be read and is left out.", error);
+        return [];
+      }
+    });
+  }
+
+  private async saveChatsToDatabase(
+    chats: ReadonlyMap<string, Chat>,
+    isLast: boolean,
+  ): Promise<void> {
+    const mustClear = this.mustClearTable;
+    const kept = [...chats.values()].filter(({ isDeleted }) => !isDeleted);
+    const gone = [...chats.values()].filter(({ isDeleted }) => isDeleted);
+    const isWritten = await writeToDatabase(this.identify, ({ chats: table }) => {
+      if (!table) throw new Error("The database is not open.");
+      return table.db.transaction("rw", table, async () => {
+        if (mustClear) await table.clear();
+        const refused = await putRows(
+          table,
+          kept.map((chat) => chat.plain()),
+        );
+        await table.bulkDelete(gone.map(({ gid }) => gid));
+        return refused;
+      });
+    });
+    if (!isWritten) throw new Error("The user's database is not open.");
+    if (mustClear && isLast) this.mustClearTable = false;
+  }
+
+  /**
+   * Takes over the list that the server sends after each login. It is complete: what it lacks is
+   * gone, but for chats that so far exist only here and hold something unsent.
+   */
+  async storeChatsFromRemote(list: readonly RawValues[]): Promise<Chat[] | undefined> {
+    const user = getCurrentUser();
+    if (!user) return;
+    const listed = new Set(list.map(({ gid }) => gid));
+    const added = listAddedChats(user).filter(({ gid }) => !listed.has(gid));
+    const rows = new Map(this.rows.map((row) => [String(row.gid), row]));
+    this.rows = [];
+    const behind: Chat[] = [];
+    const chats = [...list, ...added].flatMap((values) => {
+      const chat = this.readListedChat(values, rows);
+      // Somebody read it here while the server could not be told.
+      const told = Number(values.lastReadMessageIndex ?? Number.POSITIVE_INFINITY);
+      if (chat && chat.lastReadMessageIndex > told) behind.push(chat);
+      return chat ?? [];
+    });
+    const kept = new Set(chats.map(({ gid }) => gid));
+    for (const chat of this.all) {
+      if (kept.has(chat.gid)) continue;
+      const { isLocal, localMessagesList, draft, gid } = chat;
+      if (isLocal && (localMessagesList.length > 0 || draft || isChatOpened(gid))) chats.push(chat);
+      else this.leave(chat);
+    }
+    const stored = this.replaceAll(chats);
+    this.ready = true;
+    this.readyChannel.publish(CHATS_READY);
+    this.announceUnread(true);
+    for (const chat of behind) this.reportRead(chat);
+    return stored;
+  }
+
+  private replaceAll(chats: readonly Chat[]): Chat[] {
+    this._cache.clear();
+    return this.store(chats, { putToDatabase: "reset" });
+  }
+
+  private readListedChat(
+    values: RawValues,
+    rows: ReadonlyMap<string, RawValues>,
+  ): Chat | undefined {
+    try {
+      const chat = createChat(values);
+      const row = rows.get(chat.gid);
+      const saved = row && readChatRow(row);
+      if (saved) mergeChat(chat, values, saved);
+      const held = this.peekCacheItem(chat.gid);
+      if (held) {
+        mergeChat(chat, values, held);
+        chat.carryOver(held);
+      }
+      return chat;
+    } catch (error) {
+      console.warn("A listed chat can't be read and is left out.", error);
+      return undefined;
+    }
+  }
+
+  /** Whoever still shows the chat sees that the user is no longer in it. */
+  private leave(chat: Chat): void {
+    chat.isDeleted = true;
+    this.channel.publish(chat);
+  }
+
+  removeChat(gid: string): boolean {
+    const chat = this.peekCacheItem(gid);
+    if (!chat) return false;
+    chat.isDeleted = true;
+    this.store(chat);
+    this.announceUnread();
+    return true;
+  }
+
+  // What is unread
+
+  /** @param count says what a chat counts; a value that is no number counts nothing */
+  getUnreadMessageCount(count?: (chat: Chat) => unknown): number {
+    if (!this.ready) return 0;
+    const isFocused = isWindowFocused();
+    const countChat = (chat: Chat): unknown => {
+      if (chat.isDeleted || chat.mute || chat.isDismissed || chat.isMerged) return 0;
+      const { unreadMessagesCount } = chat;
+      if (unreadMessagesCount === 0 || (isFocused && isChatOpened(chat.gid))) return 0;
+      return unreadMessagesCount;
+    };
+    let total = 0;
+    for (const chat of this._cache.values()) {
+      const value = (count ?? countChat)(chat);
+      if (typeof value === "number" && value > 0) total += value;
+    }
+    return total;
+  }
+
+  /**
+   * Tells the total soon, once for many changes.
+   *
+   * @param always tell it too when it is the same: other messages may be unread now
+   */
+  announceUnread(always = false): void {
+    this.mustAnnounce ||= always;
+    this.announceAction.do();
+  }
+
+  private announce(): void {
+    const total = this.getUnreadMessageCount();
+    if (this.mustAnnounce) emitUnreadMessagesChange(total);
+    else tryEmitUnreadMessagesChange(total);
+    this.mustAnnounce = false;
+  }
+
+  /** Marks a chat read, here and on the server; says whether anything was unread. */
+  muteChatUnreadMessages(
+    gid: string,
+    { mustActive = false, windowMustFocus = false }: MuteOptions = {},
+  ): boolean {
+    const chat = this.peekCacheItem(gid);
+    if (!chat) return false;
+    if (mustActive && !isChatOpened(gid)) return false;
+    if (windowMustFocus && !isWindowFocused()) return false;
+    const hadSavedFiles = chat.fileSavedNoticeCount > 0;
+    const hasMoved = chat.muteUnreadMessages();
+    if (hasMoved || hadSavedFiles) this.store(chat);
+    if (hasMoved) this.reportRead(chat);
+    this.announceUnread(hasMoved);
+    return hasMoved;
+  }
+
+  /** What can't be told now is told after the next list. */
+  reportRead(chat: Chat): void {
+    syncLastReadMessageForChat(chat).catch((error: unknown) => {
+      console.warn("The server doesn't know yet how far a chat is read.", error);
+    });
+  }
+
+  /** People change their names, and leave. */
+  updateFromMembers(members: readonly Member[]): void {
+    const changed = members.flatMap(({ cgid, displayName, isDeleted }) => {
+      const chat = cgid ? this.peekCacheItem(cgid) : undefined;
+      if (!chat?.isOne2One) return [];
+      const isRenamed = Boolean(displayName) && chat.name !== displayName;
+      const isGone = isDeleted && !chat.isDeleted;
+      if (isRenamed) chat.name = displayName;
+      if (isGone) {
+        chat.isDeleted = true;
+        this.muteChatUnreadMessages(chat.gid);
+      }
+      return isRenamed || isGone ? [chat] : [];
+    });
+    if (changed.length > 0) this.store(changed);
+  }
+
+  // Looking up
+
+  /**
+   * The chat with this gid. A one-to-one chat of the user is made when there is none yet, which tells
+   * subscribers: never let it be made while drawing.
+   */
+  getChat(gid: string, createIfOne2One = true, fetchIfMissing = false): Chat | null | undefined {
+    const chat = this.peekCacheItem(gid);
+    if (chat) return chat;
+    const user = getCurrentUser();
+    if (!user) return null;
+    const [, first, second] = PAIR.exec(gid ?? "") ?? [];
+    if (createIfOne2One && first && second) return this.makeOne2One(user, [+first, +second]);
+    if (fetchIfMissing) {
+      fetchChatFromRemote(gid).then((values) => {
+        if (values.gid === gid) this.store(values, { putToDatabase: false });
+      }, console.error);
+    }
+    return undefined;
+  }
+
+  private makeOne2One(user: User, pair: readonly [number, number]): Chat | null {
+    if (!pair.includes(user.id)) return null;
+    const gid = createOne2OneChatGid(...pair);
+    const known = this.peekCacheItem(gid);
+    if (known) return known;
+    const theOtherMemberID = pair[0] === user.id ? pair[1] : pair[0];
+    const about = { type: TYPES.one2one, members: pair, createdBy: user.account };
+    const [chat] = this.store({ gid, ...about, theOtherMemberID }, { putToDatabase: false });
+    return chat ?? null;
+  }
+
+  getContactChat(memberID: number, createIfOne2One = true): Chat | null | undefined {
+    if (memberID === getCurrentUserID()) return null;
+    return this.getChat(getOne2OneChatGid(memberID), createIfOne2One);
+  }
+
+  getChats(gids: readonly string[]): (Chat | null | undefined)[] {
+    return gids.map((gid) => this.getChat(gid));
+  }
+
+  getAllChats(sortRules: ChatOrder | false = "default"): Chat[] {
+    return this.queryChats(() => true, { sortRules });
+  }
+
+  queryChats(
+    test: (chat: Chat, gid: string) => unknown,
+    {
+      sortRules = "default",
+      limit = 0,
+      includeDeleted = false,
+      excludeLocal = false,
+    }: QueryChatsOptions = {},
+  ): Chat[] {
+    const found = this.filter((chat, gid) => {
+      if (HALF_PAIR.test(gid) || (chat.isDeleted && !includeDeleted)) return false;
+      if (excludeLocal && chat.isLocal && !chat.isPrivate) return false;
+      return Boolean(test(chat, gid));
+    });
+    if (sortRules) sortChats(found, sortRules);
+    return limit > 0 ? found.slice(0, limit) : found;
+  }
+
+  getSystemChats(limit = 0): Chat[] {
+    return this.queryChats(({ isSystem }) => isSystem, { limit });
+  }
+
+  getPrivateChats({
+    sortRules = "recentFirst",
+    excludeLocal = false,
+  }: Pick<QueryChatsOptions, "sortRules" | "excludeLocal"> = {}): Chat[] {
+    return this.queryChats(({ isOne2One }) => isOne2One, { sortRules, excludeLocal });
+  }
+
+  getBotChats(): Chat[] {
+    const isOne = ({ isNotification, isBot }: Chat): boolean => isNotification || isBot;
+    return this.queryChats(isOne, { sortRules: "recentFirst" });
+  }
+
+  getRecentChats({
+    includeStar = true,
+    sortList = "recentFirst",
+    excludeSystemChats = false,
+    includeReadonly = true,
+    maxRecentTime = RECENT,
+    excludeBotChats = false,
+  }: RecentChatsOptions = {}): Chat[] {
+    const user = getCurrentUser();
+    const since = maxRecentTime ? Date.now() - maxRecentTime : 0;
+    const chats = this.queryChats(
+      (chat) => {
+        const { isBot, isDismissed, frozen, isMerged, hasUnreadMessages } = chat;
+        if ((excludeSystemChats && chat.isSystem) || (excludeBotChats && isBot)) return false;
+        if (isDismissed || frozen || isMerged) return false;
+        if (chat.hidden && chat.isArchived && !hasUnreadMessages && !isBot) return false;
+        if (!includeReadonly && user && chat.isReadonly(user)) return false;
+        const hasMessage = Boolean(chat.lastMessageInfo);
+        const isRecent = maxRecentTime === 0 || chat.lastActiveTime >= since;
+        return (
+          hasUnreadMessages ||
+          Boolean(chat.draft) ||
+          (includeStar && chat.star) ||
+          isBot ||
+          (isRecent && hasMessage) ||
+          chat.isPrivate ||
+          (chat.isNotification && hasMessage)
+        );
+      },
+      { sortRules: sortList },
+    );
+    return chats.length === 0 && !excludeSystemChats ? this.getSystemChats() : chats;
+  }
+
+  getLastChatWithUnreadMessages(): Chat | undefined {
+    const options = { sortRules: "lastMessageId", limit: 1 };
+    return this.queryChats(({ hasUnreadMessages }) => hasUnreadMessages, options)[0];
+  }
+
+  getGroupsChats(
+    sortRules: ChatOrder | false = "recentFirst",
+    onlyMine = false,
+    includeReadonly = true,
+  ): Chat[] {
+    const user = getCurrentUser();
+    if (!user) return [];
+    const test = (chat: Chat): boolean =>
+      chat.isGroupOrSystem &&
+      (!onlyMine || chat.createdBy === user.account) &&
+      (includeReadonly || !chat.isReadonly(user)) &&
+      !chat.isMerged &&
+      chat.isVisible(user.dismissedGroupLife);
+    return this.queryChats(test, { sortRules, excludeLocal: true });
+  }
+
+  // Searching
+
+  async searchChats(
+    text: string,
+    {
+      chatType = "",
+      excludeMemberIdList = false,
+      includeReadonly = true,
+      searchFromRemote = false,
+      includeNotification = false,
+    }: SearchChatsOptions = {},
+  ): Promise<Chat[]> {
+    const words = toSearchWords(text);
+    if (words.length === 0) return [];
+    const excluded = new Set(excludeMemberIdList || []);
+    const candidates = this.queryChats(
+      (chat) => {
+        const { isOne2One, isNotification } = chat;
+        if (isNotification && !includeNotification) return false;
+        if (isOne2One && searchFromRemote && !chat.isPrivate) return false;
+        if (isOne2One ? chatType === "groups" : chatType === "contacts") return false;
+        if (chatType === "groups" && !chat.isGroupOrSystem) return false;
+        if (isOne2One && excluded.has(chat.theOtherMemberID)) return false;
+        return this.canBeFound(chat, includeReadonly);
+      },
+      { sortRules: false },
+    );
+    const found = rankChats(candidates, (chat) => {
+      const other = chat.isOne2One ? membersStore.getMember(chat.theOtherMemberID) : undefined;
+      return scoreChat(chat, words, chat.isOne2One ? (other ?? null) : undefined);
+    });
+    if (!searchFromRemote) return found;
+    found.push(...(await this.searchPeople(words, excluded)));
+    return found.sort((a, b) => b.score - a.score);
+  }
+
+  private canBeFound(chat: Chat, includeReadonly: boolean): boolean {
+    const user = getCurrentUser();
+    if (chat.isDismissed || chat.isMerged) return false;
+    return includeReadonly || !user || !chat.isReadonly(user);
+  }
+
+  private async searchPeople(
+    words: readonly string[],
+    excluded: ReadonlySet<number>,
+  ): Promise<Chat[]> {
+    const user = getCurrentUser();
+    if (!user) return [];
+    const exclude = [...excluded, user.id];
+    const options: MemberSearchOptions = { exclude };
+    try {
+      const members = await membersStore.searchFromRemote(words.join(" "), options);
+      return members
+        .filter(({ id }) => !exclude.includes(id))
+        .map(({ id, displayName }) => {
+          const about = { type: TYPES.one2one, createdBy: user.account, name: displayName };
+          const chat = new Chat({ members: [user.id, id], theOtherMemberID: id, ...about });
+          chat.score = scoreName(displayName, words);
+          return chat;
+        });
+    } catch (error) {
+      console.warn("Search members form server error", error);
+      return [];
+    }
+  }
+
+  searchGroupChats(
+    text: string,
+    { includeReadonly = true, excludeSystemChats = true } = {},
+  ): Chat[] {
+    const words = toSearchWords(text);
+    if (words.length === 0) return [];
+    const candidates = this.queryChats(
+      (chat) =>
+        chat.isGroupOrSystem &&
+        !(excludeSystemChats && chat.isSystem) &&
+        this.canBeFound(chat, includeReadonly),
+      { sortRules: false },
+    );
+    return rankChats(candidates, (chat) => scoreChat(chat, words));
+  }
+
+  /** People whom the user has written with or looked at lately. */
+  getRecentContactMembers(limit = RECENT_CONTACTS): Member[] {
+    const chats = new Map<Member, Chat>();
+    this.forEach((chat) => {
+      if (!chat.isOne2One || chat.isLocal || !chat.lastMessageInfo) return;
+      const member = membersStore.peekCacheItem(chat.theOtherMemberID);
+      if (member && !member.isDeleted) chats.set(member, chat);
+    });
+    const byAccess = (a: Member, b: Member): number =>
+      b.lastAccessTime - a.lastAccessTime || a.id - b.id;
+    const indexOf = (member: Member): number => chats.get(member)?.lastMessageIndex ?? 0;
+    const contacts = [...chats.keys()]
+      .sort((a, b) => indexOf(b) - indexOf(a) || byAccess(a, b))
+      .slice(0, limit);
+    if (contacts.length === limit) return contacts;
+    const taken = new Set(contacts);
+    const me = getCurrentUserID();
+    const since = Date.now() - RECENT;
+    const others = membersStore
+      .filter((member) => member.id !== me && !taken.has(member) && member.lastAccessTime > since)
+      .sort(byAccess);
+    return [...contacts, ...others].slice(0, limit);
+  }
+
+  // From the server
+
+  /** The ids of a chat's members; large groups are fetched when somebody asks. */
+  async tryFetchChatMembers(gid: string): Promise<ReadonlySet<number> | null> {
+    const chat = this.getChat(gid);
+    if (!chat) return null;
+    if (chat.members.size > 0) return chat.members;
+    if (chat.isSystem) chat.setMembers(membersStore.allKeys);
+    if (chat.members.size > 0) return chat.members;
+    let fetching = this.fetchingMembers.get(gid);
+    if (!fetching) {
+      fetching = this.fetchMembers(gid).finally(() => this.fetchingMembers.delete(gid));
+      this.fetchingMembers.set(gid, fetching);
+    }
+    return fetching;
+  }
+
+  private async fetchMembers(gid: string): Promise<ReadonlySet<number>> {
+    const options = { name: "fetchChatMembers", timeout: 3000 };
+    const members = await this.idleTasks.requestAndWait(
+      () => fetchChatMembersFromRemote(gid),
+      options,
+    );
+    return this.peekCacheItem(gid)?.members ?? new Set(members);
+  }
+
+  /** Groups that anybody may join; they are not stored. */
+  async fetchPublicChats(): Promise<Chat[]> {
+    const fetch = () => socket.sendAndListen({ method: "chatGetPublicList" });
+    const options = { name: "fetchPublicChats", timeout: 1000 };
+    const list = await this.idleTasks.requestAndWait(fetch, options);
+    return Array.isArray(list) ? list.filter(isRecord).map(createChat) : [];
+  }
+
+  async fetchPublicChat(gid: string): Promise<Chat | undefined> {
+    return (await this.fetchPublicChats()).find((chat) => chat.gid === gid);
+  }
+}
+
+export const chatsStore = new ChatsStore();
+export default chatsStore;
+
+export type { ChatType };
+
+setCallbackOnInitedDatabase((identify) => chatsStore.open(identify));
+onUserLogout(() => chatsStore.unsaved.flush());
+flushOnLeave(chatsStore.unsaved);
+membersStore.subscribeAny((members) => chatsStore.updateFromMembers(members));
+
+registerCommand("fetchPublicChats", () => chatsStore.fetchPublicChats());
+
+const viewOf = (chat: Chat | null | undefined): object | null | undefined => chat?.proxy;
+const viewsOf = (chats: readonly (Chat | null | undefined)[]) => chats.map(viewOf);
+
+const extensionOperations: Readonly<Record<string, NonNullable<ExtensionAPI["func"]>>> = {
+  getChats: (gids: readonly string[]) => viewsOf(chatsStore.getChats(gids)),
+  queryChats: (test: (chat: object, gid: string) => unknown) =>
+    viewsOf(chatsStore.queryChats((chat, gid) => test(chat.proxy, gid))),
+  fetchPublicChats: async () => viewsOf(await chatsStore.fetchPublicChats()),
+  getChat: (gid: string) => viewOf(chatsStore.getChat(gid)),
+  subscribeChats: (gids: string | readonly string[], listener: (changed: unknown) => unknown) =>
+    typeof gids === "string"
+      ? chatsStore.subscribe(gids, (chat) => listener(viewOf(chat)))
+      : chatsStore.subscribe(gids, (chats) => listener(viewsOf(chats))),
+  subscribeAnyChats: (listener: (changed: unknown) => unknown) =>
+    chatsStore.subscribeAny((chats) => listener(viewsOf(chats))),
+  unsubscribeChats: (id: ChannelSubscriptionId) => chatsStore.unsubscribe(id),
+  subscribeNoticeChange: (listener: (total: number) => unknown) =>
+    subscribeUnreadMessagesChange(listener),
+};
+for (const [name, func] of Object.entries(extensionOperations)) {
+  registerExtensionAPI({ name: `im.${name}`, level: 3, func });
+}
+
+/** For the developer console. */
+Object.assign(globalThis, { $chatsStore: chatsStore });

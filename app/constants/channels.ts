@@ -173,6 +173,9 @@ export const desktopServiceChannels = {
   "clipboard:writeHTML": sync<(html: string) => void>(),
   "clipboard:write": sync<(formats: ClipboardFormats) => void>(),
   "clipboard:readImage": sync<() => ImageData>(),
+  /** Tells one image on the clipboard from another; empty without one. */
+  "clipboard:readImageMark": sync<() => string>(),
+  "clipboard:findImageMark": async<() => string>(),
   "clipboard:writeImageFromDataURL": sync<(dataUrl: string) => void>(),
   "clipboard:writeImageFromPath": sync<(path: string) => void>(),
   "nativeImage:createFromDataURL": sync<(dataUrl: string) => ImageData>(),

@@ -1,5 +1,5 @@
 /** Desktop services for pages. Most members are one channel each, see the channel table. */
-import type { SourcesOptions } from "electron";
+import { type SourcesOptions, webUtils } from "electron";
 import { shortcutChannel } from "@/constants/channels";
 import { remoteEvents, WINDOW_EVENT } from "@/constants/remote-events";
 import {
@@ -45,6 +45,8 @@ export const shellAPI = {
   getShouldUseDarkColors: asks("nativeTheme:getShouldUseDarkColors"),
   getAllDisplays: asks("screen:getAllDisplays"),
 
+  /** Where a file lies that somebody chose, dropped or pasted; empty for any other. */
+  getPathForFile: (file: File): string => webUtils.getPathForFile(file),
   showSaveDialog: asks("dialog:showSaveDialog"),
   showOpenDialog: asks("dialog:showOpenDialog"),
   showMessageBox: asks("dialog:showMessageBox"),
@@ -157,6 +159,8 @@ export const shellAPI = {
   clipboardWriteHTML: asksNow("clipboard:writeHTML"),
   clipboardWrite: asksNow("clipboard:write"),
   clipboardReadImage: (): PageImage => pageImage(readImage()),
+  clipboardReadImageMark: asksNow("clipboard:readImageMark"),
+  clipboardFindImageMark: asks("clipboard:findImageMark"),
   clipboardWriteImageFromDataURL: asksNow("clipboard:writeImageFromDataURL"),
   clipboardWriteImageFromPath: asksNow("clipboard:writeImageFromPath"),
   nativeImageCreateFromDataURL: (dataUrl: string): PageImage =>

@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import { ClipboardItem, clipboard, type NativeImage, nativeImage } from "electron";
 import type { ClipboardFormats } from "@/constants/channel-data";
 
@@ -16,6 +17,15 @@ export async function readClipboardImage(): Promise<NativeImage> {
   return png
     ? nativeImage.createFromBuffer(Buffer.from(await png.arrayBuffer()))
     : nativeImage.createEmpty();
+}
+
+/** The same for the same image, and made without a look at its pixels. */
+export async function readImageMark(): Promise<string> {
+  const png = await readFormat("image/png");
+  if (!png) return "";
+  return createHash("sha256")
+    .update(Buffer.from(await png.arrayBuffer()))
+    .digest("base64");
 }
 
 /** The formats stand on the clipboard together. */

@@ -22,6 +22,7 @@ import { bindChannels } from "./bind";
 import {
   readClipboardHTML,
   readClipboardImage,
+  readImageMark,
   writeClipboard,
   writeClipboardImage,
 } from "./clipboard";
@@ -141,6 +142,8 @@ export function bindDesktopServiceChannels(application: TavrixApp): void {
     "clipboard:writeHTML": (_page, html) => writeClipboard({ html }),
     "clipboard:write": (_page, formats) => writeClipboard(formats),
     "clipboard:readImage": async () => toImageData(await readClipboardImage()),
+    "clipboard:readImageMark": () => readImageMark(),
+    "clipboard:findImageMark": () => readImageMark(),
     "clipboard:writeImageFromDataURL": (_page, dataUrl) =>
       writeClipboardImage(nativeImage.createFromDataURL(dataUrl)),
     "clipboard:writeImageFromPath": (_page, path) =>

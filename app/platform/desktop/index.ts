@@ -1,20 +1,26 @@
 /** The module table: what `platform` finds by a dotted path. */
 import "./page-only";
+import "./file-path";
 import { PlatformType } from "@/constants";
 import { remoteEvents } from "@/constants/remote-events";
 import { Socket } from "@/platform/common/socket";
 import { sound } from "@/platform/common/sound";
 import { autoUpdater } from "./auto-updater";
 import { buildIn } from "./build-in";
+import { clipboard } from "./clipboard";
+import { docCookies } from "./cookies";
 import { crypto } from "./crypto";
+import { dialog } from "./dialog";
 import { env } from "./env";
 import { fs } from "./fs";
+import { image } from "./image";
 import { init } from "./init";
 import { language } from "./language";
 import { net } from "./net";
 import { netTools } from "./net-tools";
 import { notify } from "./notify";
 import { os } from "./os";
+import { shortcut } from "./shortcut";
 import { ui } from "./ui";
 
 const { electron } = localAPI.processVersions;
@@ -27,7 +33,10 @@ export const modules = {
   init,
   language,
   env,
+  image,
   ui,
+  shortcut,
+  dialog,
   fs,
   os,
   sound,
@@ -35,9 +44,11 @@ export const modules = {
   crypto,
   Socket,
   notify,
+  clipboard,
   buildIn,
   autoUpdater,
   netTools,
+  docCookies,
   remoteEvents,
 };
 

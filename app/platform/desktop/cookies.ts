@@ -1,0 +1,8 @@
+import type { Cookie, CookiesGetFilter, CookiesSetDetails } from "electron";
+
+/** The cookies that all pages of the application send, also those of servers that they don't show. */
+export const docCookies = {
+  get: (filter: CookiesGetFilter): Promise<Cookie[]> => shellAPI.cookiesGet(filter),
+  set: (details: CookiesSetDetails): Promise<void> => shellAPI.cookiesSet(details),
+  remove: (url: string, name: string): Promise<void> => shellAPI.cookiesRemove(url, name),
+};

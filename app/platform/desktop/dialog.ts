@@ -1,0 +1,126 @@
+/** Asks where to save and what to open, and saves there. */
+import type { OpenDialogOptions, SaveDialogOptions } from "electron";
+import { showOpenDialog } from "@/platform/common/open-file";
+import { downloadFileWithRequest } from "./download";
+import { env } from "./env";
+import { fs } from "./fs";
+import { image } from "./image";
+import { readAsPng, toLocalPath } from "./picture";
+import { writeWhole } from "./whole-file";
+
+const { pathBasename, pathDirname, pathExtname, pathJoin } = localAPI;
+
+export interface SaveOptions extends SaveDialogOptions {
+  /** The name to begin with; what stands before its last "/" is dropped. */
+  readonly filename?: string;
+  /** A file or folder that is copied to the chosen place. */
+  readonly sourceFilePath?: string;
+}
+
+/** Hears the path, null when nobody chose one, or why the copy failed. */
+type OnSaved = (result: string | null | Error) => unknown;
+
+/** Where this page saved last. */
+let lastFolder = "";
+
+async function askWhereToSave({ filename = "", ...options }: SaveOptions): Promise<string | null> {
+  const { canceled, filePath } = await shellAPI.showSaveDialog({
+    defaultPath: pathJoin(lastFolder || env.desktopPath, pathBasename(filename)),
+    ...options,
+  });
+  if (canceled || !filePath) return null;
+  lastFolder = pathDirname(filePath);
+  return filePath;
+}
+
+async function copyTo(source: string, target: string): Promise<void> {
+  if (source === target) return;
+  if (localAPI.fsIsDirectory(source)) await fs.copy(source, target);
+  else await writeWhole(target, (draft) => fs.copyFile(source, draft));
+}
+
+/** Answers once the place is chosen; a copy may then still be under way. */
+async function showSaveDialog(
+  { sourceFilePath, ...options }: SaveOptions = {},
+  callback?: OnSaved,
+): Promise<string | null> {
+  const path = await askWhereToSave(options);
+  if (path === null || !sourceFilePath) {
+    callback?.(path);
+    return path;
+  }
+  copyTo(sourceFilePath, path).then(
+    () => callback?.(path),
+    (error) => {
+      if (callback) callback(error);
+      else console.error("The file was not saved.", error);
+    },
+  );
+  return path;
+}
+
+type Content = string | ((path: string) => string | Promise<string>);
+
+async function showSaveFileDialog(
+  content: Content,
+  options?: SaveOptions,
+  callback?: (path: string | null) => unknown,
+): Promise<void> {
+  const path = await showSaveDialog(options);
+  if (path !== null) {
+    const text = typeof content === "function" ? await content(path) : content;
+    await writeWhole(path, (draft) => fs.outputFile(draft, text));
+  }
+  callback?.(path);
+}
+
+async function showRemoteOpenDialog(
+  options?: OpenDialogOptions,
+  callback?: (paths: string[] | null) => unknown,
+): Promise<string[] | null> {
+  const { canceled, filePaths } = await shellAPI.showOpenDialog({
+    defaultPath: env.desktopPath,
+    properties: ["openFile"],
+    ...options,
+  });
+  const paths = canceled || filePaths.length === 0 ? null : filePaths;
+  callback?.(paths);
+  return paths;
+}
+
+const saveCopy = (options: SaveOptions): Promise<string | null> =>
+  new Promise((resolve, reject) => {
+    showSaveDialog(options, (result) =>
+      result instanceof Error ? reject(result) : resolve(result),
+    ).catch(reject);
+  });
+
+/** Saves a picture where somebody wants it: from a data address, a blob's address or a file. */
+async function saveAsImageFromUrl(
+  url: string,
+  type = "",
+  ext = "",
+  name = "",
+): Promise<string | null> {
+  const isData = url.startsWith("data:image/") || type === "base64";
+  const isBlob = url.startsWith("blob:");
+  const source = isData || isBlob ? undefined : toLocalPath(url);
+  const filename = name || (source === undefined ? "tavrix-image.png" : pathBasename(source));
+  const extension = ext || pathExtname(filename).slice(1) || "*";
+  const options = { filename, filters: [{ name: "Image", extensions: [extension] }] };
+  if (source !== undefined) return saveCopy({ ...options, sourceFilePath: source });
+
+  const path = await showSaveDialog(options);
+  if (path === null) return null;
+  if (isBlob) return downloadFileWithRequest(url, path);
+  await image.saveImage(await readAsPng(url), path);
+  return path;
+}
+
+export const dialog = {
+  showSaveDialog,
+  showSaveFileDialog,
+  showRemoteOpenDialog,
+  showOpenDialog,
+  saveAsImageFromUrl,
+};

@@ -1,0 +1,61 @@
+/** Pictures by their address or path, and as the PNG that clipboard and files take. */
+import { fetchReply } from "@/platform/common/fetch-reply";
+import { CodedError, Codes } from "@/utils/coded-error";
+import type { ImageSize } from "@/utils/image";
+import { fs } from "./fs";
+
+const FILE = "file://";
+
+/** The path that a file's address means, whether its maker escaped it or not. */
+export function toLocalPath(address: string): string {
+  if (!address.startsWith(FILE)) return address;
+  const path = address.slice(FILE.length);
+  if (fs.pathExistsSync(path)) return path;
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    return path;
+  }
+}
+
+const isAddress = (text: string): boolean => /^(https?|data|blob):/i.test(text);
+
+async function fetchPicture(address: string): Promise<Blob> {
+  const reply = await fetchReply(address);
+  if (!reply.ok) throw new CodedError(Codes.HTTP_STATUS_ERROR, { status: reply.status });
+  return reply.blob();
+}
+
+/** Of all formats only this one isn't known by its first bytes. */
+const typeOf = (path: string): string => (/\.svg$/i.test(path) ? "image/svg+xml" : "");
+
+async function loadPicture(addressOrPath: string): Promise<Blob> {
+  if (isAddress(addressOrPath)) return fetchPicture(addressOrPath);
+  const path = toLocalPath(addressOrPath);
+  const content = await localAPI.fsReadFilePromise(path);
+  return new Blob([new Uint8Array(content)], { type: typeOf(path) });
+}
+
+async function drawAsPng(picture: Blob, size?: Partial<ImageSize>): Promise<string> {
+  const address = URL.createObjectURL(picture);
+  try {
+    const image = new Image();
+    image.src = address;
+    await image.decode();
+    const canvas = document.createElement("canvas");
+    canvas.width = size?.width || image.naturalWidth;
+    canvas.height = size?.height || image.naturalHeight;
+    canvas.getContext("2d")?.drawImage(image, 0, 0, canvas.width, canvas.height);
+    return canvas.toDataURL("image/png");
+  } catch (error) {
+    throw new CodedError("CANNOT_HANDLE_IMAGE", { error });
+  } finally {
+    URL.revokeObjectURL(address);
+  }
+}
+
+/** The picture as the data address of a PNG; fails for what the engine can't show. */
+export async function readAsPng(addressOrPath: string, size?: Partial<ImageSize>): Promise<string> {
+  if (!size && addressOrPath.startsWith("data:image/png;")) return addressOrPath;
+  return drawAsPng(await loadPicture(addressOrPath), size);
+}

@@ -79,6 +79,7 @@ export class WebContents extends EventEmitter {
   #isReloading = false;
   #isLoading = false;
   #zoom = 1;
+  #hasZoomed = false;
   #view: View = { width: 800, height: 600, scale: 1 };
 
   constructor(owner: PageOwner) {
@@ -272,14 +273,15 @@ export class WebContents extends EventEmitter {
     if (!(factor > 0)) throw new Error("'zoomFactor' must be a double greater than 0.0");
     if (factor === this.#zoom) return;
     this.#zoom = factor;
-    if (factor === 1) this.#run("Emulation.clearDeviceMetricsOverride");
-    else this.#applyZoom();
+    // From now on for good: a page let go of keeps the size that it had before.
+    this.#hasZoomed = true;
+    this.#applyZoom();
   }
 
   /** The window around the page has another size. */
   setView(view: View): void {
     this.#view = view;
-    if (this.#zoom !== 1) this.#applyZoom();
+    if (this.#hasZoomed) this.#applyZoom();
   }
 
   /** The page lays itself out for a smaller or larger window and is drawn to fill the real one. */

@@ -137,7 +137,6 @@ export interface Commands {
     mobile: boolean;
     scale?: number;
   }>;
-  "Emulation.clearDeviceMetricsOverride": Command;
   "Storage.getCookies": Command<object, { cookies: EngineCookie[] }>;
   "Storage.setCookies": Command<{ cookies: object[] }>;
   "Network.deleteCookies": Command<{ name: string; url?: string }>;

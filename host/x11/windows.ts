@@ -141,12 +141,22 @@ export function createWindowOperations(
     return { x: destX, y: destY, width, height };
   }
 
-  const moving = new Set<number>();
+  /** Windows that are being asked, and whether they have moved again since. */
+  const moving = new Map<number, boolean>();
   /** While a person drags an edge there are hundreds of these; one question at a time will do. */
   async function tellBounds(id: number) {
-    if (moving.has(id)) return;
-    moving.add(id);
-    const bounds = await readBounds(id).finally(() => moving.delete(id));
+    if (moving.has(id)) {
+      moving.set(id, true);
+      return;
+    }
+    moving.set(id, false);
+    const bounds = await readBounds(id).catch((error) => {
+      moving.delete(id);
+      throw error;
+    });
+    const hasMoved = moving.get(id);
+    moving.delete(id);
+    if (hasMoved) return tellBounds(id);
     const factor = 1 / (scales.get(id) ?? 1);
     const [left = 0, top = 0, width = 0, height = 0] = [
       bounds.x,
@@ -190,6 +200,10 @@ export function createWindowOperations(
         // Modes 1 and 2 are keyboard grabs, such as a shortcut's; detail 5 and above follow the pointer.
         if (ours.has(event.wid) && event.mode !== 1 && event.mode !== 2 && event.detail < 5)
           tell("window", { id: event.wid, focused: event.name === "FocusIn" });
+        break;
+      case "ReparentNotify":
+        // The window manager has put it into a frame, and with that into its place.
+        if (ours.has(event.wid) && !held.has(event.wid)) tellBounds(event.wid).catch(() => {});
         break;
       case "ConfigureNotify":
         if (held.has(event.wid1)) matchPlace(event.wid1).catch(() => {});

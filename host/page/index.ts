@@ -7,6 +7,7 @@ import { followDragRegion } from "./drag-region";
 import { followFiles } from "./files";
 import { cancelBrowserKeys } from "./keys";
 import { guardNavigation } from "./navigation";
+import { replaceNotifications } from "./notification";
 import { drawMenus } from "./pop-up-menu";
 
 export { contextBridge } from "./context-bridge";
@@ -16,6 +17,7 @@ export { ipcRenderer } from "./ipc-renderer";
 followFiles();
 guardNavigation();
 drawMenus();
+replaceNotifications();
 followDragRegion();
 // Last, so that the page's own listeners on the document come first.
 cancelBrowserKeys();

@@ -80,6 +80,7 @@ for (const folder of [pictures, resources]) mkdirSync(folder, { recursive: true 
 writeFileSync(join(resources, "icon-modern.png"), draw(mark, 256));
 
 const files = {
+  "icon.png": draw(mark, 128),
   "tray-icon.png": draw(mark, 48),
   "tray-gray-icon.png": draw(grayMark, 48),
   "tray-icon-transparent.png": draw(nothing, 48),

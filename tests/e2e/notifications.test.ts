@@ -1,0 +1,75 @@
+/** Messages on the desktop, shown by a service that the test plays itself. */
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { fileURLToPath } from "node:url";
+import { SessionBus } from "@host/bus/session-bus";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Application, startApplication } from "./harness/application";
+import { bundleForPage, loadIntoPage } from "./harness/modules";
+
+const path = "/org/freedesktop/Notifications";
+const name = "org.freedesktop.Notifications";
+
+let daemon: ChildProcess;
+let desktop: SessionBus;
+let application: Application;
+const asked: unknown[][] = [];
+
+beforeAll(async () => {
+  daemon = spawn("dbus-daemon", ["--session", "--print-address", "--nofork"]);
+  if (!daemon.stdout) throw new Error("The session bus has no output.");
+  const address = String(await once(daemon.stdout, "data")).trim();
+  const bus = await SessionBus.connect(address);
+  if (!bus) throw new Error("There is no session bus.");
+  desktop = bus;
+  const service = {
+    GetCapabilities: () => ["body", "actions", "body-markup"],
+    Notify: (...message: unknown[]) => asked.push(message),
+    CloseNotification: () => {},
+  };
+  const methods = {
+    GetCapabilities: ["", "as"],
+    Notify: ["susssasa{sv}i", "u"],
+    CloseNotification: ["u", ""],
+  } satisfies Record<string, [string, string]>;
+  desktop.offer(path, service, { name, methods });
+  await desktop.requestName(name);
+  const env = { BROWSER_URL_PARAMS: "ENTRY=blank", DBUS_SESSION_BUS_ADDRESS: address };
+  application = await startApplication({ env });
+});
+afterAll(async () => {
+  await application?.stop();
+  desktop?.close();
+  daemon?.kill();
+});
+
+test("a message shows as it was written, under the application's name, and can be clicked", async () => {
+  const page = await application.page();
+  const harness = fileURLToPath(new URL("./harness/desktop-page.ts", import.meta.url));
+  await loadIntoPage(page, await bundleForPage(harness));
+  await page.evaluate(async () => {
+    const told: string[] = [];
+    Object.assign(window, { told });
+    const notification = await desktopPage.notify.showNotification({
+      title: "Mia <mia@here>",
+      body: "a < b && <i>c</i>",
+      icon: "media/img/icon.png",
+      click: () => told.push("click"),
+    });
+    notification.onclose = () => told.push("close");
+  });
+  await expect.poll(() => asked.length).toBe(1);
+  const [program, , , title, body, , hints] = asked[0] ?? [];
+  expect([program, title, body]).toEqual([
+    "tavrix",
+    "Mia <mia@here>",
+    "a &lt; b &amp;&amp; &lt;i&gt;c&lt;/i&gt;",
+  ]);
+  expect(JSON.stringify(hints)).toContain("[128,128,512,true,8,4,");
+
+  desktop.tell(path, name, "ActionInvoked", "us", 1, "default");
+  desktop.tell(path, name, "NotificationClosed", "uu", 1, 2);
+  await expect
+    .poll(() => page.evaluate(() => Reflect.get(window, "told")))
+    .toEqual(["click", "close"]);
+});

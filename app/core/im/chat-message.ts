@@ -447,6 +447,15 @@ export class ChatMessage extends Entity {
     this.contentBackup = text;
   }
 
+  /** Keeps what only memory knows of this message: where its file lies, and what it said. */
+  takeOver(known: ChatMessage, currentUserID: number | undefined): void {
+    const { cacheFilePath, replyTo } = known;
+    if (cacheFilePath && !this.cacheFilePath) this.$.cacheFilePath = cacheFilePath;
+    if (!this.retracted || this.senderId !== currentUserID) return;
+    this.contentBackup = known.content || known.contentBackup;
+    if (replyTo && !this.replyTo) this.replyTo = replyTo;
+  }
+
   // What comes with it
 
   get data(): Fields {

@@ -828,7 +828,7 @@ export class Chat extends Entity {
     }
     const frozenCanceled = this.frozen && this.lastMessageIndex > lastIndexBefore;
     if (frozenCanceled) this.frozen = false;
-    const latestMessagesUpdated = this.showIndexes(batch.indexes, options.widen);
+    const latestMessagesUpdated = this.showIndexes(batch.indexes);
     if (report.bulletins.length > 0 && this.addBulletins(report.bulletins) > 0) {
       updated.push("bulletins");
     }
@@ -842,23 +842,22 @@ export class Chat extends Entity {
   }
 
   /**
-   * Adds indexes to those shown. One from before the list, such as that of an old message which was
-   * edited, stays out unless the list is to reach back to it.
+   * Adds indexes to those shown, but none from before the list: an old message that was edited or
+   * looked up would drag along all that came after it.
    */
-  private showIndexes(indexes: readonly number[], widen = false): boolean {
+  private showIndexes(indexes: readonly number[]): boolean {
     const before = this.shownIndexes;
     const [first = 0] = before;
-    const added = widen ? indexes : indexes.filter((index) => index >= first);
+    const added = indexes.filter((index) => index >= first);
     this.shownIndexes = closeGaps(addIndexes(before, added), this.lastMessageIndex);
     return this.shownIndexes !== before;
   }
 
-  /** Lets the list reach back to an index, when everything between was loaded or can't be had. */
-  showFrom(index: number): void {
-    const [first] = this.shownIndexes;
-    if (first === undefined || index >= first) return;
-    const older = Array.from({ length: Math.ceil(first - index) }, (_, step) => index + step);
-    this.shownIndexes = addIndexes(older, this.shownIndexes);
+  /** Shows older messages too, once they were loaded; without a hole before those shown. */
+  showOlder(indexes: readonly number[]): void {
+    const [first = 0] = this.shownIndexes;
+    if ((indexes.at(-1) ?? 0) < Math.floor(first) - 1) return;
+    this.shownIndexes = addIndexes(indexes, this.shownIndexes);
   }
 
   checkLatestMessageIndexes(before = 20): void {

@@ -9,8 +9,6 @@ export interface LatestMessagesOptions {
   readonly isFocusedActiveChat?: boolean;
   /** Tells messages that have just come from those that were looked up; all are new unless set. */
   readonly isNews?: (message: ChatMessage) => boolean;
-  /** Show these messages even if they are older than all that is shown. */
-  readonly widen?: boolean;
 }
 
 export interface LatestMessagesUpdate {
@@ -28,7 +26,7 @@ export interface LatestMessagesUpdate {
   /** Ids of the unsent messages, by gid. */
   readonly localMessages: Readonly<Record<string, number>>;
   readonly localMessagesChanged: boolean;
-  /** Ids of unsent messages that were withdrawn or whose copy came from the server. */
+  /** Ids of unsent messages that were withdrawn. */
   readonly localDeletedMessages: readonly number[];
   /** Other messages are shown than before. */
   readonly latestMessagesUpdated: boolean;
@@ -86,9 +84,9 @@ export function readLatestMessages(
     if (localID !== undefined) {
       localMessages.delete(gid);
       localMessagesChanged = true;
-      localDeletedMessages.push(localID);
     }
-    indexes.push(index);
+    // A notification without a number has no place yet.
+    if (index > 0) indexes.push(index);
     if (index >= lastIndex) {
       lastIndex = index;
       newest = message;

@@ -146,6 +146,10 @@ export class NotificationMessage extends ChatMessage {
   }
 }
 
+/** Also for records of another window, whose classes are others. */
+export const isNotificationMessage = (message: ChatMessage): message is NotificationMessage =>
+  message.isNotification;
+
 export function createNotificationMessage(
   raw: RawValues | string | NotificationMessage,
 ): NotificationMessage {

@@ -23,6 +23,8 @@ export type SocketHandler = (message: SocketMessage, socket: AppSocket) => unkno
 /** By method. A text names another method whose handler does it. */
 export type SocketHandlers = Readonly<Record<string, SocketHandler | string>>;
 
+export type AnswerTest = (message: SocketMessage) => boolean;
+
 export type MessageInput = SocketMessage | string | MessageFields;
 
 export interface LoginOptions extends Partial<SocketOptions> {
@@ -145,23 +147,45 @@ export class AppSocket extends Socket {
     return message;
   }
 
-  /** Resolves with what the reply's handler answers, or with the whole reply. */
-  async sendAndListen(value: MessageInput, wantWholeMessage: true): Promise<SocketMessage>;
-  async sendAndListen(value: MessageInput, wantWholeMessage?: boolean): Promise<unknown>;
-  async sendAndListen(value: MessageInput, wantWholeMessage = false): Promise<unknown> {
+  /**
+   * Resolves with what the reply's handler answers, or with the whole reply.
+   *
+   * @param isAnswer tells the reply from news of the same method, when it lacks the request's id
+   */
+  async sendAndListen(
+    value: MessageInput,
+    wantWholeMessage: true,
+    isAnswer?: AnswerTest,
+  ): Promise<SocketMessage>;
+  async sendAndListen(
+    value: MessageInput,
+    wantWholeMessage?: boolean,
+    isAnswer?: AnswerTest,
+  ): Promise<unknown>;
+  async sendAndListen(
+    value: MessageInput,
+    wantWholeMessage = false,
+    isAnswer?: AnswerTest,
+  ): Promise<unknown> {
     if (!this.isConnected) {
       throw new Error("Cannot send message, because socket is disconnected.");
     }
-    return this.ask(SocketMessage.create(value), wantWholeMessage).reply;
+    return this.ask(SocketMessage.create(value), wantWholeMessage, isAnswer).reply;
   }
 
-  private ask(message: SocketMessage, wantWholeMessage = false): Wait {
-    const wait = this.waitForReply(message.apiName, message.createRequestID(), wantWholeMessage);
+  private ask(message: SocketMessage, wantWholeMessage = false, isAnswer?: AnswerTest): Wait {
+    const rid = message.createRequestID();
+    const wait = this.waitForReply(message.apiName, rid, wantWholeMessage, isAnswer);
     this.send(message).catch(wait.cancel);
     return wait;
   }
 
-  private waitForReply(apiName: string, rid: string, wantWholeMessage: boolean): Wait {
+  private waitForReply(
+    apiName: string,
+    rid: string,
+    wantWholeMessage: boolean,
+    isAnswer?: AnswerTest,
+  ): Wait {
     let cancel: Wait["cancel"] = () => {};
     const reply = new Promise<unknown>((resolve, reject) => {
       const end = () => {
@@ -177,7 +201,7 @@ export class AppSocket extends Socket {
         config.system["socket.timeout"],
       );
       const listener = events.on("app_socket.message", (message, result, error) => {
-        if (!this.answers(message, apiName, rid)) return;
+        if (!this.answers(message, apiName, rid, isAnswer)) return;
         end();
         if (error) reject(error);
         else resolve(wantWholeMessage ? message : result);
@@ -187,10 +211,16 @@ export class AppSocket extends Socket {
   }
 
   /** Servers may answer without the request's id. */
-  private answers(message: SocketMessage, apiName: string, rid: string): boolean {
+  private answers(
+    message: SocketMessage,
+    apiName: string,
+    rid: string,
+    isAnswer?: AnswerTest,
+  ): boolean {
     const method = message.method.toLowerCase();
     if (method !== apiName && message.apiName !== apiName) return false;
     if (message.rid) return message.rid === rid;
+    if (isAnswer) return isAnswer(message);
     // News of a colleague, not the answer to a change of one's own.
     const { data } = message;
     const about = method === "userupdate" && isRecord(data) ? data.id : undefined;

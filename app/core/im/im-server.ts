@@ -1,0 +1,10 @@
+/** All that the chats ask of the server and hear from it, in one place for whoever uses it. */
+import { socket } from "@/core/server/app-socket";
+import { imServerHandlers } from "./im-server-handlers";
+
+export { createChat, fetchChat } from "./chats-server-api";
+export { onChatActionChanged, onSendChatMessages } from "./im-events";
+export * from "./message-builders";
+export * from "./send-message";
+
+socket.setHandlers(imServerHandlers);

@@ -1,0 +1,190 @@
+/**
+ * From the text of a message to what people see, and back. The main window and the history window use
+ * the same functions over their own members, language and user.
+ */
+import { EMOJI_PICTURE_CLASS, emojiToImage } from "@/components/emoji";
+import config from "@/config";
+import type { Lang } from "@/core/lang";
+import type { Member } from "@/core/members/member";
+import type { MembersStore } from "@/core/members/members-store";
+import { escapeHTML, linkify } from "@/utils/html-helper";
+import markdown from "@/utils/markdown";
+import { escapeRegExp, limitStringLength, REGEXP_AT_USER } from "@/utils/string-helper";
+import type { ChatMessage } from "./chat-message";
+import { isNotificationMessage } from "./notification-message";
+
+export interface TextSources {
+  readonly members: Pick<MembersStore, "guessMemberInCache" | "getMemberOrTemp">;
+  readonly lang: Pick<Lang, "string">;
+  currentUser(): Pick<Member, "id" | "account" | "displayName" | "realname"> | null | undefined;
+  /** Whether invitations to conferences show what they are about. */
+  readonly knowsConferences: boolean;
+}
+
+export type RenderFilter = (html: string) => string | null | undefined;
+export type MessageFilter = (text: string, message: ChatMessage) => string;
+
+const TYPED_MENTION = new RegExp(`([[(]?)${REGEXP_AT_USER}([\\])]?)`, "g");
+const MENTION_LINK = /\[@(#?[^\s[\]@]{1,20})\]\(@#(\d+)\)/g;
+/** A mention that the Markdown renderer has made a link of. */
+const MENTION_ANCHOR = /<a href="@#(\d+)">@?([^<]*)<\/a>/g;
+
+/** Tags, with whatever stands quoted in them. */
+const TAG = /(<(?:"[^"]*"|'[^']*'|[^>"'])*>)/;
+const CODE_BEGIN = /^<(?:code|pre)\b/i;
+const CODE_END = /^<\/(?:code|pre)\b/i;
+
+const BLOCK = /<h[1-3]\b/i;
+const BLOCK_LINES = 20;
+const SUMMARY_LENGTH = 200;
+
+/** Changes the text of HTML, but neither tags nor code. */
+function changeText(html: string, change: (text: string) => string): string {
+  let depth = 0;
+  return html
+    .split(TAG)
+    .map((piece, place) => {
+      if (place % 2 === 0) return depth > 0 ? piece : change(piece);
+      if (CODE_BEGIN.test(piece)) depth++;
+      else if (CODE_END.test(piece) && depth > 0) depth--;
+      return piece;
+    })
+    .join("");
+}
+
+/** The text of HTML, read in a document that runs and loads nothing. Emoji count as characters. */
+function readText(html: string): string {
+  const { body } = new DOMParser().parseFromString(html, "text/html");
+  for (const picture of body.querySelectorAll(`img.${EMOJI_PICTURE_CLASS}`)) {
+    picture.replaceWith(picture.getAttribute("alt") ?? "");
+  }
+  for (const element of body.querySelectorAll("script, style")) element.remove();
+  for (const line of body.querySelectorAll("br")) line.replaceWith(" ");
+  return (body.textContent ?? "").trim().replace(/[\r\n]/g, " ");
+}
+
+export function createMessageTexts({ members, lang, currentUser, knowsConferences }: TextSources) {
+  let extraFilter: RenderFilter | undefined;
+  const label = (key: string): string => `[${lang.string(key)}]`;
+  const everybody = (): string => lang.string("chat.message.atAll");
+
+  /** Makes links of the mentions that somebody has typed: "@Ann" becomes "[@Ann](@#12)". */
+  function normalizeMentionsInMessage(text: string): string {
+    return text.replace(TYPED_MENTION, (whole, before: string, name: string, after: string) => {
+      if ((before === "[" && after === "]") || (before === "(" && after === ")")) return whole;
+      const member = members.guessMemberInCache(name);
+      return member ? `${before}[@${member.displayName}](@#${member.id})${after}` : whole;
+    });
+  }
+
+  function showMention(name: string, id: string, plain: boolean): string {
+    if (plain) return `@${name}`;
+    const user = currentUser();
+    const isMe = user !== null && user !== undefined && id === `${user.id}`;
+    return `<a href="@#${id}"${isMe ? ' class="at-me"' : ""}>@${name}</a>`;
+  }
+
+  /** Marks the mentions in HTML. With `plain` they lead nowhere. */
+  function linkMentionsInText(html: string, plain = false): string {
+    if (!html.includes("@")) return html;
+    const all = everybody();
+    const atAll = new RegExp(`@(?:all(?![\\w])|${escapeRegExp(all)})`, "gi");
+    const linked = html.replace(MENTION_ANCHOR, (_, id: string, name: string) =>
+      showMention(name, id, plain),
+    );
+    return changeText(linked, (text) =>
+      text
+        .replace(MENTION_LINK, (_, name: string, id: string) => showMention(name, id, plain))
+        .replace(atAll, () => `<span class="at-all">@${all}</span>`),
+    );
+  }
+
+  function renderText(message: ChatMessage, content: string): string {
+    const plain = config.ui["chat.denyShowMemberProfile"];
+    const isMarkdown = message.isBroadcast || !message.isPlainTextContent;
+    if (!isMarkdown) return linkMentionsInText(linkify(escapeHTML(content)), plain);
+    const html = markdown.parse(content);
+    return config.ui["chat.markdown.html"] ? linkMentionsInText(html, plain) : html;
+  }
+
+  /**
+   * The text of a message as HTML, which is kept with the message; filters run each time. It still
+   * holds what the sender wrote: it enters a page through `sanitizeHTML` only.
+   */
+  function renderChatMessageContent(
+    message: ChatMessage,
+    ...filters: readonly (MessageFilter | null | undefined)[]
+  ): string {
+    const { content } = message;
+    if (!message.rendered) {
+      const shown = content ? emojiToImage(renderText(message, content)) : "";
+      const html = (shown && extraFilter?.(shown)) || shown;
+      const isLong = (content?.split("\n").length ?? 0) > BLOCK_LINES;
+      message.rendered = { html, isBlock: isLong || BLOCK.test(html) };
+    }
+    const { html } = message.rendered;
+    return filters.reduce((text: string, filter) => (filter ? filter(text, message) : text), html);
+  }
+
+  /** One filter runs over every newly rendered text. */
+  function onRenderChatMessageContent(filter: RenderFilter): void {
+    extraFilter = filter;
+  }
+
+  const getChatMessageSender = (message: ChatMessage): Member =>
+    members.getMemberOrTemp(Number(message.senderId));
+
+  function summarizeObject(message: ChatMessage): string {
+    const { type, url, title, topic } = message.objectContent ?? {};
+    if (type === "url") return `${label("chat.message.type.url")} ${url ?? ""}`;
+    if (type !== "conferenceInvite" || !knowsConferences) return label("chat.message.type.object");
+    return `[${String(title || topic || lang.string("conference.inviteTip")).trim()}]`;
+  }
+
+  function summarize(message: ChatMessage): string {
+    if (isNotificationMessage(message)) {
+      return `${message.senderName}: ${message.title || (message.content ?? "")}`;
+    }
+    if (message.isEmotionContent) return label("chat.message.type.emoji");
+    if (message.isFileContent) return message.fileContent?.name ?? "";
+    if (message.isImageContent) return label("chat.message.type.image");
+    if (message.isTextContent) return readText(renderChatMessageContent(message));
+    if (message.isObjectContent) return summarizeObject(message);
+    if (message.isCodeContent) return message.codeContent?.name || label("chat.message.type.code");
+    return message.content ?? "";
+  }
+
+  /** Any message in one line, which is kept with the message. */
+  function getChatMessageSummaryText(
+    message: ChatMessage,
+    max = SUMMARY_LENGTH,
+    filter: MessageFilter | null = null,
+  ): string {
+    if (message.deleted) return label("chat.message.deleted");
+    message.summary ??= summarize(message);
+    const text = filter ? filter(message.summary, message) : message.summary;
+    return limitStringLength(text, max);
+  }
+
+  /** Whom a text calls: the user, or everybody. */
+  function getChatMessageMentionType(text: string | null | undefined): "me" | "all" | false {
+    const user = currentUser();
+    if (!text?.includes("@") || !user?.account) return false;
+    const lower = text.toLowerCase();
+    const calls = (name: string): boolean =>
+      name !== "" && lower.includes(`@${name.toLowerCase()}`);
+    if (new RegExp(`@#${user.id}(?!\\d)`).test(text)) return "me";
+    if (calls(user.account) || calls(user.realname)) return "me";
+    return calls("all") || calls(everybody()) ? "all" : false;
+  }
+
+  return {
+    normalizeMentionsInMessage,
+    linkMentionsInText,
+    renderChatMessageContent,
+    onRenderChatMessageContent,
+    getChatMessageSender,
+    getChatMessageSummaryText,
+    getChatMessageMentionType,
+  };
+}

@@ -69,6 +69,7 @@ export class BrowserWindow extends EventEmitter {
       this.#giveXWindow = resolve;
     });
     this.webContents = new WebContents({
+      icon: typeof options.icon === "string" ? toFileUrl(options.icon) : null,
       mayClose: () => this.#mayClose(),
       handleClosed: () => this.#handleClosed(),
     });

@@ -26,6 +26,7 @@ export type WindowOpenHandler = Parameters<Electron.WebContents["setWindowOpenHa
 
 /** What the window around a page decides for it. */
 export interface PageOwner {
+  readonly icon: string | null;
   /** May the page's window close? Asked while the browser waits. */
   mayClose(): boolean;
   handleClosed(): void;
@@ -433,7 +434,7 @@ export class WebContents extends EventEmitter {
       sendSync: (channel, args) => this.#callsFor(channel).dispatchSendSync(this, channel, args),
     });
     this.#link = link;
-    const greeting: Greeting = { address };
+    const greeting: Greeting = { address, icon: this.#owner.icon };
     return session.send("Fetch.fulfillRequest", {
       requestId,
       responseCode: 200,

@@ -19,6 +19,8 @@ export type DirectAnswer = ["answer", value: unknown] | ["failure", message: str
 export interface Greeting {
   /** Where its channel is, with the key that is good for this page alone. */
   address: string;
+  /** The address of its window's icon, if it has one. */
+  icon: string | null;
 }
 
 /**

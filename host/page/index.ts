@@ -5,6 +5,7 @@
 import { reportContextMenus } from "./context-menu";
 import { followDragRegion } from "./drag-region";
 import { followFiles } from "./files";
+import { showIcon } from "./icon";
 import { cancelBrowserKeys } from "./keys";
 import { guardNavigation } from "./navigation";
 import { replaceNotifications } from "./notification";
@@ -14,6 +15,7 @@ export { contextBridge } from "./context-bridge";
 export { webUtils } from "./files";
 export { ipcRenderer } from "./ipc-renderer";
 
+showIcon();
 followFiles();
 guardNavigation();
 drawMenus();

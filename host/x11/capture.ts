@@ -13,12 +13,13 @@ export interface WindowPicture {
 }
 
 interface Composite {
+  majorOpcode: number;
   Redirect: { Automatic: number };
   RedirectWindow(window: number, update: number): void;
-  UnredirectWindow(window: number, update: number): void;
 }
 
 const viewable = 2;
+const unredirectWindow = 3;
 const pixelFormat = 2;
 const stripe = 128;
 const iconSize = 64;
@@ -41,7 +42,7 @@ export function chooseIcon(numbers: number[], wanted: number): Bitmap | null {
 }
 
 export function createCaptureOperations(x: XConnection) {
-  const { root } = x;
+  const { client, root } = x;
   const composite = x.extension<Composite>("composite").catch(() => null);
 
   async function readPixels(drawable: number, area: Area): Promise<Bitmap> {
@@ -74,6 +75,19 @@ export function createCaptureOperations(x: XConnection) {
     return encodeLargePng(shrink(bitmap, fitInto(bitmap, limit)));
   }
 
+  /** The x11 package leaves out the last member of this request, and the server then refuses it. */
+  function endRedirection({ majorOpcode, Redirect }: Composite, id: number) {
+    const request = Buffer.alloc(12);
+    request[0] = majorOpcode;
+    request[1] = unredirectWindow;
+    request.writeUInt16LE(3, 2);
+    request.writeUInt32LE(id, 4);
+    request[8] = Redirect.Automatic;
+    client.seq_num++;
+    client.pack_stream.put(request);
+    client.pack_stream.submit();
+  }
+
   /** With a picture of its own in the server, a window is whole however much others cover it. */
   async function captureWindow(id: number, limit: Size): Promise<Uint8Array | null> {
     const extension = await composite;
@@ -84,7 +98,7 @@ export function createCaptureOperations(x: XConnection) {
     } catch {
       return null;
     } finally {
-      extension?.UnredirectWindow(id, extension.Redirect.Automatic);
+      if (extension) endRedirection(extension, id);
     }
   }
 

@@ -1,0 +1,15 @@
+/** The modules about people, updates and the diagnosis, beside those of the session. */
+import "./session-page";
+import * as depts from "@/core/members/depts-store";
+import { membersStore } from "@/core/members/members-store";
+import { diagnoseNetwork } from "@/core/server/net-diagnostics";
+import * as updater from "@/core/updater";
+
+const people = { membersStore, ...depts, ...updater, diagnoseNetwork };
+
+export type PeoplePage = typeof people;
+
+declare global {
+  var peoplePage: PeoplePage;
+}
+globalThis.peoplePage = people;

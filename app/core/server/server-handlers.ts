@@ -28,7 +28,8 @@ function updateKnownMember({ status, ...fields }: Data): Member | undefined {
   if (!member) return undefined;
   member.$set(fields);
   if (typeof status === "number" || (typeof status === "string" && status)) member.status = status;
-  membersStore.store(member);
+  // The table doesn't hold the status, which changes all day.
+  membersStore.store(member, { putToDatabase: Object.keys(fields).length > 1 });
   return member;
 }
 

@@ -27,7 +27,9 @@ beforeAll(async () => {
       const report = async (event) => {
         event.preventDefault();
         const [file] = event.target.files ?? event.dataTransfer.files;
-        seen.push([event.type, bridge.webUtils.getPathForFile(file), await file.text()]);
+        const entry = event.dataTransfer?.items[0].webkitGetAsEntry();
+        const text = entry?.isDirectory ? "a folder" : file.text();
+        seen.push([event.type, bridge.webUtils.getPathForFile(file), await text]);
       };
       document.addEventListener("change", report);
       document.addEventListener("dragover", (event) => event.preventDefault());
@@ -38,9 +40,14 @@ beforeAll(async () => {
 });
 afterAll(() => application?.stop());
 
-test.each(["change", "drop"])("the page knows where a file lies: %s", async (kind) => {
+test.each([
+  ["change", "a file", "content"],
+  ["drop", "a file", "content"],
+  ["drop", "a folder", "a folder"],
+])("the page knows where it lies: %s of %s", async (kind, what, content) => {
+  const path = what === "a file" ? file : application.folder;
   const seen = await app.run(
-    async ({ BrowserWindow }, event, path) => {
+    async ({ BrowserWindow }, event, source) => {
       type Send = (method: string, params: object) => Promise<{ result: { objectId: string } }>;
       const contents = BrowserWindow.getAllWindows()[0]?.webContents;
       const { page } = contents as unknown as { page: Promise<{ send: Send }> };
@@ -48,19 +55,19 @@ test.each(["change", "drop"])("the page knows where a file lies: %s", async (kin
       if (event === "change") {
         const { result } = await session.send("Runtime.evaluate", { expression: "chosen" });
         const { objectId } = result;
-        await session.send("DOM.setFileInputFiles", { objectId, files: [path] });
+        await session.send("DOM.setFileInputFiles", { objectId, files: [source] });
       } else {
-        const data = { items: [], files: [path], dragOperationsMask: 1 };
+        const data = { items: [], files: [source], dragOperationsMask: 1 };
         for (const type of ["dragEnter", "dragOver", "drop"])
           await session.send("Input.dispatchDragEvent", { type, x: 100, y: 100, data });
       }
       return contents?.executeJavaScript(`(async () => {
-        while (!seen.some(([kind]) => kind === "${event}")) await new Promise((r) => setTimeout(r, 20));
-        return seen.filter(([kind]) => kind === "${event}");
+        while (seen.length === 0) await new Promise((r) => setTimeout(r, 20));
+        return seen.splice(0);
       })()`);
     },
     kind,
-    file,
+    path,
   );
-  expect(seen).toEqual([[kind, file, "content"]]);
+  expect(seen).toEqual([[kind, path, content]]);
 });

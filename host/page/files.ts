@@ -30,12 +30,30 @@ async function findPaths(files: File[]): Promise<void> {
   }
 }
 
+/** What lies in a dropped folder, by the file that stands for it. */
+const entries = new WeakMap<File, FileSystemEntry>();
+
 /** Data of an event lasts only as long as the event: the later one gets a copy. */
 function copyData(from: DataTransfer): DataTransfer {
   const copy = new DataTransfer();
   for (const type of from.types) if (type !== "Files") copy.setData(type, from.getData(type));
-  for (const file of from.files) copy.items.add(file);
+  for (const item of from.items) {
+    const file = item.getAsFile();
+    if (!file) continue;
+    const entry = item.webkitGetAsEntry();
+    if (entry) entries.set(file, entry);
+    copy.items.add(file);
+  }
   return copy;
+}
+
+/** Copied data has no entries of its own. */
+function keepEntries(): void {
+  const getEntry = DataTransferItem.prototype.webkitGetAsEntry;
+  DataTransferItem.prototype.webkitGetAsEntry = function () {
+    const file = this.getAsFile();
+    return (file && entries.get(file)) ?? getEntry.call(this);
+  };
 }
 
 function holdBack(event: Event): void {
@@ -51,6 +69,7 @@ const modifiers = ({ ctrlKey, shiftKey, altKey, metaKey }: MouseEvent) => ({
 });
 
 export function followFiles(): void {
+  keepEntries();
   Object.defineProperty(window, "hostFiles", { value: (key: number) => waiting.get(key) });
 
   for (const type of ["input", "change"])

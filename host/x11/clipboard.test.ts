@@ -46,3 +46,22 @@ test("a new copy, here or elsewhere, replaces the old one whole", async () => {
   expect(await theirs.readClipboardTypes()).toEqual([]);
   expect(await theirs.readClipboard("text/plain")).toBeNull();
 });
+
+test("a clipboard manager gets the content before the program ends", async () => {
+  await ours.writeClipboard({ "text/plain": Buffer.from("kept") });
+  await ours.keepClipboard();
+
+  const x = await openConnection();
+  const window = x.client.AllocID();
+  x.client.CreateWindow(window, x.root, 0, 0, 1, 1);
+  x.client.SetSelectionOwner(window, await x.atom("CLIPBOARD_MANAGER"), 0);
+  let kept: string | null = null;
+  x.onEvent(async (event) => {
+    if (event.name !== "SelectionRequest") return;
+    kept = text(await theirs.readClipboard("text/plain"));
+    x.client.SendEvent(event.requestor, 0, 0, { ...event, type: 31, name: "SelectionNotify" });
+  });
+  await x.ask("GetInputFocus");
+  await ours.keepClipboard();
+  expect(kept).toBe("kept");
+});

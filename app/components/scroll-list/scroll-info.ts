@@ -1,0 +1,147 @@
+/**
+ * Where a scroll list stands, and the rules by which it moves. Positions count from the edge that
+ * the list is stuck to: a list stuck to its bottom stands at 0 when it shows its last row.
+ */
+export interface ScrollInfo {
+  readonly stickyToBottom: boolean;
+  readonly clientHeight: number;
+  readonly scrollHeight: number;
+  readonly position: number;
+  /** The content is higher than the list. */
+  readonly scrollbarShowed: boolean;
+  readonly isStickiedAtBegin: boolean;
+  readonly isStickiedAtEnd: boolean;
+  readonly isAtTop: boolean;
+  readonly isAtBottom: boolean;
+  /** Of the drawn scrollbar: how long its thumb is, and how far it is from the list's beginning. */
+  readonly scrollbarHeight?: number;
+  readonly scrollbarPosition?: number;
+  /** Of a natively scrolling list. */
+  readonly scrollTop?: number;
+}
+
+export const INITIAL_SCROLL_INFO: ScrollInfo = {
+  stickyToBottom: false,
+  clientHeight: 0,
+  scrollHeight: 0,
+  position: 0,
+  scrollbarShowed: false,
+  isStickiedAtBegin: true,
+  isStickiedAtEnd: true,
+  isAtTop: true,
+  isAtBottom: true,
+};
+
+export type ScrollMeasures = Pick<ScrollInfo, "stickyToBottom" | "clientHeight" | "scrollHeight">;
+
+export const largestPosition = ({
+  clientHeight,
+  scrollHeight,
+}: Pick<ScrollMeasures, "clientHeight" | "scrollHeight">): number =>
+  Math.max(0, Math.floor(scrollHeight - clientHeight));
+
+/** Where a list ends up that is asked for a position; asked for none, it stays where it is. */
+export function reachablePosition(
+  target: number | undefined,
+  previous: number,
+  largest: number,
+): number {
+  const wanted = target === undefined || Number.isNaN(target) ? previous : Math.floor(target);
+  return Math.max(0, Math.min(wanted, largest));
+}
+
+/** Everything that follows from the sizes and the position. */
+export function describeScroll(measures: ScrollMeasures, position: number): ScrollInfo {
+  const largest = largestPosition(measures);
+  const isStickiedAtBegin = position <= 0;
+  const isStickiedAtEnd = position >= largest;
+  const { stickyToBottom } = measures;
+  return {
+    ...measures,
+    position,
+    scrollbarShowed: largest > 0,
+    isStickiedAtBegin,
+    isStickiedAtEnd,
+    isAtTop: stickyToBottom ? isStickiedAtEnd : isStickiedAtBegin,
+    isAtBottom: stickyToBottom ? isStickiedAtBegin : isStickiedAtEnd,
+  };
+}
+
+/** The thumb of the drawn scrollbar. */
+export function thumbOf(info: ScrollInfo, minHeight: number) {
+  if (!info.scrollbarShowed) return { scrollbarHeight: 0, scrollbarPosition: 0 };
+  const { clientHeight, scrollHeight, position } = info;
+  const scrollbarHeight = Math.floor(Math.max(minHeight, clientHeight ** 2 / scrollHeight));
+  const room = Math.max(0, clientHeight - scrollbarHeight);
+  return { scrollbarHeight, scrollbarPosition: (room * position) / largestPosition(info) };
+}
+
+/** How far the content moves for each pixel that the thumb does. */
+export function contentPerThumb(info: ScrollInfo): number {
+  const room = info.clientHeight - (info.scrollbarHeight ?? 0);
+  return room > 0 ? largestPosition(info) / room : 0;
+}
+
+const LINE = 40;
+
+/** How far down a key moves the view, by the key's place on the keyboard. */
+const KEY_MOVES: Readonly<Record<string, (page: number) => number>> = {
+  PageUp: (page) => -page,
+  PageDown: (page) => page,
+  Space: (page) => page,
+  ArrowUp: () => -LINE,
+  ArrowDown: () => LINE,
+  Home: () => Number.NEGATIVE_INFINITY,
+  End: () => Number.POSITIVE_INFINITY,
+};
+
+export const isScrollKey = (code: string): boolean => Object.hasOwn(KEY_MOVES, code);
+
+/** The position that a key leads to; the one in force when the key can't move the list. */
+export function positionAfterKey(code: string, info: ScrollInfo, pageRatio: number): number {
+  const down = KEY_MOVES[code]?.(info.clientHeight * pageRatio) ?? 0;
+  const target = info.position + (info.stickyToBottom ? -down : down);
+  return reachablePosition(target, info.position, largestPosition(info));
+}
+
+export interface ScrollToElementOptions {
+  /** "smooth" animates, anything else moves at once. */
+  readonly behavior?: string;
+  readonly block?: "start" | "end" | "center" | "nearest";
+  /** Leaves an element alone that is wholly in view. */
+  readonly ifNeed?: boolean;
+  /** How far inside the edge the element ends. */
+  readonly offset?: number;
+}
+
+interface Span {
+  readonly top: number;
+  readonly bottom: number;
+}
+
+/** How far up the content has to move to show an element; 0 when there is nothing to do. */
+export function distanceToShow(
+  element: Span,
+  list: Span,
+  { block = "start", ifNeed = true, offset = 0 }: ScrollToElementOptions,
+): number {
+  const above = element.top - list.top;
+  const below = list.bottom - element.bottom;
+  if (ifNeed && above >= 0 && below >= 0) return 0;
+  const room = list.bottom - list.top - (element.bottom - element.top);
+  const center = above - Math.round(room / 2);
+  const toStart = above && above - offset;
+  const toEnd = below && offset - below;
+  switch (block) {
+    case "start":
+      return toStart;
+    case "end":
+      return toEnd;
+    case "center":
+      return room > 0 ? center && center - offset : toStart;
+    case "nearest":
+      return above < below ? toStart : toEnd;
+    default:
+      return 0;
+  }
+}

@@ -1,0 +1,69 @@
+import { useImperativeHandle, useLayoutEffect, useRef, useState } from "react";
+import { classes } from "@/utils/html-helper";
+import ClassicScroller from "./classic-scroller";
+import type { ScrollListBaseProps } from "./scroll-list-custom";
+
+export interface ScrollListClassicProps extends ScrollListBaseProps {
+  /** The scrollbar shows only while the pointer is over the list. */
+  hoverEffect?: boolean;
+}
+
+/** A list that scrolls natively, for fingers. */
+export default function ScrollListClassic({
+  className,
+  stickyToBottom = false,
+  children,
+  customView,
+  onScroll,
+  onScrollToEnd,
+  hoverEffect = true,
+  ref,
+  ...rest
+}: ScrollListClassicProps) {
+  const list = useRef<HTMLDivElement>(null);
+  const box = useRef<HTMLDivElement>(null);
+  const content = useRef<HTMLDivElement>(null);
+  const [scroller] = useState(() => new ClassicScroller());
+
+  useLayoutEffect(() => {
+    scroller.listeners = { onScroll, onScrollToEnd };
+  });
+  useLayoutEffect(() => {
+    if (list.current && box.current && content.current) {
+      return scroller.start(list.current, box.current, content.current, stickyToBottom);
+    }
+  }, [scroller, stickyToBottom]);
+  useImperativeHandle(
+    ref,
+    () => ({
+      scrollTo: (position) => scroller.scrollTo(position),
+      scrollToBegin: () => scroller.scrollTo(0),
+      get scrollInfo() {
+        return scroller.info;
+      },
+    }),
+    [scroller],
+  );
+
+  return (
+    <div
+      {...rest}
+      ref={list}
+      className={classes(
+        "scroll-list-classic",
+        className,
+        stickyToBottom ? "is-stick-bottom" : "is-stick-top",
+      )}
+    >
+      <div
+        ref={box}
+        className={classes("scroll-list-classic-container", { "scrollbar-hover": hoverEffect })}
+      >
+        <div ref={content} className="scroll-list-classic-content">
+          {children}
+        </div>
+      </div>
+      {typeof customView === "function" ? customView(scroller.info) : customView}
+    </div>
+  );
+}

@@ -1,0 +1,238 @@
+import { centreOf, dragMouse, moveMouse, turnWheel } from "@tests/mouse";
+import { createRef, type ReactNode } from "react";
+import { flushSync } from "react-dom";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { scrollIntoView } from "@/utils/html-helper";
+import "@/style/index.css";
+import ScrollList, { type ScrollListHandle, type ScrollListProps } from ".";
+
+const ROW = 30;
+const HEIGHT = 200;
+
+let root: Root;
+let holder: HTMLElement;
+const handle = createRef<ScrollListHandle>();
+
+beforeEach(() => {
+  holder = document.createElement("div");
+  document.body.prepend(holder);
+  root = createRoot(holder);
+});
+afterEach(() => {
+  root.unmount();
+  holder.remove();
+  Reflect.deleteProperty(window, "ontouchstart");
+});
+
+const useTouchScreen = () => Object.assign(window, { ontouchstart: null });
+
+const rows = (from: number, to: number): ReactNode =>
+  Array.from({ length: to - from }, (_, index) => (
+    <div key={from + index} id={`row-${from + index}`} style={{ height: ROW }}>
+      Row {from + index}
+    </div>
+  ));
+
+const frames = async (count = 2) => {
+  for (let frame = 0; frame < count; frame += 1) await new Promise(requestAnimationFrame);
+};
+
+async function draw(children: ReactNode, props: ScrollListProps = {}): Promise<ScrollListHandle> {
+  flushSync(() =>
+    root.render(
+      <ScrollList ref={handle} animation={false} style={{ height: HEIGHT, width: 200 }} {...props}>
+        {children}
+      </ScrollList>,
+    ),
+  );
+  await frames();
+  return handle.current as ScrollListHandle;
+}
+
+const listElement = () => holder.firstElementChild as HTMLElement;
+const topOf = (row: number) =>
+  (document.getElementById(`row-${row}`)?.getBoundingClientRect().top ?? Number.NaN) -
+  listElement().getBoundingClientRect().top;
+
+describe.each([
+  ["drawn", () => undefined],
+  ["native", useTouchScreen],
+])("a %s list stuck to its bottom", (_, prepare) => {
+  beforeEach(() => void prepare());
+
+  test("keeps the row in view, to the pixel, when older rows arrive above", async () => {
+    const list = await draw(rows(100, 150), { stickyToBottom: true });
+    expect(topOf(149)).toBe(HEIGHT - ROW);
+    for (const position of [313, 50 * ROW - HEIGHT]) {
+      list.scrollTo(position, false);
+      await frames();
+      const before = topOf(120);
+      flushSync(() =>
+        root.render(
+          <ScrollList ref={handle} animation={false} style={{ height: HEIGHT }} stickyToBottom>
+            {rows(80, 150)}
+          </ScrollList>,
+        ),
+      );
+      // What each frame shows counts, not only where the list ends up.
+      for (let frame = 0; frame < 5; frame += 1) {
+        await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+        expect(topOf(120)).toBe(before);
+      }
+      await draw(rows(100, 150), { stickyToBottom: true });
+      expect(topOf(120)).toBe(before);
+    }
+  });
+
+  test("shows new rows at its newest end, and keeps its place while hidden", async () => {
+    const list = await draw(rows(0, 50), { stickyToBottom: true });
+    await draw(rows(0, 53), { stickyToBottom: true });
+    expect(topOf(52)).toBe(HEIGHT - ROW);
+    list.scrollTo(400, false);
+    await frames();
+    const before = topOf(30);
+    holder.hidden = true;
+    await frames();
+    await draw(rows(-20, 53), { stickyToBottom: true });
+    expect(list.scrollInfo.position).toBe(400);
+    holder.hidden = false;
+    await frames(4);
+    expect(topOf(30)).toBe(before);
+  });
+});
+
+test("a native list gives way to who scrolls or corrects it, also just after it grew", async () => {
+  useTouchScreen();
+  const list = await draw(rows(0, 50), { stickyToBottom: true });
+  expect(list.scrollToElement).toBeUndefined();
+  list.scrollTo(300);
+  await frames();
+  await draw(rows(0, 51), { stickyToBottom: true });
+  list.scrollTo(300 + ROW);
+  await frames(4);
+  expect(list.scrollInfo.position).toBe(300 + ROW);
+  await turnWheel(centreOf(listElement()), -90);
+  await expect.poll(() => list.scrollInfo.position).toBe(300 + ROW + 90);
+});
+
+const nap = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
+
+test("the wheel moves the list once it keeps turning, and not while a box inside scrolls", async () => {
+  const onScroll = vi.fn();
+  const list = await draw(
+    <>
+      <div id="inner" style={{ height: 60, overflow: "auto" }}>
+        <div style={{ height: 500 }} />
+      </div>
+      {rows(0, 50)}
+    </>,
+    { onScroll },
+  );
+  const outside = centreOf(document.getElementById("row-2") as Element);
+  await moveMouse(outside);
+  await turnWheel(outside, 50); // the first one of all counts
+  await expect.poll(() => list.scrollInfo.position).toBe(50);
+  await nap(350);
+  await turnWheel(outside, 50);
+  await frames(3);
+  expect(list.scrollInfo.position).toBe(50);
+  await turnWheel(outside, 20);
+  await expect.poll(() => list.scrollInfo.position).toBe(70);
+  expect(onScroll).toHaveBeenCalledTimes(2);
+
+  list.scrollTo(0, false);
+  await nap(350);
+  const inner = document.getElementById("inner") as HTMLElement;
+  await turnWheel(centreOf(inner), 60);
+  await expect.poll(() => inner.scrollTop).toBeGreaterThan(0);
+  await turnWheel(centreOf(inner), 60);
+  await frames(3);
+  expect(list.scrollInfo.position).toBe(0);
+});
+
+test("keys scroll, but belong to the control that has the focus", async () => {
+  const list = await draw(
+    <>
+      {rows(0, 10)}
+      <button type="button">Button</button>
+      <input aria-label="Field" />
+      {rows(10, 50)}
+    </>,
+  );
+  const press = async (keys: string) => {
+    await userEvent.keyboard(keys);
+    await frames();
+    return list.scrollInfo.position;
+  };
+  listElement().focus();
+  expect(await press("{ArrowDown}")).toBe(40);
+  expect(await press("{PageDown}")).toBe(200);
+  expect(await press("{Home}")).toBe(0);
+
+  await userEvent.keyboard("{Tab}");
+  expect(document.activeElement?.textContent).toBe("Button");
+  await frames();
+  const shown = list.scrollInfo.position;
+  expect(centreOf(document.activeElement as Element).y).toBeLessThan(HEIGHT);
+  expect(shown).toBeGreaterThan(0);
+  expect(listElement().scrollTop).toBe(0);
+  expect(await press(" {ArrowDown}")).toBe(shown);
+  expect(await press("{PageDown}")).toBe(shown + 160);
+  holder.querySelector("input")?.focus();
+  await frames();
+  const inField = list.scrollInfo.position;
+  expect(await press("{End}{PageDown}")).toBe(inField);
+});
+
+test("the scrollbar jumps to where it is pressed and follows the mouse, also over frames", async () => {
+  const list = await draw(
+    <>
+      <iframe title="Page" srcDoc="" style={{ width: 150, height: 150 }} />
+      {rows(0, 60)}
+    </>,
+  );
+  const { right, top } = listElement().getBoundingClientRect();
+  const largest = list.scrollInfo.scrollHeight - HEIGHT;
+  await dragMouse(
+    { x: right - 4, y: top + 5 },
+    { x: right - 4, y: top + 20 },
+    { x: right - 90, y: top + 91 },
+  );
+  await frames();
+  expect(list.scrollInfo.position).toBe(Math.floor((86 / (HEIGHT - 28)) * largest));
+  await dragMouse({ x: right - 4, y: top + HEIGHT - 1 });
+  await frames();
+  expect(list.scrollInfo.isStickiedAtEnd).toBe(true);
+  expect(listElement().classList).toContain("is-scrolling");
+});
+
+test("brings rows into view while it still glides, tells of its end once, draws nothing again", async () => {
+  const drawn = vi.fn();
+  const Counted = () => {
+    drawn();
+    return rows(0, 60);
+  };
+  const onScrollToEnd = vi.fn();
+  const list = await draw(<Counted />, { animation: true, onScrollToEnd });
+  drawn.mockClear();
+  const show = (row: number, options = {}) =>
+    scrollIntoView(document.getElementById(`row-${row}`), { behavior: "smooth", ...options });
+  show(20);
+  await frames();
+  expect(topOf(20)).toBeGreaterThan(HEIGHT - ROW);
+  show(21);
+  await frames();
+  await expect.poll(() => topOf(21)).toBe(HEIGHT - ROW);
+  expect(list.scrollToElement?.(document.getElementById("row-20"))).toBe(false);
+  show(40, { block: "start" });
+  await expect.poll(() => topOf(40)).toBe(0);
+
+  for (const position of [1e9, 0, 1e9]) {
+    list.scrollTo(position, false);
+    await frames();
+  }
+  expect(onScrollToEnd).toHaveBeenCalledTimes(2);
+  expect(drawn).not.toHaveBeenCalled();
+});

@@ -1,5 +1,4 @@
 import { once } from "node:events";
-import { setTimeout as sleep } from "node:timers/promises";
 import { spawnBound, stopChild } from "./children.mjs";
 
 /**
@@ -23,8 +22,13 @@ export async function openDisplay({ size = "1600x1000", windowManager = true } =
   const children = [server];
   if (windowManager) {
     const env = { ...process.env, DISPLAY: name };
-    children.unshift(spawnBound("openbox", ["--sm-disable"], { stdio: "ignore", env }));
-    await sleep(100);
+    // It runs this command once it manages the display, which can take long on a busy machine.
+    const manager = spawnBound("openbox", ["--sm-disable", "--startup", "echo ready"], {
+      stdio: ["ignore", "pipe", "ignore"],
+      env,
+    });
+    children.unshift(manager);
+    await Promise.race([once(manager.stdout, "data"), once(manager, "exit")]);
   }
   return {
     name,

@@ -27,10 +27,12 @@ export type MemberOrder = MemberComparer | string | true | readonly (OrderKey | 
 
 const DEFAULT_ORDER: readonly OrderKey[] = ["me", "status", "realname", "-id"];
 
-/** Reads a value of each member once, and compares two of them: the greater comes first. */
+/** Reads a value of each member once, and compares two of them. */
 interface Criterion {
   read(member: Member): unknown;
   compare(first: never, second: never): number;
+  /** There are only a few different values: people are sorted into groups, which is quicker. */
+  readonly isCoarse?: boolean;
 }
 
 const greaterFirst = (first: number | string, second: number | string): number => {
@@ -45,9 +47,9 @@ function createCriterion(key: OrderKey): Criterion {
   if (typeof key === "function") return { read: (member) => member, compare: key };
   if (key === "me") {
     const me = getCurrentUserID();
-    return { read: ({ id }) => Number(id === me), compare: greaterFirst };
+    return { read: ({ id }) => id === me, compare: greaterFirst, isCoarse: true };
   }
-  if (key === "status") return { read: rankOf, compare: greaterFirst };
+  if (key === "status") return { read: rankOf, compare: greaterFirst, isCoarse: true };
   if (key === "realname") {
     const collator = new Intl.Collator(lang.name);
     const compare = (first: string, second: string): number =>
@@ -55,6 +57,43 @@ function createCriterion(key: OrderKey): Criterion {
     return { read: ({ realname }) => realname, compare };
   }
   return { read: (member) => Reflect.get(member, key) ?? 0, compare: greaterFirst };
+}
+
+const turnRound = ({ compare, ...criterion }: Criterion): Criterion => ({
+  ...criterion,
+  compare: (first, second) => -compare(first, second),
+});
+
+/** The first criterion that tells two people apart decides. */
+function sortBy(members: readonly Member[], criteria: readonly Criterion[]): readonly Member[] {
+  const [first, ...others] = criteria;
+  if (!first || members.length < 2) return members;
+  if (first.isCoarse) {
+    const groups = new Map<unknown, Member[]>();
+    for (const member of members) {
+      const value = first.read(member);
+      const group = groups.get(value);
+      if (group) group.push(member);
+      else groups.set(value, [member]);
+    }
+    return [...groups]
+      .sort(([a], [b]) => first.compare(a as never, b as never))
+      .flatMap(([, group]) => sortBy(group, others));
+  }
+  const rows = members.map((member) => ({
+    member,
+    values: criteria.map(({ read }) => read(member) as never),
+  }));
+  rows.sort((a, b) => {
+    let index = 0;
+    for (const { compare } of criteria) {
+      const result = compare(a.values[index] as never, b.values[index] as never);
+      if (result) return result;
+      index += 1;
+    }
+    return 0;
+  });
+  return rows.map(({ member }) => member);
 }
 
 function readOrder(order: MemberOrder | null | undefined): readonly (OrderKey | -1)[] {
@@ -72,20 +111,9 @@ export function sortMembers(members: Member[], order?: MemberOrder | null): Memb
   const criteria = keys.flatMap((key) => {
     if (key === -1) return [];
     const isTurned = typeof key === "string" && key.startsWith("-");
-    const { read, compare } = createCriterion(isTurned ? key.slice(1) : key);
-    return [{ read, compare, sign: isTurned === isReversed ? 1 : -1 }];
+    const criterion = createCriterion(isTurned ? key.slice(1) : key);
+    return isTurned === isReversed ? criterion : turnRound(criterion);
   });
-  const rows = members.map((member) => ({
-    member,
-    values: criteria.map(({ read }) => read(member) as never),
-  }));
-  rows.sort((a, b) => {
-    for (const [index, { compare, sign }] of criteria.entries()) {
-      const result = compare(a.values[index] as never, b.values[index] as never);
-      if (result) return sign * result;
-    }
-    return 0;
-  });
-  for (const [index, { member }] of rows.entries()) members[index] = member;
+  for (const [index, member] of sortBy(members, criteria).entries()) members[index] = member;
   return members;
 }

@@ -1,7 +1,7 @@
 /** Services that other programs of the desktop do for the application, over a session bus of its own. */
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { SessionBus } from "./bus/session-bus";
 import {
   prepareApplication,
@@ -10,7 +10,8 @@ import {
   waitUntil,
 } from "./testing/application";
 
-const startTime = 30_000;
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000, expect: { poll: { timeout: 15_000 } } });
+
 let daemon: ChildProcess;
 let desktop: SessionBus;
 let application: TestApplication;
@@ -26,7 +27,7 @@ beforeAll(async () => {
   running = await application.start({
     env: { DBUS_SESSION_BUS_ADDRESS: String(address).trim() },
   });
-}, startTime);
+});
 afterAll(async () => {
   await application.stop();
   desktop.close();

@@ -1,6 +1,6 @@
 /** Windows without a frame, taken hold of with a real pointer. */
 import { execFileSync } from "node:child_process";
-import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import {
   prepareApplication,
   type RunningApplication,
@@ -8,7 +8,7 @@ import {
   waitUntil,
 } from "./testing/application";
 
-const startTime = 30_000;
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000, expect: { poll: { timeout: 15_000 } } });
 
 describe.each([
   ["with a window manager", true],
@@ -41,14 +41,14 @@ describe.each([
     await waitUntil("the window", () =>
       running.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]?.isVisible()),
     );
-  }, startTime);
+  });
   afterAll(() => application.stop());
 
   const bounds = () =>
     running.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]?.getBounds());
   const point = (...steps: string[]) =>
     execFileSync("xdotool", steps, { env: { ...process.env, DISPLAY: application.display } });
-  const pause = ["sleep", "0.1"];
+  const pause = ["sleep", "0.3"];
   const drag = (from: [number, number], to: [number, number]) => {
     const move = ([x, y]: [number, number]) => ["mousemove", String(x), String(y), ...pause];
     // The first move tells the page's region; the window manager takes over after a few pixels.

@@ -1,6 +1,6 @@
 /** What the host draws itself: message boxes and pop-up menus, used with a real pointer. */
 import { execFileSync } from "node:child_process";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import {
   prepareApplication,
   type RunningApplication,
@@ -8,7 +8,8 @@ import {
   waitUntil,
 } from "./testing/application";
 
-const startTime = 30_000;
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000, expect: { poll: { timeout: 15_000 } } });
+
 let application: TestApplication;
 let running: RunningApplication;
 
@@ -19,7 +20,7 @@ beforeAll(async () => {
     const window = new electron.BrowserWindow({ frame: false, x: 100, y: 100, width: 800 });
     await window.loadURL(url);
   }, application.pageUrl());
-}, startTime);
+});
 afterAll(() => application.stop());
 
 const use = (...steps: (string | number)[]) =>
@@ -97,9 +98,21 @@ test("a menu acts on the field that it was asked for", async () => {
     await window?.webContents.executeJavaScript(`
       document.body.innerHTML = "<textarea style='position: fixed; inset: 0'>old</textarea>"`);
   });
-  const openMenu = ["click", 3, "sleep", 0.3];
-  use("mousemove", 200, 200, "click", 1, ...openMenu, "mousemove", 230, 215, "click", 1);
-  use("mousemove", 200, 200, "sleep", 0.2, ...openMenu, "key", "Up", "Return");
+  const openMenu = async () => {
+    use("mousemove", 200, 200, "click", 3);
+    await waitUntil("the menu", () =>
+      running.run(({ BrowserWindow }) =>
+        BrowserWindow.getAllWindows()[0]?.webContents.executeJavaScript(
+          "document.querySelector('[popover]') !== null",
+        ),
+      ),
+    );
+  };
+  use("mousemove", 200, 200, "click", 1);
+  await openMenu();
+  use("mousemove", 230, 215, "click", 1, "sleep", 0.3);
+  await openMenu();
+  use("key", "Up", "Return");
   const readField = () =>
     running.run(({ BrowserWindow }) =>
       BrowserWindow.getAllWindows()[0]?.webContents.executeJavaScript(

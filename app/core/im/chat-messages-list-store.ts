@@ -251,17 +251,14 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
   followMessages(chat: Chat, update: LatestMessagesUpdate, isUrgent: boolean): void {
     if (chat.isDeleted || !chat.isVisible()) return;
     const { gid } = chat;
-    const hasItem = this.hasCacheItem(gid);
     const { latestMessagesUpdated, localMessagesChanged, newUnread, newMessages } = update;
-    if (!hasItem) this.getList(gid);
-    else if (
-      latestMessagesUpdated ||
-      localMessagesChanged ||
-      newUnread.length > 0 ||
-      newMessages.length > 0
-    ) {
-      this.update(gid, undefined, isUrgent);
-    }
+    const hasNews = newUnread.length > 0 || newMessages.length > 0;
+    if (this.hasCacheItem(gid)) {
+      if (hasNews || latestMessagesUpdated || localMessagesChanged) {
+        this.update(gid, undefined, isUrgent);
+      }
+      // Whoever is told of news is likely to look at them soon.
+    } else if (hasNews) this.getList(gid);
   }
 
   /** Follows chats that the server has told of anew. */

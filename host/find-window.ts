@@ -2,11 +2,13 @@
  * Finds out which window on the desktop belongs to one of the browser's: while it's held back it
  * goes, alone, to a place where no window stands.
  */
+import { setTimeout as sleep } from "node:timers/promises";
 import { engine } from "./engine/engine";
 import { x11 } from "./x11/client";
 import type { FoundWindow } from "./x11/windows";
 
 const farAway = 9000;
+const patience = 500;
 let lastSearch: Promise<unknown> = Promise.resolve();
 
 export function findXWindow(
@@ -16,9 +18,15 @@ export function findXWindow(
 ): Promise<FoundWindow | undefined> {
   const search = lastSearch.then(async () => {
     const found = x11.call("findPlacedWindow", farAway);
-    const bounds = { ...size, left: farAway, top: 0 };
-    await engine.browser.send("Browser.setWindowBounds", { windowId, bounds });
-    return (await Promise.race([found, closed])) ?? undefined;
+    const answer = Promise.race([found, closed]);
+    // A window manager that was quicker has kept the window on the screen: then it goes once more.
+    for (let left = farAway; ; left++) {
+      const bounds = { ...size, left, top: 0 };
+      await engine.browser.send("Browser.setWindowBounds", { windowId, bounds });
+      const isLate = sleep(patience, "late" as const, { ref: false });
+      const result = await Promise.race([answer, isLate]);
+      if (result !== "late") return result ?? undefined;
+    }
   });
   lastSearch = search.catch(() => {});
   return search;

@@ -107,6 +107,15 @@ export function createWindowOperations(
     await matchPlace(id);
   }
 
+  /** Listens to a window of anybody's until it says that it belongs to the engine. */
+  function follow(id: number) {
+    client.ChangeWindowAttributes(id, {
+      eventMask: maskOf("PropertyChange", "FocusChange", "StructureNotify"),
+    });
+    // It may have said so before we listened.
+    holdBack(id).catch(() => {});
+  }
+
   async function matchPlace(id: number) {
     const { xPos } = await x.ask<{ xPos: number }>("GetGeometry", id);
     // On a fine screen the place is a multiple of what was asked for.
@@ -185,11 +194,7 @@ export function createWindowOperations(
     switch (event.name) {
       case "CreateNotify":
         if (enginePid === 0 || event.overrideRedirect || event.parent !== root) return;
-        client.ChangeWindowAttributes(event.wid, {
-          eventMask: maskOf("PropertyChange", "FocusChange", "StructureNotify"),
-        });
-        // It may have said whose it is before we listened.
-        holdBack(event.wid).catch(() => {});
+        follow(event.wid);
         break;
       case "PropertyNotify":
         // A window can be gone before its property is read.
@@ -285,9 +290,15 @@ export function createWindowOperations(
 
   return {
     /** From now on the windows of this process are held back until they are shown. */
-    watchEngine: (pid: number) => {
+    watchEngine: async (pid: number) => {
       enginePid = pid;
       x.watchRoot(maskOf("SubstructureNotify"));
+      // On a busy machine its first window can be there already, even in a frame.
+      const [{ children }, managed] = await Promise.all([
+        x.ask<{ children: number[] }>("QueryTree", root),
+        x.readNumbers(root, "_NET_CLIENT_LIST"),
+      ]);
+      for (const id of new Set([...children, ...managed])) follow(id);
     },
 
     /** Gives the window that now goes to this place, still held back. */

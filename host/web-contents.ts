@@ -77,7 +77,7 @@ export class WebContents extends EventEmitter {
   #link: PageLink | null = null;
   #isDestroyed = false;
   #isCrashed = false;
-  #isReloading = false;
+  #isLeaving = false;
   #isLoading = false;
   #zoom = 1;
   #hasZoomed = false;
@@ -114,11 +114,17 @@ export class WebContents extends EventEmitter {
     session.on("Fetch.requestPaused", (paused) => {
       this.#handlePaused(session, paused).catch((error) => this.#reportFailure(error));
     });
+    session.on("Page.frameStartedNavigating", ({ frameId, navigationType }) => {
+      if (this.isMainFrame(frameId)) this.#isLeaving = !/sameDocument/i.test(navigationType);
+    });
+    session.on("Page.frameStoppedLoading", ({ frameId }) => {
+      if (this.isMainFrame(frameId)) this.#isLeaving = false;
+    });
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.parentId) return;
       this.#url = `${frame.url}${frame.urlFragment ?? ""}`;
       this.#isCrashed = false;
-      this.#isReloading = false;
+      this.#isLeaving = false;
       this.#isLoading = true;
       if (frame.unreachableUrl)
         this.emit("did-fail-load", {}, -2, "ERR_FAILED", frame.unreachableUrl, true);
@@ -139,9 +145,10 @@ export class WebContents extends EventEmitter {
       this.emit("did-finish-load", {});
     });
     session.on("Page.javascriptDialogOpening", ({ type }) => {
-      // Reloads and closes come alike. Other dialogs are the page's own, and people answer them.
+      // A page that leaves for another, or for itself, asks as one does whose window is to close.
+      // Other dialogs are the page's own, and people answer them.
       if (type !== "beforeunload") return;
-      const accept = this.#isReloading || this.#owner.mayClose();
+      const accept = this.#isLeaving || this.#owner.mayClose();
       session.send("Page.handleJavaScriptDialog", { accept }).catch(() => {});
     });
     session.on("Target.targetInfoChanged", ({ targetInfo }) => {
@@ -197,7 +204,7 @@ export class WebContents extends EventEmitter {
     this.#url = url;
     this.#expectedUrl = withoutHash(normalize(url));
     if (this.#isAttached) {
-      this.#isReloading = true;
+      this.#isLeaving = true;
       await (await this.#page).send("Page.navigate", { url });
     } else
       engine.open(url).catch((error) => this.emit("did-fail-load", {}, -2, error.message, url));
@@ -216,13 +223,13 @@ export class WebContents extends EventEmitter {
   isLoading = (): boolean => this.#isLoading;
 
   reload(): void {
-    this.#isReloading = true;
+    this.#isLeaving = true;
     this.#isCrashed = false;
     this.#run("Page.reload");
   }
 
   reloadIgnoringCache(): void {
-    this.#isReloading = true;
+    this.#isLeaving = true;
     this.#run("Page.reload", { ignoreCache: true });
   }
 
@@ -406,6 +413,10 @@ export class WebContents extends EventEmitter {
       console.warn(">> Refused a local file in a frame.");
       return false;
     }
+    return this.mayNavigate(url);
+  }
+
+  mayNavigate(url: string): boolean {
     const wanted = withoutHash(url);
     if (wanted === this.#expectedUrl || wanted === withoutHash(normalize(this.#url))) return true;
     const event = createCancellableEvent({ url, isMainFrame: true, isSameDocument: false });
@@ -475,6 +486,9 @@ webRequest.onChange = () => {
 hostCalls.handle("host:find-paths", ({ sender }: InvokeEvent, key: number, count: number) =>
   sender.findPaths(key, count),
 );
+hostCalls.on("host:navigate", (event: MessageEvent, url: string) => {
+  event.returnValue = event.sender.mayNavigate(url);
+});
 hostCalls.on("host:toggle-dev-tools", ({ sender }: MessageEvent) => sender.toggleDevTools());
 hostCalls.on("host:context-menu", ({ sender }: MessageEvent, click: object) =>
   sender.emit("context-menu", createCancellableEvent({}), click),

@@ -16,7 +16,7 @@ import {
   type PageMessage,
   sizeOf,
 } from "./messages";
-import { type Bytes, join, type Packed, pack, split, unpack } from "./values";
+import { type Bytes, join, type Packed, pack, split, toBlocks, unpack } from "./values";
 
 export const pageOrigin = "file://";
 
@@ -114,10 +114,31 @@ function copyBytes(data: Buffer): Bytes {
   return new Uint8Array(data);
 }
 
-async function readBody(request: IncomingMessage): Promise<Bytes> {
-  const parts: Buffer[] = [];
-  for await (const part of request) parts.push(part);
-  return copyBytes(Buffer.concat(parts));
+/** Puts each part of a message where it stays while it still arrives: large data isn't copied again. */
+async function readMessage(request: AsyncIterable<Buffer>): Promise<Packed> {
+  const parts: Bytes[] = [];
+  const length = new Uint8Array(4);
+  let block = length;
+  let filled = 0;
+  for await (const data of request) {
+    for (let at = 0; at < data.length; ) {
+      const piece = data.subarray(at, at + block.length - filled);
+      block.set(piece, filled);
+      at += piece.length;
+      filled += piece.length;
+      if (filled < block.length) continue;
+      filled = 0;
+      if (block !== length) {
+        block = length;
+        continue;
+      }
+      const part = new Uint8Array(new DataView(length.buffer).getUint32(0));
+      parts.push(part);
+      if (part.length > 0) block = part;
+    }
+  }
+  const [text, ...bytes] = parts;
+  return { text: new TextDecoder().decode(text), bytes };
 }
 
 class PageServer {
@@ -190,13 +211,13 @@ class PageServer {
     response.setHeader("Cache-Control", "no-store");
     if (action === "large") {
       const answer = link.takeLargeAnswer(key);
-      if (answer) sendParts(response, answer);
+      if (answer) sendBlocks(response, answer);
       else response.writeHead(404).end();
       return;
     }
-    const [channel, ...args] = unpack(split(await readBody(request))) as [string, ...unknown[]];
+    const [channel, ...args] = unpack(await readMessage(request)) as [string, ...unknown[]];
     if (action === "invoke") {
-      sendParts(response, await answerDirectly(() => link.calls.invoke(channel, args)));
+      sendBlocks(response, await answerDirectly(() => link.calls.invoke(channel, args)));
       return;
     }
     // A page that waits can only read text.
@@ -218,19 +239,11 @@ async function answerDirectly(call: () => Promise<unknown>): Promise<Packed> {
   }
 }
 
-/** Writes the parts one after the other instead of joining them first: they can be large. */
-function sendParts(response: ServerResponse, { text, bytes }: Packed) {
-  const parts = [Buffer.from(text), ...bytes];
-  response.setHeader(
-    "Content-Length",
-    parts.reduce((sum, part) => sum + 4 + part.length, 0),
-  );
-  for (const part of parts) {
-    const length = Buffer.alloc(4);
-    length.writeUInt32BE(part.length);
-    response.write(length);
-    response.write(part);
-  }
+/** Writes the blocks one after the other instead of joining them first: they can be large. */
+function sendBlocks(response: ServerResponse, answer: Packed) {
+  const blocks = toBlocks(answer);
+  response.setHeader("Content-Length", sizeOf(blocks));
+  for (const block of blocks) response.write(block);
   response.end();
 }
 

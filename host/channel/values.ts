@@ -100,16 +100,22 @@ export function unpack({ text, bytes }: Packed): unknown[] {
   return restored;
 }
 
-/** One message as a single block: the length of the text, the text, then each byte array with its own. */
-export function join({ text, bytes }: Packed): Bytes {
-  const parts = [new TextEncoder().encode(text), ...bytes];
-  const joined = new Uint8Array(parts.reduce((sum, part) => sum + 4 + part.length, 0));
-  const view = new DataView(joined.buffer);
+/** One message as a row of blocks: the text, then each byte array, and before each its length. */
+export const toBlocks = ({ text, bytes }: Packed): Bytes[] =>
+  [new TextEncoder().encode(text), ...bytes].flatMap((part) => {
+    const length = new Uint8Array(4);
+    new DataView(length.buffer).setUint32(0, part.length);
+    return [length, part];
+  });
+
+/** The same in one piece, for messages that can't travel in several. */
+export function join(packed: Packed): Bytes {
+  const blocks = toBlocks(packed);
+  const joined = new Uint8Array(blocks.reduce((sum, { length }) => sum + length, 0));
   let at = 0;
-  for (const part of parts) {
-    view.setUint32(at, part.length);
-    joined.set(part, at + 4);
-    at += 4 + part.length;
+  for (const block of blocks) {
+    joined.set(block, at);
+    at += block.length;
   }
   return joined;
 }

@@ -154,6 +154,8 @@ export interface Events {
   "Target.targetInfoChanged": { targetInfo: TargetInfo };
   "Target.targetDestroyed": { targetId: string };
   "Target.targetCrashed": { targetId: string; status: string; errorCode: number };
+  "Page.frameStartedNavigating": { frameId: string; navigationType: string };
+  "Page.frameStoppedLoading": { frameId: string };
   "Page.frameNavigated": { frame: Frame };
   "Page.navigatedWithinDocument": { frameId: string; url: string };
   "Page.domContentEventFired": object;

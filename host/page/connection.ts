@@ -8,7 +8,7 @@ import {
   type PageMessage,
   sizeOf,
 } from "@host/channel/messages";
-import { type Bytes, join, type Packed, pack, split, unpack } from "@host/channel/values";
+import { join, type Packed, pack, split, toBlocks, unpack } from "@host/channel/values";
 
 declare global {
   interface Uint8ArrayConstructor {
@@ -84,10 +84,10 @@ function readAnswer(answer: DirectAnswer): unknown {
   return answer[1];
 }
 
-async function fetchAnswer(path: string, body?: Bytes): Promise<unknown> {
+async function fetchAnswer(path: string, message?: Packed): Promise<unknown> {
   const response = await fetch(`http://${greeting.address}/${path}`, {
     // A blob isn't copied into what debugging clients are told about the request.
-    ...(body && { method: "POST", body: new Blob([body]) }),
+    ...(message && { method: "POST", body: new Blob(toBlocks(message)) }),
     cache: "no-store",
   });
   if (!response.ok) throw new Error("The application gave no answer.");
@@ -97,8 +97,7 @@ async function fetchAnswer(path: string, body?: Bytes): Promise<unknown> {
 export function invoke(channel: string, args: unknown[]): Promise<unknown> {
   const id = ++lastId;
   const packed = pack(["invoke", id, channel, ...args] satisfies PageMessage);
-  if (sizeOf(packed.bytes) >= largeData)
-    return fetchAnswer("invoke", join(pack([channel, ...args])));
+  if (sizeOf(packed.bytes) >= largeData) return fetchAnswer("invoke", pack([channel, ...args]));
   return new Promise((resolve, reject) => {
     waiting.set(id, { resolve, reject });
     post(packed);

@@ -45,20 +45,30 @@ function guardLinks() {
   window.addEventListener("auxclick", handle);
 }
 
+/** The main process says where the page may go, before anything of it is undone. */
+function mayNavigate({ cancelable, destination, downloadRequest, navigationType }: NavigateEvent) {
+  if (!cancelable || destination.sameDocument || downloadRequest !== null) return true;
+  return navigationType === "reload" || host.sendSync("navigate", destination.url) === true;
+}
+
 /**
- * The main process hears of a close by the browser's question whether to leave the page. A reload
- * or another navigation of the page itself asks the same, right after its own event.
+ * The main process hears of a close by the browser's question whether to leave the page. A page
+ * that goes somewhere by itself would ask the same, right after its own event.
  */
-function askBeforeClosing() {
-  let isNavigating = false;
+function guardAddress() {
+  let isLeaving = false;
   window.navigation.addEventListener("navigate", (event) => {
-    isNavigating = !event.defaultPrevented;
+    if (!mayNavigate(event)) {
+      event.preventDefault();
+      return;
+    }
+    isLeaving = true;
     queueMicrotask(() => {
-      isNavigating = false;
+      isLeaving = false;
     });
   });
   window.addEventListener("beforeunload", (event) => {
-    if (!isNavigating) event.preventDefault();
+    if (!isLeaving) event.preventDefault();
   });
 }
 
@@ -75,6 +85,6 @@ function refuseDrops() {
 export function guardNavigation(): void {
   guardWindowOpen();
   guardLinks();
-  askBeforeClosing();
+  guardAddress();
   refuseDrops();
 }

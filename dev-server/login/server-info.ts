@@ -46,7 +46,7 @@ export function serverInfo(context: Context, body: string, root: string): Record
   });
   return {
     token: session.token,
-    chatPort: Number(new URL(root).port) || context.port,
+    chatPort: portOf(new URL(root)),
     version: options.version,
     uploadFileSize: options.uploadLimit,
     backend: options.backend,
@@ -65,6 +65,8 @@ export function serverInfo(context: Context, body: string, root: string): Record
     ...context.control.serverInfo,
   };
 }
+
+const portOf = ({ port, protocol }: URL) => Number(port) || (protocol === "https:" ? 443 : 80);
 
 /** "data=" and then raw JSON. No form parser: a password may hold "&", "+" and "%". */
 function readQuestion(body: string): z.output<typeof question> | undefined {

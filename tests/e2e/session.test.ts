@@ -1,32 +1,415 @@
+/** Logging in, staying logged in and logging out, in the running application. */
+import { mkdtempSync, rmSync } from "node:fs";
+import { createServer, connect as dial, type Server } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { digest } from "@dev-server/company/people";
+import type { ServerOptions } from "@dev-server/options";
 import { type DevServer, startDevServer } from "@dev-server/server";
-import { bundleForPage, loadIntoPage } from "@tests/e2e/harness/modules";
+import { Peer } from "@dev-server/testing/peer";
+import { makeCertificate, trustIn } from "@dev-server/testing/tls";
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Application, startApplication } from "./harness/application";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import type { LoginInfo } from "@/core/profile";
+import type { LoginMode } from "@/core/server";
+import { type Application, startApplication, waitFor } from "./harness/application";
+import { bundleForPage, loadIntoPage } from "./harness/modules";
 
+const SOCKET_TIMEOUT = 1500;
+
+let home: string;
+let certificate: Awaited<ReturnType<typeof makeCertificate>>;
+let script: string;
 let application: Application;
 let page: Page;
 let server: DevServer;
 
-beforeAll(async () => {
-  const env = { BROWSER_URL_PARAMS: "ENTRY=blank" };
-  const script = await bundleForPage("tests/e2e/harness/session-page.ts");
-  server = await startDevServer();
-  application = await startApplication({ env });
-  page = await application.page();
-  page.on("console", (message) => console.log(message.type(), message.text()));
-  page.on("pageerror", (error) => console.log("ERROR", error));
+/** Everything that was written to the console, deep inside of objects too. */
+const written: Promise<unknown>[] = [];
+
+async function startPage(): Promise<void> {
+  await Promise.all([
+    page.waitForEvent("load"),
+    page.evaluate(() => shellAPI.currentWindow.reload()).catch(() => {}),
+  ]);
   await loadIntoPage(page, script);
   await page.evaluate(() => testPage.ready);
+}
+
+async function startServer(options: Partial<ServerOptions> = {}): Promise<void> {
+  await server?.stop();
+  server = await startDevServer({ certificate, ...options });
+}
+
+const mia = (more: Partial<LoginInfo> = {}): LoginInfo => ({
+  server: server.address,
+  account: "mia",
+  authKey: "tavrix",
+  rememberMe: true,
+  ...more,
+});
+
+const logIn = (info: LoginInfo, mode?: LoginMode, timeout?: number) =>
+  page.evaluate(([given, ...rest]) => testPage.outcomeOf(testPage.login(given, ...rest)), [
+    info,
+    mode,
+    timeout,
+  ] as const);
+
+const reconnect = () => page.evaluate(() => testPage.outcomeOf(testPage.reconnect()));
+
+const told = () => page.evaluate(() => testPage.told.splice(0));
+
+const statusName = () => page.evaluate(() => testPage.profile.user?.statusName);
+
+async function loseLine(account = "mia"): Promise<void> {
+  server.actions.cut(account);
+  await waitFor("the client to notice", async () => (await statusName()) === "offline");
+}
+
+beforeAll(async () => {
+  home = mkdtempSync(join(tmpdir(), "tavrix-home-"));
+  certificate = await makeCertificate();
+  await trustIn(home, certificate.authority);
+  script = await bundleForPage("tests/e2e/harness/session-page.ts");
+  application = await startApplication({
+    env: { BROWSER_URL_PARAMS: "ENTRY=blank", HOME: home },
+    config: { system: { "socket.timeout": SOCKET_TIMEOUT, "http.timeout": 4000 } },
+  });
+  page = await application.page();
+  page.on("console", (message) => {
+    written.push(Promise.resolve(message.text()));
+    for (const arg of message.args()) written.push(arg.jsonValue().catch(() => ""));
+  });
+  await loadIntoPage(page, script);
+  await page.evaluate(() => testPage.ready);
+});
+
+beforeEach(async () => {
+  await startServer();
+  await told();
+});
+
+afterEach(() => {
+  expect(server.control.wrong()).toEqual([]);
 });
 
 afterAll(async () => {
   await application?.stop();
   await server?.stop();
+  rmSync(home, { recursive: true, force: true });
 });
 
-test("logs in", async () => {
-  const info = { server: server.address, account: "mia", authKey: "tavrix", rememberMe: true };
-  const outcome = await page.evaluate((i) => testPage.outcomeOf(testPage.login(i)), info);
-  expect(outcome).toEqual({ account: "mia" });
+const directory = { account: "LEA@example.com", authKey: "salt&pepper", ldap: true };
+
+test.each<[string, Partial<ServerOptions>, Partial<LoginInfo>, string]>([
+  ["encrypted, in plain JSON", { cipher: true, scheme: false }, {}, "mia"],
+  [
+    "open, in the compact form",
+    { cipher: false, scheme: true },
+    { account: "a+b@firm.com" },
+    "a+b@firm.com",
+  ],
+  ["encrypted, compact, by the directory", { cipher: true, scheme: true }, directory, "lea"],
+])("people get in and come back: %s", async (_, options, more, account) => {
+  await startServer(options);
+  for (const address of [server.secureAddress, server.address]) {
+    expect(await logIn(mia({ ...more, server: address }))).toEqual({ account });
+    await loseLine(account);
+    expect(await reconnect()).toEqual({ account });
+    expect(await told()).toContainEqual(["reconnect"]);
+    expect(await page.evaluate(() => testPage.socket.isConnected)).toBe(true);
+  }
+});
+
+test("a server that answers on port 443 alone is found there, and again after a lost line", async ({
+  skip,
+}) => {
+  const tunnel: Server = createServer((socket) => {
+    const onward = dial(Number(new URL(server.secureAddress).port), "127.0.0.1");
+    for (const end of [socket, onward]) end.on("error", () => {});
+    socket.pipe(onward).pipe(socket);
+  });
+  const isOpen = await new Promise((resolve) => {
+    tunnel.once("error", () => resolve(false)).listen(443, "127.0.0.1", () => resolve(true));
+  });
+  if (!isOpen) skip("This machine gives port 443 to nobody but its administrator.");
+  try {
+    expect(await logIn(mia({ server: "127.0.0.1" }))).toEqual({ account: "mia" });
+    await loseLine();
+    expect(await reconnect()).toEqual({ account: "mia" });
+    const { identify, uploadUrl } = await page.evaluate(() => {
+      const { user } = testPage.profile;
+      return { identify: user?.identify, uploadUrl: user?.uploadUrl };
+    });
+    expect([identify, uploadUrl]).toEqual([
+      "mia@127.0.0.1__443",
+      "https://127.0.0.1:443/fileUpload",
+    ]);
+  } finally {
+    tunnel.close();
+  }
+});
+
+test("a remembered login works on a machine whose clock is an hour wrong", async () => {
+  server.actions.shiftClock(3_600_000);
+  expect(await logIn(mia())).toEqual({ account: "mia" });
+  await page.waitForTimeout(200);
+  await startPage();
+  const saved = await page.evaluate(() => testPage.getLastUserFromStore());
+  expect(saved).toMatchObject({ account: "mia", rememberMe: true });
+  const { server: address = "", account = "", authKey = "" } = saved ?? {};
+  expect(await logIn({ server: address, account, authKey, rememberMe: true })).toEqual({ account });
+  await loseLine();
+  expect(await reconnect()).toEqual({ account });
+});
+
+type Trouble = (control: DevServer["control"]) => unknown;
+
+const onLogin = { on: "userlogin", account: "mia" } as const;
+
+test.each<[string, string, Trouble, Partial<LoginInfo>?]>([
+  ["a wrong password", "HTTP_STATUS_401", () => {}, { authKey: "wrong" }],
+  ["a token that has ended", "INVALID_TOKEN", () => {}, { authKey: "a1".repeat(32) }],
+  ["a locked account", "HTTP_STATUS_403", (control) => control.refuseLogins(403)],
+  [
+    "a web page for an answer",
+    "COMMON_ERROR",
+    (control) => control.rules.add({ on: "serverInfo", do: "raw", data: "<html>Proxy</html>" }),
+  ],
+  [
+    "no token",
+    "HTTP_DATA_ERROR",
+    (control) => {
+      control.serverInfo = { token: "" };
+    },
+  ],
+  [
+    "a token that is no key",
+    "COMMON_ERROR",
+    (control) => {
+      control.serverInfo = { token: "short" };
+    },
+  ],
+  [
+    "no version",
+    "SERVER_VERSION_UNKNOWN",
+    (control) => {
+      control.serverInfo = { version: "abc" };
+    },
+  ],
+  [
+    "an old server",
+    "SERVER_VERSION_NOT_SUPPORT",
+    (control) => {
+      control.serverInfo = { version: "v5.9" };
+    },
+  ],
+  [
+    "an old client",
+    "CLIENT_REQUIRE_UPDATE",
+    (control) => {
+      control.serverInfo = { clientUpdate: { version: "99.0", strategy: "force" } };
+    },
+  ],
+  [
+    "a refusal without session",
+    "SOCKET_FAIL",
+    (control) => {
+      control.rules.add({ ...onLogin, do: "fail", message: "Nobody is let in today." });
+      control.rules.add({ on: "syssessionid", part: "push", do: "drop" });
+    },
+  ],
+  ["a lost answer", "SOCKET_TIMEOUT", (control) => control.rules.add({ ...onLogin, do: "drop" })],
+  [
+    "a line that breaks",
+    "SOCKET_CLOSED",
+    (control) => control.rules.add({ ...onLogin, part: "request", do: "close" }),
+  ],
+  ["nobody at the address", "HTTP_REQUEST_FAIL", () => {}, { server: "http://127.0.0.1:9" }],
+])("a login ends with %s, and the next one works", async (_, code, makeTrouble, more) => {
+  makeTrouble(server.control);
+  const begin = Date.now();
+  const outcome = await logIn(mia(more));
+  expect(outcome).toMatchObject({ code, text: expect.stringMatching(/\w/) });
+  if (code !== "SOCKET_TIMEOUT") expect(Date.now() - begin).toBeLessThan(SOCKET_TIMEOUT);
+  const logins = (await told()).filter(([name]) => name === "login");
+  expect(logins).toEqual([["login", code, false]]);
+  server.control.rules.clear();
+  server.control.allowLogins();
+  server.control.serverInfo = {};
+  expect(await logIn(mia())).toEqual({ account: "mia" });
+  expect(await page.evaluate(() => testPage.socket.isConnected)).toBe(true);
+});
+
+test("an unknown back end in the address leads to the server's root", async () => {
+  const address = `${server.address}nobody`;
+  expect(await logIn(mia({ server: address }))).toEqual({ account: "mia" });
+  expect(await logIn(mia({ server: address, authKey: "wrong" }))).toMatchObject({
+    code: "HTTP_STATUS_401",
+  });
+});
+
+test("a late answer to a login that was given up starts nothing", async () => {
+  server.control.rules.add({ on: "serverInfo", do: "delay", milliseconds: 600, times: 1 });
+  expect(await logIn(mia(), "normal", 200)).toMatchObject({ code: "COMMON_ERROR" });
+  expect(await logIn(mia())).toEqual({ account: "mia" });
+  await page.waitForTimeout(700);
+  expect(server.control.arrived("userlogin")).toHaveLength(1);
+  expect(await page.evaluate(() => testPage.changeUserStatus("busy"))).toBe(true);
+});
+
+test("who logs out while the line is being restored stays out", async () => {
+  await logIn(mia());
+  await loseLine();
+  server.control.rules.add({ on: "serverInfo", do: "delay", milliseconds: 300, times: 1 });
+  const outcome = page.evaluate(async () => {
+    const attempt = testPage.outcomeOf(testPage.reconnect());
+    await testPage.logout();
+    return attempt;
+  });
+  expect(await outcome).toMatchObject({ code: "USER_CANCELED" });
+  expect(await statusName()).toBe("unverified");
+  expect(server.control.arrived("userlogin")).toHaveLength(1);
+});
+
+test("another spelling of the account keeps the open database", async () => {
+  await logIn(mia({ account: "MIA@example.com" }));
+  const openDatabase = () => page.evaluate(() => testPage.db.database?.identify);
+  const before = await openDatabase();
+  await loseLine();
+  expect(await reconnect()).toEqual({ account: "mia" });
+  expect(await openDatabase()).toBe(before);
+});
+
+test("a login elsewhere puts this client out for good, and says why", async () => {
+  await logIn(mia());
+  await told();
+  await Peer.logIn(server.address, "mia");
+  await waitFor("the end", async () => (await statusName()) === "unverified");
+  expect(await told()).toEqual([["logout", undefined, "USER_KICKOFF_1", false]]);
+  const reason = await page.evaluate(() => testPage.lang.error("USER_KICKOFF_1"));
+  expect(reason).not.toContain("USER_KICKOFF");
+  expect(await reconnect()).toMatchObject({ code: "USER_INVALID" });
+});
+
+test("lost, late and doubled replies reach nobody else", async () => {
+  await logIn(mia());
+  const ask = (id: number) =>
+    page.evaluate(async (member) => {
+      const request = { method: "usergetlist", params: [[member]] };
+      try {
+        const found = await testPage.socket.sendAndListen(request);
+        return Array.isArray(found) ? found.map(({ account }) => account) : found;
+      } catch (error) {
+        return String(error);
+      }
+    }, id);
+  const { rules } = server.control;
+  rules.add({ on: "usergetlist", do: "delay", milliseconds: SOCKET_TIMEOUT + 300, times: 1 });
+  const late = ask(2);
+  await page.waitForTimeout(SOCKET_TIMEOUT);
+  rules.add({ on: "usergetlist", do: "double", times: 1 });
+  const [first, second] = [await ask(3), await ask(4)];
+  expect(await late).toContain("timed out");
+  expect(first).not.toEqual(second);
+  expect([first, second].flat()).toHaveLength(2);
+});
+
+test("noise on the line harms nobody", async () => {
+  await startServer({ cipher: false });
+  await logIn(mia());
+  for (const data of ["null", "7", '"userlogout"', "[]", "[99,[]]", "{}", "<html>"]) {
+    server.control.rules.add({ on: "noise", part: "push", do: "raw", data, times: 1 });
+    server.actions.push("mia", { method: "noise" });
+  }
+  expect(await page.evaluate(() => testPage.changeUserStatus("busy"))).toBe(true);
+  expect(await statusName()).toBe("busy");
+});
+
+test("a password change is what the server says it is, whatever colleagues do", async () => {
+  // Without a login token the password itself is what proves the login.
+  server.control.serverInfo = { authToken: null };
+  await logIn(mia());
+  server.control.rules.add({ on: "userupdate", do: "fail", message: "Too short.", times: 1 });
+  const change = (password: string) =>
+    page.evaluate(async (text) => {
+      try {
+        const changing = testPage.changeUserPassword(text);
+        // A colleague's news comes first, without a request's id.
+        const news = { method: "userupdate", data: { id: 2, status: "busy" } };
+        Reflect.apply(Reflect.get(testPage.socket, "onData"), testPage.socket, [news]);
+        await changing;
+        return "changed";
+      } catch (error) {
+        return String(error);
+      }
+    }, password);
+  expect(await change("abc")).toContain("Too short.");
+  expect(await change("a better one")).toBe("changed");
+  await loseLine();
+  expect(await reconnect()).toEqual({ account: "mia" });
+});
+
+test("settings changed without a line survive a restart and reach other clients, and theirs come here", async () => {
+  await logIn(mia());
+  await loseLine();
+  await page.evaluate(() => testPage.profile.userConfig?.set("ui.app.onClose", "minimize"));
+  const laptop = await Peer.logIn(server.address, { account: "mia", device: "laptop" });
+  const theirs = { "ui.app.onClose": "close", "shortcut.sendMessage": "Ctrl+Enter" };
+  await laptop.ask("usersyncsettings", ["mia", theirs]);
+  await page.waitForTimeout(400);
+  await startPage();
+
+  const pushed = laptop.next("usersyncsettings");
+  await logIn(mia());
+  expect((await pushed).data).toEqual({ "ui.app.onClose": "minimize" });
+  const here = await page.evaluate(() => {
+    const { appCloseOption, sendMessageHotkey } = testPage.profile.userConfig ?? {};
+    return [appCloseOption, sendMessageHotkey];
+  });
+  expect(here).toEqual(["minimize", "Ctrl+Enter"]);
+
+  const all = laptop.next("usersyncsettings");
+  await page.evaluate(() => testPage.logout());
+  expect((await all).data).toMatchObject({ "shortcut.sendMessage": "Ctrl+Enter", hash: /./ });
+  await waitFor("the logout", () => server.control.arrived("userlogout").length > 0);
+});
+
+test("nothing that proves a login gets out, and only what is to be remembered is kept", async () => {
+  const storage = () => page.evaluate(() => JSON.stringify({ ...localStorage }));
+  const secretsOfPage = () =>
+    page.evaluate(() => {
+      const { token = "", authToken = "", sessionID = "" } = testPage.profile.user ?? {};
+      return { token, authToken, sessionID };
+    });
+  const password = "open sesame";
+  await startServer({ password });
+  await page.evaluate(() => localStorage.clear());
+  await logIn(mia({ authKey: password, rememberMe: false }));
+  await page.evaluate(() => testPage.renewAuthToken());
+  await page.waitForTimeout(200);
+  const forgotten = await secretsOfPage();
+  const typed = [password, digest(password), digest("tavrix")];
+  for (const secret of [...Object.values(forgotten), ...typed]) {
+    expect(secret).not.toBe("");
+    expect(await storage()).not.toContain(secret);
+  }
+  await logIn(mia({ authKey: password }));
+  await page.waitForTimeout(200);
+  const { authToken, ...others } = await secretsOfPage();
+  expect(await storage()).toContain(authToken);
+  for (const secret of Object.values(others)) expect(await storage()).not.toContain(secret);
+
+  const log = JSON.stringify(await Promise.all(written));
+  expect(log).toContain("serverInfo");
+  for (const secret of [
+    ...Object.values(forgotten),
+    authToken,
+    ...Object.values(others),
+    ...typed,
+  ]) {
+    expect(log).not.toContain(secret);
+  }
+  expect(log).not.toContain("salt&pepper");
 });

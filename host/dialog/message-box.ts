@@ -48,11 +48,16 @@ function choosePlace({ width, height }: Size, parent: BrowserWindow | null) {
 
 let lastBox = 0;
 
-async function openPage(box: BrowserWindow, parent: BrowserWindow | null): Promise<void> {
+/** Opens the box's page and answers which colours suit it: those of the page that it lies over. */
+async function openPage(box: BrowserWindow, parent: BrowserWindow | null): Promise<string> {
   const windows = [parent, ...BrowserWindow.getAllWindows()];
   const opener = windows.find((window) => window && !window.webContents.isCrashed());
-  if (opener && (await box.openFrom(opener))) return;
-  await box.loadURL(`data:text/html,message-${++lastBox}`);
+  if (opener && (await box.openFrom(opener))) {
+    const code = "getComputedStyle(document.body).colorScheme";
+    const scheme = await opener.webContents.executeJavaScript(code);
+    if (scheme === "light" || scheme === "dark") return scheme;
+  } else await box.loadURL(`data:text/html,message-${++lastBox}`);
+  return "light dark";
 }
 
 export async function showMessageBox(
@@ -80,9 +85,9 @@ export async function showMessageBox(
   box.on("close", (event) => event.preventDefault());
   let id = 0;
   try {
-    await openPage(box, parent);
+    const style = `${messageStyle} :root { color-scheme: ${await openPage(box, parent)}; }`;
     const { webContents } = box;
-    const args = [view, messageStyle].map((value) => JSON.stringify(value)).join();
+    const args = [view, style].map((value) => JSON.stringify(value)).join();
     await webContents.executeJavaScript(`void (page = (${fillMessagePage})(${args}))`);
     const size = (await webContents.executeJavaScript("page.size")) as MessagePage["size"];
     box.setBounds({ ...size, ...choosePlace(size, parent) });

@@ -22,7 +22,7 @@ export interface MessagePage {
 }
 
 export const messageStyle = `
-:root { color-scheme: light dark; ${lookRules} }
+:root { ${lookRules} }
 body { margin: 0; background: var(--own-surface-raised); cursor: default; user-select: none; }
 main { box-sizing: border-box; width: max-content; min-width: 300px; max-width: 460px; padding: 20px; }
 main::after { content: ""; position: fixed; inset: 0; border: 1px solid var(--own-line-strong); pointer-events: none; }

@@ -12,7 +12,7 @@ interface Place {
 }
 
 const style = `
-:host { all: initial; position: fixed; inset: 0; display: block; overflow: hidden; cursor: default; ${lookRules} }
+:host { all: initial; color-scheme: inherit; position: fixed; inset: 0; display: block; overflow: hidden; cursor: default; ${lookRules} }
 .menu {
   position: absolute; box-sizing: border-box; min-width: 120px; max-width: 320px; padding: 4px;
   max-height: 100%; overflow-y: auto; border-radius: 8px; background: var(--own-surface-raised);

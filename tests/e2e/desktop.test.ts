@@ -1,6 +1,12 @@
 /** What pages do with the desktop: windows, clipboard, dialogs, sounds, shortcuts. */
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import type { Page } from "playwright-core";
+import { findBrowser } from "@host/engine/program";
+import { chromium, type Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, startApplication, waitFor } from "./harness/application";
 import { bundleForPage, loadIntoPage } from "./harness/modules";
@@ -8,6 +14,7 @@ import { bundleForPage, loadIntoPage } from "./harness/modules";
 let script: string;
 let application: Application;
 let page: Page;
+let saveDialog: { answer(path: string): void; readQuestion(): string; remove(): void };
 
 const loadModules = async (): Promise<void> => {
   await loadIntoPage(page, script);
@@ -18,11 +25,28 @@ beforeAll(async () => {
   script = await bundleForPage(
     fileURLToPath(new URL("./harness/desktop-page.ts", import.meta.url)),
   );
-  application = await startApplication({ env: { BROWSER_URL_PARAMS: "ENTRY=blank" } });
+  const programs = mkdtempSync(join(tmpdir(), "tavrix-programs-"));
+  // Stands in for the desktop's dialog: notes what it is asked and answers with the next path.
+  const notes = join(programs, "notes");
+  writeFileSync(
+    join(programs, "zenity"),
+    `#!/bin/sh\nprintf '%s\\n' "$@" > '${notes}'\ncat '${programs}/answer'\n`,
+    { mode: 0o755 },
+  );
+  saveDialog = {
+    answer: (path) => writeFileSync(join(programs, "answer"), path),
+    readQuestion: () => readFileSync(notes, "utf8"),
+    remove: () => rmSync(programs, { recursive: true }),
+  };
+  const env = { BROWSER_URL_PARAMS: "ENTRY=blank", PATH: `${programs}:${process.env.PATH}` };
+  application = await startApplication({ env });
   page = await application.page();
   await loadModules();
 });
-afterAll(() => application?.stop());
+afterAll(async () => {
+  await application?.stop();
+  saveDialog?.remove();
+});
 
 /** Opens a mind map's window with an object that can be told from others. */
 const openMindMap = (file: string, content: string): Promise<boolean> =>
@@ -97,7 +121,217 @@ test("a requested logout closes the children, a dropped line and a child's own w
 test("children go with the page that they work on", async () => {
   await openMindMap("b.mm", "");
   const child = await application.page("mindmap__id__b.mm");
-  await page.reload();
+  await page.evaluate(() => void desktopPage.ui.reloadWindow());
   await waitFor("the child to close", () => child.isClosed());
+  await page.waitForFunction(() => !("desktopPage" in window), null, { polling: 50 });
   await loadModules();
+});
+
+/** Another program with a clipboard of the same desktop: a browser with a page that everybody trusts. */
+async function withOtherProgram(use: (other: Page) => Promise<void>): Promise<void> {
+  const server = createServer((_, response) => response.end("<!doctype html>"));
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  const browser = await chromium.launch({
+    executablePath: findBrowser(),
+    headless: false,
+    args: ["--no-sandbox", "--ozone-platform=x11"],
+    env: { ...process.env, DISPLAY: application.display },
+  });
+  try {
+    const context = await browser.newContext();
+    await context.grantPermissions(["clipboard-read", "clipboard-write"]);
+    const other = await context.newPage();
+    await other.goto(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`);
+    await use(other);
+  } finally {
+    await browser.close();
+    server.close();
+  }
+}
+
+test("text, HTML and a picture go to another program and come back", async () => {
+  await withOtherProgram(async (other) => {
+    await page.evaluate(() =>
+      desktopPage.clipboard.write({ text: "你好 & <b>", html: "<p>你好 <b>Mia</b></p>" }),
+    );
+    const received = await other.evaluate(async () => {
+      const [item] = await navigator.clipboard.read();
+      const read = async (type: string) => (await item?.getType(type))?.text();
+      return [await read("text/plain"), await read("text/html")];
+    });
+    expect(received[0]).toBe("你好 & <b>");
+    expect(received[1]).toContain("你好 <b>Mia</b>");
+
+    // Drawn here, read there: the colour and the size tell that it is the same.
+    const size = await page.evaluate(async () => {
+      const svg =
+        '<svg xmlns="http://www.w3.org/2000/svg"><rect width="99" height="99" fill="#f80"/></svg>';
+      const viewUrl = URL.createObjectURL(new Blob([svg], { type: "image/svg+xml" }));
+      const file = { viewUrl, mediaWidth: 40, mediaHeight: 30 };
+      await desktopPage.clipboard.writeBmpTiffImageFromFile(file);
+      return desktopPage.clipboard.readImage().getSize();
+    });
+    expect(size).toEqual({ width: 40, height: 30 });
+    const readPicture = async () => {
+      const [item] = await navigator.clipboard.read();
+      const picture = await createImageBitmap((await item?.getType("image/png")) as Blob);
+      const context = new OffscreenCanvas(picture.width, picture.height).getContext("2d");
+      context?.drawImage(picture, 0, 0);
+      const pixel = context?.getImageData(20, 20, 1, 1).data ?? [];
+      return [picture.width, picture.height, ...pixel];
+    };
+    expect(await other.evaluate(readPicture)).toEqual([40, 30, 255, 136, 0, 255]);
+
+    await other.evaluate(async () => {
+      const canvas = new OffscreenCanvas(50, 20);
+      canvas.getContext("2d")?.fillRect(0, 0, 50, 20);
+      const item = new ClipboardItem({ "image/png": canvas.convertToBlob(), "text/plain": "x" });
+      await navigator.clipboard.write([item]);
+    });
+    await expect.poll(() => page.evaluate(() => desktopPage.clipboard.readText())).toBe("x");
+    const found = await page.evaluate(() => {
+      const { clipboard } = desktopPage;
+      return [clipboard.getNewImage(), clipboard.getNewImage()];
+    });
+    expect(found).toMatchObject([{ name: "clipboard-image-50x20.png", width: 50 }, null]);
+  });
+});
+
+test("a picture is copied whatever its format, and what is none is told", async () => {
+  const folder = join(application.folder, "pictures");
+  mkdirSync(folder);
+  const dot = "R0lGODlhAgABAIAAAP8AAAAAACH5BAAAAAAALAAAAAACAAEAAAICBAoAOw==";
+  writeFileSync(join(folder, "100% a#.png"), Buffer.from(dot, "base64"));
+  writeFileSync(join(folder, "text.png"), "text");
+  const copy = (address: string) =>
+    page.evaluate(async (url) => {
+      try {
+        await desktopPage.clipboard.writeImageFromUrl(url);
+        return desktopPage.clipboard.readImage().getSize().width;
+      } catch (error) {
+        return Reflect.get(Object(error), "code");
+      }
+    }, address);
+  expect(await copy(`file://${folder}/100% a#.png`)).toBe(2);
+  await page.evaluate(() => desktopPage.clipboard.writeText(""));
+  expect(await copy(`file://${folder}/100%25%20a%23.png`)).toBe(2);
+  expect(await copy(join(folder, "text.png"))).toBe("CANNOT_HANDLE_IMAGE");
+  expect(await copy("http://127.0.0.1:9/a.png")).toBe("HTTP_REQUEST_FAIL");
+  expect(await copy(join(folder, "none.png"))).toBe("ENOENT");
+});
+
+test("chosen files know their place, and a cancelled choice takes none of the next one's", async () => {
+  const path = join(application.folder, "报告 1.txt");
+  writeFileSync(path, "text");
+  const choose = (answer: string, options: { filters: { extensions: string[] }[] }) =>
+    page.evaluate(
+      ([answer, options]) => {
+        const chosen: unknown[] = Reflect.get(window, "chosen") ?? [];
+        Object.assign(window, { chosen });
+        desktopPage.dialog.showOpenDialog(options, (files) =>
+          chosen.push([answer, files?.map((file) => file.path)]),
+        );
+        return document.querySelector<HTMLInputElement>("#fileOpenButton")?.accept;
+      },
+      [answer, options] as const,
+    );
+  const filters = [{ extensions: ["txt", "*", "image/gif", ""] }];
+  const opened = page.waitForEvent("filechooser");
+  expect(await choose("first", { filters })).toBe(".txt,image/gif");
+  await opened;
+  const session = await page.context().newCDPSession(page);
+  for (const answer of ["second", "third"]) {
+    await Promise.all([page.waitForEvent("filechooser"), choose(answer, { filters: [] })]);
+    // The test's own way to choose hands over copies, which lie nowhere.
+    const { root } = await session.send("DOM.getDocument");
+    const field = { nodeId: root.nodeId, selector: "#fileOpenButton" };
+    const { nodeId } = await session.send("DOM.querySelector", field);
+    await session.send("DOM.setFileInputFiles", { nodeId, files: [path] });
+    await expect
+      .poll(() => page.evaluate(() => Reflect.get(window, "chosen").at(-1)))
+      .toEqual([answer, [path]]);
+  }
+  expect(await page.evaluate(() => Reflect.get(window, "chosen").length)).toBe(2);
+});
+
+test("what is saved lies where the dialog said, and the next one opens there", async () => {
+  const folder = join(application.folder, "saved here");
+  mkdirSync(folder);
+  saveDialog.answer(join(folder, "log.txt"));
+  const save = { filename: "../a/log.txt" };
+  await page.evaluate((options) => desktopPage.dialog.showSaveFileDialog("你好", options), save);
+  expect(saveDialog.readQuestion()).toMatch(/Desktop\/log\.txt$/m);
+  expect(readFileSync(join(folder, "log.txt"), "utf8")).toBe("你好");
+
+  const saveImage = (url: string) =>
+    page.evaluate(async (address) => {
+      try {
+        return await desktopPage.dialog.saveAsImageFromUrl(address);
+      } catch (error) {
+        return Reflect.get(Object(error), "code");
+      }
+    }, url);
+  const copy = join(folder, "copy.txt");
+  saveDialog.answer(copy);
+  expect(await saveImage(`file://${folder}/log.txt`)).toBe(copy);
+  expect(saveDialog.readQuestion()).toContain(join(folder, "log.txt"));
+  expect(readFileSync(copy, "utf8")).toBe("你好");
+  expect(await saveImage(`file://${folder}/gone.png`)).toBe("ENOENT");
+  expect(readFileSync(copy, "utf8")).toBe("你好");
+
+  const picture = join(folder, "picture.png");
+  saveDialog.answer(picture);
+  expect(await saveImage("data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg'/>")).toBe(
+    picture,
+  );
+  expect(readFileSync(picture).subarray(1, 4).toString()).toBe("PNG");
+  saveDialog.answer("");
+  expect(await saveImage("data:image/png;base64,AA==")).toBeNull();
+});
+
+test("a name has one shortcut, which an empty one takes away", async () => {
+  const registered = await page.evaluate(async () => {
+    const { shortcut } = desktopPage;
+    const states: boolean[] = [];
+    for (const keys of ["Ctrl+Alt+J", "Ctrl+Alt+K", ""]) {
+      await shortcut.registerGlobalShortcut("test", keys, () => {});
+      for (const other of ["Ctrl+Alt+J", "Ctrl+Alt+K"])
+        states.push(await shortcut.isGlobalShortcutRegistered(other));
+    }
+    return states;
+  });
+  expect(registered).toEqual([true, false, false, true, false, false]);
+});
+
+test("all sounds play without a sound device", async () => {
+  const names = ["message", "jointone", "leavetone", "ring"];
+  await page.evaluate((sounds) => sounds.forEach(desktopPage.sound.play), names);
+  const listPlayed = () =>
+    page.evaluate(
+      () =>
+        [...document.querySelectorAll("audio")].filter(({ currentTime }) => currentTime > 0.1)
+          .length,
+    );
+  await expect.poll(listPlayed, { timeout: 5000 }).toBe(names.length);
+});
+
+test("the window closes when its page agrees, after the page has cleaned up", async () => {
+  const requestClose = () => page.evaluate(() => void shellAPI.currentWindow.close());
+  const note = join(application.folder, "note");
+  await page.evaluate(async (path) => {
+    const { config, fs, ui } = desktopPage;
+    const told: unknown[] = [];
+    Object.assign(window, { told });
+    await ui.init(config);
+    ui.setWindowRequestCloseHandler((reason) => told.push(reason) > 1);
+    ui.setWindowBeforeCloseHandler(() => fs.outputFile(path, "cleaned up"));
+  }, note);
+  await requestClose();
+  await expect.poll(() => page.evaluate(() => Reflect.get(window, "told"))).toEqual(["close"]);
+  expect(await page.evaluate(() => desktopPage.ui.isWindowOpen())).toBe(true);
+  // Whoever asks again at once is asked back by the main process.
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  await requestClose();
+  expect(await application.ended()).toBe(0);
+  expect(readFileSync(note, "utf8")).toBe("cleaned up");
 });

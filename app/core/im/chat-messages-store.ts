@@ -337,7 +337,6 @@ export class ChatMessagesStore extends DataStore<ChatMessage, number, RawValues>
     isUrgent: boolean,
   ): void {
     const currentUserID = getCurrentUserID();
-    const isFocused = isWindowOpenAndFocused();
     const changed: Chat[] = [];
     let unreadChanged = false;
     for (const [cgid, group] of groupByChat(messages)) {
@@ -347,7 +346,7 @@ export class ChatMessagesStore extends DataStore<ChatMessage, number, RawValues>
       const { length } = chat.latestMessageIndexes;
       const update = chat.setLatestMessages(group, {
         currentUserID,
-        isFocusedActiveChat: isFocused && isOpened,
+        isFocusedActiveChat: isOpened && isWindowOpenAndFocused(),
         isNews: ({ id }) => newIDs.has(id),
       });
       if (!isOpened) chat.shrinkMessageIndexList(Math.max(HIDDEN_LIST_LENGTH, length));

@@ -392,11 +392,10 @@ export class ChatsStore extends DataStore<Chat, string, RawValues> {
   /** @param count says what a chat counts; a value that is no number counts nothing */
   getUnreadMessageCount(count?: (chat: Chat) => unknown): number {
     if (!this.ready) return 0;
-    const isFocused = isWindowFocused();
     const countChat = (chat: Chat): unknown => {
       if (chat.isDeleted || chat.mute || chat.isDismissed || chat.isMerged) return 0;
       const { unreadMessagesCount } = chat;
-      if (unreadMessagesCount === 0 || (isFocused && isChatOpened(chat.gid))) return 0;
+      if (unreadMessagesCount === 0 || (isChatOpened(chat.gid) && isWindowFocused())) return 0;
       return unreadMessagesCount;
     };
     let total = 0;

@@ -10,8 +10,24 @@ export function setOpenedChatTest(test: (gid: string) => boolean): void {
 /** The chat is open on the chats page; the window may be anywhere. */
 export const isChatOpened = (gid: string): boolean => isOpened(gid);
 
-export const isWindowFocused = (): boolean =>
-  platform.has("ui.isWindowFocus") && Boolean(platform.call("ui.isWindowFocus"));
+/** The page waits while the main process answers: not for every message of a busy day. */
+const ANSWER_HOLDS = 250;
 
-export const isWindowOpenAndFocused = (): boolean =>
-  platform.has("ui.isWindowOpenAndFocus") && Boolean(platform.call("ui.isWindowOpenAndFocus"));
+const answers = new Map<string, { readonly value: boolean; readonly time: number }>();
+
+function askPlatform(name: "ui.isWindowFocus" | "ui.isWindowOpenAndFocus"): boolean {
+  const known = answers.get(name);
+  const now = performance.now();
+  if (known && now - known.time < ANSWER_HOLDS) return known.value;
+  const value = platform.has(name) && Boolean(platform.call(name));
+  answers.set(name, { value, time: now });
+  return value;
+}
+
+export const isWindowFocused = (): boolean => askPlatform("ui.isWindowFocus");
+
+export const isWindowOpenAndFocused = (): boolean => askPlatform("ui.isWindowOpenAndFocus");
+
+if (typeof window !== "undefined") {
+  for (const change of ["focus", "blur"]) window.addEventListener(change, () => answers.clear());
+}

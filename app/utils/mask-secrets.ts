@@ -36,7 +36,11 @@ const TEXT_RULES: readonly (readonly [RegExp, string])[] = [
   [/(\b(?:im[-_/.]authorize|integration[-_/.]wopi))[-_/.][^\s"'<>]+/g, `$1-${MASK}`],
 ];
 
+/** A login token, or a key made from one, has nothing else around it that would give it away. */
+const WHOLE_TOKEN = /^[\da-z]{64}$/i;
+
 function maskText(text: string): string {
+  if (WHOLE_TOKEN.test(text)) return MASK;
   if (/^\s*[[{]/.test(text)) {
     try {
       const value: unknown = JSON.parse(text);

@@ -119,6 +119,8 @@ test.each<[string, Partial<ServerOptions>, Partial<LoginInfo>, string]>([
     expect(await reconnect()).toEqual({ account });
     expect(await told()).toContainEqual(["reconnect"]);
     expect(await page.evaluate(() => testPage.socket.isConnected)).toBe(true);
+    const cookies = await page.context().cookies(address);
+    expect(cookies.map(({ name }) => name)).toContain("sid");
   }
 });
 
@@ -285,6 +287,10 @@ test("another spelling of the account keeps the open database", async () => {
 test("a login elsewhere puts this client out for good, and says why", async () => {
   await logIn(mia());
   await told();
+  await Peer.logIn(server.address, { account: "mia", device: "phone" });
+  await waitFor("word of the phone", async () =>
+    (await told()).some(([name, device]) => name === "other device" && device === "phone"),
+  );
   await Peer.logIn(server.address, "mia");
   await waitFor("the end", async () => (await statusName()) === "unverified");
   expect(await told()).toEqual([["logout", undefined, "USER_KICKOFF_1", false]]);
@@ -387,9 +393,9 @@ test("nothing that proves a login gets out, and only what is to be remembered is
   await startServer({ password });
   await page.evaluate(() => localStorage.clear());
   await logIn(mia({ authKey: password, rememberMe: false }));
-  await page.evaluate(() => testPage.renewAuthToken());
+  const renewed = await page.evaluate(() => testPage.renewAuthToken());
   await page.waitForTimeout(200);
-  const forgotten = await secretsOfPage();
+  const forgotten = { ...(await secretsOfPage()), renewed: String(renewed) };
   const typed = [password, digest(password), digest("tavrix")];
   for (const secret of [...Object.values(forgotten), ...typed]) {
     expect(secret).not.toBe("");

@@ -71,6 +71,12 @@ const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
 const createTimeoutError = (apiName: string): CodedError =>
   new CodedError(Codes.SOCKET_TIMEOUT, `Socket server request "${apiName}" timed out.`);
 
+/** People read the server's own words, where it has any. */
+const createRefusal = ({ apiName, message = "" }: SocketMessage): CodedError =>
+  new CodedError(Codes.SOCKET_FAIL, `${message}(${apiName} failed)`, {
+    reason: message || lang.string("error.HTTP_STATUS_ERROR"),
+  });
+
 const createClosedError = (): CodedError =>
   new CodedError(
     Codes.SOCKET_CLOSED,
@@ -291,9 +297,7 @@ export class AppSocket extends Socket {
     const entry = this.getHandler(message.method);
     const handler = typeof entry === "string" ? this.findAliased(entry) : entry;
     let result: unknown;
-    let error = isSuccess
-      ? undefined
-      : new CodedError(Codes.SOCKET_FAIL, `${message.message ?? ""}(${apiName} failed)`);
+    let error = isSuccess ? undefined : createRefusal(message);
     try {
       result = entry === undefined ? message.data : handler?.(message, this);
       if (isPromise(result)) result.then(undefined, (late) => this.logFailure(apiName, late));

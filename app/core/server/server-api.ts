@@ -12,7 +12,9 @@ import { PERF_MARK } from "@/utils/perf";
 
 type Reply = Readonly<Record<string, unknown>>;
 
-export const QUESTION_HEADERS = { "Content-Type": "application/x-www-form-urlencoded; charset=UTF-8" };
+export const QUESTION_HEADERS = {
+  "Content-Type": "application/x-www-form-urlencoded; charset=UTF-8",
+};
 
 /** Refusals that hold wherever one asks. */
 const FINAL_CODES = ["HTTP_STATUS_401", "HTTP_STATUS_402", "HTTP_STATUS_403", "HTTP_STATUS_405"];

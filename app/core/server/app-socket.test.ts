@@ -1,0 +1,124 @@
+import { once } from "node:events";
+import type { AddressInfo } from "node:net";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { WebSocket as NodeWebSocket, WebSocketServer } from "ws";
+import "@/platform/testing/bridge";
+import { User } from "@/core/profile/user";
+import { AppSocket } from "./app-socket";
+
+type Fields = Readonly<Record<string, unknown>>;
+
+let server: WebSocketServer;
+let socket: AppSocket;
+let user: User;
+/** What handlers were called for, in order. */
+let handled: string[];
+
+beforeAll(async () => {
+  vi.stubGlobal("WebSocket", NodeWebSocket);
+  for (const kind of ["error", "warn"] as const) vi.spyOn(console, kind).mockReturnValue();
+  server = new WebSocketServer({ port: 0, host: "127.0.0.1" });
+  await once(server, "listening");
+});
+afterAll(() => {
+  for (const client of server.clients) client.terminate();
+  server.close();
+  vi.unstubAllGlobals();
+});
+beforeEach(() => {
+  const { port } = server.address() as AddressInfo;
+  user = new User({ account: "mia", server: `http://127.0.0.1:${port}/` });
+  user.enableClientAES = false;
+  handled = [];
+  socket = new AppSocket();
+  const note =
+    (answer: unknown) =>
+    ({ method }: { method: string }) => {
+      handled.push(method);
+      return answer;
+    };
+  socket.setHandlers({
+    userLogin: note(true),
+    sysSessionID: note(undefined),
+    broken: (message) => {
+      note(0)(message);
+      throw new Error("out of order");
+    },
+    other: "news",
+    news: note("read"),
+  });
+});
+afterEach(() => {
+  socket.close(1000, "close");
+  vi.useRealTimers();
+});
+
+/** The other end of the next login, and the login request. */
+async function accept() {
+  const [peer] = (await once(server, "connection")) as [NodeWebSocket];
+  const [frame] = (await once(peer, "message")) as [Buffer];
+  const { rid }: { rid: string } = JSON.parse(frame.toString());
+  const send = (fields: Fields) => peer.send(Buffer.from(JSON.stringify(fields)));
+  return { peer, rid, send };
+}
+
+async function logIn() {
+  const login = socket.login(user);
+  const other = await accept();
+  other.send({ method: "userlogin", rid: other.rid });
+  other.send({ method: "syssessionid", sessionID: "s" });
+  await login;
+  return other;
+}
+
+test("what comes early waits for the login, and a failing handler holds nobody up", async () => {
+  const login = socket.login(user);
+  const { rid, send } = await accept();
+  for (const method of ["broken", "other", "news"]) send({ method });
+  send({ method: "SysSessionID", sessionID: "s" });
+  expect(handled).toEqual([]);
+  send({ method: "userLogin", rid });
+  await login;
+  expect(handled).toEqual(["userLogin", "SysSessionID", "broken", "other", "news"]);
+});
+
+test("whoever waits for a handler that fails hears of it", async () => {
+  const { peer, send } = await logIn();
+  peer.on("message", (frame: Buffer) => {
+    const { method, rid } = JSON.parse(frame.toString());
+    if (method !== "usersyncsettings") send({ method, rid, data: 1 });
+  });
+  await expect(socket.sendAndListen("broken")).rejects.toThrow("out of order");
+  expect(await socket.sendAndListen("other")).toBe("read");
+  expect(await socket.sendAndListen("unheard of")).toBe(1);
+});
+
+test("a new login ends the one that waits, and its answer isn't taken for the other's", async () => {
+  const first = socket.login(user);
+  const old = await accept();
+  const second = socket.login(user);
+  await expect(first).rejects.toMatchObject({ code: "SOCKET_CLOSED" });
+  expect(socket.isLogging).toBe(true);
+  const { rid, send } = await accept();
+  if (old.peer.readyState === old.peer.OPEN) old.send({ method: "userlogin", rid, result: "fail" });
+  send({ method: "userlogin", rid });
+  send({ method: "syssessionid", sessionID: "s" });
+  expect(await second).toBe(user);
+  expect(socket.isLogging).toBe(false);
+});
+
+test.each([
+  ["a minute of silence", 61_000, ["ping"], true],
+  ["a short silence", 30_000, [], true],
+  ["two minutes of silence", 121_000, [], false],
+  ["a clock that was set back", -3_600_000, ["ping"], true],
+])("the heartbeat after %s", async (_, later, sent, staysOpen) => {
+  await logIn();
+  user.status = "online";
+  const send = vi.spyOn(socket, "send").mockResolvedValue({} as never);
+  vi.useFakeTimers({ now: Date.now() + later, toFake: ["Date"] });
+  socket.ping();
+  expect(send.mock.calls.flat()).toEqual(sent);
+  expect([socket.isConnected, user.isOnline]).toEqual([staysOpen, staysOpen]);
+  expect(user.isVerified).toBe(true);
+});

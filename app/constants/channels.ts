@@ -188,6 +188,12 @@ type Access = (path: string, mode?: number) => void;
 type MakeFolder = (path: string, options?: FolderOptions) => void;
 type ReadFile = (path: string, options?: ReadOptions) => string | Uint8Array;
 type WriteFile = (path: string, data: string | Uint8Array, options?: WriteOptions) => void;
+/** Bytes may come in pieces, which are written one after the other. */
+type WriteContent = (
+  path: string,
+  data: string | Uint8Array | Uint8Array[],
+  options?: WriteOptions,
+) => void;
 type Remove = (path: string, options?: RemoveOptions) => void;
 type ReadFolder = (path: string) => string[];
 type MoveFile = (from: string, to: string) => void;
@@ -211,7 +217,7 @@ export const localChannels = {
   "local:readFileSync": sync<ReadFile>(),
   "local:readFile": async<ReadFile>(),
   "local:writeFileSync": sync<WriteFile>(),
-  "local:writeFile": async<WriteFile>(),
+  "local:writeFile": async<WriteContent>(),
   "local:rmSync": sync<Remove>(),
   "local:rm": async<Remove>(),
   "local:readdirSync": sync<ReadFolder>(),

@@ -55,8 +55,9 @@ export const fileHandlers = {
     (path: string, data: string | Uint8Array, options?: WriteOptions) =>
       fs.writeFileSync(path, data, writingOptions(options)),
   ),
-  "local:writeFile": forAnyPage((path: string, data: string | Uint8Array, options?: WriteOptions) =>
-    fs.promises.writeFile(path, data, writingOptions(options)),
+  "local:writeFile": forAnyPage(
+    (path: string, data: string | Uint8Array | Uint8Array[], options?: WriteOptions) =>
+      fs.promises.writeFile(path, data, writingOptions(options)),
   ),
   "local:rmSync": forAnyPage(fs.rmSync),
   "local:rm": forAnyPage(fs.promises.rm),

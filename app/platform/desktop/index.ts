@@ -11,6 +11,7 @@ import { clipboard } from "./clipboard";
 import { docCookies } from "./cookies";
 import { crypto } from "./crypto";
 import { dialog } from "./dialog";
+import { displayMedia } from "./display-media";
 import { env } from "./env";
 import { fs } from "./fs";
 import { image } from "./image";
@@ -48,6 +49,7 @@ export const modules = {
   buildIn,
   autoUpdater,
   netTools,
+  displayMedia,
   docCookies,
   remoteEvents,
 };

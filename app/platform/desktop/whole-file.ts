@@ -5,7 +5,7 @@
 import { env } from "./env";
 import { fs } from "./fs";
 
-const { BufferConcat, pathDirname, pathJoin } = localAPI;
+const { pathDirname, pathJoin } = localAPI;
 
 /** Drafts of cached files lie together; others lie beside their target, on the same disk. */
 const draftFolder = pathJoin(env.dataPath, "downloads");
@@ -51,19 +51,18 @@ export async function writeStream(
   body: AsyncIterable<Uint8Array> | null,
   onChunk?: (length: number) => void,
 ): Promise<void> {
-  let pending: Uint8Array[] = [];
+  let block: Uint8Array[] = [];
   let size = 0;
   let flag = "w";
   const flush = async () => {
-    const block = pending.length === 1 && pending[0] ? pending[0] : BufferConcat(pending);
-    pending = [];
-    size = 0;
     await localAPI.fsWriteFilePromise(path, block, { flag });
+    block = [];
+    size = 0;
     flag = "a";
   };
   for await (const chunk of body ?? []) {
     onChunk?.(chunk.length);
-    pending.push(chunk);
+    block.push(chunk);
     size += chunk.length;
     // Reading goes on once the disk has taken this block, or memory would fill up.
     if (size > BLOCK) await flush();

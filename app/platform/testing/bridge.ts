@@ -37,9 +37,14 @@ function readFile(path: string, options?: unknown): string | Uint8Array {
   return options ? new TextDecoder().decode(content) : content;
 }
 
-function writeFile(path: string, data: string | Uint8Array, options?: { flag?: string }): void {
+function writeFile(
+  path: string,
+  data: string | Uint8Array | Uint8Array[],
+  options?: { flag?: string },
+): void {
   access(paths.dirname(path));
-  const content = typeof data === "string" ? new TextEncoder().encode(data) : data.slice();
+  const content =
+    typeof data === "string" ? new TextEncoder().encode(data) : joinBuffers([data].flat());
   const before = options?.flag === "a" ? files.get(paths.resolve(path)) : undefined;
   files.set(paths.resolve(path), before ? joinBuffers([before, content]) : content);
 }

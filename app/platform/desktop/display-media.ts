@@ -1,0 +1,99 @@
+/** What is on the screen, as a stream for others. */
+import type { Display } from "electron";
+
+type SourceType = "screen" | "window";
+
+/** A screen or window to choose from; pictures are data addresses. */
+export interface DisplaySource {
+  readonly id: string;
+  readonly name: string;
+  readonly type: SourceType;
+  readonly appIcon?: string;
+  readonly thumbnail?: string;
+  readonly thumbnailSize?: { readonly width: number; readonly height: number };
+  readonly display_id?: string;
+  readonly display?: Display | undefined;
+}
+
+export interface DisplayMediaOptions {
+  /** A list, or a text with commas. */
+  readonly types?: readonly SourceType[] | string;
+  /** Answers the id of the chosen source, or null. Not asked when there is only one. */
+  readonly displaySelector?: (
+    sources: readonly DisplaySource[],
+  ) => string | null | Promise<string | null>;
+  readonly thumbnailSize?: { readonly width: number; readonly height: number };
+  readonly fetchWindowIcons?: boolean;
+  readonly fetchThumbnail?: boolean;
+  readonly fetchDisplayInfo?: boolean;
+  readonly includeAudio?: boolean;
+}
+
+type CapturedSource = Awaited<ReturnType<typeof shellAPI.desktopCapturerGetSources>>[number];
+
+const readTypes = (types: DisplayMediaOptions["types"] = ["screen", "window"]): SourceType[] =>
+  (typeof types === "string" ? types.split(",") : types)
+    .map((type) => type.trim())
+    .filter((type) => type === "screen" || type === "window");
+
+function describeSource(
+  { id, name, appIcon, thumbnail, display_id }: CapturedSource,
+  { fetchWindowIcons = true, fetchThumbnail = true, fetchDisplayInfo }: DisplayMediaOptions,
+  displays: readonly Display[],
+): DisplaySource {
+  return {
+    id,
+    name,
+    type: id.startsWith("screen:") ? "screen" : "window",
+    ...(fetchWindowIcons && appIcon && !appIcon.isEmpty() && { appIcon: appIcon.toDataURL() }),
+    ...(fetchThumbnail &&
+      !thumbnail.isEmpty() && {
+        thumbnail: thumbnail.toDataURL(),
+        thumbnailSize: thumbnail.getSize(),
+      }),
+    ...(fetchDisplayInfo &&
+      display_id && {
+        display_id,
+        display: displays.find((display) => String(display.id) === display_id),
+      }),
+  };
+}
+
+/** The constraint by which the desktop toolkit streams the source of an id. */
+const captureConstraint = (id: string) => ({
+  mandatory: { chromeMediaSource: "desktop", chromeMediaSourceId: id },
+});
+
+async function chooseSource(options: DisplayMediaOptions): Promise<string | null> {
+  const { displaySelector, fetchWindowIcons = true, fetchThumbnail = true } = options;
+  const sources = await shellAPI.desktopCapturerGetSources({
+    types: readTypes(options.types),
+    fetchWindowIcons,
+    ...(!fetchThumbnail && { thumbnailSize: { width: 0, height: 0 } }),
+    ...(fetchThumbnail && options.thumbnailSize && { thumbnailSize: options.thumbnailSize }),
+  });
+  if (sources.length < 2 || !displaySelector) return sources[0]?.id ?? null;
+  const displays = options.fetchDisplayInfo ? await shellAPI.getAllDisplays() : [];
+  return displaySelector(sources.map((source) => describeSource(source, options, displays)));
+}
+
+/** Nothing when there is nothing to share, or the person chose none. */
+async function getDisplayMediaStream(
+  options: DisplayMediaOptions = {},
+): Promise<MediaStream | undefined> {
+  const id = await chooseSource(options);
+  if (id === null) return undefined;
+  const constraints: object = {
+    video: captureConstraint(id),
+    audio: options.includeAudio ? { mandatory: { chromeMediaSource: "desktop" } } : false,
+  };
+  return navigator.mediaDevices.getUserMedia(constraints);
+}
+
+type MediaType = Parameters<typeof shellAPI.getMediaAccessStatus>[0];
+
+export const displayMedia = {
+  isGrantedScreenAccess: async (type: MediaType = "screen"): Promise<boolean> =>
+    (await shellAPI.getMediaAccessStatus(type)) === "granted",
+  getDisplayMediaStream,
+};

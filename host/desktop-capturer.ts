@@ -1,6 +1,7 @@
 /** Screens and windows that can be shown to others, each with a small picture. */
 import type * as Electron from "electron";
 import type { Calls } from "./electron-types";
+import { hostCalls, type InvokeEvent } from "./ipc-main";
 import { NativeImage } from "./native-image";
 import { x11 } from "./x11/client";
 
@@ -44,3 +45,15 @@ export const desktopCapturer = {
     return lists.flat();
   },
 } satisfies Calls<Electron.DesktopCapturer>;
+
+/** Pages stream a source by its id, and read one frame after the other. */
+hostCalls.handle("host:open-stream", async (_: InvokeEvent, sourceId: string) => {
+  const [, kind, id] = /^(screen|window):(\d+):/.exec(sourceId) ?? [];
+  if (kind === "window") return x11.call("openStream", Number(id));
+  const { monitors } = await x11.call("readDesktop");
+  const monitor = monitors.find((one) => kind === "screen" && one.id === Number(id));
+  if (!monitor) throw new Error("There is no such screen or window.");
+  return x11.call("openStream", monitor);
+});
+hostCalls.handle("host:read-frame", (_: InvokeEvent, id: number) => x11.call("readFrame", id));
+hostCalls.handle("host:close-stream", (_: InvokeEvent, id: number) => x11.call("closeStream", id));

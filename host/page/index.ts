@@ -10,6 +10,7 @@ import { cancelBrowserKeys } from "./keys";
 import { guardNavigation } from "./navigation";
 import { replaceNotifications } from "./notification";
 import { drawMenus } from "./pop-up-menu";
+import { streamSources } from "./source-stream";
 
 export { contextBridge } from "./context-bridge";
 export { webUtils } from "./files";
@@ -20,6 +21,7 @@ followFiles();
 guardNavigation();
 drawMenus();
 replaceNotifications();
+streamSources();
 followDragRegion();
 // Last, so that the page's own listeners on the document come first.
 cancelBrowserKeys();

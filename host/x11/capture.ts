@@ -12,6 +12,23 @@ export interface WindowPicture {
   icon: Uint8Array | null;
 }
 
+/** A monitor's part of the desktop, or a window by its number. */
+export type StreamSource = Area | number;
+
+/** What a stream shows now; the pixels are left out when only the pointer has moved. */
+export interface Frame extends Size {
+  /** Four bytes each: blue, green, red and one that means nothing. */
+  pixels: Uint8Array | null;
+  pointer: { x: number; y: number };
+}
+
+interface Stream {
+  readonly source: StreamSource;
+  pixels: Buffer | null;
+  pointer: string;
+  end: NodeJS.Timeout;
+}
+
 interface Composite {
   majorOpcode: number;
   Redirect: { Automatic: number };
@@ -23,6 +40,9 @@ const unredirectWindow = 3;
 const pixelFormat = 2;
 const stripe = 128;
 const iconSize = 64;
+const frameInterval = 100;
+/** A stream of which nobody has read so long has lost its page. */
+const streamPatience = 10_000;
 /** Windows that nobody would call one. */
 const desktopParts = ["_NET_WM_WINDOW_TYPE_DOCK", "_NET_WM_WINDOW_TYPE_DESKTOP"];
 
@@ -136,7 +156,63 @@ export function createCaptureOperations(x: XConnection) {
     };
   }
 
+  const streams = new Map<number, Stream>();
+  let lastStream = 0;
+
+  async function closeStream(id: number): Promise<void> {
+    const stream = streams.get(id);
+    if (!stream) return;
+    streams.delete(id);
+    clearTimeout(stream.end);
+    const extension = await composite;
+    if (extension && typeof stream.source === "number") endRedirection(extension, stream.source);
+  }
+
+  async function openStream(source: StreamSource): Promise<number> {
+    const id = ++lastStream;
+    const extension = await composite;
+    if (typeof source === "number") extension?.RedirectWindow(source, extension.Redirect.Automatic);
+    const end = setTimeout(() => closeStream(id), streamPatience);
+    streams.set(id, { source, pixels: null, pointer: "", end });
+    return id;
+  }
+
+  async function readStream({ source }: Stream): Promise<Frame & { pixels: Buffer }> {
+    const isWindow = typeof source === "number";
+    const drawable = isWindow ? source : root;
+    const area = isWindow ? { ...(await x.ask<Size>("GetGeometry", source)), x: 0, y: 0 } : source;
+    const { width, height } = area;
+    const [{ pixels }, { childX, childY }] = await Promise.all([
+      readPixels(drawable, area),
+      x.ask<{ childX: number; childY: number }>("QueryPointer", drawable),
+    ]);
+    const pointer = { x: childX - area.x, y: childY - area.y };
+    return { width, height, pixels: Buffer.from(pixels.buffer), pointer };
+  }
+
+  /** The next frame that differs from the last one; null when nothing has moved for a while. */
+  async function readFrame(id: number): Promise<Frame | null> {
+    const stream = streams.get(id);
+    if (!stream) throw new Error("This stream has ended.");
+    stream.end.refresh();
+    for (let look = 0; look < 10; look++) {
+      const frame = await readStream(stream);
+      const pointer = `${frame.pointer.x},${frame.pointer.y}`;
+      const isSame = stream.pixels?.equals(frame.pixels) ?? false;
+      if (!isSame || pointer !== stream.pointer) {
+        Object.assign(stream, { pixels: frame.pixels, pointer });
+        return { ...frame, pixels: isSame ? null : frame.pixels };
+      }
+      await new Promise((resolve) => setTimeout(resolve, frameInterval));
+    }
+    return null;
+  }
+
   return {
+    openStream,
+    readFrame,
+    closeStream,
+
     captureArea: (area: Area, limit: Size): Promise<Uint8Array> => makePicture(root, area, limit),
 
     captureWindows: async (limit: Size, withIcons: boolean): Promise<WindowPicture[]> => {

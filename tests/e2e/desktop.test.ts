@@ -315,6 +315,57 @@ test("all sounds play without a sound device", async () => {
   await expect.poll(listPlayed, { timeout: 5000 }).toBe(names.length);
 });
 
+test("a chosen window is streamed, also behind others, until it closes", async () => {
+  await openMindMap("shared.mm", "");
+  const child = await application.page("mindmap__id__shared.mm");
+  await child.waitForFunction(() => document.body, null, { polling: 50 });
+  await child.evaluate(() => {
+    document.title = "To be shared";
+    document.body.innerHTML = "";
+    document.documentElement.style.background = "#f80";
+  });
+  const findWindow = () =>
+    page.evaluate(async () => {
+      await shellAPI.currentWindow.focus();
+      const stream = await desktopPage.displayMedia.getDisplayMediaStream({
+        fetchDisplayInfo: true,
+        displaySelector: (sources) => {
+          const { display, thumbnail } = sources.find(({ type }) => type === "screen") ?? {};
+          if (!display || !thumbnail) return null;
+          return sources.find(({ name }) => name === "To be shared")?.id ?? null;
+        },
+      });
+      if (!stream) return false;
+      const video = Object.assign(document.createElement("video"), { id: "shared", muted: true });
+      video.srcObject = stream;
+      document.body.append(video);
+      await video.play();
+      return true;
+    });
+  await expect.poll(findWindow).toBe(true);
+  const look = () =>
+    page.evaluate(() => {
+      const video = document.querySelector<HTMLVideoElement>("#shared");
+      if (!video) return null;
+      const context = new OffscreenCanvas(video.videoWidth, video.videoHeight).getContext("2d");
+      context?.drawImage(video, 0, 0);
+      const [red = 0, green = 0, blue = 0] = context?.getImageData(300, 300, 1, 1).data ?? [];
+      return red > 200 && blue < 60 ? "orange" : green > 200 && red < 60 ? "green" : "other";
+    });
+  await expect.poll(look).toBe("orange");
+  await child.evaluate(() => {
+    document.documentElement.style.background = "#0f0";
+  });
+  await expect.poll(look).toBe("green");
+
+  await child.evaluate(() => void shellAPI.currentWindow.close());
+  const hasEnded = () => {
+    const stream = document.querySelector<HTMLVideoElement>("#shared")?.srcObject;
+    return stream instanceof MediaStream && stream.getTracks()[0]?.readyState === "ended";
+  };
+  await expect.poll(() => page.evaluate(hasEnded), { timeout: 5000 }).toBe(true);
+});
+
 test("the window closes when its page agrees, after the page has cleaned up", async () => {
   const requestClose = () => page.evaluate(() => void shellAPI.currentWindow.close());
   const note = join(application.folder, "note");

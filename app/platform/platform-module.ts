@@ -9,6 +9,13 @@ export type MemberAt<Table, Path extends string> = Path extends keyof Table
       : unknown
     : unknown;
 
+/** Refuses a path that is written out and leads nowhere; a computed one may lead anywhere. */
+type Known<Table, Path extends string> = string extends Path
+  ? Path
+  : unknown extends MemberAt<Table, Path>
+    ? never
+    : Path;
+
 export type ArgumentsAt<Table, Path extends string> =
   NonNullable<MemberAt<Table, Path>> extends (...args: infer Args) => unknown
     ? Args
@@ -46,7 +53,10 @@ export class PlatformModule<Table extends BaseTable> {
   }
 
   /** Runs the operation at a path, as a plain function; of any other member it answers the value. */
-  call<Path extends string>(path: Path, ...args: ArgumentsAt<Table, Path>): AnswerAt<Table, Path>;
+  call<Path extends string>(
+    path: Path & Known<Table, Path>,
+    ...args: ArgumentsAt<Table, Path>
+  ): AnswerAt<Table, Path>;
   call(path: readonly string[], ...args: readonly unknown[]): unknown;
   call(path: MemberPath, ...args: readonly unknown[]): unknown {
     const member = this.#find(path);
@@ -54,7 +64,7 @@ export class PlatformModule<Table extends BaseTable> {
   }
 
   /** The member at a path. A path that runs past a function or a class answers that. */
-  access<Path extends string>(path: Path): MemberAt<Table, Path>;
+  access<Path extends string>(path: Path & Known<Table, Path>): MemberAt<Table, Path>;
   access(path: readonly string[]): unknown;
   access(path: MemberPath): unknown {
     return this.#find(path);

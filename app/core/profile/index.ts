@@ -3,11 +3,10 @@ import { type EventSubscriptionId, events } from "@/core/events";
 import { lang } from "@/core/lang";
 import type { CodedError } from "@/utils/coded-error";
 import { registerExtensionAPI } from "@/utils/extension-runtime";
-import { createIdentify } from "./server-address";
 import { User } from "./user";
 import type { SettingValues, UserConfig } from "./user-config";
 import type { DefaultUserConfig } from "./user-default-config";
-import { getLastUserFromStore, getUserFromStore } from "./user-store";
+import { getLastUserFromStore } from "./user-store";
 
 export type AutoLoginResult = "success" | "fail" | "skip";
 
@@ -57,14 +56,11 @@ let current: User | null = null;
 export function createUser(info: User | LoginInfo): User {
   if (info instanceof User) return info;
   const { authKey, server, ...others } = info;
-  const {
-    identify: _,
-    status: __,
-    ...saved
-  } = { ...getUserFromStore(createIdentify(server, info.account)) };
-  const user = new User({ ...saved, ...others });
-  if (authKey) user.authKey = authKey;
+  const user = new User(others);
   user.setServer(server);
+  if (!user.savedAs) throw new Error("There is no login without a server address.");
+  user.restoreSaved();
+  if (authKey) user.authKey = authKey;
   return user;
 }
 

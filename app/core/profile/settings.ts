@@ -47,7 +47,7 @@ export class Settings {
   onChange?: (changes: SettingValues, settings: this) => void;
   onRequestUpload?: (changes: SettingValues, settings: this) => void;
 
-  private values: SettingValues;
+  private values: SettingValues = {};
   private lastChanges: SettingValues = {};
   /** The unsent keys, each with the number of its latest change. */
   private readonly unsent = new Map<string, number>();
@@ -58,11 +58,16 @@ export class Settings {
   private readonly uploadTask = new DelayAction(() => this.requestUpload(), UPLOAD_DELAY);
 
   constructor(stored?: unknown) {
+    this.restore(stored);
+  }
+
+  /** Begins with what was stored of this account, which is no change. */
+  restore(stored: unknown): void {
     const own = isRecord(stored) && stored.version === VERSION ? stored : {};
-    this.values = {
-      ...createDefaults(),
-      ...structuredClone({ ...config.system.defaultConfig, ...own }),
-    };
+    const given = structuredClone({ ...config.system.defaultConfig, ...own });
+    const changed = pick(this.values, (key) => isTemporary(key) || this.unsent.has(key));
+    this.values = { ...createDefaults(), ...given, ...changed };
+    this.knownHash = undefined;
     const unsentKeys = own[UNSENT_KEYS];
     for (const key of Array.isArray(unsentKeys) ? unsentKeys : []) this.unsent.set(String(key), 0);
   }
@@ -154,15 +159,13 @@ export class Settings {
       return;
     }
     const news = pick(others, (key) => !staysHere(key) && !this.unsent.has(key));
-    if (Number(copy.lastChangeTime) > this.get("lastChangeTime")) {
-      this.reset({
-        ...news,
-        ...pick(this.values, (key) => staysHere(key) || this.unsent.has(key)),
-      });
-    } else {
-      const changes = this.differing(news);
-      if (Object.keys(changes).length > 0) this.record(changes);
+    const isNewer = Number(copy.lastChangeTime) > this.get("lastChangeTime");
+    if (isNewer) {
+      const kept = pick(this.values, (key) => staysHere(key) || this.unsent.has(key));
+      this.values = { ...createDefaults(), ...news, ...kept };
     }
+    const changes = isNewer ? this.values : this.differing(news);
+    if (Object.keys(changes).length > 0) this.record(changes);
   }
 
   private differing(values: Readonly<SettingValues>): SettingValues {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { md5 } from "@/utils/md5";
+import { createUser } from "./index";
 import { AUTH_PASSWORD_FLAG, AUTH_TOKEN_FLAG, User } from "./user";
 
 const HOUR = 3_600_000;
@@ -97,6 +98,25 @@ test("another spelling of the account keeps what is open and finds the account a
   expect(user.identify).toBe(identify);
   expect(user.savedAs).toBe("mia@host__11443");
   expect(user.statusName).toBe("busy");
+});
+
+test("what this machine keeps of an account survives a login under another spelling", () => {
+  const before = createUser({ server: "host", account: "mia", authKey: token, rememberMe: true });
+  before.config.set("local.path", "/home/mia");
+  vi.runAllTimers();
+  const { generatedTimeOfToken } = before;
+
+  const login = { server: "host", account: "MIA@example.com", authKey: "tavrix" };
+  const user = createUser({ ...login, rememberMe: true });
+  expect(user.config.get("local.path")).toBeUndefined();
+  user.updateFromServer({ account: "mia" });
+  expect(user.config.get("local.path")).toBe("/home/mia");
+  expect(user.authKeyForServer).toBe(digest);
+  user.save();
+  vi.runAllTimers();
+  const again = createUser({ server: "https://host/", account: "mia", authKey: token });
+  expect(again.config.get("local.path")).toBe("/home/mia");
+  expect(again.generatedTimeOfToken).toBeGreaterThan(generatedTimeOfToken);
 });
 
 test("a login ends online, unless the person chose another status", () => {

@@ -35,7 +35,7 @@ import {
   simplifyServerUrl,
 } from "./server-address";
 import { type SettingValues, UserConfig } from "./user-config";
-import { saveUserToStore } from "./user-store";
+import { getUserFromStore, saveUserToStore } from "./user-store";
 
 export { AUTH_PASSWORD_FLAG, AUTH_TOKEN_FLAG, parseAuthKey } from "./auth-key";
 
@@ -158,6 +158,7 @@ export class User extends Member {
   private hasEvents = false;
   private loginRuns = false;
   private openedIdentify = "";
+  private restoredFrom = "";
   private parsedServer: ServerAddress | undefined;
   private settings: UserConfig | undefined;
   private promotion: ReturnType<typeof setTimeout> | undefined;
@@ -209,9 +210,26 @@ export class User extends Member {
     return { ...record, authKey, server: server?.shortHref, config: this.config.plain() };
   }
 
+  /**
+   * Takes over what this machine knows of the account and this record doesn't. While logging in, the
+   * server may turn out to be at another address, or to spell the account in another way.
+   */
+  restoreSaved(): void {
+    const { savedAs } = this;
+    if (!savedAs || savedAs === this.restoredFrom) return;
+    this.restoredFrom = savedAs;
+    const { identify: _, status: __, ...saved } = { ...getUserFromStore(savedAs) };
+    const hadSettings = isRecord(this.$.config);
+    for (const [name, value] of Object.entries(saved)) {
+      if (this.$[name] === undefined || name === "gid") this.$set(name, value);
+    }
+    if (!hadSettings) this.settings?.restore(saved.config);
+  }
+
   /** Takes over what the server tells of this account. */
   updateFromServer({ signed, status, ...fields }: RawValues): void {
     this.$set(fields);
+    this.restoreSaved();
     if (signed !== undefined) this.signed = signed;
     if (typeof status === "string" || typeof status === "number") {
       if (status !== "") this.status = status;

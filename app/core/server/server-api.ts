@@ -197,7 +197,10 @@ export async function requestServerInfo(user: User): Promise<User> {
     try {
       const reply = await ask(url, body);
       if (latestRequests.get(user) !== request) break;
-      if (url !== ownUrl && user.server) user.setServer(moveServer(user.server, url));
+      if (url !== ownUrl && user.server) {
+        user.setServer(moveServer(user.server, url));
+        user.restoreSaved();
+      }
       applyServerInfo(user, reply, performance.now() - begin);
       PERF_MARK("serverInfoEnd", "serverInfoBegin", "serverInfoTime");
       return user;

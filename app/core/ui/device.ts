@@ -10,6 +10,11 @@ export function getDeviceID(): string {
   if (deviceID) return deviceID;
   const stored = getStoreItem(DEVICE_ID);
   deviceID = stored ? String(stored) : crypto.randomUUID();
-  if (!stored) setStoreItem(DEVICE_ID, deviceID);
+  if (stored) return deviceID;
+  try {
+    setStoreItem(DEVICE_ID, deviceID);
+  } catch (error) {
+    console.warn("This installation gets another id at its next start.", error);
+  }
   return deviceID;
 }

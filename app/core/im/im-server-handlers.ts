@@ -16,6 +16,7 @@ import { type Chat, getTavobotGid, NOTIFICATION_CHAT_GID, toIds } from "./chat";
 import { TYPES } from "./chat-message";
 import { chatMessagesStore } from "./chat-messages-store";
 import { chatsStore } from "./chats-store";
+import { updateChatTyping } from "./im-chat-typing";
 import { EVENT_DISMISSED_CHAT, GroupManagementEvent } from "./im-events";
 
 export { GroupManagementEvent };
@@ -227,6 +228,9 @@ export const imServerHandlers: SocketHandlers = {
   ),
   chatGetList: onChatList,
   chatSetAvatar: onChange(copy("avatar")),
+  chatTyping: onSuccess(({ cgid, typing, user }) => {
+    if (typeof cgid === "string") updateChatTyping(cgid, Boolean(typing), Number(user));
+  }),
   syncNotifications: onNotifications,
   syncDepts: onSuccess((data) => deptsStore.updateDeptsData(data)),
 };

@@ -12,7 +12,7 @@ export type NoticeCondition = "" | "onWindowHide" | "onWindowBlur";
 
 export interface CategorySetting {
   order?: number;
-  key?: string;
+  key?: number | string;
   [field: string]: unknown;
 }
 

@@ -1,0 +1,115 @@
+/** Which section and object the window shows: the part of the page's address after "#". */
+import { callAll } from "@/utils/call-all";
+import { getSearchParam } from "@/utils/html-helper";
+
+type Query = Readonly<Record<string, string | number | boolean | null | undefined>>;
+
+/** Texts and numbers between slashes; an object at the end becomes the query. */
+export type RouteSegment = string | number | Query | null | undefined;
+
+export interface ParsedRoute {
+  readonly route: string;
+  readonly path: string;
+  readonly pathList: readonly string[];
+  readonly params: Readonly<Record<string, string>>;
+}
+
+type RouteListener = (route: string, previous: string) => unknown;
+
+export function formatRoutePath(path: string): string {
+  if (path.startsWith("#/")) return path;
+  if (path.startsWith("#")) return `#/${path.slice(1)}`;
+  return path.startsWith("/") ? `#${path}` : `#/${path}`;
+}
+
+export const getRoutePath = (): string => {
+  const { href = "" } = globalThis.location ?? {};
+  const begin = href.indexOf("#");
+  return formatRoutePath(begin < 0 ? "" : href.slice(begin));
+};
+
+const stringifyQuery = (query: Query): string =>
+  `?${Object.entries(query)
+    .map(([key, value]) => `${key}=${encodeURIComponent(String(value))}`)
+    .join("&")}`;
+
+/** Without segments: the current route. */
+export function createRoutePath(...segments: readonly RouteSegment[]): string {
+  const last = segments.at(-1);
+  if (segments.length === 0 || (segments.length === 1 && (last ?? null) === null)) {
+    return getRoutePath();
+  }
+  const isQuery = typeof last === "object" && last !== null;
+  const isQueryText = typeof last === "string" && last.startsWith("?");
+  const query = isQuery ? stringifyQuery(last) : isQueryText ? last : "";
+  const path = isQuery || isQueryText ? segments.slice(0, -1) : segments;
+  return formatRoutePath(path.join("/") + query);
+}
+
+/** The segments; a query at the end is an element of its own. */
+export function getRoutePathArray(...segments: readonly RouteSegment[]): string[] {
+  const list = createRoutePath(...segments)
+    .slice(2)
+    .split("/");
+  const last = list.at(-1) ?? "";
+  if (last.indexOf("?") <= 0) return list;
+  const [name = "", query = ""] = last.split("?");
+  return [...list.slice(0, -1), name, `?${query}`];
+}
+
+export function parseRoutePath(...segments: readonly RouteSegment[]): ParsedRoute {
+  const route = createRoutePath(...segments);
+  const list = route.slice(2).split("/");
+  const [name = "", query] = (list.pop() ?? "").split("?");
+  const pathList = [...list, name];
+  const params = query === undefined ? {} : getSearchParam(null, query);
+  return { route, path: pathList.join("/"), pathList, params };
+}
+
+/** Whether a route begins with the pattern; "*" stands for any segment, or none. */
+export function isRoutePathMatchWith(
+  route: string,
+  ...pattern: readonly (string | number)[]
+): boolean {
+  const path = getRoutePathArray(route);
+  return getRoutePathArray(...pattern).every(
+    (segment, place) => segment === "*" || segment === path[place],
+  );
+}
+
+export const isRoutePathMatch = (...pattern: readonly (string | number)[]): boolean =>
+  isRoutePathMatchWith(getRoutePath(), ...pattern);
+
+export function setRoutePath(...segments: readonly RouteSegment[]): string {
+  const route = createRoutePath(...segments);
+  if (route !== getRoutePath()) globalThis.location.hash = route;
+  return route;
+}
+
+const listeners = new Set<{ readonly listener: RouteListener }>();
+
+export function onRoutePathChange(listener: RouteListener): { unsubscribe(): void } {
+  const entry = { listener };
+  listeners.add(entry);
+  return { unsubscribe: () => listeners.delete(entry) };
+}
+
+let lastRoute = getRoutePath();
+
+function announceRoute(): void {
+  const route = getRoutePath();
+  const previous = lastRoute;
+  console.collapse("➜", "orangeBg", route, "orangePale");
+  console.groupEnd();
+  if (route === previous) return;
+  lastRoute = route;
+  callAll(
+    [...listeners].map(
+      ({ listener }) =>
+        () =>
+          listener(route, previous),
+    ),
+  );
+}
+
+if (typeof window !== "undefined") window.addEventListener("hashchange", announceRoute);

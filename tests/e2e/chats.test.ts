@@ -1,7 +1,9 @@
 /** No word is lost, none comes twice, whatever happens to line, server and program. */
+import type { ServerOptions } from "@dev-server/options";
 import { type DevServer, startDevServer } from "@dev-server/server";
+import { Peer } from "@dev-server/testing/peer";
 import type { Page } from "playwright-core";
-import { afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { type Application, startApplication, waitFor } from "./harness/application";
 import { bundleForPage, loadIntoPage } from "./harness/modules";
 
@@ -17,7 +19,7 @@ interface Client {
   readonly page: Page;
 }
 
-async function startClient(account: string, after?: Application): Promise<Client> {
+async function startApplicationPage(after?: Application): Promise<Client> {
   const application = await startApplication({
     env: { BROWSER_URL_PARAMS: "ENTRY=blank" },
     config: { system: { "socket.timeout": SOCKET_TIMEOUT, "http.timeout": 4000 } },
@@ -26,33 +28,192 @@ async function startClient(account: string, after?: Application): Promise<Client
   applications.unshift(application);
   const page = await application.page();
   await loadIntoPage(page, script);
-  await page.evaluate(
-    async ([address, name]) => {
-      $setDebugLogLevel(2);
-      await imPage.ready;
-      await imPage.login({ server: address, account: name, authKey: "tavrix" });
-      void imPage.stayOnline();
-    },
-    [server.address, account] as const,
-  );
+  await page.evaluate(() => {
+    // Each message would cost a stack trace.
+    $setDebugLogLevel(2);
+    return imPage.ready;
+  });
   return { application, page };
 }
 
-const settle = ({ page }: Client) =>
+const logIn = (page: Page, account: string) =>
+  page.evaluate(
+    ([address, name]) =>
+      imPage.login({ server: address, account: name, authKey: "tavrix" }).then(() => {}),
+    [server.address, account] as const,
+  );
+
+async function startClient(account: string, after?: Application): Promise<Client> {
+  const client = await startApplicationPage(after);
+  await logIn(client.page, account);
+  await client.page.evaluate(() => void imPage.stayOnline());
+  return client;
+}
+
+const savedIn = async (page: Page, gid: string) =>
+  (await page.evaluate((one) => imPage.saved(one), gid)).map(([, , content]) => content);
+
+const settle = ({ page }: Pick<Client, "page">) =>
   waitFor("everything missed to come", () => page.evaluate(() => imPage.isSettled()));
+
+const newServer = async (options: Partial<ServerOptions> = {}) => {
+  await server?.stop();
+  server = await startDevServer(options);
+};
 
 beforeAll(async () => {
   script = await bundleForPage("tests/e2e/harness/im-page.ts");
 });
-beforeEach(async () => {
-  server = await startDevServer({});
-});
-afterEach(async () => {
-  for (const application of applications.splice(0)) await application.stop();
-  await server.stop();
+afterAll(async () => {
+  for (const application of applications) await application.stop();
+  await server?.stop();
 });
 
-test("what the server took stands once and in order on both sides, the rest shows as failed", async () => {
+/** As the server counts. */
+function countUnread(account: string, gid: string): number {
+  const chat = server.actions.ask(account, "chatgetbygid", [gid]);
+  return (
+    server.actions.messages(gid).length - Number(Reflect.get(Object(chat), "lastReadMessageIndex"))
+  );
+}
+
+describe("one client", () => {
+  let page: Page;
+
+  /** Another server each time, and so another account in the same page. */
+  const enter = async (options: Partial<ServerOptions> = {}) => {
+    await newServer(options);
+    page ??= (await startApplicationPage()).page;
+    await logIn(page, "mia");
+    await settle({ page });
+  };
+  const reconnect = () => page.evaluate(() => imPage.reconnect().then(() => {}));
+  const loseLine = async () => {
+    server.actions.cut("mia");
+    await waitFor("the client to notice", () => page.evaluate(() => !imPage.isSettled()));
+  };
+  const unreadOf = (gid: string) =>
+    page.evaluate((one) => imPage.chatsStore.getChat(one)?.unreadMessagesCount, gid);
+
+  test.each([
+    ["the missed messages come", false],
+    ["the first answer is lost and the line is cut again", true],
+  ])("after a time offline, all is here: %s", async (_, isAnswerLost) => {
+    await enter();
+    const chats = [
+      PAIR,
+      ...["客户端研发组", "代码评审"].map((name) => server.actions.chatNamed(name)),
+    ];
+    const [opened = ""] = chats;
+    await page.evaluate((gid) => imPage.openChat(gid), opened);
+    await loseLine();
+    const written = Array.from({ length: 500 }, (__, number) => {
+      const gid = chats[number % chats.length] ?? "";
+      return server.actions.write("tom", gid, `missed ${number}`);
+    });
+    if (isAnswerLost) {
+      server.control.rules.add({ on: "messagesyncmissed", do: "drop", times: 1 });
+      await reconnect();
+      // A push of this connection says nothing of what came before it.
+      written.push(server.actions.write("tom", opened, "in between"));
+      await waitFor("the push", async () => (await savedIn(page, opened)).includes("in between"));
+      await loseLine();
+    }
+    await reconnect();
+    await settle({ page });
+    for (const gid of chats) {
+      const expected = written.filter(({ cgid }) => cgid === gid).map(({ content }) => content);
+      const saved = await savedIn(page, gid);
+      expect(saved.slice(-expected.length)).toEqual(expected);
+      expect(new Set(saved).size).toBeGreaterThanOrEqual(expected.length);
+      await waitFor("the same unread messages here and there", async () => {
+        const unread = await unreadOf(gid);
+        return unread === countUnread("mia", gid) && (unread === 0) === (gid === opened);
+      });
+    }
+    const { list } = await page.evaluate((gid) => imPage.shown(gid), opened);
+    expect(list.at(-1)?.[2]).toBe(written.findLast(({ cgid }) => cgid === opened)?.content);
+    expect(server.control.wrong()).toEqual([]);
+  });
+
+  test("what another client of the account does shows here, badge included", async () => {
+    await enter();
+    const phone = await Peer.logIn(server.address, { account: "mia", device: "mobile" });
+    const group = server.actions.chatNamed("客户端研发组");
+    const badge = () => page.evaluate(() => imPage.getBadge());
+    const total = await badge();
+    const unread = (await unreadOf(group)) ?? 0;
+    expect(unread).toBeGreaterThan(0);
+    await phone.ask("chatmute", [true, group]);
+    await waitFor(
+      "the badge without the muted chat",
+      async () => (await badge()) === total - unread,
+    );
+    await phone.ask("chatmute", [false, group]);
+    await waitFor("the badge with it", async () => (await badge()) === total);
+    const last = server.actions.messages(group).length;
+    await phone.ask("chatsetlastreadmessagebyindex", [group, last]);
+    await waitFor("the badge after reading", async () => (await badge()) === total - unread);
+
+    const said = await phone.say(PAIR, "a mistake");
+    await phone.ask("chatpinmessages", [PAIR, [said.id], phone.id]);
+    await phone.ask("messageretract", [
+      [phone.message(PAIR, "", { gid: said.gid, deleted: true })],
+    ]);
+    await waitFor("the recalled message", () =>
+      page.evaluate(
+        ([gid, id]) =>
+          imPage.chatMessagesStore.getMessage(id)?.retracted &&
+          imPage.chatsStore.getChat(gid)?.isPinnedMessage(id),
+        [PAIR, said.id] as const,
+      ),
+    );
+    await phone.leave();
+  });
+
+  test("the first message to a colleague shows on both sides", async () => {
+    await enter();
+    const sofia = await Peer.logIn(server.address, "sofia");
+    const gid = ["1", String(sofia.id)].sort().join("&");
+    const heard = sofia.next("messagesend");
+    await page.evaluate((one) => {
+      imPage.openChat(one);
+      imPage.chatsStore.getChat(one);
+      return imPage.im.sendTextMessage("Hello, we haven't met.", { gid: one }).then(() => {});
+    }, gid);
+    expect(await heard).toMatchObject({ data: [{ content: "Hello, we haven't met." }] });
+    await sofia.say(gid, "Nice to meet you");
+    const contents = async () =>
+      (await page.evaluate((one) => imPage.shown(one), gid)).list.map(([, , content]) => content);
+    await waitFor("the answer", async () => (await contents()).length === 2);
+    expect(await contents()).toEqual(["Hello, we haven't met.", "Nice to meet you"]);
+    await sofia.leave();
+  });
+
+  test("a hostile group crashes nothing, and harmless messages among the others arrive", async () => {
+    await enter({ hostile: true });
+    const gid = await page.evaluate(
+      () => imPage.chatsStore.getAllChats().find(({ name }) => name?.startsWith("<img"))?.gid ?? "",
+    );
+    await page.evaluate((one) => imPage.openChat(one), gid);
+    const count = server.actions.messages(gid).length;
+    const broken = [{ id: {}, cgid: gid }, 7, null, { cgid: gid, content: "x", date: "never" }];
+    const harmless = server.actions.write("tom", gid, "harmless");
+    server.actions.push("mia", { method: "messagesend", data: [...broken, harmless] });
+    await page.evaluate((one) => imPage.showFrom(one, 1), gid);
+    await waitFor("all messages", async () => {
+      const drawn = await page.evaluate((one) => imPage.draw(one), gid);
+      return drawn.length >= count && drawn.some(({ summary }) => summary === "harmless");
+    });
+    expect(await page.title()).not.toBe("attacked");
+    expect(await page.evaluate(() => Reflect.has({}, "polluted"))).toBe(false);
+  });
+});
+
+test("what the server took stands once and in order on both sides, the rest shows as failed", {
+  timeout: 240_000,
+}, async () => {
+  await newServer();
   const first = server.actions.messages(PAIR).length + 1;
   const mia = await startClient("mia");
   let tom = await startClient("tom");

@@ -3,6 +3,8 @@
  * tests; no part of the application.
  */
 import { db } from "@/core/db";
+import { getChatMessageSummaryText, renderChatMessageContent } from "@/core/im/chat-message-helper";
+import { subscribeUnreadMessagesChange } from "@/core/im/chat-message-notice";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
@@ -15,6 +17,11 @@ import { delay } from "@/utils/delay";
 
 let openedChat = "";
 setOpenedChatTest((gid) => gid === openedChat);
+
+let badge = 0;
+subscribeUnreadMessagesChange((total) => {
+  badge = total;
+});
 
 /** A message as a test compares it. */
 export type Seen = readonly [index: number, gid: string, content: string | undefined];
@@ -37,6 +44,21 @@ const members = {
       }
       await delay(50);
     }
+  },
+
+  /** Unread messages, as a badge shows them. */
+  getBadge: () => badge,
+
+  /** What a view would draw of each message. */
+  draw(gid: string): readonly { readonly html: string; readonly summary: string }[] {
+    const { list } = chatMessagesListStore.getList(gid);
+    return chatMessagesStore.getMessages(list, gid, "index").flatMap((message) => {
+      if (!message) return [];
+      const { imageContent, fileContent, codeContent, objectContent, emotionContent } = message;
+      JSON.stringify([imageContent, fileContent, codeContent, objectContent, emotionContent]);
+      const html = renderChatMessageContent(message);
+      return [{ html, summary: getChatMessageSummaryText(message) }];
+    });
   },
 
   /** Everything that this client has missed is here. */

@@ -13,13 +13,23 @@ declare const MediaStreamTrackGenerator: new (options: {
 /** The pictures of a screen come without the pointer. */
 const arrow = new Path2D("M0 0v16l3.700-3.600 2.600 6.100 2.600-1.100-2.600-6H12Z");
 
+async function inflate(packed: Uint8Array): Promise<ArrayBuffer> {
+  const stream = new Blob([new Uint8Array(packed)]).stream();
+  return new Response(stream.pipeThrough(new DecompressionStream("deflate"))).arrayBuffer();
+}
+
+function createLayer(): OffscreenCanvasRenderingContext2D {
+  const context = new OffscreenCanvas(1, 1).getContext("2d", { alpha: false });
+  if (!context) throw new Error("This page can't draw.");
+  return context;
+}
+
 class SourceStream {
   readonly #track = new MediaStreamTrackGenerator({ kind: "video" });
   readonly #writer = this.#track.writable.getWriter();
-  readonly #canvas = new OffscreenCanvas(1, 1);
-  readonly #context = this.#canvas.getContext("2d");
-  #picture: VideoFrame | null = null;
-  #pointer = { x: 0, y: 0 };
+  /** The source as it is, and the same with the pointer over it. */
+  readonly #picture = createLayer();
+  readonly #shown = createLayer();
 
   constructor(private readonly id: number) {}
 
@@ -31,46 +41,40 @@ class SourceStream {
     try {
       while (this.#track.readyState === "live") {
         const frame = (await host.invoke("read-frame", this.id)) as Frame | null;
-        if (frame) this.#take(frame);
+        if (frame) await this.#draw(frame);
         // Also without news: whoever joins later wants to see something.
-        await this.#write();
+        const timestamp = Math.round(performance.now() * 1000);
+        await this.#writer.write(new VideoFrame(this.#shown.canvas, { timestamp }));
       }
     } catch (error) {
       // The window has closed, or nobody looks on any more.
       console.info("A shared screen or window has ended:", error);
     } finally {
-      this.#picture?.close();
       await this.#writer.close().catch(() => {});
       await host.invoke("close-stream", this.id);
     }
   }
 
-  #take({ width, height, pixels, pointer }: Frame) {
-    this.#pointer = pointer;
-    if (!pixels) return;
-    this.#picture?.close();
-    const size = { codedWidth: width, codedHeight: height };
-    this.#picture = new VideoFrame(new Uint8Array(pixels), {
-      format: "BGRX",
-      timestamp: 0,
-      ...size,
-    });
-    if (this.#canvas.width !== width) this.#canvas.width = width;
-    if (this.#canvas.height !== height) this.#canvas.height = height;
-  }
-
-  async #write() {
-    const context = this.#context;
-    if (!context || !this.#picture) return;
-    context.resetTransform();
-    context.drawImage(this.#picture, 0, 0);
-    context.translate(this.#pointer.x, this.#pointer.y);
-    context.fillStyle = "#000";
-    context.strokeStyle = "#fff";
-    context.fill(arrow);
-    context.stroke(arrow);
-    const timestamp = Math.round(performance.now() * 1000);
-    await this.#writer.write(new VideoFrame(this.#canvas, { timestamp }));
+  async #draw({ width, height, change, pointer }: Frame) {
+    for (const { canvas } of [this.#picture, this.#shown]) {
+      if (canvas.width !== width) canvas.width = width;
+      if (canvas.height !== height) canvas.height = height;
+    }
+    if (change) {
+      const size = { codedWidth: width, codedHeight: change.rows };
+      const pixels = await inflate(change.pixels);
+      const part = new VideoFrame(pixels, { format: "BGRX", timestamp: 0, ...size });
+      this.#picture.drawImage(part, 0, change.top);
+      part.close();
+    }
+    const shown = this.#shown;
+    shown.resetTransform();
+    shown.drawImage(this.#picture.canvas, 0, 0);
+    shown.translate(pointer.x, pointer.y);
+    shown.fillStyle = "#000";
+    shown.strokeStyle = "#fff";
+    shown.fill(arrow);
+    shown.stroke(arrow);
   }
 }
 

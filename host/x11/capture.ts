@@ -1,4 +1,6 @@
-/** Pictures of monitors and windows, as PNG files. */
+/** Pictures of monitors and windows: as PNG files, and as streams of frames. */
+import { promisify } from "node:util";
+import { deflate } from "node:zlib";
 import { type Bitmap, fitInto, type Size, shrink } from "@host/image/bitmap";
 import { encodeLargePng } from "@host/image/png";
 import { readNumbers, type XConnection } from "./connection";
@@ -15,17 +17,26 @@ export interface WindowPicture {
 /** A monitor's part of the desktop, or a window by its number. */
 export type StreamSource = Area | number;
 
-/** What a stream shows now; the pixels are left out when only the pointer has moved. */
+/** What a stream shows now. */
 export interface Frame extends Size {
-  /** Four bytes each: blue, green, red and one that means nothing. */
-  pixels: Uint8Array | null;
+  /** The rows between the first and the last that changed; none when only the pointer has moved. */
+  change: {
+    top: number;
+    rows: number;
+    /** Deflated; four bytes each: blue, green, red and one that means nothing. */
+    pixels: Uint8Array;
+  } | null;
   pointer: { x: number; y: number };
+}
+
+interface Picture extends Size {
+  pixels: Buffer;
+  pointer: Frame["pointer"];
 }
 
 interface Stream {
   readonly source: StreamSource;
-  pixels: Buffer | null;
-  pointer: string;
+  last: Picture | null;
   end: NodeJS.Timeout;
 }
 
@@ -59,6 +70,25 @@ export function chooseIcon(numbers: number[], wanted: number): Bitmap | null {
     at = end;
   }
   return best;
+}
+
+const pack = promisify<Buffer, { level: number }, Buffer>(deflate);
+
+/** Most of a screen stays as it is from one frame to the next. */
+export function findChangedRows(
+  before: Pick<Picture, "width" | "height" | "pixels"> | null,
+  { width, height, pixels }: Pick<Picture, "width" | "height" | "pixels">,
+): { top: number; rows: number } {
+  if (before?.width !== width || before.height !== height) return { top: 0, rows: height };
+  const isSame = (row: number): boolean => {
+    const [start, end] = [row * width * 4, (row + 1) * width * 4];
+    return pixels.compare(before.pixels, start, end, start, end) === 0;
+  };
+  let top = 0;
+  while (top < height && isSame(top)) top++;
+  let bottom = height;
+  while (bottom > top && isSame(bottom - 1)) bottom--;
+  return { top, rows: bottom - top };
 }
 
 export function createCaptureOperations(x: XConnection) {
@@ -173,11 +203,11 @@ export function createCaptureOperations(x: XConnection) {
     const extension = await composite;
     if (typeof source === "number") extension?.RedirectWindow(source, extension.Redirect.Automatic);
     const end = setTimeout(() => closeStream(id), streamPatience);
-    streams.set(id, { source, pixels: null, pointer: "", end });
+    streams.set(id, { source, last: null, end });
     return id;
   }
 
-  async function readStream({ source }: Stream): Promise<Frame & { pixels: Buffer }> {
+  async function readStream({ source }: Stream): Promise<Picture> {
     const isWindow = typeof source === "number";
     const drawable = isWindow ? source : root;
     const area = isWindow ? { ...(await x.ask<Size>("GetGeometry", source)), x: 0, y: 0 } : source;
@@ -196,13 +226,18 @@ export function createCaptureOperations(x: XConnection) {
     if (!stream) throw new Error("This stream has ended.");
     stream.end.refresh();
     for (let look = 0; look < 10; look++) {
-      const frame = await readStream(stream);
-      const pointer = `${frame.pointer.x},${frame.pointer.y}`;
-      const isSame = stream.pixels?.equals(frame.pixels) ?? false;
-      if (!isSame || pointer !== stream.pointer) {
-        Object.assign(stream, { pixels: frame.pixels, pointer });
-        return { ...frame, pixels: isSame ? null : frame.pixels };
+      const { last } = stream;
+      const picture = await readStream(stream);
+      const { width, height, pixels, pointer } = picture;
+      const { top, rows } = findChangedRows(last, picture);
+      stream.last = picture;
+      if (rows > 0) {
+        const part = pixels.subarray(top * width * 4, (top + rows) * width * 4);
+        const change = { top, rows, pixels: await pack(part, { level: 1 }) };
+        return { width, height, change, pointer };
       }
+      if (pointer.x !== last?.pointer.x || pointer.y !== last.pointer.y)
+        return { width, height, change: null, pointer };
       await new Promise((resolve) => setTimeout(resolve, frameInterval));
     }
     return null;

@@ -5,25 +5,23 @@ import { lang } from "@/core/lang";
 import type { User } from "@/core/profile/user";
 import { Socket, type SocketOptions } from "@/platform/common/socket";
 import { CodedError, Codes } from "@/utils/coded-error";
-import { DEBUG_I, DEBUG_V } from "@/utils/debug";
+import { DEBUG_I } from "@/utils/debug";
 import { briefForLog } from "@/utils/log-brief";
 import { md5 } from "@/utils/md5";
 import { PERF_MARK } from "@/utils/perf";
 import { isPromise } from "@/utils/promise";
-import {
-  decodeSocketMessage,
-  encodeSocketMessage,
-  type SizeCounter,
-} from "./server-api-optimization";
+import { type AnswerTest, createTimeoutError, type Wait, waitForReply } from "./reply-wait";
+import { decodeSocketMessage, encodeSocketMessage } from "./server-api-optimization";
+import { SocketLog } from "./socket-log";
 import { type MessageFields, SocketMessage } from "./socket-message";
+
+export type { AnswerTest } from "./reply-wait";
 
 /** What it answers is what the caller gets who waits for this method. */
 export type SocketHandler = (message: SocketMessage, socket: AppSocket) => unknown;
 
 /** By method. A text names another method whose handler does it. */
 export type SocketHandlers = Readonly<Record<string, SocketHandler | string>>;
-
-export type AnswerTest = (message: SocketMessage) => boolean;
 
 export type MessageInput = SocketMessage | string | MessageFields;
 
@@ -32,20 +30,9 @@ export interface LoginOptions extends Partial<SocketOptions> {
   readonly pingInterval?: boolean | number;
 }
 
-type MessageOutcome = [message: SocketMessage, result: unknown, error: CodedError | undefined];
-
-declare module "@/core/events" {
-  interface EventMap {
-    "app_socket.message": MessageOutcome;
-  }
-}
-
 const PING_INTERVAL = 60_000;
 const PING_TIMEOUT = 120_000;
 const PING_TIMEOUT_CLOSE = [4000, "PING_TIMEOUT"] as const;
-
-const KEPT_REQUEST_TIMES = 50;
-const REQUEST_TIME_LIFE = 20_000;
 
 /** Messages that came while a login was running, each at its place. */
 interface HeldMessages {
@@ -60,16 +47,8 @@ interface LoginAttempt {
   fail(error: unknown): void;
 }
 
-interface Wait {
-  readonly reply: Promise<unknown>;
-  cancel(error: unknown): void;
-}
-
 const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === "object" && value !== null && !Array.isArray(value);
-
-const createTimeoutError = (apiName: string): CodedError =>
-  new CodedError(Codes.SOCKET_TIMEOUT, `Socket server request "${apiName}" timed out.`);
 
 /** People read the server's own words, where it has any. */
 const createRefusal = ({ apiName, message = "" }: SocketMessage): CodedError =>
@@ -82,13 +61,6 @@ const createClosedError = (): CodedError =>
     Codes.SOCKET_CLOSED,
     "Socket connection is unexpectedly disconnected when logging in, usually because the server encountered an unhandled error.",
   );
-
-/** The style of a reply time: the eye finds the slow ones. */
-const styleOfTime = (time: number): string => {
-  if (time > 1000) return "red";
-  if (time > 200) return "orange";
-  return time > 50 ? "muted" : "green";
-};
 
 export class AppSocket extends Socket {
   user: User | undefined;
@@ -103,9 +75,7 @@ export class AppSocket extends Socket {
   /** The server has told its copy of the settings since this login. */
   private hasSyncedSettings = false;
   private readonly handlers = new Map<string, SocketHandler | string>();
-  private readonly requestTimes = new Map<string, number>();
-  private replies = { count: 0, total: 0 };
-  private sizes: SizeCounter = { sendSize: 0, encodedSize: 0, receiveSize: 0, decodedSize: 0 };
+  private log = new SocketLog();
 
   get isLogging(): boolean {
     return this.attempt !== undefined;
@@ -140,16 +110,10 @@ export class AppSocket extends Socket {
     const message = SocketMessage.create(value);
     const { user } = this;
     if (user?.id) message.userID = user.id;
-    const rid = message.createRequestID();
+    message.createRequestID();
     const begin = performance.now();
-    super.send(user ? encodeSocketMessage(user, message, this.sizes) : message.json);
-    const { apiName } = message;
-    if (apiName === "ping" && !DEBUG_V) return message;
-    this.rememberRequest(rid);
-    if (DEBUG_I) {
-      const time = performance.now() - begin;
-      console.color("Socket Send", "indigoBg", apiName, "indigoPale", `${time.toFixed(1)} ms`, "");
-    }
+    super.send(user ? encodeSocketMessage(user, message, this.log.sizes) : message.json);
+    this.log.noteRequest(message, begin);
     return message;
   }
 
@@ -180,102 +144,36 @@ export class AppSocket extends Socket {
   }
 
   private ask(message: SocketMessage, wantWholeMessage = false, isAnswer?: AnswerTest): Wait {
-    const rid = message.createRequestID();
-    const wait = this.waitForReply(message.apiName, rid, wantWholeMessage, isAnswer);
+    message.createRequestID();
+    const wait = waitForReply(message, wantWholeMessage, isAnswer ?? this.concernsMe);
     this.send(message).catch(wait.cancel);
     return wait;
   }
 
-  private waitForReply(
-    apiName: string,
-    rid: string,
-    wantWholeMessage: boolean,
-    isAnswer?: AnswerTest,
-  ): Wait {
-    let cancel: Wait["cancel"] = () => {};
-    const reply = new Promise<unknown>((resolve, reject) => {
-      const end = () => {
-        clearTimeout(timer);
-        events.off(listener);
-      };
-      cancel = (error) => {
-        end();
-        reject(error);
-      };
-      const timer = setTimeout(
-        () => cancel(createTimeoutError(apiName)),
-        config.system["socket.timeout"],
-      );
-      const listener = events.on("app_socket.message", (message, result, error) => {
-        if (!this.answers(message, apiName, rid, isAnswer)) return;
-        end();
-        if (error) reject(error);
-        else resolve(wantWholeMessage ? message : result);
-      });
-    });
-    return { reply, cancel };
-  }
-
-  /** Servers may answer without the request's id. */
-  private answers(
-    message: SocketMessage,
-    apiName: string,
-    rid: string,
-    isAnswer?: AnswerTest,
-  ): boolean {
-    const method = message.method.toLowerCase();
-    if (method !== apiName && message.apiName !== apiName) return false;
-    if (message.rid) return message.rid === rid;
-    if (isAnswer) return isAnswer(message);
-    // News of a colleague, not the answer to a change of one's own.
-    const { data } = message;
-    const about = method === "userupdate" && isRecord(data) ? data.id : undefined;
+  /** News of a colleague is not the answer to a change of one's own. */
+  private readonly concernsMe: AnswerTest = ({ method, data }) => {
+    const about = method.toLowerCase() === "userupdate" && isRecord(data) ? data.id : undefined;
     return !about || about === this.user?.id;
-  }
-
-  private rememberRequest(rid: string): void {
-    const now = performance.now();
-    this.requestTimes.set(rid, now);
-    if (this.requestTimes.size <= KEPT_REQUEST_TIMES) return;
-    for (const [known, time] of this.requestTimes) {
-      if (now - time > REQUEST_TIME_LIFE) this.requestTimes.delete(known);
-    }
-  }
-
-  private takeReplyTime({ rid }: SocketMessage): number | undefined {
-    const begin = rid === undefined ? undefined : this.requestTimes.get(rid);
-    if (rid === undefined || begin === undefined) return undefined;
-    this.requestTimes.delete(rid);
-    const time = performance.now() - begin;
-    this.replies.count += 1;
-    this.replies.total += time;
-    return time;
-  }
+  };
 
   // Messages from the server
 
   protected override onInit(): void {
     this.lastHandTime = 0;
     this.hasSyncedSettings = false;
-    this.replies = { count: 0, total: 0 };
-    this.sizes = { sendSize: 0, encodedSize: 0, receiveSize: 0, decodedSize: 0 };
+    this.log = new SocketLog();
   }
 
   protected override onData(value: unknown): void {
-    const message = decodeSocketMessage(this.user, value, this.sizes);
+    const message = decodeSocketMessage(this.user, value, this.log.sizes);
     if (!message) {
       console.error("Cannot handle data:", typeof value, JSON.stringify(value)?.length ?? 0);
       return;
     }
     this.lastHandTime = Date.now();
-    this.handleMessage(message);
-  }
-
-  private handleMessage(message: SocketMessage): void {
-    const time = this.takeReplyTime(message);
     const held = this.attempt?.held;
     if (held) this.hold(message, held);
-    else this.dispatch(message, time);
+    else this.dispatch(message);
   }
 
   /** What comes before the server has accepted the login would find nobody's stores. */
@@ -292,7 +190,7 @@ export class AppSocket extends Socket {
   }
 
   /** A handler that fails costs only those who wait for its answer. */
-  private dispatch(message: SocketMessage, time?: number): void {
+  private dispatch(message: SocketMessage): void {
     const { apiName, isSuccess } = message;
     const entry = this.getHandler(message.method);
     const handler = typeof entry === "string" ? this.findAliased(entry) : entry;
@@ -306,7 +204,7 @@ export class AppSocket extends Socket {
       error ??= CodedError.create(thrown);
     }
     result = result === undefined ? isSuccess : result;
-    this.logMessage(message, entry !== undefined, time);
+    this.log.noteMessage(message, entry !== undefined);
     if (apiName === "ping") return;
     try {
       events.emit("app_socket.message", message, result, error);
@@ -327,17 +225,6 @@ export class AppSocket extends Socket {
 
   private logFailure(apiName: string, error: unknown): void {
     console.error(`The message "${apiName}" could not be handled.`, briefForLog(error));
-  }
-
-  private logMessage(message: SocketMessage, isHandled: boolean, time?: number): void {
-    const { apiName, isSuccess } = message;
-    if (!DEBUG_I || (apiName === "ping" && !DEBUG_V)) return;
-    const outcome = isHandled ? (isSuccess ? "OK" : "FAILED") : "NOT-HANDLED";
-    const style = outcome === "OK" ? "greenPale" : "redPale";
-    const { count, total } = this.replies;
-    const average = count ? ` (${(total / count).toFixed(0)} ms)` : "";
-    const timing = time === undefined ? [] : [`${time.toFixed(0)} ms${average}`, styleOfTime(time)];
-    console.color("Socket Receive", "indigoBg", apiName, "indigoPale", outcome, style, ...timing);
   }
 
   // Login and logout

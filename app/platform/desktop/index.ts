@@ -1,6 +1,7 @@
 /** The module table: what `platform` finds by a dotted path. */
 import "./page-only";
 import "./file-path";
+import "./perf";
 import { PlatformType } from "@/constants";
 import { remoteEvents } from "@/constants/remote-events";
 import { Socket } from "@/platform/common/socket";

@@ -66,7 +66,7 @@ function readText(html: string): string {
 export function createMessageTexts({ members, lang, currentUser, knowsConferences }: TextSources) {
   let extraFilter: RenderFilter | undefined;
   const label = (key: string): string => `[${lang.string(key)}]`;
-  const everybody = (): string => lang.string("chat.message.atAll");
+  const everybody = (): string => lang.string("chat.message.atAll") || "all";
 
   /** Makes links of the mentions that somebody has typed: "@Ann" becomes "[@Ann](@#12)". */
   function normalizeMentionsInMessage(text: string): string {

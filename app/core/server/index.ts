@@ -235,4 +235,8 @@ socket.setHandlers(serverHandlers);
 // Nobody else's messages on this connection.
 onSwapUser(() => socket.close());
 
-export default { login, reconnect, logout, socket, changeUserStatus, changeUserPassword };
+const server = { login, reconnect, logout, socket, changeUserStatus, changeUserPassword };
+export default server;
+
+/** For the developer console. */
+Object.assign(globalThis, { $server: server });

@@ -1,0 +1,33 @@
+/** Brings up the services of a main window's page, one after the other. */
+import config from "@/config";
+import { type EventSubscriptionId, events } from "@/core/events";
+import { initLang, lang } from "@/core/lang";
+import platform from "@/platform";
+
+declare module "@/core/events" {
+  interface EventMap {
+    "runtime.ready": [];
+  }
+}
+
+export const EVENT = { ready: "runtime.ready" } as const;
+
+let isReady = false;
+
+/** Calls back once the services are there; answers how to cancel that, or false when they are. */
+export default function onRuntimeReady(callback: () => unknown): EventSubscriptionId | false {
+  if (!isReady) return events.once(EVENT.ready, callback);
+  callback();
+  return false;
+}
+
+async function start(): Promise<void> {
+  // All modules of the page have loaded when this has come back: their commands and menus are there.
+  await initLang();
+  platform.init({ config, lang });
+  isReady = true;
+  events.emit(EVENT.ready);
+}
+
+/** Rejects when one of the services, or somebody who waited for them, failed. */
+export const runtimeStart: Promise<void> = start();

@@ -1,0 +1,21 @@
+/** What kind of page this is, as stylesheets and views ask for it. */
+import { PlatformType } from "@/constants";
+
+export type OSType = "mac" | "linux" | "win";
+
+export function getOSType(userAgent: string = navigator.userAgent): OSType {
+  if (/mac os|macppc|macintel|mac_powerpc|macintosh/i.test(userAgent)) return "mac";
+  return /linux|x11(?!.*cros)/i.test(userAgent) ? "linux" : "win";
+}
+
+export const isOSType = (name: string): boolean => getOSType() === name;
+
+/** The desktop shell names itself in the user agent. */
+export const getPlatformType = (userAgent: string = navigator.userAgent): PlatformType =>
+  /\belectron\//i.test(userAgent) ? PlatformType.desktop : PlatformType.browser;
+
+export const isDarkThemeMode = (): boolean =>
+  (document.body.dataset.theme ?? "").includes("dark") ||
+  document.body.classList.contains("os-dark-mode");
+
+document.body.classList.add(`platform-${getPlatformType()}`, `os-${getOSType()}`);

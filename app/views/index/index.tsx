@@ -1,0 +1,24 @@
+import { QueryClientProvider } from "@tanstack/react-query";
+import { memo } from "react";
+import { Router } from "wouter";
+import ErrorBoundary from "@/components/error-boundary";
+import { MainQueryClient } from "@/core/query-client";
+import { useHashLocation } from "@/views/common/hash-location";
+import AppView from "./app-view";
+import WindowControls from "./window-controls";
+
+/** Everything in a main window. */
+function Index() {
+  return (
+    <QueryClientProvider client={MainQueryClient}>
+      <Router hook={useHashLocation}>
+        <ErrorBoundary>
+          <AppView />
+        </ErrorBoundary>
+        <WindowControls />
+      </Router>
+    </QueryClientProvider>
+  );
+}
+
+export default memo(Index);

@@ -3,6 +3,7 @@ import { EventEmitter } from "node:events";
 import type * as Electron from "electron";
 import { app } from "./app";
 import { createCancellableEvent } from "./cancellable-event";
+import type { Calls } from "./electron-types";
 import { engine, type NewPage } from "./engine/engine";
 import { findXWindow } from "./find-window";
 import { hostCalls, type MessageEvent } from "./ipc-main";
@@ -398,6 +399,50 @@ export class BrowserWindow extends EventEmitter {
     if (!this.#options.isHelper && windowList.all.length === 0) app.handleAllWindowsClosed();
   }
 }
+
+BrowserWindow satisfies Calls<
+  Pick<typeof Electron.BrowserWindow, "fromId" | "fromWebContents" | "getAllWindows">
+>;
+BrowserWindow.prototype satisfies Calls<
+  Pick<
+    Electron.BrowserWindow,
+    | "center"
+    | "close"
+    | "destroy"
+    | "flashFrame"
+    | "focus"
+    | "getBounds"
+    | "getMediaSourceId"
+    | "getSize"
+    | "getTitle"
+    | "hide"
+    | "isClosable"
+    | "isDestroyed"
+    | "isFocused"
+    | "isFullScreen"
+    | "isMaximized"
+    | "isMinimized"
+    | "isVisible"
+    | "loadURL"
+    | "maximize"
+    | "minimize"
+    | "moveAbove"
+    | "on"
+    | "once"
+    | "reload"
+    | "restore"
+    | "setBounds"
+    | "setFullScreen"
+    | "setMinimumSize"
+    | "setOverlayIcon"
+    | "setSize"
+    | "setSkipTaskbar"
+    | "setTitle"
+    | "setVibrancy"
+    | "show"
+    | "unmaximize"
+  >
+>;
 
 const byXId = new Map<number, BrowserWindow>();
 x11.on("window", (news) => byXId.get(news.id)?.handleNews(news));

@@ -474,6 +474,28 @@ export class WebContents extends EventEmitter {
   }
 }
 
+WebContents.prototype satisfies Calls<
+  Pick<
+    Electron.WebContents,
+    | "close"
+    | "copy"
+    | "executeJavaScript"
+    | "getType"
+    | "getURL"
+    | "inspectElement"
+    | "loadURL"
+    | "on"
+    | "once"
+    | "openDevTools"
+    | "reload"
+    | "selectAll"
+    | "send"
+    | "setWindowOpenHandler"
+    | "setZoomFactor"
+    | "toggleDevTools"
+  >
+>;
+
 const describeStranger = (url: string): string =>
   URL.canParse(url)
     ? `a page of ${new URL(url).protocol}//${new URL(url).host}`

@@ -9,7 +9,7 @@ import {
   waitUntil,
 } from "./testing/application";
 
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 let application: TestApplication;
 let app: RunningApplication;

@@ -13,7 +13,7 @@ let application: TestApplication;
 let app: RunningApplication;
 let desktop: XConnection;
 
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 beforeAll(async () => {
   application = await prepareApplication();

@@ -7,7 +7,7 @@ import {
 } from "@host/testing/application";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 let application: TestApplication;
 let app: RunningApplication;

@@ -2,9 +2,11 @@
 import { socket } from "@/core/server/app-socket";
 import { imServerHandlers } from "./im-server-handlers";
 
+export * from "./chat-operations";
 export { createChat, fetchChat } from "./chats-server-api";
 export { onChatActionChanged, onSendChatMessages } from "./im-events";
 export * from "./message-builders";
 export * from "./send-message";
+export * from "./share-messages";
 
 socket.setHandlers(imServerHandlers);

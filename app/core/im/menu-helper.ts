@@ -48,8 +48,8 @@ export const opens = (
 /** The items of another menu, to stand in this one. */
 export const includeMenu = (name: string, context: MenuContext): MenuEntries => {
   // Links and selected text get their items once, in the menu that is shown.
-  const { options: _options, ...about } = context;
-  return getMenuItemsForContext(name, about, false);
+  const options = { ...context.options, linkTarget: false, copySelect: false };
+  return getMenuItemsForContext(name, { ...context, options }, false);
 };
 
 /** Lists with a divider between each two that hold anything. */

@@ -42,6 +42,10 @@ export interface CardContent {
 }
 
 declare module "@/core/context-menu" {
+  interface RegistryMenuOptions {
+    /** Of the message that a picture belongs to. */
+    messageID?: number;
+  }
   interface MenuContext {
     /** Lets the user choose several messages, beginning with this one. */
     startMultiSelection?: () => unknown;
@@ -226,7 +230,7 @@ export function createTextMenu(context: MenuContext): MenuEntries {
 export function createCodeMenu(context: MenuContext): MenuEntries {
   const { codeContent } = findMessage(context) ?? {};
   if (!codeContent || !canCopy()) return [];
-  const { language, name } = codeContent;
+  const { lang: language, name } = codeContent;
   const code = decodeEmojiMessage(codeContent.code);
   const mark = `${language ?? ""}${name ? `:${name}` : ""}`;
   return [
@@ -362,9 +366,7 @@ export function createSidebarFileMenu({ file }: MenuContext): MenuEntries {
     message.fileContent = file;
     return executeCommand("showChatShareDialog", message);
   };
-  return [
-    { id: "file-share", label: lang.string("chat.share"), click: () => void perform(share) },
-  ];
+  return [{ id: "file-share", label: lang.string("chat.share"), click: () => void perform(share) }];
 }
 
 const PERIODS = [

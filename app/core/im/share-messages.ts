@@ -1,6 +1,7 @@
 /** Sends what exists already to other chats: texts as new messages, messages as copies of their source. */
 import { displayHide } from "@/components/display";
 import { showMessager } from "@/components/messager";
+import { executeCommand } from "@/core/commander";
 import { lang } from "@/core/lang";
 import { getCurrentUserID } from "@/core/profile";
 import type { Chat } from "./chat";
@@ -140,3 +141,8 @@ export const shareContentToChats = async (
   chats: ChatOrGid | readonly ChatOrGid[],
   langKey = "chat.share.sending",
 ): Promise<readonly ShareableContent[]> => (await shareToChats(contents, chats, langKey)).shared;
+
+/** Lets the user choose the chats that get a message. */
+export const sendMessageToChat = (message: ChatMessage | string): void => {
+  void executeCommand("showChatSendDialog", { message });
+};

@@ -7,7 +7,6 @@ import { type EventSubscriptionId, events } from "@/core/events";
 import { getMediaPath, lang } from "@/core/lang";
 import { onSwapUser, onUserStatusChange } from "@/core/profile";
 import type { User } from "@/core/profile/user";
-import type { NoticeCondition } from "@/core/profile/user-config";
 import platform from "@/platform";
 
 export interface TrayNotice {
@@ -127,8 +126,12 @@ export function setChatsPageTest(test: () => boolean): void {
   isChatsPageShown = test;
 }
 
-/** Whether a notification setting applies, the window being as it is. */
-export function isMatchWindowCondition(condition?: NoticeCondition | boolean | null): boolean {
+/**
+ * Whether a notification setting applies, the window being as it is.
+ *
+ * @param condition a `NoticeCondition` or a boolean; whatever is neither applies always
+ */
+export function isMatchWindowCondition(condition?: unknown): boolean {
   if (condition === "onWindowHide") return !platform.call("ui.isWindowOpen");
   if (condition === "onWindowBlur") {
     return !platform.call("ui.isWindowOpenAndFocus") || !isChatsPageShown();

@@ -315,7 +315,9 @@ export class UserConfig extends Settings {
       this.set("ui.chat.groups.categories", categories);
     }
     for (const [name, category] of Object.entries(categories)) {
-      if ((category.order ?? 0) >= FIRST_SEQUENCE) continue;
+      // The default category comes first until somebody moves it.
+      const isFirst = name === "" && category.order === 1;
+      if (isFirst || (category.order ?? 0) >= FIRST_SEQUENCE) continue;
       category.order = timeSequence() + (name.startsWith("_") ? BUILT_IN_OFFSET : 0);
     }
     return categories;

@@ -1,0 +1,11 @@
+/** The chats of a main window. */
+import "./extension-operations";
+import { initIMNotice } from "./im-notice";
+import "./im-server";
+import { initImUI } from "./im-ui";
+
+/** Once, when the window starts. */
+export function initIM(): void {
+  initImUI();
+  initIMNotice();
+}

@@ -1,0 +1,61 @@
+/** A logged-in user with chats, for page tests. Import "@/platform/testing/bridge" before it. */
+import { Dexie } from "dexie";
+import { db, initUserDatabase } from "@/core/db";
+import type { RawValues } from "@/core/db/entity";
+import type { Chat } from "@/core/im/chat";
+import { chatsStore } from "@/core/im/chats-store";
+import { imServerHandlers } from "@/core/im/im-server-handlers";
+import { membersStore } from "@/core/members/members-store";
+import { createUser, setCurrentUser } from "@/core/profile";
+import type { User } from "@/core/profile/user";
+import { socket } from "@/core/server/app-socket";
+import type { Feature } from "@/core/server/feature-versions";
+import { SocketMessage } from "@/core/server/socket-message";
+
+export const ME = 1;
+let account = 0;
+
+/** Somebody new each time, on a server that can do all that is named. */
+export async function enter(features: readonly Feature[] = []): Promise<User> {
+  const user = createUser({ server: "https://a.b", account: `me${account++}` });
+  setCurrentUser(user);
+  user.id = ME;
+  user.setVersionSupport(Object.fromEntries(features.map((feature) => [feature, true])));
+  user.beginLogin();
+  user.endLogin(true);
+  await initUserDatabase(user.keepIdentify());
+  membersStore.store([
+    { id: ME, account: user.account, realname: "Mia" },
+    { id: 2, account: "tom", realname: "Tom", status: 2 },
+  ]);
+  return user;
+}
+
+export async function leave(): Promise<void> {
+  const { identify } = db.database ?? {};
+  db.database?.destroy();
+  if (identify) await Dexie.delete(identify);
+}
+
+/** What the server would tell. */
+export function push(method: string, data: unknown): unknown {
+  const message = SocketMessage.receive({ method, data });
+  const handler = imServerHandlers[method];
+  if (!message || typeof handler !== "function") throw new Error(method);
+  return handler(message, socket);
+}
+
+/** The server's list of chats; each is a group unless it says otherwise. */
+export function list(...chats: readonly RawValues[]): void {
+  const about = { type: "group", name: "Group", members: [ME, 2], editedDate: 1_700_000_000 };
+  push(
+    "chatGetList",
+    chats.map((fields, place) => ({ ...about, id: place + 1, ...fields })),
+  );
+}
+
+export function getChat(gid: string): Chat {
+  const chat = chatsStore.peekCacheItem(gid);
+  if (!chat) throw new Error(`There is no chat "${gid}".`);
+  return chat;
+}

@@ -5,6 +5,7 @@ import {
   chmodSync,
   existsSync,
   mkdirSync,
+  mkdtempSync,
   readdirSync,
   readFileSync,
   rmSync,
@@ -13,6 +14,7 @@ import {
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import { createServer as createSecureServer } from "node:https";
 import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { makeCertificate } from "@dev-server/testing/tls";
 import { makeZip } from "@tests/zip";
@@ -73,6 +75,7 @@ const server = createServer((request, response) => {
   });
 });
 
+const programs = mkdtempSync(join(tmpdir(), "tavrix-programs-"));
 let root: string;
 let application: Application;
 let page: Page;
@@ -80,8 +83,6 @@ let page: Page;
 beforeAll(async () => {
   root = `http://127.0.0.1:${await listen(server)}`;
   const publicKey = maker.publicKey.export({ type: "spki", format: "pem" });
-  const programs = join(process.env.TMPDIR ?? "/tmp", `tavrix-programs-${process.pid}`);
-  mkdirSync(programs, { recursive: true });
   // Stands in for the question after an administrator's password.
   writeFileSync(join(programs, "pkexec"), '#!/bin/sh\nexec "$@"\n', { mode: 0o755 });
   application = await startApplication({
@@ -93,6 +94,7 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await application?.stop();
+  rmSync(programs, { recursive: true });
   server.closeAllConnections();
   server.close();
 });

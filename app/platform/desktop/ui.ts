@@ -41,6 +41,15 @@ const setTrayTitle = (text: string): Promise<void> => tavoAPI.setTrayTitle(windo
 const flashTrayIcon = (flash = true): Promise<void> => tavoAPI.flashTray(windowName, flash);
 const setTrayToGray = (gray = true): Promise<void> => tavoAPI.setTrayToGray(windowName, gray);
 
+/** Whether an icon in the tray would bring a hidden window back. */
+const hasTray = (): Promise<boolean> => tavoAPI.hasTray(windowName);
+
+/** Takes the window out of sight, but never out of reach. */
+async function putWindowAway(): Promise<void> {
+  if (await hasTray()) await windowController.hideWindow();
+  else await windowController.minimizeWindow();
+}
+
 /** Asks to close: the page may still be asked whether it agrees. */
 const closeWindow = (): Promise<void> => tavoAPI.closeWindow(windowName, false);
 
@@ -138,6 +147,8 @@ export const ui = {
   setTrayTitle,
   flashTrayIcon,
   setTrayToGray,
+  hasTray,
+  putWindowAway,
   closeWindow,
   /** Linux has no such setting that one could ask for. */
   ...(!env.isLinux && { isOpenAtLogin }),

@@ -45,7 +45,10 @@ export async function writeWhole(
   }
 }
 
-/** Writes a body of any length, block after block; an empty one makes an empty file. */
+/**
+ * Writes a body of any length, block after block; an empty one makes an empty file. The next block is
+ * read while one is written, and no further: memory holds two, however long the body is.
+ */
 export async function writeStream(
   path: string,
   body: AsyncIterable<Uint8Array> | null,
@@ -54,20 +57,29 @@ export async function writeStream(
   let block: Uint8Array[] = [];
   let size = 0;
   let flag = "w";
+  let writing = Promise.resolve();
   const flush = async () => {
-    await localAPI.fsWriteFilePromise(path, block, { flag });
+    await writing;
+    writing = localAPI.fsWriteFilePromise(path, block, { flag });
+    // Whoever waits for it next hears of a failure.
+    writing.catch(() => {});
     block = [];
     size = 0;
     flag = "a";
   };
-  for await (const chunk of body ?? []) {
-    onChunk?.(chunk.length);
-    block.push(chunk);
-    size += chunk.length;
-    // Reading goes on once the disk has taken this block, or memory would fill up.
-    if (size > BLOCK) await flush();
+  try {
+    for await (const chunk of body ?? []) {
+      onChunk?.(chunk.length);
+      block.push(chunk);
+      size += chunk.length;
+      if (size > BLOCK) await flush();
+    }
+    if (size > 0 || flag === "w") await flush();
+    await writing;
+  } finally {
+    // A late write would bring a deleted draft back.
+    await writing.catch(() => {});
   }
-  if (size > 0 || flag === "w") await flush();
 }
 
 /** What a killed program left; younger drafts may be at work in another window. */

@@ -22,10 +22,21 @@ export function formatRoutePath(path: string): string {
   return path.startsWith("/") ? `#${path}` : `#/${path}`;
 }
 
+/** What a browser escapes in an address by itself: quotes, angle brackets, blanks, other scripts. */
+const ESCAPED = /%(?:20|22|3c|3e|60)|(?:%[89a-f][0-9a-f])+/gi;
+
+function unescapeText(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}
+
 export const getRoutePath = (): string => {
   const { href = "" } = globalThis.location ?? {};
   const begin = href.indexOf("#");
-  return formatRoutePath(begin < 0 ? "" : href.slice(begin));
+  return formatRoutePath(begin < 0 ? "" : href.slice(begin).replace(ESCAPED, unescapeText));
 };
 
 const stringifyQuery = (query: Query): string =>

@@ -63,6 +63,11 @@ export class Tray extends EventEmitter {
   /** Only the menu bar of macOS has room for a text. */
   setTitle(_title: string): void {}
 
+  /** Also true while no panel shows the icon: then nobody can use it. */
+  isDestroyed(): boolean {
+    return this.#isDestroyed || !this.#icon?.isShown;
+  }
+
   destroy(): void {
     this.#isDestroyed = true;
     this.#icon?.remove();
@@ -74,5 +79,8 @@ export class Tray extends EventEmitter {
 Tray satisfies new (
   image: Electron.NativeImage,
 ) => Calls<
-  Pick<Electron.Tray, "destroy" | "setContextMenu" | "setImage" | "setTitle" | "setToolTip">
+  Pick<
+    Electron.Tray,
+    "destroy" | "isDestroyed" | "setContextMenu" | "setImage" | "setTitle" | "setToolTip"
+  >
 >;

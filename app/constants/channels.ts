@@ -89,6 +89,7 @@ export const productChannels = {
   "tavo:setTrayTitle": async<(windowName: string, text: string) => void>(),
   "tavo:flashTray": async<(windowName: string, on: boolean) => void>(),
   "tavo:setTrayToGray": async<(windowName: string, gray: boolean) => void>(),
+  "tavo:hasTray": async<(windowName: string) => boolean>(),
   "tavo:closeWindow": async<(windowName: string, destroy?: boolean) => void>(),
   "tavo:handleMainWinUIReady":
     async<(windowName: string, config: Record<string, unknown>) => void>(),

@@ -8,6 +8,7 @@ export const tavoAPI = {
   setTrayTitle: asks("tavo:setTrayTitle"),
   flashTray: asks("tavo:flashTray"),
   setTrayToGray: asks("tavo:setTrayToGray"),
+  hasTray: asks("tavo:hasTray"),
   closeWindow: asks("tavo:closeWindow"),
   handleMainWinUIReady: asks("tavo:handleMainWinUIReady"),
   getDesktopSources: asks("jitsi-screen-sharing-get-sources"),

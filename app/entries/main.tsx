@@ -1,14 +1,18 @@
-/** The page of a main window. */
+/** The page of a main window: starts the services, draws the window, then offers the rest. */
 import "@/style/index.css";
 import { createRoot } from "react-dom/client";
-import "@/core/ui/browser-window";
+import "@/components/context-menu";
+import { lang } from "@/core/lang";
 import onRuntimeReady, { runtimeStart } from "@/core/runtime";
-import "@/core/im/im-server";
-import "@/core/server";
+import { triggerUIReady } from "@/core/ui";
+import { PERF_MARK } from "@/utils/perf";
+import "@/views/external";
 import Index from "@/views/index";
+import registerUICommands from "@/views/register-ui-commands";
 import { initMainWindow } from "@/window-bridge";
+import { showStartFailure } from "./start-failure";
 
-/** Whoever logs in later than this sees the page move. */
+/** By then everything has found its place; only what people do moves. */
 const MOTION_DELAY = 2000;
 /** A window that was never shown is hardly ever idle. */
 const IDLE_LIMIT = 1000;
@@ -16,13 +20,19 @@ const IDLE_LIMIT = 1000;
 function finish(): void {
   document.getElementById("loading")?.remove();
   setTimeout(() => document.body.classList.remove("no-animation"), MOTION_DELAY);
+  registerUICommands(lang);
+  triggerUIReady();
+  PERF_MARK("uiRenderFinish", "uiRenderStart", "uiFirstRenderTime");
   initMainWindow();
 }
 
-onRuntimeReady(() => {
+function start(): void {
+  PERF_MARK("uiRenderStart", "uiResourceLoad", "resourceLoadTime");
   const holder = document.getElementById("app-container") ?? document.body;
   createRoot(holder).render(<Index />);
   requestIdleCallback(finish, { timeout: IDLE_LIMIT });
-});
+}
 
-runtimeStart.catch(console.error);
+PERF_MARK("uiResourceLoad");
+onRuntimeReady(start);
+runtimeStart.catch(showStartFailure);

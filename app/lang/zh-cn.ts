@@ -4,6 +4,8 @@ export const zhCN = {
   "app.companyShortName": "Tavrix",
   "app.conference.closeConfirm": "确定要离开会议并关闭窗口吗？",
   "app.name": "Tavrix",
+  "app.startAgain": "重新加载",
+  "app.startFailure": "Tavrix 没能启动，重新加载通常就好了。",
   "chat.addAdminForGroup": "将{0}设为管理员",
   "chat.addAdminForGroup.confirm": "确定将 {0} 设为管理员吗？",
   "chat.all": "所有",

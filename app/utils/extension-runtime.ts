@@ -29,7 +29,20 @@ export interface ExtensionRecord extends CallingExtension {
   formatContextMenuItem?<Item extends object>(item: Item): Item;
 }
 
+/** Takes over addresses: opens them in another way, or says what their cards show. */
+export interface UrlInspector {
+  /** True or false: dealt with. A text is an address to open instead. */
+  open?(url: string): unknown;
+  getUrl?(url: string): string | PromiseLike<string>;
+  /** The page needn't be fetched. */
+  readonly noMeta?: boolean;
+  inspect?(...facts: readonly unknown[]): unknown;
+  readonly provider?: string;
+}
+
 export interface ExtensionRuntime {
+  getUrlOpener?(url: string, element?: Element | null): UrlInspector | null | undefined;
+  getUrlInspector?(url: string): UrlInspector | null | undefined;
   registerExtensionAPI(apis: ExtensionAPI | readonly ExtensionAPI[]): void;
   checkExtensionAPIPermission(extension: string | ExtensionRecord, api: string): boolean;
   /** Another client of the account has switched extensions off or on: true is off. */

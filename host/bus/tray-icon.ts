@@ -37,6 +37,8 @@ let lastNumber = 0;
 export class TrayIcon {
   readonly #menu: TrayMenu;
   readonly #item;
+  /** A panel has taken it. */
+  isShown = false;
 
   /** Null without a session bus. A panel that starts later gets the icon then. */
   static async create(content: TrayIconContent, events: TrayIconEvents): Promise<TrayIcon | null> {
@@ -46,7 +48,10 @@ export class TrayIcon {
     const icon = new TrayIcon(bus, content, events);
     const name = `${interfaceName}-${process.pid}-${++lastNumber}`;
     await bus.requestName(name);
-    const register = () => bus.call(watcher, "RegisterStatusNotifierItem", "s", name);
+    const register = async () => {
+      await bus.call(watcher, "RegisterStatusNotifierItem", "s", name);
+      icon.isShown = true;
+    };
     await bus.onStart(watcher, () => register().catch(() => {}));
     if (await bus.offers(watcher)) await register();
     return icon;

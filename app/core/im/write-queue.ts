@@ -95,8 +95,20 @@ export class WriteQueue<Key, Row> {
   }
 }
 
+interface Flushable {
+  flush(): Promise<void>;
+}
+
+const leaving = new Set<Flushable>();
+
+/** Resolves when all that waits has been written, or can't be. */
+export async function saveWaitingRows(): Promise<void> {
+  await Promise.all([...leaving].map((queue) => queue.flush()));
+}
+
 /** Saves what waits when the page goes away. */
-export function flushOnLeave(...queues: readonly { flush(): Promise<void> }[]): void {
+export function flushOnLeave(...queues: readonly Flushable[]): void {
+  for (const queue of queues) leaving.add(queue);
   if (typeof document === "undefined") return;
   const flush = () => {
     for (const queue of queues) void queue.flush();

@@ -111,7 +111,8 @@ export class User extends ServerAccount {
     this.saveTask.do();
   }
 
-  private saveNow(): void {
+  /** For a page that is about to go. */
+  saveNow(): void {
     try {
       saveUserToStore(this);
     } catch (error) {

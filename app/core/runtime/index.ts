@@ -1,6 +1,7 @@
 /** Brings up the services of a main window's page, one after the other. */
 import config from "@/config";
 import { type EventSubscriptionId, events } from "@/core/events";
+import "@/core/im/im-server";
 import { initLang, lang } from "@/core/lang";
 import platform from "@/platform";
 

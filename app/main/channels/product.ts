@@ -20,6 +20,7 @@ export function bindProductChannels(application: TavrixApp): void {
       application.getAppWindow(windowName)?.flashTray(on),
     "tavo:setTrayToGray": (_page, windowName, gray) =>
       application.getAppWindow(windowName)?.setTrayToGray(gray),
+    "tavo:hasTray": (_page, windowName) => application.getAppWindow(windowName)?.isInTray ?? false,
     "tavo:closeWindow": ({ window, nativeWindow }, windowName, destroy) => {
       const owner =
         window instanceof AppChildWindow

@@ -26,6 +26,11 @@ export abstract class AppTrayWindow extends AppBaseWindow {
   trayIconCounter = 0;
   private trayFlashTimer: NodeJS.Timeout | null = null;
 
+  /** Whether people can call the window back by its icon. */
+  get isInTray(): boolean {
+    return this.tray !== null && !this.tray.isDestroyed();
+  }
+
   /** Answers whether there is an icon in the tray now. */
   buildTray(): boolean {
     this.destroyTray();

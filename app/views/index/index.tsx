@@ -4,6 +4,7 @@ import { Router } from "wouter";
 import ErrorBoundary from "@/components/error-boundary";
 import { MainQueryClient } from "@/core/query-client";
 import { useHashLocation } from "@/views/common/hash-location";
+import AutoReconnectBar from "@/views/main/auto-reconnect-bar";
 import AppView from "./app-view";
 import WindowControls from "./window-controls";
 
@@ -16,6 +17,7 @@ function Index() {
           <AppView />
         </ErrorBoundary>
         <WindowControls />
+        <AutoReconnectBar className="dock-top" />
       </Router>
     </QueryClientProvider>
   );

@@ -1,10 +1,63 @@
-import { type HTMLAttributes, memo } from "react";
+import { type HTMLAttributes, memo, useMemo, useState } from "react";
+import { Redirect, Route, useLocation, useRoute } from "wouter";
 import { classes } from "@/utils/html-helper";
+import Routes from "@/views/common/routes";
+import useRoutePath from "@/views/common/use-route-path";
+import CacheContainer from "./cache-container";
+import Navbar from "./navbar";
+import { NavbarActiveIDContext } from "./navbar-context";
+import { getNavbarID } from "./navbar-id";
+import { type SectionMatch, sections } from "./sections";
 import "./main.css";
 
-/** What a logged-in user works in. */
+export { NavbarActiveIDContext } from "./navbar-context";
+
+const hasApps = (): boolean => sections.some(({ id }) => id === "apps");
+
+function useNavbarActiveID() {
+  const { current: route } = useRoutePath();
+  const originNavbarActiveID = getNavbarID(route, hasApps());
+  /** Holds for the route that it was set at. */
+  const [replaced, setReplaced] = useState({ route: "", id: "" });
+  const finalNavbarActiveID = replaced.route === route ? replaced.id : originNavbarActiveID;
+  return useMemo(
+    () => ({
+      originNavbarActiveID,
+      finalNavbarActiveID,
+      setFinalNavbarActiveID: (id: string) =>
+        setReplaced((held) => (held.route === route && held.id === id ? held : { route, id })),
+    }),
+    [originNavbarActiveID, finalNavbarActiveID, route],
+  );
+}
+
+function useSectionMatch(): SectionMatch | null {
+  const [url] = useLocation();
+  const [isMatching, params] = useRoute(Routes.apps.__);
+  const { app, filterType, id, params: more }: SectionMatch["params"] = params ?? {};
+  return useMemo(
+    () => (isMatching ? { url, params: { app, filterType, id, params: more } } : null),
+    [isMatching, url, app, filterType, id, more],
+  );
+}
+
+/** What a logged-in user works in. It stays for the life of the page. */
 function MainView({ className, ...rest }: HTMLAttributes<HTMLDivElement>) {
-  return <div {...rest} className={classes("app-main", className)} />;
+  const activeID = useNavbarActiveID();
+  const match = useSectionMatch();
+  return (
+    <NavbarActiveIDContext value={activeID}>
+      <div {...rest} className={classes("app-main", className)}>
+        <Navbar />
+        {["/", "/index"].map((path) => (
+          <Route key={path} path={path}>
+            <Redirect to={Routes.chats._} replace />
+          </Route>
+        ))}
+        <CacheContainer match={match} />
+      </div>
+    </NavbarActiveIDContext>
+  );
 }
 
 export default memo(MainView);

@@ -1,0 +1,77 @@
+/** What happens when somebody closes the main window: it goes to the tray, ends, or asks. */
+import { waitDBNotBusy } from "@/core/db/busy-counter";
+import { saveWaitingRows } from "@/core/im/write-queue";
+import { lang } from "@/core/lang";
+import { getAllUserConfig, getCurrentUser, isUserOnline } from "@/core/profile";
+import { logout } from "@/core/server";
+import platform from "@/platform";
+import { delay } from "@/utils/delay";
+
+/** "quit" comes from the tray's menu, "close" from the window itself. */
+export type CloseReason = "close" | "quit";
+export type CloseDecision = "close" | "putAway" | "ask";
+
+export interface CloseSituation {
+  readonly reason: CloseReason;
+  /** What the user chose for the close button; null while nobody is logged in. */
+  readonly option: string | null;
+  readonly canAsk: boolean;
+}
+
+export function decideClose({ reason, option, canAsk }: CloseSituation): CloseDecision {
+  if (reason === "quit" || option === null || option === "close") return "close";
+  if (option === "minimize") return "putAway";
+  return canAsk ? "ask" : "close";
+}
+
+/** How long the server gets to hear of the logout. */
+const GOODBYE_TIME = 2000;
+
+function askWhatToDo(): void {
+  platform
+    .call("ui.showQuitConfirmDialog", {
+      message: lang.string("dialog.appClose.title"),
+      rememberText: lang.string("dialog.appClose.rememberOption"),
+      buttons: [
+        lang.string("dialog.appClose.minimizeMainWindow"),
+        lang.string("dialog.appClose.quitApp"),
+        lang.string("dialog.appClose.cancelAction"),
+      ],
+      async callback(choice, remember) {
+        const settings = getAllUserConfig();
+        if (remember && choice && settings) settings.appCloseOption = choice;
+        if (choice !== "minimize") return choice;
+        await platform.call("ui.putWindowAway");
+        return "";
+      },
+    })
+    .catch((error) => console.error("The question about closing failed.", error));
+}
+
+function getCloseOption(): string | null {
+  const user = getCurrentUser();
+  return user && !user.isUnverified ? user.config.appCloseOption : null;
+}
+
+/** False keeps the window. */
+function handleCloseRequest(reason: CloseReason): false | undefined {
+  const canAsk = platform.has("ui.showQuitConfirmDialog");
+  const decision = decideClose({ reason, option: getCloseOption(), canAsk });
+  if (decision === "close") return undefined;
+  if (decision === "ask") askWhatToDo();
+  else platform.call("ui.putWindowAway").catch(console.error);
+  return false;
+}
+
+/** The window is hidden already, and ends when this has come back. */
+async function finishSession(): Promise<void> {
+  getCurrentUser()?.saveNow();
+  await saveWaitingRows();
+  await waitDBNotBusy();
+  if (!isUserOnline()) return;
+  await logout();
+  await delay(GOODBYE_TIME);
+}
+
+platform.call("ui.setWindowRequestCloseHandler", handleCloseRequest);
+platform.call("ui.setWindowBeforeCloseHandler", finishSession);

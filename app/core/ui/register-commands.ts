@@ -1,0 +1,102 @@
+/** What links, menus and extensions may have done in any window that shows them. */
+import { remoteEvents } from "@/constants/remote-events";
+import { type CommandContext, registerCommand } from "@/core/commander";
+import { showContextMenu } from "@/core/context-menu";
+import { lang } from "@/core/lang";
+import platform from "@/platform";
+import { type RouteSegment, setRoutePath } from "./router";
+import { isWebAddress, openUrl, openUrlInDialog } from "./url";
+
+const HINT_TIME = 2000;
+
+const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+
+const optionsOf = ({ options }: CommandContext): Readonly<Record<string, unknown>> =>
+  isRecord(options) ? options : {};
+
+let resetHint: (() => void) | undefined;
+
+/** Copies the code that follows the button, and says so on the button for a moment. */
+function copyCode({ targetElement: button }: CommandContext): boolean {
+  if (!button) return false;
+  resetHint?.();
+  platform.call("clipboard.writeText", button.nextElementSibling?.textContent ?? "");
+  button.setAttribute("data-hint", lang.string("common.copied"));
+  button.classList.add("hint--success");
+  const timer = setTimeout(() => resetHint?.(), HINT_TIME);
+  resetHint = () => {
+    clearTimeout(timer);
+    resetHint = undefined;
+    button.setAttribute("data-hint", lang.string("common.copyCode"));
+    button.classList.remove("hint--success");
+  };
+  return true;
+}
+
+/** The address that a call is about; of others only one of the web. */
+function addressOf(context: CommandContext, given: unknown): string {
+  const url = String(given || optionsOf(context).url || "");
+  if (!context.fromContent || isWebAddress(url)) return url;
+  console.warn("A link that others wrote opens pages of the web only.", url);
+  return "";
+}
+
+/** With these an address acts inside a page where the user is logged in. */
+const ACTING_OPTIONS = new Set(["executeScript", "injectForm", "injectData"]);
+
+function openInDialog(context: CommandContext, given: unknown): boolean {
+  const url = addressOf(context, given);
+  if (!url) return false;
+  const options = Object.entries(optionsOf(context)).filter(
+    ([name]) => !(context.fromContent && ACTING_OPTIONS.has(name)),
+  );
+  openUrlInDialog(url, Object.fromEntries(options)).catch(console.warn);
+  return true;
+}
+
+function openInBrowser(context: CommandContext, given: unknown): boolean {
+  const url = addressOf(context, given);
+  if (url) platform.call("ui.openExternal", url).catch(console.warn);
+  return url !== "";
+}
+
+/** Shows a menu where the link is; a click from the keyboard has no point of its own. */
+function showMenu(context: CommandContext, name: string, ...params: readonly unknown[]): boolean {
+  const { event, targetElement, fromContent } = context;
+  if (!event) throw new Error("A menu needs the event that asks for it.");
+  const { url, ...others } = optionsOf(context);
+  const options = {
+    ...(typeof url === "string" && { url }),
+    // The look of a layer is up to the client.
+    ...(!fromContent && others),
+    ...(event.detail === 0 &&
+      targetElement && {
+        position: { triggerElement: targetElement, direction: "below-left" as const },
+      }),
+  };
+  return showContextMenu(name, { options, event, params });
+}
+
+if (platform.has("clipboard.writeText")) {
+  registerCommand("copyCode", copyCode, null, { fromContent: true });
+}
+registerCommand(
+  "setRoute",
+  (_context, ...segments: readonly RouteSegment[]) => setRoutePath(...segments),
+  null,
+  { apiLevel: 6, fromContent: true },
+);
+registerCommand("openUrlInDialog", openInDialog, null, { apiLevel: 5, fromContent: true });
+registerCommand("openUrlInBrowser", openInBrowser, null, { apiLevel: 5, fromContent: true });
+registerCommand("showContextMenu", showMenu, null, { fromContent: true });
+
+export const openUrlInBrowser = (url: string): Promise<void> =>
+  platform.call("ui.openExternal", url);
+
+// A window that the page was asked to open, as by a middle click: the link may stand anywhere.
+if (platform.isDesktop) {
+  shellAPI.ipc.on[remoteEvents.EVENT_APP_OPEN_URL]((_event, url) => {
+    openUrl(url, null, null, { fromContent: true });
+  });
+}

@@ -1,0 +1,72 @@
+/** Menus that belong to no section of the window. */
+import config from "@/config";
+import { executeCommand, isRegisteredCommand } from "@/core/commander";
+import { addContextMenuCreator, type MaybeMenuEntry, type MenuContext } from "@/core/context-menu";
+import { lang } from "@/core/lang";
+import platform from "@/platform";
+
+/** What the login form offers beside its fields. */
+export interface LoginSettingContext {
+  readonly ldap: boolean;
+  readonly logging: boolean;
+  readonly showServerInput: boolean;
+  onLdapChange(ldap: boolean): unknown;
+  onRequestShowServerInput(): unknown;
+  showAbout?(): unknown;
+}
+
+declare module "@/core/context-menu" {
+  interface MenuContext extends Partial<LoginSettingContext> {
+    /** What a link or a call gives along. */
+    params?: readonly unknown[];
+  }
+}
+
+const isOpenAtLogin = (): unknown => platform.call(["ui", "isOpenAtLogin"]);
+
+/** The system may refuse without a word. */
+async function toggleOpenAtLogin(): Promise<void> {
+  const before = isOpenAtLogin();
+  await platform.call("ui.setOpenAtLogin", !before);
+  if (isOpenAtLogin() !== before) return;
+  const options = { type: "danger", icon: "alert" };
+  await executeCommand("showMessager", lang.string("login.openAtLogin.failure"), options);
+}
+
+function createLoginSettingItems(context: MenuContext): MaybeMenuEntry[] {
+  const { ldap = false, logging = false, showServerInput, showAbout } = context;
+  return [
+    platform.has("ui.isOpenAtLogin") && {
+      id: "open-at-login",
+      label: lang.string("login.openAtLogin"),
+      checked: Boolean(isOpenAtLogin()),
+      click: () => void toggleOpenAtLogin().catch(console.error),
+    },
+    showServerInput === false && {
+      id: "show-server-setting",
+      label: lang.string("login.showServerSetting"),
+      click: () => void context.onRequestShowServerInput?.(),
+    },
+    config.ui["login.ldap"] && {
+      label: lang.string("login.ldap"),
+      checked: ldap,
+      disabled: logging,
+      click: () => void context.onLdapChange?.(!ldap),
+    },
+    showAbout && { label: lang.string("common.about"), click: () => void showAbout() },
+  ];
+}
+
+addContextMenuCreator("login.setting", createLoginSettingItems);
+
+addContextMenuCreator(
+  "member",
+  ({ member }) => [
+    isRegisteredCommand("showMemberProfile") && {
+      id: "member-profile",
+      label: lang.string("member.profile.view"),
+      click: () => void executeCommand("showMemberProfile", member),
+    },
+  ],
+  { apiLevel: 5 },
+);

@@ -1,0 +1,105 @@
+/** Tells the person what became of their session, and keeps in mind which window an account uses. */
+import { displayHide } from "@/components/display";
+import { showMessager } from "@/components/messager";
+import config from "@/config";
+import { lang } from "@/core/lang";
+import { requestAttention } from "@/core/notice";
+import {
+  getCurrentUser,
+  onUserConfigRequestUpload,
+  onUserLogin,
+  onUserLogout,
+} from "@/core/profile";
+import type { User } from "@/core/profile/user";
+import { login, reconnect, socket } from "@/core/server";
+import platform from "@/platform";
+import { briefForLog } from "@/utils/log-brief";
+import { getStoreItem, setStoreItem } from "@/utils/store";
+
+/** From accounts to the names of the windows that logged them in; all windows share it. */
+const LOGINED_USERS = "loginedUsers";
+/** Lasts as long as the window, over reloads. */
+const LAST_OPEN_TIME = "lastOpenTime";
+
+const KICK_OFF = /^USER_KICKOFF/;
+/** The account is deleted or disabled. */
+const FINAL_KICK_OFF = /^USER_KICKOFF_[34]$/;
+
+const NOTICE = { rootClassName: "message-kickoff-confirm", type: "danger", icon: "alert" } as const;
+
+function readLoginedUsers(): Record<string, unknown> {
+  const users = getStoreItem(LOGINED_USERS);
+  return typeof users === "object" && users !== null ? { ...users } : {};
+}
+
+/** Others read them; a full storage must not cost the login. */
+function changeLoginedUsers(change: (users: Record<string, unknown>) => void): void {
+  const users = readLoginedUsers();
+  change(users);
+  try {
+    setStoreItem(LOGINED_USERS, users);
+  } catch (error) {
+    console.warn("The accounts of the open windows could not be noted.", error);
+  }
+}
+
+const isFirstMainWindow = (): boolean => platform.call("ui.isFirstMainWindow");
+
+if (isFirstMainWindow() && !sessionStorage.getItem(LAST_OPEN_TIME)) {
+  setStoreItem(LOGINED_USERS, {});
+  sessionStorage.setItem(LAST_OPEN_TIME, String(Date.now()));
+}
+
+onUserLogin((user, error, isReconnect) => {
+  if (error) return;
+  if (!isReconnect && config.ui.showDailySignMessage && user.isFirstSignedToday) {
+    showMessager(lang.string("login.signed"), {
+      type: "success",
+      icon: "calendar-check",
+      autoHide: true,
+    });
+  }
+  changeLoginedUsers((users) => {
+    users[user.identify] ??= platform.env.windowName;
+  });
+});
+
+function logInAgain(user: User): void {
+  login(user).catch((error: unknown) => {
+    console.warn("Logging in again failed.", briefForLog(error));
+    showMessager(lang.error(error), NOTICE);
+  });
+}
+
+function tellKickOff(user: User, reason: string): void {
+  displayHide();
+  const again = { label: lang.string("login.retry"), click: () => logInAgain(user) };
+  showMessager(lang.error(reason), {
+    ...NOTICE,
+    actions: FINAL_KICK_OFF.test(reason) ? [] : [again],
+  });
+  requestAttention("critical");
+}
+
+onUserLogout((user, _code, reason = "") => {
+  if (!user) return;
+  if (KICK_OFF.test(reason)) tellKickOff(user, reason);
+  if (!pageEnvironment.HOT) return;
+  changeLoginedUsers((users) => {
+    Reflect.deleteProperty(users, user.identify);
+  });
+});
+
+window.addEventListener("online", () => {
+  if (!getCurrentUser()?.isVerified || socket.isLogging) return;
+  reconnect().catch((error: unknown) =>
+    console.warn("The network is back, the server isn't yet.", briefForLog(error)),
+  );
+});
+
+onUserConfigRequestUpload((changes) => {
+  if (Object.keys(changes).length === 0) return;
+  socket
+    .uploadUserSettings(true)
+    .catch((error: unknown) => console.warn("The settings wait.", briefForLog(error)));
+});

@@ -1,0 +1,46 @@
+/** The user's keys that work whatever program is in front. */
+import { executeCommandLine } from "@/core/commander";
+import { getAllUserConfig } from "@/core/profile";
+import platform from "@/platform";
+
+/** People are typing such keys into a field right now. */
+let isSkipping = false;
+let registered: readonly string[] = [];
+
+export const isGlobalShortcutAvailable = (): boolean =>
+  platform.has("shortcut.registerGlobalShortcut");
+
+function press(name: string): void {
+  if (isSkipping) console.log(`Global shortcut command '${name}' skipped.`);
+  else executeCommandLine(`shortcut.${name}`).catch(console.warn);
+}
+
+/** Gives the keys of the user's settings to the desktop. */
+export function registerShortcut(): void {
+  const hotkeys = getAllUserConfig()?.globalHotkeys;
+  if (!hotkeys || !isGlobalShortcutAvailable()) return;
+  registered = Object.keys(hotkeys);
+  for (const [name, accelerator] of Object.entries(hotkeys)) {
+    platform
+      .call("shortcut.registerGlobalShortcut", name, accelerator, () => press(name))
+      .catch(console.warn);
+  }
+}
+
+export function unregisterGlobalShortcut(): void {
+  const names = registered;
+  registered = [];
+  for (const name of names) {
+    platform.call("shortcut.unregisterGlobalShortcut", name).catch(console.warn);
+  }
+}
+
+export function disableGlobalShortcut(skip = true): void {
+  isSkipping = skip;
+  unregisterGlobalShortcut();
+}
+
+export function enableGlobalShortcut(): void {
+  isSkipping = false;
+  registerShortcut();
+}

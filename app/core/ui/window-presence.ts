@@ -1,0 +1,83 @@
+/** Where the window is while nobody needs it, and when it comes back. */
+import config from "@/config";
+import { registerCommand } from "@/core/commander";
+import { lang, onLangChange } from "@/core/lang";
+import { getLocalConfig } from "@/core/local-config";
+import { getCurrentNotice, onNoticeUpdate } from "@/core/notice";
+import {
+  type AutoLoginResult,
+  getAllUserConfig,
+  onUserAutoLogin,
+  onUserConfigChange,
+  onUserLogin,
+  onUserLogout,
+} from "@/core/profile";
+import platform from "@/platform";
+import { isGlobalShortcutAvailable, registerShortcut, unregisterGlobalShortcut } from "./shortcut";
+
+/** Without a factor: the one of this machine's settings, if there is any. */
+export function applyZoomFactor(factor?: number | string | null): void {
+  const zoom = Number(factor || getLocalConfig("local.ui.zoomFactor"));
+  if (zoom > 0) platform.call("ui.setZoomFactor", zoom).catch(console.error);
+}
+
+export function setTitle(title: string): void {
+  if (platform.has("ui.setWindowTitle")) platform.call("ui.setWindowTitle", title);
+  else document.title = title;
+}
+
+function updateTitle(): void {
+  const { userInfo, tray } = getCurrentNotice() ?? {};
+  const title = lang.string("app.title", config.pkg.displayName);
+  setTitle([title, userInfo, tray?.label].filter(Boolean).join(" - "));
+}
+
+const showWindow = (): void => {
+  platform.call("ui.showAndFocusWindow").catch(console.error);
+};
+
+const putWindowAway = (): void => {
+  platform.call("ui.putWindowAway").catch(console.error);
+};
+
+/** The first window may have been started hidden, by the system. */
+function showAfterStart(result: AutoLoginResult): void {
+  if (!platform.call("ui.isFirstMainWindow") || platform.call("ui.isWindowOpenAndFocus")) return;
+  const staysHidden = result === "success" && getAllUserConfig()?.hideWindowOnOpenAtLogin;
+  if (!staysHidden) showWindow();
+}
+
+async function leaveTaskbar(): Promise<void> {
+  if (!getAllUserConfig()?.removeFromTaskbarOnHide) return;
+  // Nobody would find it again without either.
+  if (await platform.call("ui.hasTray")) await platform.call("ui.setShowInTaskbar", false);
+}
+
+function toggleWindow(): void {
+  if (platform.call("ui.isWindowOpenAndFocus")) putWindowAway();
+  else showWindow();
+}
+
+applyZoomFactor();
+platform.call("ui.onWindowMinimize", () => void leaveTaskbar().catch(console.error));
+platform.call("ui.onWindowBlur", () => {
+  if (getAllUserConfig()?.hideWindowOnBlur) putWindowAway();
+});
+onUserAutoLogin(showAfterStart);
+onLangChange(({ name = "" }) => {
+  // Fonts and line breaks go by it.
+  document.documentElement.lang = name;
+  updateTitle();
+});
+onNoticeUpdate(updateTitle);
+
+if (isGlobalShortcutAvailable()) {
+  onUserLogin((user, error) => {
+    if (!error && user.isOnline) registerShortcut();
+  });
+  onUserLogout(() => unregisterGlobalShortcut());
+  onUserConfigChange((changes) => {
+    if (Object.keys(changes).some((key) => key.startsWith("shortcut."))) registerShortcut();
+  });
+  registerCommand("shortcut.focusWindowHotkey", toggleWindow, null, { apiLevel: 2 });
+}

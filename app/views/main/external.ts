@@ -1,0 +1,7 @@
+/** The views of the main view that extensions may use. */
+import AutoReconnectBar from "./auto-reconnect-bar";
+import CacheContainer from "./cache-container";
+import Index from "./index";
+import Navbar from "./navbar";
+
+export default { Navbar, CacheContainer, Index, AutoReconnectBar };

@@ -1,0 +1,61 @@
+import { type AnchorHTMLAttributes, type MouseEvent, memo, type ReactNode } from "react";
+import Avatar from "@/components/avatar";
+import { classes } from "@/utils/html-helper";
+
+export interface NavbarItemProps
+  extends Omit<AnchorHTMLAttributes<HTMLAnchorElement>, "id" | "children"> {
+  id: string;
+  label: ReactNode;
+  /** The name of an icon, or an address. */
+  icon?: string;
+  iconClassName?: string;
+  hint?: string;
+  url: string;
+  click?: (event: MouseEvent<HTMLAnchorElement>) => unknown;
+  active?: boolean;
+  /** Fades out at 0; without a number there is no badge. */
+  noticeCount?: number | undefined;
+  children?: ReactNode;
+}
+
+const ICON_SIZE = 30;
+
+function NavbarItem({
+  id,
+  label,
+  icon,
+  iconClassName,
+  hint = typeof label === "string" ? label : undefined,
+  url,
+  className,
+  click,
+  active = false,
+  noticeCount,
+  children,
+  ...rest
+}: NavbarItemProps) {
+  const isCounted = typeof noticeCount === "number";
+  return (
+    <a
+      aria-label={hint}
+      aria-current={active ? "page" : undefined}
+      {...rest}
+      data-id={id}
+      data-hint={hint}
+      className={classes("nav-item hint--right", className, { active })}
+      href={url}
+      draggable={false}
+      onClick={click}
+    >
+      {icon && <Avatar auto={icon} size={ICON_SIZE} {...(iconClassName && { iconClassName })} />}
+      {isCounted && (
+        <span className={classes("label badge red", { "is-empty": noticeCount === 0 })}>
+          {noticeCount}
+        </span>
+      )}
+      {children}
+    </a>
+  );
+}
+
+export default memo(NavbarItem);

@@ -1,0 +1,77 @@
+import { memo, useContext, useEffect } from "react";
+import { chatsStore } from "@/core/im/chats-store";
+import { useLang } from "@/core/lang/lang-context";
+import { delay } from "@/utils/delay";
+import useUnreadMessagesCount from "@/views/chats/use-unread-messages-count";
+import useCurrentUser from "@/views/common/use-current-user";
+import { NavbarActiveIDContext } from "./navbar-context";
+import NavbarItem from "./navbar-item";
+import { type Section, sections } from "./sections";
+
+/** The list of chats has to be there before one of its rows can be pressed. */
+const LIST_DELAY = 10;
+
+/** Goes on to the chat that has waited for the shortest time. */
+async function openUnreadChat(): Promise<void> {
+  await delay(LIST_DELAY);
+  const chat = chatsStore.getLastChatWithUnreadMessages();
+  if (!chat) return;
+  const row = `.app-menu-list [data-gid="${CSS.escape(chat.gid)}"]`;
+  document.querySelector<HTMLElement>(row)?.click();
+}
+
+interface SectionItemProps {
+  section: Section;
+  active: boolean;
+}
+
+function SectionItem({ section: { id, path, labelKey, icon }, active }: SectionItemProps) {
+  const [lang] = useLang();
+  return (
+    <NavbarItem
+      id={id}
+      label={lang.string(labelKey)}
+      icon={icon}
+      url={`#${path}`}
+      active={active}
+    />
+  );
+}
+
+function ChatsItem({ section: { id, path, labelKey, icon }, active }: SectionItemProps) {
+  const [lang] = useLang();
+  const unread = useUnreadMessagesCount();
+  return (
+    <NavbarItem
+      id={id}
+      className="app-nav-chats"
+      label={lang.string(labelKey)}
+      icon={icon}
+      url={`#${path}`}
+      active={active}
+      noticeCount={unread}
+      click={() => unread > 0 && void openUnreadChat()}
+    />
+  );
+}
+
+/** One item for each section that the user has. */
+function NavbarMain() {
+  const [user] = useCurrentUser();
+  const { finalNavbarActiveID: activeID } = useContext(NavbarActiveIDContext);
+  useEffect(() => {
+    // Stylesheets colour the window's buttons by it.
+    document.body.dataset.navId = activeID;
+  }, [activeID]);
+  const offered = sections.filter(({ isOffered }) => !isOffered || (user && isOffered(user)));
+  return (
+    <div className="app-nav-main">
+      {offered.map((section) => {
+        const Item = section.id === "chats" ? ChatsItem : SectionItem;
+        return <Item key={section.id} section={section} active={section.id === activeID} />;
+      })}
+    </div>
+  );
+}
+
+export default memo(NavbarMain);

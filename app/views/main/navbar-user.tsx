@@ -1,0 +1,37 @@
+import { memo } from "react";
+import Button from "@/components/button";
+import { classes } from "@/utils/html-helper";
+import MemberAvatarCommon from "@/views/common/member-avatar-common";
+import useCurrentUser from "@/views/common/use-current-user";
+import showUserProfileMenu from "./user-profile-menu";
+
+const AVATAR_SIZE = 36;
+
+/** The user's own picture, which opens their menu. */
+function NavbarUser({ className }: { className?: string }) {
+  const [user] = useCurrentUser();
+  if (!user) return null;
+  const { displayName, avatar, statusName, id, account } = user;
+  return (
+    <div className={classes("app-nav-user", className)}>
+      <Button
+        type="a"
+        btnClass=""
+        aria-haspopup="menu"
+        aria-label={displayName}
+        onClick={showUserProfileMenu}
+      >
+        <MemberAvatarCommon
+          status={statusName}
+          displayName={displayName}
+          avatar={avatar}
+          code={id || account}
+          size={AVATAR_SIZE}
+          showStatusDot
+        />
+      </Button>
+    </div>
+  );
+}
+
+export default memo(NavbarUser);

@@ -1,0 +1,19 @@
+import { memo } from "react";
+import { classes } from "@/utils/html-helper";
+import NavbarMain from "./navbar-main";
+import NavbarUser from "./navbar-user";
+
+/** The spine: where one goes, and who one is. Empty places of it move the window. */
+function Navbar({ className }: { className?: string }) {
+  return (
+    <nav id="appNavbar" className={classes("app-navbar", className)}>
+      <div className="app-navbar-drag-area user-app-dragable" />
+      <div className="app-navbar-main">
+        <NavbarMain />
+      </div>
+      <NavbarUser />
+    </nav>
+  );
+}
+
+export default memo(Navbar);

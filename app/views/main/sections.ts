@@ -1,0 +1,36 @@
+/**
+ * The sections of the main view, in the navbar's order. A section is loaded when it is first needed,
+ * stays for the life of the page, and keeps its state while it is hidden.
+ */
+import type { ComponentType, LazyExoticComponent } from "react";
+import type { User } from "@/core/profile/user";
+
+/** The part of the route that all sections get: only the one that `app` names reads the rest. */
+export interface SectionMatch {
+  readonly url: string;
+  readonly params: {
+    readonly app?: string | undefined;
+    readonly filterType?: string | undefined;
+    readonly id?: string | undefined;
+    readonly params?: string | undefined;
+  };
+}
+
+export interface SectionProps {
+  readonly className: string;
+  readonly match: SectionMatch;
+  readonly hidden?: boolean;
+}
+
+export interface Section {
+  /** Its item in the navbar. */
+  readonly id: string;
+  readonly path: string;
+  readonly labelKey: string;
+  readonly icon: string;
+  readonly isOffered?: (user: User) => boolean;
+  readonly View: LazyExoticComponent<ComponentType<SectionProps>>;
+}
+
+/** Gives a section a view that is loaded late: `View: lazy(() => import("@/views/chats"))`. */
+export const sections: readonly Section[] = [];

@@ -1,0 +1,128 @@
+/** The menu behind the user's own picture. */
+import type { MouseEvent } from "react";
+import config from "@/config";
+import { executeCommand, isRegisteredCommand } from "@/core/commander";
+import {
+  addContextMenuCreator,
+  type ContextMenuItem,
+  type MaybeMenuEntry,
+  showContextMenu,
+} from "@/core/context-menu";
+import { lang } from "@/core/lang";
+import { getCurrentUser } from "@/core/profile";
+import type { User } from "@/core/profile/user";
+import { changeUserStatus, logout } from "@/core/server";
+import { VersionSupport } from "@/core/server/feature-versions";
+import ui from "@/core/ui";
+import { generateRequestURL } from "@/utils/url-helper";
+import MemberAvatar from "@/views/common/member-avatar";
+import StatusDot from "@/views/common/status-dot";
+
+const STATUSES = ["online", "busy", "meeting", "away"] as const;
+
+const drawName = ({ displayName, account }: User) => (
+  <div className="title app-user-profile-menu-name">
+    <strong>{displayName}</strong>
+    <div className="muted small">{account}</div>
+  </div>
+);
+
+/** Who is logged in, with a way to their profile where there is one. */
+function createProfileItem(user: User): ContextMenuItem {
+  const avatar = <MemberAvatar memberID={user.id} size={30} className="item-left-icon" />;
+  const id = "viewProfile";
+  if (isRegisteredCommand("showMemberProfile")) {
+    return { id, icon: avatar, label: drawName(user), url: `krt://showMemberProfile/${user.id}` };
+  }
+  return {
+    id,
+    render: () => (
+      <div key={id} className="item">
+        {avatar}
+        {drawName(user)}
+      </div>
+    ),
+  };
+}
+
+const createStatusItem = (user: User, status: (typeof STATUSES)[number]): ContextMenuItem => ({
+  id: `switchStatus-${status}`,
+  label: lang.string(`member.status.${status}`),
+  icon: <StatusDot status={status} className="item-left-icon" />,
+  checked: user.statusName === status,
+  click: () => void changeUserStatus(status),
+});
+
+/** A page of the back end, which learns from its address who is asking. */
+function openAvatarPage(user: User): void {
+  const {
+    backendURL = "",
+    account,
+    authKeyForServer,
+    requestType = "GET",
+    requestFix = "-",
+  } = user;
+  const params = {
+    account,
+    token: authKeyForServer,
+    device: config.system.device || "desktop",
+    url: generateRequestURL("", "user", "changeavatar", {}, { requestType, requestFix: "_" }),
+  };
+  const url = generateRequestURL(backendURL, "im", "authorize", params, {
+    requestType,
+    requestFix,
+  });
+  const options = { title: lang.string("usermenu.changeAvatar") };
+  executeCommand("openUrlInDialog", url, options).catch(console.warn);
+}
+
+const canChangeAvatar = (user: User): boolean =>
+  user.backendType === "krm" &&
+  user.isVersionSupport(VersionSupport.tokenAuth) &&
+  isRegisteredCommand("openWebviewDialog");
+
+function createItems(): MaybeMenuEntry[] {
+  const user = getCurrentUser();
+  if (!user) return [];
+  return [
+    createProfileItem(user),
+    "divider",
+    ...STATUSES.map((status) => createStatusItem(user, status)),
+    "divider",
+    canChangeAvatar(user) && {
+      id: "changeAvatar",
+      label: lang.string("usermenu.changeAvatar"),
+      click: () => openAvatarPage(user),
+    },
+    isRegisteredCommand("showLanguageSwitchDialog") && {
+      id: "switchLanguage",
+      label: lang.string("common.switchLanguage"),
+      click: () => void executeCommand("showLanguageSwitchDialog"),
+    },
+    "divider",
+    { id: "logout", label: lang.string("usermenu.logout"), click: () => void logout() },
+    ui.canQuit && {
+      id: "exit",
+      label: lang.string("usermenu.exit"),
+      click: () => void ui.quit(),
+    },
+  ];
+}
+
+addContextMenuCreator("profile.menu", createItems, { apiLevel: 4 });
+
+export default function showUserProfileMenu(event: MouseEvent<HTMLElement>): void {
+  showContextMenu("profile.menu", {
+    event: event.nativeEvent,
+    options: {
+      position: {
+        triggerElement: event.currentTarget,
+        direction: "below-left",
+        offsetX: -45,
+        offsetY: 5,
+      },
+      className: "app-user-profile-menu",
+      style: { minWidth: 188 },
+    },
+  });
+}

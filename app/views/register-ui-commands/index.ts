@@ -1,0 +1,111 @@
+/**
+ * The window's dialogs, toasts and menus as commands, for links, extensions and modules that don't
+ * know the views. What isn't built has no row.
+ */
+import { showContextMenu } from "@/components/context-menu";
+import { displayHide, type LayerCallback } from "@/components/display";
+import { showMessager } from "@/components/messager";
+import { setLangObj, showAlert, showConfirm, showModal, showPrompt } from "@/components/modal";
+import {
+  type CommandContext,
+  type CommandHandler,
+  type CommandOptions,
+  registerCommand,
+} from "@/core/commander";
+import type { Lang } from "@/core/lang";
+import type { Todo } from "@/core/todo";
+
+interface UICommand extends CommandOptions {
+  readonly name: string;
+  readonly run: CommandHandler<never>;
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+
+const optionsOf = ({ options }: CommandContext): Record<string, unknown> =>
+  isRecord(options) ? options : {};
+
+/** Calls end with a callback or with options; the registry has read the options. */
+const asCallback = (value: unknown): LayerCallback | null =>
+  typeof value === "function" ? (value as LayerCallback) : null;
+
+/** Command lines hold texts only. */
+const readJSON = (value: unknown): unknown =>
+  typeof value === "string" && value !== "" ? JSON.parse(value) : value;
+
+function showMenu(context: CommandContext, ...args: readonly unknown[]): void {
+  const options = optionsOf(context);
+  const [position, items, props] = ["position", "items", "props"].map((name, index) => {
+    const given = args[index];
+    // The options are the last argument too.
+    return readJSON(given === undefined || given === context.options ? options[name] : given);
+  });
+  if (!isRecord(position) || !Array.isArray(items)) {
+    throw new Error("A menu needs a position and a list of items.");
+  }
+  showContextMenu(position, items, isRecord(props) ? props : {});
+}
+
+function closeDisplay(context: CommandContext, id?: unknown, remove?: unknown): void {
+  const { displayId, removeModal = true } = context;
+  const target = (isRecord(id) ? undefined : id) || displayId;
+  const isRemoved = String((isRecord(remove) ? undefined : remove) ?? removeModal) !== "false";
+  displayHide(typeof target === "string" ? target : undefined, null, isRemoved);
+}
+
+const commands: readonly UICommand[] = [
+  {
+    name: "showMessager",
+    apiLevel: 5,
+    run: (context: CommandContext, message: string, callback?: unknown) =>
+      showMessager(message, optionsOf(context), asCallback(callback)),
+  },
+  {
+    name: "showAlert",
+    apiLevel: 5,
+    run: (context: CommandContext, content: string, callback?: unknown) =>
+      showAlert(content, optionsOf(context), asCallback(callback)),
+  },
+  {
+    name: "showConfirm",
+    apiLevel: 5,
+    run: (context: CommandContext, content: string, callback?: unknown) =>
+      showConfirm(content, optionsOf(context), asCallback(callback)),
+  },
+  {
+    name: "showPrompt",
+    apiLevel: 5,
+    run: (context: CommandContext, title: string, value?: string, callback?: unknown) =>
+      showPrompt(
+        title,
+        typeof value === "string" ? value : "",
+        optionsOf(context),
+        asCallback(callback),
+      ),
+  },
+  {
+    name: "showModal",
+    apiLevel: 5,
+    run: (context: CommandContext, callback?: unknown) =>
+      showModal(optionsOf(context), asCallback(callback)),
+  },
+  {
+    name: "showTodoEditDialog",
+    apiLevel: 6,
+    fromContent: true,
+    async run(_context: CommandContext, todo?: unknown, callback?: unknown) {
+      const { showTodoEditDialog } = await import("@/views/todo/todo-editor-dialog");
+      return showTodoEditDialog(isRecord(todo) ? (todo as Todo) : null, asCallback(callback));
+    },
+  },
+  { name: "contextMenu", run: showMenu },
+  { name: "closeDisplay", apiLevel: 2, run: closeDisplay },
+  { name: "closeModal", apiLevel: 2, run: closeDisplay },
+];
+
+/** Once, when the window stands. */
+export default function registerUICommands(lang: Lang): void {
+  setLangObj(lang);
+  for (const { name, run, ...options } of commands) registerCommand(name, run, null, options);
+}

@@ -1,19 +1,75 @@
-import { memo } from "react";
+import { memo, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
+import Icon from "@/components/icon";
+import { entryParams } from "@/core/ui";
+import { isOSType } from "@/core/ui/browser-window";
 import { classes } from "@/utils/html-helper";
+import useLang from "@/views/common/use-lang";
+import "@/views/common/language-switch-dialog";
+import LoginForm from "./login-form";
 import "./login.css";
 
 export interface LoginPageProps {
   className?: string;
   /** Slid out of the window. */
   hidden?: boolean;
+  children?: ReactNode;
+}
+
+/** Whoever logs out again at once finds the form as it was. */
+const KEEP_TIME = 3000;
+
+function useGone(hidden: boolean): boolean {
+  const [isGone, setIsGone] = useState(false);
+  useEffect(() => {
+    if (!hidden) return;
+    const timer = setTimeout(() => setIsGone(true), KEEP_TIME);
+    return () => {
+      clearTimeout(timer);
+      setIsGone(false);
+    };
+  }, [hidden]);
+  return hidden && isGone;
+}
+
+function LanguageLink() {
+  const [lang] = useLang();
+  if (!lang.isSupportMultiLanguages()) return null;
+  return (
+    <a
+      className={classes("app-login-lang user-app-no-dragable", {
+        "lang-switch-moved": !isOSType("mac"),
+      })}
+      href="krt:showLanguageSwitchDialog"
+    >
+      <Icon name="web" />
+      &nbsp;{lang.getLangDisplayName()}
+    </a>
+  );
 }
 
 /** The cover that lies over the main view until somebody has logged in. */
-function LoginPage({ className, hidden = false }: LoginPageProps) {
+function LoginPage({ className, hidden = false, children }: LoginPageProps) {
+  const [lang] = useLang();
+  const form = useRef<LoginForm>(null);
+  const isGone = useGone(hidden);
+  useLayoutEffect(() => {
+    // A form that was kept stands there again without being mounted.
+    if (!hidden) form.current?.focus();
+  }, [hidden]);
   return (
     <div className={classes("app-login", className)} inert={hidden}>
-      <div className="drag-area user-app-dragable dock" />
-      <img className="app-login-logo" src="media/img/logo-inverse.png" alt="" />
+      {!isGone && (
+        <>
+          <div className="drag-area user-app-dragable dock" />
+          <LanguageLink />
+          <img className="app-login-logo" src={lang.getMediaPath("logo-inverse")} alt="logo" />
+          <LoginForm ref={form} className="-rounded layer has-padding-xl user-app-no-dragable" />
+          {entryParams.loginTip && (
+            <div className="app-login-tip small muted">{entryParams.loginTip}</div>
+          )}
+          {children}
+        </>
+      )}
     </div>
   );
 }

@@ -1,0 +1,1 @@
+export { LangContext, type LangContextValue } from "@/core/lang/lang-context";

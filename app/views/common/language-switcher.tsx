@@ -1,0 +1,40 @@
+import { useSyncExternalStore } from "react";
+import Button from "@/components/button";
+import { showMessager } from "@/components/messager";
+import { events } from "@/core/events";
+import { getAllLangList, lang, loadLanguage, onLangChange } from "@/core/lang";
+import "./language-switcher.css";
+
+function subscribe(listener: () => void): () => void {
+  const id = onLangChange(listener);
+  return () => events.off(id);
+}
+
+function switchTo(name: string): void {
+  loadLanguage(name).catch((error: unknown) => {
+    console.warn(`The language ${name} could not be loaded.`, error);
+    showMessager(lang.error(error), { type: "danger", icon: "alert" });
+  });
+}
+
+/** All languages of the interface; a press switches the whole client. */
+export default function LanguageSwitcher() {
+  const current = useSyncExternalStore(subscribe, () => lang.name) ?? "";
+  return (
+    <div className="app-language-switcher">
+      <h3>{lang.string("common.selectLanguage")}</h3>
+      {getAllLangList().map(({ name, label, labels }) => (
+        <Button
+          key={name}
+          lang={name}
+          className={name === current ? "primary" : "x-outline"}
+          aria-pressed={name === current}
+          onClick={() => switchTo(name)}
+        >
+          <strong>{label}</strong>
+          {labels?.[current] && <small lang={current}>({labels[current]})</small>}
+        </Button>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,1 @@
+export { useLang as default } from "@/core/lang/lang-context";

@@ -1,0 +1,7 @@
+/** The views of the login page that extensions may use. */
+import Index from "./index";
+import Form from "./login-form";
+import SwapUser from "./swap-user";
+import * as SwapUserDialog from "./swap-user-dialog";
+
+export default { Form, SwapUserDialog, Index, SwapUser };

@@ -1,0 +1,68 @@
+/** What the login form may start with: from the installation, and from the page's address. */
+import { AUTH_PASSWORD_FLAG, AUTH_TOKEN_FLAG } from "@/core/profile/auth-key";
+
+export interface LoginDefaults {
+  readonly server: string;
+  readonly account: string;
+  readonly authKey: string;
+  /** The key is a password, which counts more than what was saved of the account. */
+  readonly hasPassword: boolean;
+  readonly rememberMe: boolean;
+  readonly autoLogin: boolean;
+  readonly ldap: boolean;
+  /** People log in to this server only. */
+  readonly lockServer: boolean;
+}
+
+type Values = Readonly<Record<string, unknown>>;
+
+const BUILT_IN: Values = { rememberMe: true };
+
+const parseJSON = (text: string): unknown => {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return text;
+  }
+};
+
+/** A password "1e5" is no number, though JSON takes it for one. */
+function readText(value: unknown): string {
+  if (typeof value === "number") return String(value);
+  if (typeof value !== "string") return "";
+  const parsed = parseJSON(value);
+  return typeof parsed === "string" ? parsed : value;
+}
+
+const readSwitch = (value: unknown): boolean =>
+  Boolean(typeof value === "string" ? parseJSON(value) : value);
+
+/** @param params the parameters of the page's address, which count more than the installation's */
+export function readLoginDefaults(
+  installed: object | null | undefined,
+  params: Readonly<Record<string, string>>,
+): LoginDefaults {
+  const values: Values = { ...BUILT_IN, ...installed, ...params };
+  const [server, account, password, token, authKey] = [
+    "server",
+    "account",
+    "password",
+    "token",
+    "authKey",
+  ].map((name) => readText(values[name]));
+  const key = [
+    authKey,
+    password && AUTH_PASSWORD_FLAG + password,
+    token && AUTH_TOKEN_FLAG + token,
+  ].find(Boolean);
+  return {
+    server: server ?? "",
+    account: account ?? "",
+    authKey: key ?? "",
+    hasPassword: Boolean(password),
+    rememberMe: readSwitch(values.rememberMe),
+    autoLogin: readSwitch(values.autoLogin),
+    ldap: readSwitch(values.ldap),
+    lockServer: Boolean(server) && readSwitch(values.lock),
+  };
+}

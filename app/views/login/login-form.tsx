@@ -1,0 +1,467 @@
+import { Component, createRef, type HTMLAttributes, type MouseEvent } from "react";
+import Button from "@/components/button";
+import Checkbox from "@/components/checkbox";
+import Icon from "@/components/icon";
+import InputControl, { type InputControlHandle } from "@/components/input-control";
+import { showConfirm } from "@/components/modal";
+import config from "@/config";
+import { executeCommand, isRegisteredCommand } from "@/core/commander";
+import { showContextMenu } from "@/core/context-menu";
+import { events } from "@/core/events";
+import { lang, onLangChange } from "@/core/lang";
+import { emitUserAutoLoginEvent, getLastSavedUser, type LoginInfo } from "@/core/profile";
+import { AUTH_PASSWORD_FLAG, AUTH_TOKEN_FLAG } from "@/core/profile/auth-key";
+import { createIdentify } from "@/core/profile/server-address";
+import type { User } from "@/core/profile/user";
+import { login } from "@/core/server";
+import { entryParams, isAutoLoginNextTime } from "@/core/ui";
+import { getUpdaterStatus } from "@/core/updater";
+import platform from "@/platform";
+import { CodedError, Codes } from "@/utils/coded-error";
+import { classes } from "@/utils/html-helper";
+import { briefForLog } from "@/utils/log-brief";
+import { PERF, PERF_MARK, PERF_MEASURE } from "@/utils/perf";
+import { normalizeAddress } from "./login-address";
+import { readLoginDefaults } from "./login-defaults";
+import {
+  changeAccount,
+  changePassword,
+  changeServer,
+  createStartFields,
+  fillIn,
+  isComplete,
+  type LoginFields,
+  type LoginSwitch,
+  logsInByItself,
+  readAccount,
+  turnSwitch,
+} from "./login-fields";
+import { listSavedUsers, readSavedUser } from "./saved-accounts";
+import { showSwapUserDialog } from "./swap-user-dialog";
+
+export type LoginFormProps = HTMLAttributes<HTMLFormElement>;
+
+interface LoginFormState extends LoginFields {
+  readonly showServerInput: boolean;
+  /** Why the last attempt failed; empty once somebody types. */
+  readonly message: string;
+  readonly logging: boolean;
+  readonly loginError: CodedError | null;
+  readonly showDiagnoseBtn: boolean;
+}
+
+type TextField = "serverUrl" | "account" | "password";
+
+/** The server has answered, or there is none to ask: the network isn't to blame. */
+const CODES_WITHOUT_DIAGNOSIS: readonly string[] = [
+  "HTTP_STATUS_401",
+  "HTTP_STATUS_402",
+  "HTTP_STATUS_403",
+  "HTTP_STATUS_405",
+  Codes.INVALID_TOKEN,
+  Codes.INVALID_URL,
+];
+const REFUSED_KEY_CODES: readonly string[] = ["HTTP_STATUS_401", Codes.INVALID_TOKEN];
+
+const UPDATE_OFFER_DELAY = 3000;
+const SHOWN_TOKEN_LENGTH = 32;
+const QUESTION_WIDTH = { maxWidth: "25rem" };
+
+/** Only the first form of a page logs in by itself. */
+let isFirstForm = true;
+
+const showUpdateGuide = (): void => {
+  if (isRegisteredCommand("showUpdateGuideDialog")) void executeCommand("showUpdateGuideDialog");
+};
+
+const isStoredKey = (password: string): boolean =>
+  password.startsWith(AUTH_PASSWORD_FLAG) || password.startsWith(AUTH_TOKEN_FLAG);
+
+export default class LoginForm extends Component<LoginFormProps, LoginFormState> {
+  readonly lockServer: boolean;
+  hasShowedLDAPConfirm = false;
+  loginUserData: LoginInfo | null = null;
+  userList: readonly User[] = [];
+  unmounted = false;
+
+  private readonly serverInput = createRef<InputControlHandle>();
+  private readonly accountInput = createRef<InputControlHandle>();
+  private readonly passwordInput = createRef<InputControlHandle>();
+  private langSubscription: ReturnType<typeof onLangChange> | undefined;
+  private showUpdateDialogTask: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(props: LoginFormProps) {
+    super(props);
+    PERF_MARK("loginFormCreateStart");
+    const defaults = readLoginDefaults(config.ui.defaultUser, entryParams);
+    const lastSaved = getLastSavedUser();
+    const fields = createStartFields(defaults, lastSaved ? readSavedUser(lastSaved) : null);
+    this.lockServer = defaults.lockServer;
+    this.state = {
+      ...fields,
+      showServerInput: PERF || fields.serverUrl === "",
+      message: "",
+      logging: false,
+      loginError: null,
+      showDiagnoseBtn: false,
+    };
+  }
+
+  override componentDidMount(): void {
+    this.unmounted = false;
+    this.userList = listSavedUsers();
+    this.langSubscription = onLangChange(() => this.handleLangChange());
+    this.focus();
+    if (isFirstForm) {
+      isFirstForm = false;
+      void this.open();
+    }
+    PERF_MARK("loginFormCreated");
+    PERF_MEASURE("loginFormCreateStart", "loginFormCreated", "loginFormCreateTime");
+  }
+
+  override componentDidUpdate(_: LoginFormProps, { showServerInput }: LoginFormState): void {
+    if (this.state.showServerInput && !showServerInput) this.serverInput.current?.focus();
+  }
+
+  override componentWillUnmount(): void {
+    this.unmounted = true;
+    if (this.langSubscription) events.off(this.langSubscription);
+  }
+
+  /** To the first field that people fill in. */
+  focus(): void {
+    (this.serverInput.current ?? this.accountInput.current)?.focus();
+  }
+
+  private async open(): Promise<void> {
+    // Also where it doesn't count: left behind, it would log somebody in weeks later.
+    const isReloaded = isAutoLoginNextTime();
+    const isFirstWindow =
+      !platform.has("ui.isFirstMainWindow") || platform.call("ui.isFirstMainWindow");
+    const opening = { isFirstForm: true, isFirstWindow, isReloaded, isMeasuring: PERF };
+    if (!logsInByItself(this.state, opening)) {
+      emitUserAutoLoginEvent("skip");
+      return;
+    }
+    this.setState({ logging: true });
+    document.body.classList.add("app-auto-logging");
+    try {
+      emitUserAutoLoginEvent((await this.attempt()) ? "fail" : "success");
+    } finally {
+      document.body.classList.remove("app-auto-logging");
+    }
+  }
+
+  private handleLangChange(): void {
+    this.setState(({ message, loginError }) => ({
+      message: message && loginError ? lang.error(loginError) : message,
+    }));
+  }
+
+  /** Whether the user is in; false also when the form is gone by then. */
+  async login(): Promise<boolean> {
+    const error = await this.attempt();
+    return !error && !this.unmounted;
+  }
+
+  /** Logs in with what the form holds; answers why that failed. */
+  private async attempt(): Promise<CodedError | null> {
+    clearTimeout(this.showUpdateDialogTask);
+    const focused = document.activeElement;
+    PERF_MARK("loginBegin");
+    try {
+      const { serverUrl, password: authKey, rememberMe, autoLogin, ldap } = this.state;
+      const account = readAccount(this.state);
+      const server = normalizeAddress(serverUrl);
+      this.loginUserData = { server, account, authKey, rememberMe, autoLogin, ldap };
+      await login(this.loginUserData);
+    } catch (thrown) {
+      PERF_MARK("loginEndWithError");
+      PERF_MEASURE("loginBegin", "loginEndWithError", "loginTime");
+      const error = CodedError.create(thrown);
+      if (!this.unmounted) this.handleFailure(error, focused);
+      return error;
+    }
+    PERF_MARK("loginEnd");
+    PERF_MEASURE("loginBegin", "loginEnd", "loginTime");
+    if (!this.unmounted) this.handleSuccess();
+    return null;
+  }
+
+  private handleFailure(error: CodedError, focused: Element | null): void {
+    const { code } = error;
+    console.collapse("Login.error", "redBg", code, "redPale");
+    console.error(briefForLog(error));
+    console.groupEnd();
+    const isKeyRefused = REFUSED_KEY_CODES.includes(code);
+    this.setState(
+      (fields) => ({
+        ...(isKeyRefused ? changePassword(fields, "") : fields),
+        message: lang.error(error),
+        logging: false,
+        loginError: error,
+        showDiagnoseBtn: !CODES_WITHOUT_DIAGNOSIS.includes(code),
+      }),
+      () => {
+        // A disabled field loses the focus.
+        if (isKeyRefused) this.passwordInput.current?.focus();
+        else if (document.activeElement === document.body && focused instanceof HTMLElement)
+          focused.focus();
+      },
+    );
+    if (code === Codes.CLIENT_REQUIRE_UPDATE) showUpdateGuide();
+  }
+
+  private handleSuccess(): void {
+    this.setState({ logging: false, showServerInput: false });
+    const { needUpdateOptional, skipped } = getUpdaterStatus();
+    if (!needUpdateOptional || skipped) return;
+    this.showUpdateDialogTask = setTimeout(showUpdateGuide, UPDATE_OFFER_DELAY);
+  }
+
+  handleInputFieldChange(field: TextField, value: string): void {
+    this.setState((fields) => {
+      const changed = {
+        serverUrl: () => changeServer(fields, value),
+        account: () => changeAccount(fields, value, this.userList),
+        password: () => changePassword(fields, value),
+      }[field]();
+      return { ...changed, message: "" };
+    });
+  }
+
+  handleServerUrlChange = (value: string): void => this.handleInputFieldChange("serverUrl", value);
+  handleAccountChange = (value: string): void => this.handleInputFieldChange("account", value);
+  handlePasswordChange = (value: string): void => this.handleInputFieldChange("password", value);
+
+  private turn(name: LoginSwitch, isOn: boolean): void {
+    this.setState((fields) => turnSwitch(fields, name, isOn));
+  }
+
+  handleRememberPasswordChanged = (value: boolean): void => this.turn("rememberMe", value);
+  handleAutoLoginChanged = (value: boolean): void => this.turn("autoLogin", value);
+
+  changeLDAP(on: boolean): void {
+    this.turn("ldap", on);
+  }
+
+  handleLDAPChanged = async (value: boolean): Promise<void> => {
+    if (value && !this.hasShowedLDAPConfirm) {
+      this.hasShowedLDAPConfirm = true;
+      const isAgreed = await showConfirm(lang.string("login.ldap.confirm"), {
+        style: QUESTION_WIDTH,
+        actions: [{ type: "submit", label: lang.string("common.continue") }, { type: "cancel" }],
+      });
+      if (!isAgreed) return;
+    }
+    this.changeLDAP(value);
+  };
+
+  private askForOpenConnection(): Promise<boolean> {
+    const content = (
+      <>
+        <p>{lang.format("login.nonSecurity.confirm", this.state.serverUrl.trim())}</p>
+        <p className="text-gray">{lang.string("login.nonSecurity.detail")}</p>
+      </>
+    );
+    return showConfirm(content, {
+      className: "app-login-nonSecurity-dialog",
+      style: QUESTION_WIDTH,
+      actions: [
+        {
+          type: "submit",
+          label: lang.string("login.nonSecurity.btn"),
+          className: "danger-pale text-danger",
+        },
+        { type: "cancel" },
+      ],
+    });
+  }
+
+  handleLoginBtnClick = async (): Promise<void> => {
+    this.setState({ logging: true, message: "" });
+    const isOpen = /^\s*http:\/\//i.test(this.state.serverUrl);
+    const isAccepted =
+      !isOpen || config.ui["login.skipHTTPSecurityAlert"] || (await this.askForOpenConnection());
+    if (isAccepted) await this.login();
+    else this.setState({ logging: false });
+  };
+
+  handleSwapUserBtnClick = (): void => {
+    const { serverUrl, showServerInput } = this.state;
+    showSwapUserDialog(
+      this.identify,
+      this.lockServer || !showServerInput ? serverUrl : undefined,
+      (user) => this.setState({ ...fillIn(user), message: "" }),
+    );
+  };
+
+  /** Names the account in the form, if there is one yet. */
+  private get identify(): string | undefined {
+    const account = readAccount(this.state);
+    if (!account || !this.state.serverUrl) return undefined;
+    try {
+      return createIdentify(normalizeAddress(this.state.serverUrl), account);
+    } catch {
+      // Half an address is none.
+      return undefined;
+    }
+  }
+
+  handleSettingBtnClick = (event: MouseEvent<HTMLElement>): void => {
+    const { ldap, logging, showServerInput } = this.state;
+    const { nativeEvent, currentTarget, detail } = event;
+    const isPressedByKey = detail === 0;
+    showContextMenu("login.setting", {
+      event: nativeEvent,
+      ...(isPressedByKey && {
+        options: { position: { triggerElement: currentTarget, direction: "below-right" } },
+      }),
+      ldap,
+      logging,
+      showServerInput: this.lockServer || showServerInput,
+      onLdapChange: this.handleLDAPChanged,
+      onRequestShowServerInput: () => this.setState({ showServerInput: true }),
+    });
+  };
+
+  handleDiagnoseNetworkBtnClick = async (): Promise<void> => {
+    const { loginError } = this.state;
+    const user = (loginError?.extras.user as User | undefined) ?? this.loginUserData;
+    if (!user) return;
+    const { showNetDiagnosticsDialog } = await import("./net-diagnostics-dialog");
+    showNetDiagnosticsDialog(user, loginError);
+  };
+
+  private renderMessage() {
+    const { message, loginError, showDiagnoseBtn } = this.state;
+    if (message === "") return null;
+    return (
+      <div className="alert" role="alert">
+        <Icon name="alert-circle-outline" />
+        <div>
+          {message}{" "}
+          {loginError && showDiagnoseBtn && (
+            <Button type="a" btnClass="" onClick={this.handleDiagnoseNetworkBtnClick}>
+              {lang.string("diagnostics.diagnoseNetwork")} »
+            </Button>
+          )}
+        </div>
+      </div>
+    );
+  }
+
+  private renderPassword() {
+    const { password, logging } = this.state;
+    const isToken = password.includes(AUTH_TOKEN_FLAG);
+    return (
+      <InputControl
+        ref={this.passwordInput}
+        name="password"
+        inputType="password"
+        label={lang.string("login.password.label")}
+        value={isToken ? password.slice(0, SHOWN_TOKEN_LENGTH) : password}
+        onChange={this.handlePasswordChange}
+        inputProps={{
+          disabled: logging || isToken,
+          // A stored key is one thing: whatever is typed takes its place.
+          onSelect({ currentTarget: input }) {
+            const isWhole = input.selectionStart === 0 && input.selectionEnd === input.value.length;
+            if (isStoredKey(input.value) && !isWhole) input.select();
+          },
+        }}
+        addon={
+          isToken && (
+            <Button
+              className="hint--bottom-left"
+              icon="mdi-backspace-outline"
+              data-hint={lang.string("login.password.clear")}
+              disabled={logging}
+              onClick={() => {
+                this.handlePasswordChange("");
+                requestAnimationFrame(() => this.passwordInput.current?.focus());
+              }}
+            />
+          )
+        }
+      />
+    );
+  }
+
+  override render() {
+    const { className, ...rest } = this.props;
+    const { serverUrl, account, rememberMe, autoLogin, logging, showServerInput } = this.state;
+    const isFilled = isComplete(this.state);
+    const swapUserButton = (
+      <Button
+        className="hint--bottom-left"
+        icon="sprite-switch-account"
+        data-hint={lang.string("login.swapUser")}
+        onClick={this.handleSwapUserBtnClick}
+      />
+    );
+    return (
+      <form
+        {...rest}
+        className={classes("app-login-form", className)}
+        onSubmit={(event) => event.preventDefault()}
+      >
+        {this.renderMessage()}
+        {showServerInput && (
+          <InputControl
+            ref={this.serverInput}
+            name="serverUrl"
+            label={lang.string("login.serverUrl.label")}
+            placeholder={lang.string("login.serverUrl.hint")}
+            value={serverUrl}
+            inputProps={{ disabled: logging }}
+            addon={swapUserButton}
+            onChange={this.handleServerUrlChange}
+          />
+        )}
+        <InputControl
+          ref={this.accountInput}
+          name="account"
+          label={lang.string("login.account.label")}
+          placeholder={lang.string("login.account.hint")}
+          value={account}
+          inputProps={{ disabled: logging }}
+          addon={!showServerInput && swapUserButton}
+          onChange={this.handleAccountChange}
+        />
+        {this.renderPassword()}
+        <Button
+          id="loginBtn"
+          type="submit"
+          className={isFilled && !logging ? "primary" : "gray"}
+          icon={logging && "loading spin"}
+          label={logging ? lang.string("login.btn.logging") : lang.string("login.btn.label")}
+          disabled={!isFilled || logging}
+          onClick={this.handleLoginBtnClick}
+        />
+        <div className="options">
+          <Checkbox
+            label={lang.string("login.rememberMe")}
+            checked={rememberMe}
+            disabled={logging}
+            onChange={this.handleRememberPasswordChanged}
+          />
+          <Checkbox
+            label={lang.string("login.autoLogin")}
+            checked={autoLogin}
+            disabled={logging}
+            onChange={this.handleAutoLoginChanged}
+          />
+          <Button
+            className="hint--bottom-left"
+            icon="sprite-settings"
+            data-hint={lang.string("login.moreLoginSettings")}
+            aria-haspopup="menu"
+            onClick={this.handleSettingBtnClick}
+          />
+        </div>
+      </form>
+    );
+  }
+}

@@ -1,0 +1,38 @@
+import { displayHide } from "@/components/display";
+import { showModal } from "@/components/modal";
+import { lang } from "@/core/lang";
+import type { User } from "@/core/profile/user";
+import SwapUser from "./swap-user";
+
+type ShowModal = typeof showModal;
+
+const ID = "app-login-swap-user";
+
+/**
+ * Lets the user choose among the accounts saved on this machine.
+ *
+ * @param identify of the account that the dialog marks as the current one
+ * @param server leaves out the accounts of all others
+ */
+export function showSwapUserDialog(
+  identify?: string,
+  server?: string,
+  onSelectUser?: (user: User) => unknown,
+  callback?: Parameters<ShowModal>[1],
+): ReturnType<ShowModal> {
+  const choose = (user: User) => {
+    displayHide(ID);
+    onSelectUser?.(user);
+  };
+  return showModal(
+    {
+      id: ID,
+      title: lang.string("login.swapUser"),
+      actions: false,
+      content: <SwapUser identify={identify} server={server} onSelectUser={choose} />,
+    },
+    callback,
+  );
+}
+
+export default { show: showSwapUserDialog };

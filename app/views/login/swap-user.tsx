@@ -1,0 +1,64 @@
+import { type HTMLAttributes, type MouseEvent, useRef, useState } from "react";
+import Button from "@/components/button";
+import Icon from "@/components/icon";
+import { lang } from "@/core/lang";
+import type { User } from "@/core/profile/user";
+import { removeUserFromStore } from "@/core/profile/user-store";
+import { classes } from "@/utils/html-helper";
+import UserListItem from "@/views/common/user-list-item";
+import { listSavedUsers } from "./saved-accounts";
+
+export interface SwapUserProps extends HTMLAttributes<HTMLDivElement> {
+  /** Of the current account. */
+  identify?: string | undefined;
+  /** Shows the accounts of this server only. */
+  server?: string | undefined;
+  onSelectUser?: ((user: User) => unknown) | undefined;
+}
+
+/** The accounts saved on this machine, to take one or to remove it. */
+export default function SwapUser({
+  className,
+  identify,
+  server,
+  onSelectUser,
+  ...rest
+}: SwapUserProps) {
+  const [users, setUsers] = useState(() => listSavedUsers(server));
+  const list = useRef<HTMLDivElement>(null);
+
+  const remove = (user: User, event: MouseEvent): void => {
+    event.stopPropagation();
+    removeUserFromStore(user.identify);
+    // The focus must not go with the row.
+    const place = users.indexOf(user);
+    const rows = [...(list.current?.querySelectorAll<HTMLElement>(".item") ?? [])];
+    (rows[place + 1] ?? rows[place - 1])?.focus();
+    setUsers(listSavedUsers(server));
+  };
+
+  return (
+    <div {...rest} ref={list} className={classes("app-swap-user", className)}>
+      {users.map((user) => {
+        const isCurrent = user.identify === identify;
+        return (
+          <UserListItem
+            key={user.identify}
+            user={user}
+            className={classes("-items-center", { "primary-pale": isCurrent })}
+            aria-current={isCurrent || undefined}
+            onClick={() => onSelectUser?.(user)}
+          >
+            {isCurrent && <Icon name="check" className="text-primary" />}
+            <Button
+              className="small"
+              icon="delete text-danger"
+              title={lang.string("common.remove")}
+              onClick={(event) => remove(user, event)}
+            />
+          </UserListItem>
+        );
+      })}
+    </div>
+  );
+}

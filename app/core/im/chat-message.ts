@@ -24,6 +24,7 @@ import {
   type MessageFile,
   type ObjectContent,
   parseJSON,
+  readDescription,
   searchKeysOf,
   toCode,
   withoutPath,
@@ -619,7 +620,7 @@ export class ChatMessage extends Entity {
   }
 
   private describe(messageType: "file" | "image", parsed: Fields): MessageFile {
-    const fields = withoutPath(parsed);
+    const fields = readDescription(parsed);
     const { cacheFilePath, attachedFile, cgid, id: messageID } = this;
     const isEmbedded = fields.type === "base64";
     const originFile = isEmbedded ? fields.content : attachedFile;

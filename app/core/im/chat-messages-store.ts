@@ -120,7 +120,7 @@ export async function queryMessagesFromDatabase(
 }
 
 /** One that can't be read costs none of the others. */
-function readRows(rows: readonly MessageInput[], store?: ChatMessagesStore): ChatMessage[] {
+export function readRows(rows: readonly MessageInput[], store?: ChatMessagesStore): ChatMessage[] {
   return rows.flatMap((row) => {
     try {
       return [createMessage(row, store)];

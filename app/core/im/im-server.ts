@@ -4,6 +4,7 @@ import { imServerHandlers } from "./im-server-handlers";
 
 export * from "./chat-operations";
 export { createChat, fetchChat } from "./chats-server-api";
+export * from "./file-messages";
 export { onChatActionChanged, onSendChatMessages } from "./im-events";
 export * from "./message-builders";
 export * from "./send-message";

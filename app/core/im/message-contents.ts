@@ -115,6 +115,20 @@ export function withoutPath(value: object): Fields {
   return fields;
 }
 
+/** A sender who said these could have any file here opened, or any address asked. */
+const OF_THIS_MACHINE: ReadonlySet<string> = new Set([
+  "path",
+  "cachePath",
+  "cacheThumbnailPath",
+  "originFile",
+  "url",
+  "storageType",
+]);
+
+/** What others may say of a file that they have sent. */
+export const readDescription = (content: Fields): FileDescription =>
+  Object.fromEntries(Object.entries(content).filter(([name]) => !OF_THIS_MACHINE.has(name)));
+
 /** A text as JSON; nothing when it is none. */
 export function parseJSON(text: string): unknown {
   try {

@@ -10,6 +10,9 @@ export interface QueryMessagesOptions {
   readonly limit?: number;
 }
 
+/** So many rows are read at once. */
+const BLOCK = 1000;
+
 export type RowFilter = (row: StoredRow) => boolean;
 
 function selectRows(
@@ -57,4 +60,61 @@ export async function readRowsByID(ids: readonly number[]): Promise<StoredRow[]>
 /** @param unionIDs "<chat>@<index>" */
 export async function readRowsByUnionID(unionIDs: readonly string[]): Promise<StoredRow[]> {
   return (await db.messages?.where("unionId").anyOf(unionIDs).toArray()) ?? [];
+}
+
+/** Pictures and files are few among many texts: only their own rows are read. Recalled ones are left out. */
+export async function readRowsOfContentTypes(
+  types: readonly string[],
+  cgid: string | null | undefined,
+  { reverse = true, offset = 0, limit = 0 }: QueryMessagesOptions = {},
+): Promise<StoredRow[]> {
+  const table = db.messages;
+  if (!table) return [];
+  const findIDs = (index: string, value: string) => table.where(index).equals(value).primaryKeys();
+  const ids = (await Promise.all(types.map((type) => findIDs("contentType", type)))).flat();
+  const ofChat = cgid ? new Set(await findIDs("cgid", cgid)) : undefined;
+  const wanted = ofChat ? ids.filter((id) => ofChat.has(id)) : ids;
+  wanted.sort((a, b) => (reverse ? b - a : a - b));
+  const end = limit > 0 ? offset + limit : Number.POSITIVE_INFINITY;
+  const rows: StoredRow[] = [];
+  for (let start = 0; start < wanted.length && rows.length < end; start += BLOCK) {
+    const read = await readRowsByID(wanted.slice(start, start + BLOCK));
+    for (const row of read) if (!row.deleted) rows.push(row);
+  }
+  return rows.slice(offset, end);
+}
+
+/** The rows of a chat, the newest first, in blocks: nobody who writes waits for a whole chat to be read. */
+export async function* readChatBackwards(cgid: string): AsyncGenerator<readonly StoredRow[]> {
+  let before: number | undefined;
+  for (;;) {
+    const rows = await readBlockBefore(cgid, before);
+    if (rows.length > 0) yield rows;
+    const last = Number(rows.at(-1)?.id);
+    if (rows.length < BLOCK || !last) return;
+    before = last;
+  }
+}
+
+/** The database's own cursor can go on from a place within an index. */
+function readBlockBefore(cgid: string, before: number | undefined): Promise<StoredRow[]> {
+  const table = db.messages;
+  const database = table?.db.backendDB();
+  if (!table || !database) return Promise.resolve([]);
+  return new Promise((resolve, reject) => {
+    const rows: StoredRow[] = [];
+    const index = database.transaction(table.name).objectStore(table.name).index("cgid");
+    const request = index.openCursor(cgid, "prev");
+    let from = before;
+    request.onerror = () => reject(request.error);
+    request.onsuccess = () => {
+      const cursor = request.result;
+      if (!cursor) resolve(rows);
+      else if (from !== undefined) {
+        cursor.continuePrimaryKey(cgid, from - 1);
+        from = undefined;
+      } else if (rows.push(cursor.value) < BLOCK) cursor.continue();
+      else resolve(rows);
+    };
+  });
 }

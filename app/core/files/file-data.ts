@@ -1,0 +1,554 @@
+/**
+ * One file or picture of a chat, whether it is on its way from here, came with a message, or lies on
+ * this disk already. The files store holds one record of each; all views and transfers share it.
+ */
+import config from "@/config";
+import type { ChatMessage } from "@/core/im/chat-message";
+import { getCurrentUser, isCurrentUser } from "@/core/profile";
+import { VersionSupport } from "@/core/server/feature-versions";
+import platform from "@/platform";
+import { createDate } from "@/utils/date-helper";
+import { md5 } from "@/utils/md5";
+import { type MatchRule, matchScore } from "@/utils/search-score";
+import { convertBytes } from "@/utils/string-helper";
+import {
+  type FileCategory,
+  findCategory,
+  findPreviewType,
+  getExtension,
+  type PreviewType,
+} from "./file-kinds";
+import { FileNetworking } from "./file-networking";
+import { convertLocalPathToUrl, dataURItoBlob } from "./file-sources";
+
+export type MediaType = "image" | "video" | "audio";
+
+export interface FileFields {
+  readonly gid?: string | undefined;
+  /** The server's; nothing until it has the file. */
+  readonly id?: number | undefined;
+  readonly name?: string | undefined;
+  readonly size?: number | undefined;
+  /** In milliseconds. */
+  readonly time?: number | undefined;
+  /** The media type; "base64" for a picture whose message holds it. */
+  readonly type?: string | undefined;
+  /** True once the server has the file. */
+  readonly send?: boolean | number | undefined;
+  readonly senderId?: number | undefined;
+  readonly cgid?: string | undefined;
+  readonly messageID?: number | undefined;
+  readonly messageType?: string | undefined;
+  readonly hasThumb?: boolean | undefined;
+  readonly thumbnailWidth?: number | undefined;
+  readonly thumbnailHeight?: number | undefined;
+  readonly width?: number | undefined;
+  readonly height?: number | undefined;
+  readonly isImage?: boolean | undefined;
+  readonly mediaType?: string | undefined;
+  readonly storageType?: string | undefined;
+  /** Where its copy lies on this disk; empty once it is known to be gone. */
+  readonly cachePath?: string | undefined;
+  readonly cacheThumbnailPath?: string | undefined;
+  /** The content, of a file that comes from here; a text is a data address. */
+  readonly originFile?: Blob | string | undefined;
+  /** In place of the chat server's address. */
+  readonly url?: string | undefined;
+  /** A document that several people edit on the server. */
+  readonly editable?: boolean | undefined;
+  readonly sendMethod?: string | undefined;
+  readonly networking?: FileNetworking<FileData> | undefined;
+}
+
+/** What a record can be made of. */
+export type FileSource =
+  | FileData
+  | Blob
+  | ChatMessage
+  | (FileFields & { readonly base64: string })
+  | (FileFields & { readonly blob: Blob })
+  | (FileFields & { readonly file: File })
+  | FileFields;
+
+export interface RemoteUrlOptions {
+  /** To be looked at, not saved. */
+  readonly preview?: boolean;
+  readonly isThumbnail?: boolean;
+  /** Prove the login in the address itself, where a cookie would do too. */
+  readonly withSid?: boolean;
+}
+
+export type FileChangeListener = (file: FileData, snapshot: FileData, changes: FileFields) => void;
+
+const isObject = (value: unknown): value is object => typeof value === "object" && value !== null;
+
+const toText = (value: unknown): string | undefined =>
+  typeof value === "string" || typeof value === "number" ? String(value) : undefined;
+
+const toNumber = (value: unknown): number | undefined => {
+  const number = typeof value === "string" && value !== "" ? Number(value) : value;
+  return typeof number === "number" && Number.isFinite(number) ? number : undefined;
+};
+
+const toTime = (value: unknown): number | undefined => {
+  const text = toText(value);
+  return text && text !== "0" ? toNumber(createDate(text).getTime()) : undefined;
+};
+
+const keep =
+  <Value>(test: (value: unknown) => value is Value) =>
+  (value: unknown): Value | undefined =>
+    test(value) ? value : undefined;
+
+/** Much of this comes from other people's messages: what has no meaning in its field is left out. */
+const READERS: { readonly [Name in keyof FileFields]-?: (value: unknown) => FileFields[Name] } = {
+  gid: toText,
+  id: toNumber,
+  name: toText,
+  size: toNumber,
+  time: toTime,
+  type: toText,
+  send: keep((value) => typeof value === "boolean" || typeof value === "number"),
+  senderId: toNumber,
+  cgid: toText,
+  messageID: toNumber,
+  messageType: toText,
+  hasThumb: Boolean,
+  thumbnailWidth: toNumber,
+  thumbnailHeight: toNumber,
+  width: toNumber,
+  height: toNumber,
+  isImage: Boolean,
+  mediaType: toText,
+  storageType: toText,
+  cachePath: toText,
+  cacheThumbnailPath: toText,
+  originFile: keep((value) => typeof value === "string" || value instanceof Blob),
+  url: toText,
+  editable: Boolean,
+  sendMethod: toText,
+  networking: keep((value) => value instanceof FileNetworking),
+};
+
+function readFields(values: object): FileFields {
+  const fields = Object.entries(READERS).flatMap(([name, read]) => {
+    const value: unknown = Object.hasOwn(values, name) ? Reflect.get(values, name) : undefined;
+    const known = value === undefined || value === null ? undefined : read(value);
+    return known === undefined ? [] : [[name, known] as const];
+  });
+  return Object.fromEntries(fields);
+}
+
+/** What a message says of its file, in this order. */
+const STORED = [
+  "gid",
+  "id",
+  "name",
+  "isImage",
+  "senderId",
+  "send",
+  "height",
+  "width",
+  "size",
+  "time",
+  "type",
+  "hasThumb",
+  "thumbnailWidth",
+  "thumbnailHeight",
+  "editable",
+] as const;
+
+/** What people can look for: ".pdf", ":doc", "@12" or a part of the name. */
+export const MATCH_SCORE_MAP: readonly MatchRule[] = [
+  { name: "name", equal: 100, include: 50 },
+  { name: "category", equal: 100, prefix: ":" },
+  { name: "cgid", equal: 100, prefix: "#" },
+  { name: "senderId", equal: 100, prefix: "@" },
+  { name: "extName", equal: 100, prefix: "." },
+];
+
+const MEDIA: ReadonlySet<string> = new Set(["image", "video", "audio"]);
+
+const isMessage = (value: object): value is ChatMessage =>
+  "entityType" in value && value.entityType === "ChatMessage";
+
+const hasFileSystem = (): boolean => platform.has("fs.pathExists");
+
+export class FileData {
+  data: FileFields;
+  /** Where the user wants it; downloads then go there. */
+  userSavePath: string | null = null;
+  onChange: FileChangeListener | undefined;
+
+  private extension: string | undefined;
+  /** A blob gets a new address each time, so the first one is kept. */
+  private shownUrl: string | undefined;
+
+  constructor(values: object) {
+    this.data = readFields(values);
+  }
+
+  static create(value: FileSource): FileData {
+    if (!isObject(value)) {
+      throw new Error('Cannot create FileData, the "data" param is not an object');
+    }
+    if (value instanceof FileData) return value;
+    if (value instanceof File) return FileData.fromFile(value);
+    if (value instanceof Blob) return FileData.fromBlob(value);
+    if (isMessage(value)) return FileData.fromMessage(value);
+    if ("base64" in value && value.base64) {
+      const { base64, ...extra } = value;
+      return FileData.fromBase64(base64, extra) ?? new FileData(extra);
+    }
+    if ("blob" in value && value.blob) {
+      const { blob, ...extra } = value;
+      return FileData.fromBlob(blob, extra);
+    }
+    if ("file" in value && value.file) {
+      const { file, ...extra } = value;
+      return FileData.fromFile(file, extra);
+    }
+    return new FileData(value);
+  }
+
+  static fromFile(file: File, extra: FileFields = {}): FileData {
+    const { name, size, type } = file;
+    const about = { cachePath: file.path, name, size, send: 0, type, time: Date.now() };
+    return new FileData({ originFile: file, ...about, ...extra });
+  }
+
+  static fromBlob(blob: Blob, extra: FileFields = {}): FileData {
+    const { size, type } = blob;
+    const about = { name: "", size, send: 0, type, time: Date.now() };
+    return new FileData({ originFile: blob, ...about, ...extra });
+  }
+
+  static fromBase64(dataUrl: string, extra: FileFields = {}): FileData | null {
+    if (!dataUrl) return null;
+    const blob = dataURItoBlob(dataUrl);
+    return FileData.fromBlob(blob, { ...extra, type: blob.type });
+  }
+
+  static fromMessage(message: ChatMessage): FileData {
+    const content = message.fileContent ?? message.imageContent;
+    if (!content) throw new TypeError("The message has neither a file nor a picture.");
+    return new FileData(content);
+  }
+
+  /** The form that messages carry. */
+  plain(): FileFields {
+    const { data, networking } = this;
+    const sent = data.send ?? (networking.isNetworking ? networking.loaded : undefined);
+    const values: FileFields = { ...data, send: sent };
+    return Object.fromEntries(
+      STORED.filter((name) => values[name] !== undefined).map((name) => [name, values[name]]),
+    );
+  }
+
+  // Changing
+
+  change<Name extends keyof FileFields>(name: Name, value: FileFields[Name]): boolean;
+  change(changes: FileFields): boolean;
+  change(nameOrChanges: keyof FileFields | FileFields, value?: unknown): boolean {
+    const changes =
+      typeof nameOrChanges === "string" ? { [nameOrChanges]: value } : { ...nameOrChanges };
+    const differing = Object.entries(changes).filter(
+      ([name, changed]) => Reflect.get(this.data, name) !== changed,
+    );
+    return this.forceChange(Object.fromEntries(differing));
+  }
+
+  /** Tells of the change also when the values are the same. */
+  forceChange(changes: FileFields): boolean {
+    if (Object.keys(changes).length === 0) return false;
+    if ("cachePath" in changes) this.shownUrl = undefined;
+    this.data = { ...this.data, ...changes };
+    this.onChange?.(this, new FileData(this.data), changes);
+    return true;
+  }
+
+  // On this disk
+
+  setCachePath(path: string, isThumb = false): void {
+    if (!hasFileSystem()) return;
+    this.change(this.hasThumb && isThumb ? "cacheThumbnailPath" : "cachePath", path);
+  }
+
+  /** Whether the copy is still there. One that is gone is forgotten. */
+  async checkCachePath(isThumb = false): Promise<boolean> {
+    if (!hasFileSystem()) return false;
+    const name = this.hasThumb && isThumb ? "cacheThumbnailPath" : "cachePath";
+    const path = this.data[name];
+    if (!path) return false;
+    try {
+      if (await platform.call("fs.pathExists", path)) return true;
+      if (this.data[name] === path) this.change(name, "");
+    } catch (error) {
+      console.warn("Nobody knows whether a file is still there.", error);
+    }
+    return false;
+  }
+
+  get cachePath(): string | null {
+    return hasFileSystem() ? (this.data.cachePath ?? "") : null;
+  }
+
+  get cacheThumbnailPath(): string | null {
+    if (!this.hasThumb) return this.cachePath;
+    return hasFileSystem() ? (this.data.cacheThumbnailPath ?? "") : null;
+  }
+
+  /** The folder of the account's cache. */
+  get storageType(): string {
+    const { mediaType, data } = this;
+    if (data.storageType) return data.storageType;
+    if (mediaType === "image") return "image";
+    return mediaType ? "media" : "other";
+  }
+
+  get storageName(): string {
+    return `${this.gid}.${this.extName}`;
+  }
+
+  get storageThumbnailName(): string {
+    return this.hasThumb ? `${this.gid}_thumb.${this.extName}` : this.storageName;
+  }
+
+  // On the server
+
+  getRemoteUrl({
+    preview = this.previewType !== undefined,
+    isThumbnail = false,
+    withSid = true,
+  }: RemoteUrlOptions = {}): string | null {
+    const { url, id } = this.data;
+    if (url) return url;
+    const user = getCurrentUser();
+    if (!id || !user) return null;
+    const fileName = `${isThumbnail ? "thumb_" : ""}${this.name}`;
+    const query = new URLSearchParams({
+      fileName,
+      time: String(Math.floor((this.time ?? 0) / 1000)),
+      id: String(id),
+      gid: String(user.id),
+    });
+    if (user.serverName) query.set("ServerName", user.serverName);
+    const hasCookie = user.isVersionSupport(VersionSupport.sidCookie) && !platform.isBrowser;
+    if (withSid || !hasCookie) query.set("sid", md5(user.sessionID + fileName));
+    if (preview) query.set("preview", "1");
+    return `${user.serverUrlRoot}fileDownload?${query}`;
+  }
+
+  get remoteUrl(): string | null {
+    return this.getRemoteUrl();
+  }
+
+  get thumbnailRemoteUrl(): string | null {
+    return this.getRemoteUrl({ isThumbnail: this.hasThumb });
+  }
+
+  // To be shown
+
+  /** Of the content that came from here; another one each time. */
+  get originFileUrl(): string | null {
+    const { originFile } = this;
+    if (!originFile) return null;
+    if (typeof originFile === "string") {
+      // Nothing but a picture gets an address of this page's own.
+      const isPicture = originFile.startsWith("data:image/");
+      return isPicture ? URL.createObjectURL(dataURItoBlob(originFile)) : null;
+    }
+    const path = originFile instanceof File ? originFile.path : "";
+    return path ? convertLocalPathToUrl(path) : URL.createObjectURL(originFile);
+  }
+
+  get viewUrl(): string | null {
+    if (this.shownUrl) return this.shownUrl;
+    const { cachePath } = this;
+    const url = this.originFileUrl ?? (cachePath ? convertLocalPathToUrl(cachePath) : null);
+    if (!url && !hasFileSystem()) return this.remoteUrl;
+    this.shownUrl = url ?? undefined;
+    return url;
+  }
+
+  get thumbnailViewUrl(): string | null {
+    if (!this.hasThumb) return this.viewUrl;
+    if (!hasFileSystem()) return this.thumbnailRemoteUrl;
+    const { cacheThumbnailPath } = this;
+    return cacheThumbnailPath ? convertLocalPathToUrl(cacheThumbnailPath) : this.originFileUrl;
+  }
+
+  /** Larger pictures load only when somebody asks for them. */
+  get exceedAutoDownloadSize(): boolean {
+    return this.size > convertBytes(config.ui["chat.image.autoDownloadSize"]);
+  }
+
+  private get isOnlyThumbnailHere(): boolean {
+    return this.hasThumb && !this.cachePath;
+  }
+
+  get needAutoLoadOriginImage(): boolean {
+    return this.isOnlyThumbnailHere && !this.exceedAutoDownloadSize;
+  }
+
+  get needLoadIamgeBtn(): boolean {
+    return this.previewType === "image" && this.isOnlyThumbnailHere && this.exceedAutoDownloadSize;
+  }
+
+  // What it is
+
+  get extName(): string {
+    this.extension ??= getExtension(this.name);
+    return this.extension;
+  }
+
+  get category(): FileCategory {
+    return findCategory(this.extName);
+  }
+
+  get previewType(): PreviewType | undefined {
+    const { mediaType, messageType } = this.data;
+    const isPicture = mediaType === "image" || messageType === "image";
+    return isPicture ? "image" : findPreviewType(this.extName);
+  }
+
+  get mediaType(): MediaType | "" {
+    const type = this.data.mediaType || this.previewType || "";
+    return MEDIA.has(type) ? (type as MediaType) : "";
+  }
+
+  get isMedia(): boolean {
+    return this.mediaType !== "";
+  }
+
+  get mediaWidth(): number {
+    return this.data.width ?? 0;
+  }
+
+  get mediaHeight(): number {
+    return this.data.height ?? 0;
+  }
+
+  get mediaInfo(): { type: MediaType; width: number; height: number } | null {
+    const { mediaType: type, mediaWidth: width, mediaHeight: height } = this;
+    return type ? { type, width, height } : null;
+  }
+
+  get mimeType(): string {
+    return this.data.type ?? "";
+  }
+
+  /** The message holds the picture itself. */
+  get isBase64(): boolean {
+    return this.data.type === "base64";
+  }
+
+  get gid(): string {
+    return this.data.gid ?? "";
+  }
+
+  get id(): number | undefined {
+    return this.data.id;
+  }
+
+  get name(): string {
+    return this.data.name ?? "";
+  }
+
+  get size(): number {
+    return this.data.size ?? 0;
+  }
+
+  get time(): number | undefined {
+    return this.data.time;
+  }
+
+  get senderId(): number | undefined {
+    return this.data.senderId;
+  }
+
+  get cgid(): string {
+    return this.data.cgid ?? "";
+  }
+
+  get messageID(): number | undefined {
+    return this.data.messageID;
+  }
+
+  get messageType(): string | undefined {
+    return this.data.messageType;
+  }
+
+  get hasThumb(): boolean {
+    return this.data.hasThumb ?? false;
+  }
+
+  get thumbnailWidth(): number | undefined {
+    return this.data.thumbnailWidth;
+  }
+
+  get thumbnailHeight(): number | undefined {
+    return this.data.thumbnailHeight;
+  }
+
+  get originFile(): Blob | string | undefined {
+    return this.data.originFile;
+  }
+
+  get originFileType(): "file" | "blob" | "base64" | "" {
+    const { originFile } = this;
+    if (!originFile) return "";
+    if (typeof originFile === "string") return "base64";
+    return originFile instanceof File ? "file" : "blob";
+  }
+
+  get editable(): boolean {
+    return this.data.editable ?? false;
+  }
+
+  set editable(editable: boolean) {
+    this.change("editable", Boolean(editable));
+  }
+
+  /** The operation that sent it, for sending it again. */
+  get sendMethod(): string | undefined {
+    return this.data.sendMethod;
+  }
+
+  set sendMethod(name: string | undefined) {
+    this.change("sendMethod", name);
+  }
+
+  // On its way
+
+  get send(): boolean | number | undefined {
+    return this.data.send;
+  }
+
+  get networking(): FileNetworking<FileData> {
+    if (!this.data.networking) this.data = { ...this.data, networking: new FileNetworking(this) };
+    return this.data.networking as FileNetworking<FileData>;
+  }
+
+  /** The server has all of it. */
+  get isOK(): boolean {
+    return this.send === true;
+  }
+
+  get isInLocal(): boolean {
+    return !this.id && !this.messageID;
+  }
+
+  get isInRemote(): boolean {
+    return Boolean(this.id);
+  }
+
+  get isSendByMe(): boolean {
+    return this.senderId !== undefined && isCurrentUser(this.senderId);
+  }
+
+  /** @param words in lower case */
+  getMatchScore(words: string | readonly string[]): number {
+    return matchScore(MATCH_SCORE_MAP, this, words);
+  }
+}

@@ -1,0 +1,229 @@
+/** The files and pictures of all chats that this page knows: one record of each, shared by all who use it. */
+import { setCallbackOnInitedDatabase } from "@/core/db";
+import { getCommonDataItem, putCommonDataItem } from "@/core/db/common-data";
+import { DataStore, type StoreOptions } from "@/core/db/datastore";
+import type { ChatMessage, FileDescription } from "@/core/im/chat-message";
+import { chatMessagesStore, readRows } from "@/core/im/chat-messages-store";
+import { readRowsOfContentTypes } from "@/core/im/message-rows";
+import { FileData, type FileSource } from "./file-data";
+
+const PUBLISH_PAUSE = 50;
+const P2P_FILE_PATH = "P2pFilePath";
+
+const hasFile = ({ isFileContent, isImageContent }: ChatMessage): boolean =>
+  isFileContent || isImageContent;
+
+const byID = (a: FileData, b: FileData): number => (b.id ?? 0) - (a.id ?? 0);
+
+const byTime = (a: FileData, b: FileData): number => (b.time ?? 0) - (a.time ?? 0);
+
+/** Two messages can name the same gid; only one of them has the file that belongs to it. */
+const isOtherFile = (
+  held: FileData,
+  { id, messageID }: Pick<FileDescription, "id"> & { readonly messageID?: number | undefined },
+): boolean => Boolean(held.id && id && held.id !== Number(id) && held.messageID !== messageID);
+
+export class FilesStore extends DataStore<FileData, string, FileSource> {
+  constructor(identify?: string) {
+    super("File", identify, { key: "gid", channelDelayTime: PUBLISH_PAUSE });
+  }
+
+  // Taking in
+
+  /** Records that are held already take over what is new and stay the ones that everybody has. */
+  override store(
+    records: FileSource | readonly FileSource[] | null | undefined,
+    { skipPublish = false }: StoreOptions<FileData, string, FileSource> = {},
+  ): FileData[] {
+    if (!records) return [];
+    const list = (Array.isArray(records) ? records : [records]) as readonly FileSource[];
+    const held = list.map((record) => this.hold(FileData.create(record)));
+    super.store(held, { skipPublish });
+    return held;
+  }
+
+  private hold(file: FileData): FileData {
+    const held = this.peekCacheItem(file.gid);
+    if (held && held !== file) {
+      if (isOtherFile(held, file)) return this.hold(this.rename(file));
+      // The listener would take it in a second time.
+      held.onChange = undefined;
+      held.change(file.data);
+    }
+    const kept = held ?? file;
+    kept.onChange = () => this.follow(kept);
+    return kept;
+  }
+
+  private rename(file: FileData): FileData {
+    return new FileData({ ...file.data, gid: `file-${file.id}-${file.messageID ?? ""}` });
+  }
+
+  /** The message remembers where the copy of its file lies. */
+  private follow(file: FileData): void {
+    const { messageID, cachePath, gid } = file;
+    const message = messageID ? chatMessagesStore.peekCacheItem(messageID) : undefined;
+    if (message && (message.cacheFilePath ?? "") !== (cachePath ?? "")) {
+      message.cacheFilePath = cachePath ?? undefined;
+      chatMessagesStore.channel.publish(message);
+    }
+    if (this.peekCacheItem(gid) === file) super.store(file);
+  }
+
+  followMessages(messages: readonly ChatMessage[]): void {
+    const files = messages.flatMap((message) => {
+      // Of a whole history that comes in, only what somebody looks at stays in memory.
+      if (message.isInLocal || !chatMessagesStore.hasCacheItem(message.id)) return [];
+      if (message.isFileContent && message.retracted) return this.withdraw(message) ?? [];
+      return hasFile(message) && !message.isEmotionContent ? FileData.fromMessage(message) : [];
+    });
+    if (files.length > 0) this.store(files);
+  }
+
+  /** Nobody gets a file from the server whose message was taken back. */
+  private withdraw(message: ChatMessage): FileData | undefined {
+    const { cgid, id, fileContent } = message;
+    const named = fileContent ? this.getFile(fileContent.gid) : null;
+    const file =
+      named?.messageID === id
+        ? named
+        : this.getChatFiles(cgid).find(({ messageID }) => messageID === id);
+    if (file) file.data = { ...file.data, id: undefined };
+    return file;
+  }
+
+  // Looking up
+
+  getFile(gid: string): FileData | null {
+    return this.getItemFromCache(gid) ?? null;
+  }
+
+  getFiles(gids: readonly string[]): (FileData | null)[] {
+    return gids.map((gid) => this.getFile(gid));
+  }
+
+  /** The record of a message's file or picture. One that nobody has asked for yet is taken in. */
+  getMessageFile(messageOrID: ChatMessage | number | null | undefined): FileData | null {
+    const message =
+      typeof messageOrID === "number" ? chatMessagesStore.getMessage(messageOrID) : messageOrID;
+    if (!message) {
+      console.error("There is no message whose file could be had.", messageOrID);
+      return null;
+    }
+    const content = message.fileContent ?? message.imageContent;
+    if (!content) return null;
+    const held = this.getFile(content.gid);
+    if (held && !isOtherFile(held, content)) return held;
+    return this.store(FileData.fromMessage(message))[0] ?? null;
+  }
+
+  /** Files that the server has, the newest first. An empty type takes pictures too. */
+  getChatFiles(cgid: string, messageType = "file"): FileData[] {
+    return this.filter(
+      (file) =>
+        file.cgid === cgid &&
+        file.isInRemote &&
+        (messageType === "" || file.messageType === messageType),
+    ).sort(byID);
+  }
+
+  /** Files on their way to a chat, and those that didn't get there, until they are dismissed. */
+  getChatUploadingFiles(cgid: string): FileData[] {
+    return this.filter(
+      (file) => file.cgid === cgid && file.isInLocal && file.networking.type === "uploading",
+    ).sort(byTime);
+  }
+
+  /**
+   * Reads the files of saved messages, and takes them in.
+   *
+   * @param cgid all chats when it is empty
+   * @param limit of messages, of which not all need to have a file; 0 for all
+   */
+  async loadChatFiles(
+    cgid: string | null = null,
+    category = "",
+    limit = 0,
+    offset = 0,
+    reverse = true,
+    includeLocal = false,
+    contentTypes = "file",
+  ): Promise<FileData[]> {
+    const { identify } = this;
+    const types = contentTypes.split(",");
+    const rows = await readRowsOfContentTypes(types, cgid, { limit, offset, reverse });
+    if (identify !== this.identify) return [];
+    const wanted = category.toLowerCase();
+    const found = new Map<string, FileData>();
+    for (const message of readRows(rows)) {
+      if (message.isEmotionContent) continue;
+      const file = FileData.fromMessage(message);
+      const fits = !wanted || file.category === wanted;
+      if (fits && !found.has(file.gid) && (includeLocal || !file.isInLocal)) {
+        found.set(file.gid, file);
+      }
+    }
+    return this.store([...found.values()]);
+  }
+
+  loadChatImages(
+    cgid: string | null = null,
+    limit = 0,
+    offset = 0,
+    reverse = true,
+    includeLocal = false,
+  ): Promise<FileData[]> {
+    return this.loadChatFiles(cgid, "", limit, offset, reverse, includeLocal, "image");
+  }
+
+  /** The files of all chats that answer a text, the best first. */
+  async searchFiles(
+    keys?: string | null,
+    category = "",
+    contentTypes = "file,image",
+  ): Promise<FileData[]> {
+    const files = await this.loadChatFiles(null, category, 0, 0, true, false, contentTypes);
+    if (!keys) return files;
+    const words = keys.trim().toLowerCase().split(" ");
+    return files
+      .map((file) => ({ file, score: file.getMatchScore(words) }))
+      .filter(({ score }) => score > 0)
+      .sort((a, b) => b.score - a.score)
+      .map(({ file }) => file);
+  }
+
+  searchImages(keys?: string | null): Promise<FileData[]> {
+    return this.searchFiles(keys, "", "image");
+  }
+}
+
+export const filesStore = new FilesStore();
+export default filesStore;
+
+setCallbackOnInitedDatabase((identify) => filesStore.reset(identify));
+chatMessagesStore.subscribeAny((messages) => filesStore.followMessages(messages));
+
+/** What is meant by a gid, a record or its fields. */
+export type FileReference = string | FileSource | null | undefined;
+
+/** The record that everybody shares; one that is new is taken in. */
+export function getFileData(reference: FileReference): FileData | null {
+  if (typeof reference === "string") return reference ? filesStore.getFile(reference) : null;
+  if (typeof reference !== "object" || reference === null) return null;
+  if (reference instanceof FileData && filesStore.getFile(reference.gid) === reference) {
+    return reference;
+  }
+  return filesStore.store(reference).at(0) ?? null;
+}
+
+/** Where a file lies that went from client to client, by the id of its transfer. */
+export async function getP2pFilePath(id: string): Promise<string | undefined> {
+  const path = await getCommonDataItem(P2P_FILE_PATH, id);
+  return typeof path === "string" ? path : undefined;
+}
+
+export const setP2pFilePath = (id: string, path: string): Promise<void> =>
+  putCommonDataItem(P2P_FILE_PATH, id, path);
+
+/** For the developer console. */
+Object.assign(globalThis, { $filesStore: filesStore });

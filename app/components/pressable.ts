@@ -1,13 +1,13 @@
 import type { AriaAttributes, AriaRole, KeyboardEvent, MouseEvent } from "react";
 import { isComposing } from "./keys";
 
-interface PressableProps extends AriaAttributes {
+interface PressableProps<Target> extends AriaAttributes {
   href?: string | undefined;
   role?: AriaRole | undefined;
   tabIndex?: number | undefined;
   className?: string | undefined;
-  onClick?: ((event: MouseEvent<HTMLAnchorElement>) => unknown) | undefined;
-  onKeyDown?: ((event: KeyboardEvent<HTMLAnchorElement>) => unknown) | undefined;
+  onClick?: ((event: MouseEvent<Target>) => unknown) | undefined;
+  onKeyDown?: ((event: KeyboardEvent<Target>) => unknown) | undefined;
   "data-url"?: string | undefined;
 }
 
@@ -16,13 +16,16 @@ interface PressableProps extends AriaAttributes {
  * tab stop, Enter and Space. Rows, tabs, menu items and headings spread it after their own
  * properties. With an address, or with nothing to do, the element stays as it is.
  */
-export function pressable(props: PressableProps, role: AriaRole = "link") {
+export function pressable<Target extends HTMLElement = HTMLAnchorElement>(
+  props: PressableProps<Target>,
+  role: AriaRole = "link",
+) {
   const { href, onClick, onKeyDown } = props;
   if (href || !(onClick || props["data-url"])) return {};
   return {
     role: props.role ?? role,
     tabIndex: props.tabIndex ?? 0,
-    onKeyDown(event: KeyboardEvent<HTMLAnchorElement>): void {
+    onKeyDown(event: KeyboardEvent<Target>): void {
       onKeyDown?.(event);
       if (event.defaultPrevented || isComposing(event)) return;
       if (event.target !== event.currentTarget || (event.key !== "Enter" && event.key !== " "))

@@ -1,0 +1,297 @@
+import { Component, Fragment, type HTMLAttributes, isValidElement, type ReactNode } from "react";
+import config from "@/config";
+import { classes } from "@/utils/html-helper";
+import { formatString } from "@/utils/string-helper";
+import { growingRows } from "./growing-rows";
+import Heading, { type HeadingProps } from "./heading";
+import { type IconContent, renderIcon } from "./icon";
+import ListItem from "./list-item";
+import { pressable } from "./pressable";
+
+const START_PAGE_SIZE = Number(config.ui["page.start.size"]) || 20;
+const MORE_PAGE_SIZE = Number(config.ui["page.more.size"]) || 20;
+
+export interface ItemGroup<Item = object> {
+  readonly list?: readonly (Item | ItemGroup<Item>)[] | null | undefined;
+  /** Always open, and without a heading unless it has a title. */
+  readonly root?: boolean;
+  readonly title?: ReactNode | HeadingProps;
+  readonly expand?: boolean | undefined;
+  readonly className?: string | undefined;
+  readonly type?: string | undefined;
+  readonly key?: string | number | undefined;
+  readonly id?: string | number | undefined;
+}
+
+type Entry<Item> = Item | ItemGroup<Item>;
+
+export interface GroupListProps<Item = object>
+  extends Omit<HTMLAttributes<HTMLDivElement>, "title"> {
+  group: ItemGroup<Item>;
+  headingCreator?: ((group: ItemGroup<Item>, list: GroupList<Item>) => ReactNode) | undefined;
+  /** True where every entry is a group. */
+  checkIsGroup?: true | ((entry: Entry<Item>) => boolean) | undefined;
+  itemCreator?: ((item: Item, index: number) => ReactNode) | undefined;
+  /** Answering nothing leaves an entry out. */
+  itemConverter?:
+    | ((entry: Entry<Item>, index: number) => Entry<Item> | null | undefined | false)
+    | undefined;
+  onExpandChange?: ((expanded: boolean, group: ItemGroup<Item>) => void) | undefined;
+  defaultExpand?: boolean | ((group: ItemGroup<Item>, list: GroupList<Item>) => boolean);
+  /** False: only the heading's icon opens and closes a group. */
+  toggleWithHeading?: boolean;
+  /** Shows every group closed for a while; then they open as they were. */
+  forceCollapse?: boolean;
+  /** Shows only entries with a filled list, so no single items either. */
+  hideEmptyGroup?: boolean;
+  collapseIcon?: IconContent;
+  expandIcon?: IconContent;
+  startPageSize?: number;
+  morePageSize?: number;
+  /** 0 shows every entry. */
+  defaultPage?: number;
+  /** "{0}" stands for the number of entries that are not shown. */
+  showMoreText?: string;
+  rootClassName?: string;
+}
+
+interface GroupListState {
+  readonly expand: boolean;
+  readonly page: number;
+}
+
+const DEFAULTS = {
+  defaultExpand: true,
+  toggleWithHeading: true,
+  forceCollapse: false,
+  hideEmptyGroup: true,
+  collapseIcon: "chevron-right",
+  expandIcon: "chevron-down",
+  startPageSize: START_PAGE_SIZE,
+  morePageSize: MORE_PAGE_SIZE,
+  defaultPage: 1,
+  showMoreText: "",
+};
+
+const listOf = (entry: object): readonly unknown[] | undefined => {
+  const list: unknown = Reflect.get(entry, "list");
+  return Array.isArray(list) ? list : undefined;
+};
+
+function isGroup<Item>(
+  entry: Entry<Item>,
+  checkIsGroup: GroupListProps<Item>["checkIsGroup"],
+): entry is ItemGroup<Item> {
+  if (checkIsGroup) return checkIsGroup === true || checkIsGroup(entry);
+  const record = Object(entry);
+  return Reflect.get(record, "type") === "group" || Boolean(Reflect.get(record, "list"));
+}
+
+function keyOf(entry: object, index: number): string | number {
+  const key: unknown = Reflect.get(entry, "key") ?? Reflect.get(entry, "id");
+  return typeof key === "string" || typeof key === "number" ? key : `#${index}`;
+}
+
+/** A row made of the item's own fields. */
+function renderPlainItem(item: object): ReactNode {
+  const { id: _id, key: _key, list: _list, ...fields } = item as Record<string, unknown>;
+  return <ListItem {...fields} />;
+}
+
+/** What a group hands down to the groups in it. */
+function inheritedProps<Item>(props: GroupListProps<Item>): Omit<GroupListProps<Item>, "group"> {
+  return {
+    itemCreator: props.itemCreator,
+    itemConverter: props.itemConverter,
+    className: props.className,
+    headingCreator: props.headingCreator,
+    checkIsGroup: props.checkIsGroup,
+    onExpandChange: props.onExpandChange,
+    ...Object.fromEntries(Object.keys(DEFAULTS).map((name) => [name, Reflect.get(props, name)])),
+  };
+}
+
+function renderEntry<Item>(
+  raw: Entry<Item>,
+  index: number,
+  props: GroupListProps<Item>,
+): ReactNode {
+  const entry = props.itemConverter ? props.itemConverter(raw, index) : raw;
+  if (!entry) return null;
+  if (props.hideEmptyGroup && !listOf(Object(entry))?.length) return null;
+  // A department and a person in it may have the same number.
+  const key = keyOf(Object(entry), index);
+  if (isGroup(entry, props.checkIsGroup)) {
+    return <GroupList key={`group ${key}`} {...inheritedProps(props)} group={entry} />;
+  }
+  const view = props.itemCreator ? props.itemCreator(entry, index) : renderPlainItem(Object(entry));
+  const ownKey = isValidElement(view) ? view.key : null;
+  return <Fragment key={`item ${ownKey ?? key}`}>{view}</Fragment>;
+}
+
+/** How many entries a page shows; page 0 shows all of them. */
+function countOnPage<Item>(total: number, page: number, props: GroupListProps<Item>): number {
+  const { startPageSize = START_PAGE_SIZE, morePageSize = MORE_PAGE_SIZE } = props;
+  return page === 0 ? total : Math.min(total, startPageSize + (page - 1) * morePageSize);
+}
+
+function renderMore(hidden: number, text: string | undefined, onMore: (() => void) | null) {
+  return (
+    <ListItem
+      key="more"
+      icon="chevron-double-down"
+      className="-items-center item muted"
+      title={<small className="title small">{text ? formatString(text, hidden) : "..."}</small>}
+      onClick={() => onMore?.()}
+    />
+  );
+}
+
+/**
+ * A tree of groups that open and close. Long groups show their entries a page at a time.
+ */
+export default class GroupList<Item = object> extends Component<
+  GroupListProps<Item>,
+  GroupListState
+> {
+  static readonly defaultProps = DEFAULTS;
+
+  /** The views of one level: groups, items and the row that asks for more. */
+  static render<Item>(
+    list: readonly Entry<Item>[],
+    properties: Omit<GroupListProps<Item>, "group">,
+    page = 0,
+    onMore: (() => void) | null = null,
+  ): ReactNode[] {
+    const props = { ...DEFAULTS, ...properties, group: {} };
+    const shown = countOnPage(list.length, page, props);
+    const views = list.slice(0, shown).map((entry, index) => renderEntry(entry, index, props));
+    return shown < list.length
+      ? [...views, renderMore(list.length - shown, props.showMoreText, onMore)]
+      : views;
+  }
+
+  override state: GroupListState = {
+    expand: this.#startsExpanded(),
+    page: this.props.defaultPage ?? DEFAULTS.defaultPage,
+  };
+
+  /** The views already drawn from the current properties. */
+  #rows: { readonly props: unknown; readonly upTo: (count: number) => ReactNode[] } | null = null;
+
+  get isExpand(): boolean {
+    return Boolean(this.props.group.root) || (!this.props.forceCollapse && this.state.expand);
+  }
+
+  toggle(
+    expand = !this.state.expand,
+    callback?: (expanded: boolean, group: ItemGroup<Item>) => void,
+  ): void {
+    this.setState({ expand }, () => {
+      this.props.onExpandChange?.(expand, this.props.group);
+      callback?.(expand, this.props.group);
+    });
+  }
+
+  expand(callback?: (expanded: boolean, group: ItemGroup<Item>) => void): void {
+    this.toggle(true, callback);
+  }
+
+  collapse(callback?: (expanded: boolean, group: ItemGroup<Item>) => void): void {
+    this.toggle(false, callback);
+  }
+
+  readonly handleHeadingClick = (): void => this.toggle();
+
+  readonly #showNextPage = (): void => this.setState(({ page }) => ({ page: page + 1 }));
+
+  #startsExpanded(): boolean {
+    const { group, defaultExpand = true } = this.props;
+    if (group.expand !== undefined) return group.expand;
+    return typeof defaultExpand === "function" ? defaultExpand(group, this) : defaultExpand;
+  }
+
+  #renderHeading(): ReactNode {
+    const { group, headingCreator, toggleWithHeading, expandIcon, collapseIcon } = this.props;
+    const { title } = group;
+    if (group.root && !title) return null;
+    if (headingCreator) return headingCreator(group, this);
+    if (!title || isValidElement(title)) return title || null;
+    if (typeof title === "object") return <Heading {...(title as HeadingProps)} />;
+    const icon = renderIcon(this.isExpand ? expandIcon : collapseIcon);
+    const toggle = {
+      onClick: this.handleHeadingClick,
+      "aria-expanded": this.isExpand,
+    };
+    const press = { ...toggle, ...pressable<HTMLElement>(toggle, "button") };
+    return toggleWithHeading ? (
+      <header {...press} className={classes("heading", group.className)}>
+        {icon}
+        <div className="title">{title}</div>
+      </header>
+    ) : (
+      <header className={classes("heading", group.className)}>
+        <span {...{ ...press, "aria-label": String(title) }}>{icon}</span>
+        <div className="title">{title}</div>
+      </header>
+    );
+  }
+
+  #renderList(): ReactNode {
+    const { props } = this;
+    const { list } = props.group;
+    if (!list || !this.isExpand) return null;
+    if (this.#rows?.props !== props) {
+      const draw = (index: number) => renderEntry(list[index] as Entry<Item>, index, props);
+      this.#rows = { props, upTo: growingRows(draw) };
+    }
+    const shown = countOnPage(list.length, this.state.page, props);
+    return (
+      <>
+        {this.#rows.upTo(shown)}
+        {shown < list.length &&
+          renderMore(list.length - shown, props.showMoreText, this.#showNextPage)}
+      </>
+    );
+  }
+
+  override render(): ReactNode {
+    const {
+      group,
+      headingCreator: _headingCreator,
+      checkIsGroup: _checkIsGroup,
+      itemCreator: _itemCreator,
+      itemConverter: _itemConverter,
+      onExpandChange: _onExpandChange,
+      defaultExpand: _defaultExpand,
+      toggleWithHeading: _toggleWithHeading,
+      forceCollapse: _forceCollapse,
+      hideEmptyGroup: _hideEmptyGroup,
+      collapseIcon: _collapseIcon,
+      expandIcon: _expandIcon,
+      startPageSize: _startPageSize,
+      morePageSize: _morePageSize,
+      defaultPage: _defaultPage,
+      showMoreText: _showMoreText,
+      className,
+      rootClassName,
+      children,
+      ...rest
+    } = this.props;
+    return (
+      <div
+        {...rest}
+        className={classes(
+          "list",
+          className,
+          this.isExpand ? "is-expand" : "is-collapse",
+          group.root ? ["group-list-root", rootClassName] : "app-group-list group-list",
+        )}
+      >
+        {this.#renderHeading()}
+        {this.#renderList()}
+        {children}
+      </div>
+    );
+  }
+}

@@ -1,0 +1,84 @@
+import {
+  Fragment,
+  type HTMLAttributes,
+  isValidElement,
+  type ReactElement,
+  type ReactNode,
+  useMemo,
+  useState,
+} from "react";
+import { useLang } from "@/core/lang/lang-context";
+import { classes } from "@/utils/html-helper";
+import { formatString } from "@/utils/string-helper";
+import { growingRows } from "./growing-rows";
+import Icon from "./icon";
+import { pressable } from "./pressable";
+
+export interface LoadProgress {
+  readonly morePageSize: number;
+  readonly loadedCount: number;
+  readonly totalCount: number;
+  readonly nextCount: number;
+}
+
+export interface GrowingListProps extends HTMLAttributes<HTMLDivElement> {
+  count: number;
+  itemRender: (index: number, shownCount: number) => ReactNode;
+  startPageSize?: number;
+  morePageSize?: number;
+  /** A text may hold "{loadedCount}" and the other names of the progress; an empty one hides the link. */
+  loadMoreText?: string | ReactElement | ((progress: LoadProgress) => ReactNode);
+}
+
+function renderLoadMore(text: GrowingListProps["loadMoreText"], progress: LoadProgress): ReactNode {
+  if (text === undefined) return <Icon name="chevron-double-down" />;
+  if (typeof text === "function") return text(progress);
+  return isValidElement(text) ? text : formatString(text, progress);
+}
+
+/** A long list that begins with its first rows and grows when people ask for more. */
+export default function GrowingList(props: GrowingListProps) {
+  const {
+    count,
+    itemRender,
+    startPageSize = 20,
+    morePageSize = 20,
+    loadMoreText,
+    className,
+    ...rest
+  } = props;
+  const [lang] = useLang();
+  const [reached, setReached] = useState(0);
+  const shown = Math.min(count, Math.max(startPageSize, reached));
+  // The properties stay the same object when only the number of rows changed. A renderer that looks
+  // at that number draws all its rows again.
+  const rows = useMemo(() => {
+    const draw = (index: number, shownCount: number) => (
+      <Fragment key={index}>{props.itemRender(index, shownCount)}</Fragment>
+    );
+    if (props.itemRender.length < 2) return growingRows((index) => draw(index, 0));
+    return (total: number) => Array.from({ length: total }, (_, index) => draw(index, total));
+  }, [props]);
+  const progress = {
+    morePageSize,
+    loadedCount: shown,
+    totalCount: count,
+    nextCount: Math.min(morePageSize, count - shown),
+  };
+  const text = shown < count ? renderLoadMore(loadMoreText, progress) : null;
+  const more = {
+    className: "growing-list-load-more",
+    "aria-label": loadMoreText === undefined ? lang.string("common.loadMore") : undefined,
+    onClick: () => setReached(Math.min(shown + morePageSize, count)),
+  };
+  return (
+    <div {...rest} className={classes("growing-list", className)}>
+      {rows(shown)}
+      {text ? (
+        <a {...more} {...pressable(more, "button")}>
+          {text}
+        </a>
+      ) : null}
+    </div>
+  );
+}

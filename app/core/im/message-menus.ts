@@ -5,6 +5,7 @@ import { showMessager } from "@/components/messager";
 import config from "@/config";
 import { executeCommand, isRegisteredCommand } from "@/core/commander";
 import type { MenuContext } from "@/core/context-menu";
+import type { FileData } from "@/core/files/file-data";
 import { filesStore } from "@/core/files/files-store";
 import { lang } from "@/core/lang";
 import { getAllUserConfig, getCurrentUser } from "@/core/profile";
@@ -14,7 +15,7 @@ import { CodedError } from "@/utils/coded-error";
 import { getTimeBeforeDesc } from "@/utils/date-helper";
 import { escapeHTML } from "@/utils/html-helper";
 import { restoreMessageContainAt } from "@/utils/string-helper";
-import { ChatMessage, CONTENT_TYPES, type FileRecord } from "./chat-message";
+import { ChatMessage, CONTENT_TYPES } from "./chat-message";
 import { renderChatMessageContent } from "./chat-message-helper";
 import { chatMessagesStore } from "./chat-messages-store";
 import { deleteChatMessage, pinMessage, unpinMessage } from "./chat-operations";
@@ -51,7 +52,7 @@ declare module "@/core/context-menu" {
     startMultiSelection?: () => unknown;
     conference?: { readonly number: string | number } | null;
     card?: { readonly webviewContent?: boolean; readonly content?: CardContent };
-    file?: FileRecord & { readonly cgid?: string };
+    file?: FileData;
     params?: readonly unknown[];
   }
 }
@@ -285,7 +286,11 @@ export function createImageMenu(context: MenuContext): MenuEntries {
   const url = address.startsWith("file://") ? address.slice(7).replace(/\?.*$/s, "") : address;
   const image = message.imageContent;
   const options = { messageID: message.id };
-  return includeMenu("image", { ...context, url, dataType: image?.type, image, file, options });
+  return includeMenu("image", {
+    ...context,
+    ...{ url, dataType: image?.type, image, options },
+    ...(file && { file }),
+  });
 }
 
 function openDevTools({ event }: MenuContext): void {

@@ -1,0 +1,44 @@
+/**
+ * The chats of a main window with their notices, menus and commands, for a page that has nothing but
+ * the bridge. Bundled and loaded by the tests; no part of the application.
+ */
+import { initIM } from "@/core/im";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { chatsStore } from "@/core/im/chats-store";
+import * as im from "@/core/im/im-server";
+import { initLang } from "@/core/lang";
+import { getCurrentNotice } from "@/core/notice";
+import * as session from "@/core/server";
+import { setRoutePath } from "@/core/ui/router";
+
+const findChat = (gid: string) => {
+  const chat = chatsStore.peekCacheItem(gid);
+  if (!chat) throw new Error(`This client has no chat "${gid}".`);
+  return chat;
+};
+
+const members = {
+  ready: initLang().then(initIM),
+  ...session,
+  im,
+  findChat,
+
+  /** Opens a chat, as a click in the list does. */
+  open: (gid: string): void => void setRoutePath("chats", "recents", gid),
+
+  /** Nothing until the chats are there. */
+  describe(gid: string) {
+    const chat = chatsStore.peekCacheItem(gid);
+    if (!chatMessagesStore.isReady || !chat) return undefined;
+    const { name, mute, star, hidden, frozen, unreadMessagesCount: unread, pinnedMessages } = chat;
+    const badge = getCurrentNotice()?.count ?? 0;
+    return { name, mute, star, hidden, frozen, unread, pinned: [...pinnedMessages], badge };
+  },
+
+  findMessage: (id: number) => chatMessagesStore.getMessage(id),
+};
+
+declare global {
+  var imWindow: typeof members;
+}
+globalThis.imWindow = members;

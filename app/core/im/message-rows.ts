@@ -8,12 +8,15 @@ export interface QueryMessagesOptions {
   readonly offset?: number;
   /** 0 for all. */
   readonly limit?: number;
+  /** Asked between blocks; what was found until then is the answer. */
+  readonly isAborted?: () => boolean;
 }
 
-/** So many rows are read at once. */
-const BLOCK = 1000;
-
 export type RowFilter = (row: StoredRow) => boolean;
+
+/** So many rows are read at once. The first blocks are smaller: often they are enough. */
+const BLOCK = 1000;
+const FIRST_BLOCK = 50;
 
 function selectRows(
   cgid: string | null | undefined,
@@ -30,13 +33,67 @@ function selectRows(
   return limit > 0 ? rows.limit(limit) : rows;
 }
 
+/** Hands over the wanted rows of a chat, the newest first. */
+async function visitBackwards(
+  cgid: string,
+  filter: RowFilter | null | undefined,
+  { offset = 0, limit = 0, isAborted }: QueryMessagesOptions,
+  visit: (row: StoredRow) => void,
+): Promise<void> {
+  const end = limit > 0 ? offset + limit : Number.POSITIVE_INFINITY;
+  let passed = 0;
+  let before: number | undefined;
+  for (let size = filter ? FIRST_BLOCK : Math.min(end, BLOCK); ; size = Math.min(2 * size, BLOCK)) {
+    const rows = await readBlockBefore(cgid, before, size);
+    for (const row of rows) {
+      if (filter && !filter(row)) continue;
+      if (passed++ >= offset) visit(row);
+      if (passed === end) return;
+    }
+    before = Number(rows.at(-1)?.id);
+    if (rows.length < size || !before || isAborted?.()) return;
+  }
+}
+
+/** Each block is a transaction of its own: nobody who writes waits for a whole chat to be read. */
+function readBlockBefore(
+  cgid: string,
+  before: number | undefined,
+  size: number,
+): Promise<StoredRow[]> {
+  const table = db.messages;
+  if (!table) return Promise.resolve([]);
+  return new Promise((resolve, reject) => {
+    const rows: StoredRow[] = [];
+    const store = table.db.backendDB().transaction(table.name).objectStore(table.name);
+    const request = store.index("cgid").openCursor(cgid, "prev");
+    let from = before;
+    request.onerror = () => reject(request.error);
+    request.onsuccess = () => {
+      const cursor = request.result;
+      if (!cursor) resolve(rows);
+      else if (from !== undefined) {
+        // Only the database's own cursor can go on from a place within an index.
+        cursor.continuePrimaryKey(cgid, from - 1);
+        from = undefined;
+      } else if (rows.push(cursor.value) < size) cursor.continue();
+      else resolve(rows);
+    };
+  });
+}
+
 /** The rows of a chat, or of all chats when it is empty. */
 export async function queryRawMessagesFromDatabase(
   cgid?: string | null,
   filter?: RowFilter | null,
   options: QueryMessagesOptions = {},
 ): Promise<StoredRow[]> {
-  return (await selectRows(cgid, filter, options)?.toArray()) ?? [];
+  if (!cgid || options.reverse === false) {
+    return (await selectRows(cgid, filter, options)?.toArray()) ?? [];
+  }
+  const rows: StoredRow[] = [];
+  await visitBackwards(cgid, filter, options, (row) => rows.push(row));
+  return rows;
 }
 
 export async function queryMessagesCountFromDatabase(
@@ -44,7 +101,12 @@ export async function queryMessagesCountFromDatabase(
   filter?: RowFilter | null,
   options: QueryMessagesOptions = {},
 ): Promise<number> {
-  return (await selectRows(cgid, filter, { ...options, reverse: false })?.count()) ?? 0;
+  if (!cgid || !filter) {
+    return (await selectRows(cgid, filter, { ...options, reverse: false })?.count()) ?? 0;
+  }
+  let count = 0;
+  await visitBackwards(cgid, filter, options, () => count++);
+  return count;
 }
 
 export async function readHighestMessageID(): Promise<number | undefined> {
@@ -82,39 +144,4 @@ export async function readRowsOfContentTypes(
     for (const row of read) if (!row.deleted) rows.push(row);
   }
   return rows.slice(offset, end);
-}
-
-/** The rows of a chat, the newest first, in blocks: nobody who writes waits for a whole chat to be read. */
-export async function* readChatBackwards(cgid: string): AsyncGenerator<readonly StoredRow[]> {
-  let before: number | undefined;
-  for (;;) {
-    const rows = await readBlockBefore(cgid, before);
-    if (rows.length > 0) yield rows;
-    const last = Number(rows.at(-1)?.id);
-    if (rows.length < BLOCK || !last) return;
-    before = last;
-  }
-}
-
-/** The database's own cursor can go on from a place within an index. */
-function readBlockBefore(cgid: string, before: number | undefined): Promise<StoredRow[]> {
-  const table = db.messages;
-  const database = table?.db.backendDB();
-  if (!table || !database) return Promise.resolve([]);
-  return new Promise((resolve, reject) => {
-    const rows: StoredRow[] = [];
-    const index = database.transaction(table.name).objectStore(table.name).index("cgid");
-    const request = index.openCursor(cgid, "prev");
-    let from = before;
-    request.onerror = () => reject(request.error);
-    request.onsuccess = () => {
-      const cursor = request.result;
-      if (!cursor) resolve(rows);
-      else if (from !== undefined) {
-        cursor.continuePrimaryKey(cgid, from - 1);
-        from = undefined;
-      } else if (rows.push(cursor.value) < BLOCK) cursor.continue();
-      else resolve(rows);
-    };
-  });
 }

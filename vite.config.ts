@@ -29,6 +29,7 @@ const prepared = [
   "@tiptap/extension-image",
   "@tiptap/extension-mention",
   "@tiptap/extension-placeholder",
+  "@tiptap/pm/keymap",
   "@tiptap/pm/model",
   "@tiptap/pm/state",
   "@tiptap/pm/view",
@@ -93,9 +94,10 @@ export default defineConfig({
       },
       {
         extends: true,
+        optimizeDeps: { include: prepared },
         test: {
           name: "bench-page",
-          include: ["tests/bench/**/*.page.bench.ts"],
+          include: ["tests/bench/**/*.page.bench.{ts,tsx}"],
           testTimeout: 10 * minutes,
           browser,
         },

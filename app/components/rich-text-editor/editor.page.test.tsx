@@ -1,0 +1,248 @@
+import { createRef } from "react";
+import { flushSync } from "react-dom";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
+import { cdp, userEvent } from "vitest/browser";
+import { loadLanguage } from "@/core/lang";
+import RichTextEditor, { type RichTextEditorHandle, type RichTextEditorProps } from ".";
+import { collectLeaves } from "./document-leaves";
+import { type Mentionable, registerMentionSource } from "./mention-source";
+import "@/style/index.css";
+
+const GROUP = { gid: "group", isGroupOrSystem: true };
+
+let root: Root;
+let holder: HTMLElement;
+const ref = createRef<RichTextEditorHandle>();
+const send = vi.fn();
+
+beforeEach(() => {
+  holder = document.createElement("div");
+  document.body.append(holder);
+  root = createRoot(holder);
+  send.mockClear();
+});
+afterEach(() => {
+  root.unmount();
+  holder.remove();
+});
+
+function draw(props: Partial<RichTextEditorProps> = {}): RichTextEditorHandle {
+  const view = <RichTextEditor ref={ref} chat={GROUP} handleSendButtonClick={send} {...props} />;
+  flushSync(() => root.render(view));
+  if (!ref.current) throw new Error("The editor has no handle.");
+  return ref.current;
+}
+
+const field = () => holder.querySelector(".rich-text-editor") as HTMLElement;
+const pause = (milliseconds: number) => new Promise((done) => setTimeout(done, milliseconds));
+
+function paste(items: readonly (File | readonly [type: string, text: string])[]): void {
+  const clipboardData = new DataTransfer();
+  for (const item of items) {
+    if (item instanceof File) clipboardData.items.add(item);
+    else clipboardData.items.add(item[1], item[0]);
+  }
+  const options = { clipboardData, bubbles: true, cancelable: true };
+  field().dispatchEvent(new ClipboardEvent("paste", options));
+}
+
+const paragraph = (...content: object[]) =>
+  content.length > 0 ? { type: "paragraph", content } : { type: "paragraph" };
+const text = (content: string) => ({ type: "text", text: content });
+const hardBreak = { type: "hardBreak" };
+
+test.each([
+  ["Enter", "{Enter}", "{Shift>}{Enter}{/Shift}", [paragraph(text("a"), hardBreak, text("b"))]],
+  [
+    "Ctrl+Enter",
+    "{Control>}{Enter}{/Control}",
+    "{Enter}",
+    [paragraph(text("a")), paragraph(text("b"))],
+  ],
+  ["Option+Enter", "{Alt>}{Enter}{/Alt}", "{Enter}", [paragraph(text("a")), paragraph(text("b"))]],
+  [
+    "Shift+Enter",
+    "{Shift>}{Enter}{/Shift}",
+    "{Enter}",
+    [paragraph(text("a")), paragraph(text("b"))],
+  ],
+])("%s sends and leaves the text as it is", async (sendShortcut, sending, breaking, content) => {
+  const editor = draw({ sendShortcut });
+  await userEvent.keyboard(`a${breaking}b`);
+  await pause(30);
+  expect(send).not.toHaveBeenCalled();
+  await userEvent.keyboard(sending);
+  await expect.poll(() => send.mock.calls).toEqual([[]]);
+  expect(editor.getJSON()).toEqual({ type: "doc", content });
+  expect(editor.getText()).toBe("a\nb");
+});
+
+test("signs of Markdown stay as typed", async () => {
+  const editor = draw();
+  await userEvent.keyboard("# **a** `b` 1. - ");
+  expect(editor.getJSON()?.content).toEqual([paragraph(text("# **a** `b` 1. - "))]);
+});
+
+test("what was typed survives a new record of the chat, a new shortcut and new texts around it", async () => {
+  const editor = draw({ placeholder: "Write" });
+  await userEvent.keyboard("draft");
+  draw({
+    chat: { ...GROUP },
+    sendShortcut: "Ctrl+Enter",
+    placeholder: "Away",
+    showPlaceholder: true,
+  });
+  await userEvent.keyboard("!{Enter}");
+  expect(editor.getText()).toBe("draft!\n");
+  expect(field().getAttribute("placeholder")).toBe("Away");
+  expect(field().className).toContain("show-placeholder");
+  draw({ chat: { ...GROUP, gid: "other" } });
+  expect(ref.current?.isEmpty()).toBe(true);
+});
+
+test("pasted text comes out unchanged, whatever it holds", async () => {
+  const lines = Array.from({ length: 10_000 }, (_, index) =>
+    index % 7 === 0 ? "" : `\t  List<String> a<b>c = "&amp; 👨‍👩‍👧 ${index}";  `,
+  );
+  const source = lines.join("\n");
+  const editor = draw({ onPaste: (content) => editor.insertText(content as string) });
+  await userEvent.keyboard("(){ArrowLeft}");
+  paste([
+    ["text/html", "<b>List</b>"],
+    ["text/plain", source],
+  ]);
+  await expect.poll(() => editor.getText()?.length).toBe(source.length + 2);
+  expect(editor.getText()).toBe(`(${source})`);
+  await userEvent.keyboard("x");
+  expect(editor.getText()).toBe(`(${source}x)`);
+  const read = collectLeaves(editor.getJSON() ?? {}).map((leaf) => leaf.text ?? "\n");
+  expect(read.join("")).toBe(`(${source}x)`);
+});
+
+test("a pasted page is its plain text, a screenshot one file", async () => {
+  const onPaste = vi.fn();
+  draw({ onPaste });
+  const file = new File(["x"], "shot.png", { type: "image/png" });
+  paste([["text/html", "<b>a</b>"], ["text/plain", "a"], file]);
+  await expect.poll(() => onPaste.mock.calls).toEqual([[file], ["a"]]);
+  expect(ref.current?.isEmpty()).toBe(true);
+});
+
+test("pictures stand on a line of their own, mentions and breaks come from markup", () => {
+  const editor = draw();
+  editor.insertContent('Hi <span data-type="mention" data-id="Bo" data-label="Bo">@Bo</span>\nyou');
+  editor.setImage("data:image/png;base64,AA==", "a.png");
+  expect(editor.getJSON()?.content).toEqual([
+    paragraph(
+      text("Hi "),
+      { type: "mention", attrs: { id: "Bo", label: "Bo" } },
+      hardBreak,
+      text("you"),
+    ),
+    { type: "image", attrs: { src: "data:image/png;base64,AA==", alt: "a.png", title: null } },
+    paragraph(),
+  ]);
+  expect(editor.getText()).toContain("Hi @Bo\nyou");
+  expect(editor.getHTML()).toContain(
+    '<span class="text-accent" data-type="mention" data-id="Bo" data-label="Bo">@Bo</span><br>you',
+  );
+  editor.clearContent();
+  expect(editor.getJSON()).toEqual({ type: "doc", content: [paragraph()] });
+  expect(editor.isEmpty()).toBe(true);
+});
+
+const PEOPLE: readonly Mentionable[] = [
+  { id: 3, displayName: "Ruth" },
+  { id: 1, displayName: "Ming" },
+  { id: 2, displayName: "Mika" },
+];
+const search = vi.fn<(query: string) => Promise<readonly Mentionable[]>>();
+
+describe("mentions", () => {
+  beforeAll(() => loadLanguage("zh-cn", false));
+  beforeEach(() => {
+    search
+      .mockReset()
+      .mockImplementation(async (query) =>
+        PEOPLE.filter(({ displayName }) => displayName.startsWith(query)),
+      );
+    registerMentionSource({
+      getRecent: () => PEOPLE,
+      search,
+      matches: ({ displayName }, query) => displayName.includes(query),
+      Avatar: () => null,
+    });
+  });
+  const rows = () =>
+    [...document.querySelectorAll("[role=option]")].map((row) =>
+      row.getAttribute("aria-selected") === "true" ? `> ${row.textContent}` : row.textContent,
+    );
+
+  test("Enter chooses the highlighted person, then it sends", async () => {
+    const editor = draw();
+    await userEvent.keyboard("Hi@");
+    await expect.poll(rows).toEqual(["> @所有人", "Ruth", "Ming", "Mika"]);
+    await userEvent.keyboard("{ArrowUp}");
+    expect(rows()).toEqual(["@所有人", "Ruth", "Ming", "> Mika"]);
+    await userEvent.keyboard("{ArrowDown}{ArrowDown}{Enter}");
+    expect(editor.getText()).toBe("Hi@Ruth ");
+    await pause(30);
+    expect(send).not.toHaveBeenCalled();
+    expect(rows()).toEqual([]);
+    await userEvent.keyboard("{Enter}");
+    await expect.poll(() => send.mock.calls.length).toBe(1);
+  });
+
+  test("an answer to an older query is dropped, and Enter never chooses who wasn't asked for", async () => {
+    const answers = new Map<string, (people: readonly Mentionable[]) => void>();
+    search.mockImplementation((query) => new Promise((resolve) => answers.set(query, resolve)));
+    const editor = draw();
+    await userEvent.keyboard("@");
+    await expect.poll(rows).toHaveLength(4);
+    await userEvent.keyboard("Mi");
+    expect(rows()).toEqual(["> Ming", "Mika"]);
+    answers.get("Mi")?.([PEOPLE[2] as Mentionable]);
+    await expect.poll(rows).toEqual(["> Mika"]);
+    answers.get("M")?.([PEOPLE[0] as Mentionable]);
+    await pause(10);
+    await userEvent.keyboard("{Enter}");
+    expect(editor.getText()).toBe("@Mika ");
+  });
+
+  test("Escape hides the list and Enter sends again; nobody found leaves Enter alone too", async () => {
+    draw();
+    await userEvent.keyboard("@M");
+    await expect.poll(rows).toHaveLength(2);
+    await userEvent.keyboard("{Escape}{Enter}");
+    await expect.poll(() => send.mock.calls.length).toBe(1);
+    await userEvent.keyboard(" @Zoe");
+    await expect.poll(() => search.mock.lastCall?.[0]).toBe("Zoe");
+    await expect.poll(rows).toEqual([]);
+    await userEvent.keyboard("{Enter}");
+    await expect.poll(() => send.mock.calls.length).toBe(2);
+  });
+
+  test("the Enter that ends a composition neither sends nor chooses", async () => {
+    const editor = draw();
+    await userEvent.keyboard("@");
+    await expect.poll(rows).toHaveLength(4);
+    const session = cdp();
+    await session.send("Input.imeSetComposition", {
+      text: "Mi",
+      selectionStart: 2,
+      selectionEnd: 2,
+    });
+    await expect.poll(rows).toEqual(["> Ming", "Mika"]);
+    const enter = { key: "Enter", code: "Enter", windowsVirtualKeyCode: 229 };
+    await session.send("Input.dispatchKeyEvent", { type: "keyDown", ...enter });
+    await session.send("Input.insertText", { text: "Mi" });
+    await session.send("Input.dispatchKeyEvent", { type: "keyUp", ...enter });
+    await pause(30);
+    expect(send).not.toHaveBeenCalled();
+    expect(editor.getText()).toBe("@Mi");
+    expect(rows()).toEqual(["> Ming", "Mika"]);
+    await userEvent.keyboard("{Enter}");
+    expect(editor.getText()).toBe("@Ming ");
+  });
+});

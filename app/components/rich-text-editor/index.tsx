@@ -1,0 +1,230 @@
+/**
+ * The field in which people write their messages: text with line breaks, pictures and mentions. What
+ * was typed stays until the host clears it or another chat comes in.
+ */
+import { type Content, Editor, type EditorEvents, Extension, type JSONContent } from "@tiptap/core";
+import { keydownHandler } from "@tiptap/pm/keymap";
+import { Plugin } from "@tiptap/pm/state";
+import type { EditorView } from "@tiptap/pm/view";
+import {
+  memo,
+  type ReactNode,
+  type Ref,
+  type RefObject,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+} from "react";
+import { isComposing } from "@/components/keys";
+import type { Chat } from "@/core/im/chat";
+import { classes } from "@/utils/html-helper";
+import { createExtensions } from "./extensions";
+import { insertText } from "./insert-text";
+import { openPicture } from "./picture-opener";
+
+type InsertOptions = Parameters<Editor["commands"]["insertContent"]>[1];
+
+/** Every operation does nothing, or gives nothing, while the editor isn't on the page. */
+export interface RichTextEditorHandle {
+  readonly editor: Editor | null;
+  clearContent(): void;
+  focus(): void;
+  getJSON(): JSONContent | undefined;
+  getHTML(): string | undefined;
+  /** As people read it: one line for each line, "@" and name for a mention. */
+  getText(): string | undefined;
+  isEmpty(): boolean | undefined;
+  /** Puts a picture on a line of its own. */
+  setImage(src: string, alt?: string): void;
+  /** A text is read as HTML: what people wrote or copied goes through `insertText`. */
+  insertContent(content: Content, options?: InsertOptions): void;
+  /** Inserts a text exactly as it is. */
+  insertText(text: string): void;
+}
+
+export interface RichTextEditorProps {
+  chat: Pick<Chat, "gid" | "isGroupOrSystem">;
+  content?: Content;
+  className?: string;
+  placeholder?: string;
+  showPlaceholder?: boolean;
+  /** The keys that send, such as "Ctrl+Enter". */
+  sendShortcut?: string;
+  handleSendButtonClick?: () => unknown;
+  maxMentionSuggestionCount?: number;
+  autofocus?: boolean;
+  /** Receives what was pasted; the editor inserts nothing by itself. */
+  onPaste?: (content: string | File) => unknown;
+  onUpdate?: (props: EditorEvents["update"]) => unknown;
+  onFocus?: (props: EditorEvents["focus"]) => unknown;
+  onBlur?: (props: EditorEvents["blur"]) => unknown;
+  /** Shown right after the field. */
+  slotAfter?: ReactNode;
+  ref?: Ref<RichTextEditorHandle>;
+}
+
+const SEND_DELAY = 10;
+const LINES = { blockSeparator: "\n" };
+
+const isFormatted = (type: string): boolean => type === "text/html" || type === "text/markhtml";
+
+function handOverPasted(data: DataTransfer, take: (content: string | File) => unknown): void {
+  for (const item of data.items) {
+    if (isFormatted(item.type)) continue;
+    if (item.kind === "file") {
+      const file = item.getAsFile();
+      if (file) take(file);
+    } else if (item.type === "text/plain") item.getAsString(take);
+  }
+}
+
+/** Keys, paste and double clicks. What the host has set is read at the moment it is needed. */
+function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const send = (): boolean => {
+    clearTimeout(timer);
+    timer = setTimeout(() => latest.current.handleSendButtonClick?.(), SEND_DELAY);
+    return true;
+  };
+  const handleKeyDown = (view: EditorView, event: KeyboardEvent): boolean => {
+    if (isComposing(event)) return false;
+    const { sendShortcut = "Enter" } = latest.current;
+    const keys = sendShortcut.replaceAll("Option", "Alt").replaceAll("+", "-");
+    return keydownHandler({ [keys]: send })(view, event);
+  };
+  const handlePaste = (_: EditorView, event: ClipboardEvent): boolean => {
+    const { onPaste } = latest.current;
+    event.preventDefault();
+    if (event.clipboardData && onPaste) handOverPasted(event.clipboardData, onPaste);
+    return true;
+  };
+  return Extension.create({
+    name: "host",
+    onDestroy: () => clearTimeout(timer),
+    addProseMirrorPlugins: () => [
+      new Plugin({
+        props: {
+          handleKeyDown,
+          handleDOMEvents: { paste: handlePaste },
+          handleDoubleClickOn(_view, _position, node) {
+            if (node.type.name !== "image") return false;
+            openPicture(node.attrs.src, node.attrs.alt);
+            return true;
+          },
+        },
+      }),
+    ],
+  });
+}
+
+function createEditor(element: HTMLElement, latest: RefObject<RichTextEditorProps>): Editor {
+  return new Editor({
+    element: { mount: element },
+    injectCSS: false,
+    content: latest.current.content ?? "",
+    enableInputRules: false,
+    enablePasteRules: false,
+    enableCoreExtensions: { delete: false },
+    coreExtensionOptions: { clipboardTextSerializer: LINES },
+    extensions: [
+      ...createExtensions({
+        get chat() {
+          return latest.current.chat;
+        },
+        get limit() {
+          return latest.current.maxMentionSuggestionCount;
+        },
+      }),
+      // The last one gets its keys first, but for the list of mentions.
+      createHostExtension(latest),
+    ],
+    editorProps: {
+      attributes() {
+        const { className, placeholder, showPlaceholder } = latest.current;
+        return {
+          class: classes("rich-text-editor", className, {
+            "show-placeholder": Boolean(showPlaceholder),
+          }),
+          ...(placeholder && { placeholder, "aria-label": placeholder }),
+          "aria-multiline": "true",
+          spellcheck: "false",
+        };
+      },
+    },
+    onUpdate: (props) => latest.current.onUpdate?.(props),
+    onFocus: (props) => latest.current.onFocus?.(props),
+    onBlur: (props) => latest.current.onBlur?.(props),
+  });
+}
+
+function ChatEditor({ ref, ...props }: RichTextEditorProps) {
+  const { className, placeholder, showPlaceholder, slotAfter } = props;
+  const fieldRef = useRef<HTMLDivElement>(null);
+  const editorRef = useRef<Editor>(null);
+  const latest = useRef(props);
+  useLayoutEffect(() => {
+    latest.current = props;
+  });
+  useLayoutEffect(() => {
+    if (!fieldRef.current) return;
+    const editor = createEditor(fieldRef.current, latest);
+    editorRef.current = editor;
+    if (latest.current.autofocus ?? true) {
+      editor.commands.setTextSelection(editor.state.doc.content.size);
+      editor.view.focus();
+    }
+    return () => {
+      editorRef.current = null;
+      editor.destroy();
+    };
+  }, []);
+  // The field's attributes are made of these.
+  useLayoutEffect(() => {
+    const { current: editor } = editorRef;
+    editor?.view.updateState(editor.state);
+  }, [className, placeholder, showPlaceholder]);
+
+  useImperativeHandle(ref, (): RichTextEditorHandle => {
+    const insertContent = (content: Content, options?: InsertOptions): void => {
+      editorRef.current?.commands.insertContent(content, options);
+    };
+    return {
+      get editor() {
+        return editorRef.current;
+      },
+      clearContent: () => void editorRef.current?.commands.clearContent(true),
+      focus: () => editorRef.current?.view.focus(),
+      getJSON: () => editorRef.current?.getJSON(),
+      getHTML: () => editorRef.current?.getHTML(),
+      getText: () => editorRef.current?.getText(LINES),
+      isEmpty: () => editorRef.current?.isEmpty,
+      setImage(src, alt = "") {
+        editorRef.current?.view.focus();
+        insertContent([{ type: "image", attrs: { src, alt } }, { type: "paragraph" }]);
+      },
+      insertContent: (content, options) =>
+        insertContent(
+          typeof content === "string" ? content.replaceAll("\n", "<br />") : content,
+          options,
+        ),
+      insertText(text) {
+        const { current: editor } = editorRef;
+        editor?.view.dispatch(insertText(editor.state, text).scrollIntoView());
+      },
+    };
+  }, []);
+
+  return (
+    <>
+      <div ref={fieldRef} />
+      {slotAfter}
+    </>
+  );
+}
+
+/** Each chat has an editor of its own; a new record of the same chat changes nothing in it. */
+const RichTextEditor = (props: RichTextEditorProps) => (
+  <ChatEditor key={props.chat.gid} {...props} />
+);
+
+export default memo(RichTextEditor);

@@ -1,0 +1,115 @@
+/** The people whom an "@" in the editor offers. The editor keeps the focus and hands its keys on. */
+import {
+  type MouseEvent,
+  type Ref,
+  useEffect,
+  useId,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import Avatar from "@/components/avatar";
+import ListItem from "@/components/list-item";
+import { lang } from "@/core/lang";
+import { getMentionSource, type Mentionable, type MentionChat } from "./mention-source";
+
+/** Stands for all members of a chat. */
+export const EVERYONE_ID = -999;
+
+export interface MentionPanelHandle {
+  /** Answers true when the list has made use of the key. */
+  onKeyDown(props: { readonly event: KeyboardEvent }): boolean;
+}
+
+export interface MentionSuggestionPanelProps {
+  chat: MentionChat;
+  items: readonly Mentionable[];
+  /** Puts a mention in place of the "@" and what was typed after it. */
+  command: (mention: { readonly id: string; readonly label: string }) => void;
+  /** Deletes the character before the caret. */
+  backspace: () => void;
+  /** Receives the list's and the highlighted row's element ids, for the field that has the focus. */
+  onHighlight?: (listId: string | null, rowId: string | null) => void;
+  ref?: Ref<MentionPanelHandle>;
+}
+
+const keepFocus = (event: MouseEvent): void => event.preventDefault();
+
+function PersonAvatar({ person }: { person: Mentionable }) {
+  if (person.id === EVERYONE_ID) {
+    return <Avatar className="circle mention-everyone" size={24} label="@" aria-hidden />;
+  }
+  const MemberAvatar = getMentionSource()?.Avatar;
+  return MemberAvatar ? <MemberAvatar memberID={person.id} showStatusDot /> : null;
+}
+
+export default function MentionSuggestionPanel({
+  chat,
+  items,
+  command,
+  backspace,
+  onHighlight,
+  ref,
+}: MentionSuggestionPanelProps) {
+  const listId = useId();
+  const [highlight, setHighlight] = useState({ items, index: 0 });
+  const listRef = useRef<HTMLDivElement>(null);
+  const index = highlight.items === items ? highlight.index : 0;
+  const rowId = items.length > 0 ? `${listId}-${index}` : null;
+
+  const choose = (person: Mentionable | undefined): void => {
+    if (person) command({ id: person.displayName, label: person.displayName });
+  };
+  const move = (step: number): void =>
+    setHighlight({ items, index: (index + step + items.length) % items.length });
+
+  useImperativeHandle(ref, () => ({
+    onKeyDown({ event }) {
+      if (items.length === 0) return false;
+      if (event.key === "ArrowUp") move(-1);
+      else if (event.key === "ArrowDown") move(1);
+      else if (event.key === "Enter") choose(items[index]);
+      else return false;
+      return true;
+    },
+  }));
+  useLayoutEffect(() => {
+    listRef.current?.children[index]?.scrollIntoView({ block: "nearest" });
+  }, [index]);
+  useEffect(() => onHighlight?.(rowId && listId, rowId), [onHighlight, listId, rowId]);
+
+  if (items.length === 0) return null;
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: only keeps the focus where it is.
+    <div className="app-mention-suggest-panel" onMouseDown={keepFocus}>
+      {chat.isGroupOrSystem && (
+        <div className="heading">
+          <span className="title">{lang.string("chat.group.members")}</span>
+          <a
+            href={`krt://showChatMentionsDialog/${chat.gid}`}
+            tabIndex={-1}
+            onClick={() => backspace()}
+          >
+            {lang.string("common.more")}
+          </a>
+        </div>
+      )}
+      <div ref={listRef} id={listId} role="listbox" aria-label={lang.string("chat.group.members")}>
+        {items.map((person, row) => (
+          <ListItem
+            key={person.id}
+            id={`${listId}-${row}`}
+            role="option"
+            tabIndex={-1}
+            aria-selected={row === index}
+            className={`suggestion-item-${row} ${row === index ? "primary" : ""}`}
+            avatar={<PersonAvatar person={person} />}
+            title={person.displayName}
+            onClick={() => choose(person)}
+          />
+        ))}
+      </div>
+    </div>
+  );
+}

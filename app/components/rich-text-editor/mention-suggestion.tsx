@@ -1,0 +1,124 @@
+/** What happens between an "@" in the editor and the mention that takes its place. */
+import { shift } from "@floating-ui/react";
+import type { MentionNodeAttrs } from "@tiptap/extension-mention";
+import type { SuggestionOptions, SuggestionProps } from "@tiptap/suggestion";
+import { createRef } from "react";
+import { flushSync } from "react-dom";
+import { createRoot } from "react-dom/client";
+import { lang } from "@/core/lang";
+import MentionSuggestionPanel, { EVERYONE_ID, type MentionPanelHandle } from "./mention-members";
+import { getMentionSource, type Mentionable, type MentionChat } from "./mention-source";
+
+export interface MentionSuggestionOptions {
+  /** Read at each "@": the record is replaced while people write. */
+  readonly chat: MentionChat;
+  /** The largest number of members offered. */
+  readonly limit?: number | undefined;
+}
+
+type Props = SuggestionProps<Mentionable, MentionNodeAttrs>;
+
+const everyone = (): Mentionable => ({
+  id: EVERYONE_ID,
+  displayName: lang.string("chat.message.atAll"),
+});
+
+function createPopup(options: MentionSuggestionOptions, props: Props) {
+  const element = document.createElement("div");
+  element.className = "white mention-popup";
+  const root = createRoot(element);
+  const panel = createRef<MentionPanelHandle>();
+  const field = props.editor.view.dom;
+
+  const tellScreenReader = (listId: string | null, rowId: string | null): void => {
+    for (const [name, id] of [
+      ["aria-controls", listId],
+      ["aria-activedescendant", rowId],
+    ] as const) {
+      if (id) field.setAttribute(name, id);
+      else field.removeAttribute(name);
+    }
+  };
+  const draw = ({ editor, command }: Props, items: readonly Mentionable[]): void =>
+    flushSync(() =>
+      root.render(
+        <MentionSuggestionPanel
+          ref={panel}
+          chat={options.chat}
+          items={items}
+          command={command}
+          backspace={() => {
+            const { from } = editor.state.selection;
+            editor.commands.deleteRange({ from: from - 1, to: from });
+          }}
+          onHighlight={tellScreenReader}
+        />,
+      ),
+    );
+  const unmount = props.mount(element);
+  return {
+    draw,
+    handleKey: (event: KeyboardEvent): boolean => panel.current?.onKeyDown({ event }) ?? false,
+    remove(): void {
+      unmount();
+      tellScreenReader(null, null);
+      // Later: the key or click that ended the list may still be on its way through it.
+      setTimeout(() => root.unmount());
+    },
+  };
+}
+
+/** The editor's source of mentions for one chat. */
+export default function createMentionSuggestion(
+  options: MentionSuggestionOptions,
+): Omit<SuggestionOptions<Mentionable, MentionNodeAttrs>, "editor"> {
+  let popup: ReturnType<typeof createPopup> | undefined;
+  let shown: readonly Mentionable[] = [];
+
+  /** Of the people in the list, those who still answer the query. */
+  const narrow = (query: string): readonly Mentionable[] => {
+    const source = getMentionSource();
+    return shown.filter((person) => person.id !== EVERYONE_ID && source?.matches(person, query));
+  };
+
+  async function findPeople(query: string): Promise<readonly Mentionable[]> {
+    const source = getMentionSource();
+    const { chat, limit } = options;
+    if (!source) return [];
+    if (!query) {
+      const recent = source.getRecent(chat, limit);
+      return chat.isGroupOrSystem ? [everyone(), ...recent] : recent;
+    }
+    try {
+      return await source.search(query, { ...(limit && { limit }), chat: chat.gid });
+    } catch (error) {
+      console.warn("People to mention could not be searched.", error);
+      return narrow(query);
+    }
+  }
+
+  return {
+    allowedPrefixes: null,
+    placement: "top-start",
+    floatingUi: { strategy: "fixed", middleware: [shift({ padding: 8 })] },
+    shouldShow: () => getMentionSource() !== undefined,
+    // An answer to an older query never arrives here: the editor drops it.
+    items: async ({ query }) => [...(await findPeople(query))],
+    render: () => ({
+      onStart(props) {
+        popup = createPopup(options, props);
+      },
+      onUpdate(props) {
+        // Until the answer is there, Enter may only choose somebody who was asked for.
+        shown = props.loading ? narrow(props.query) : props.items;
+        popup?.draw(props, shown);
+      },
+      onKeyDown: ({ event }) => popup?.handleKey(event) ?? false,
+      onExit() {
+        popup?.remove();
+        popup = undefined;
+        shown = [];
+      },
+    }),
+  };
+}

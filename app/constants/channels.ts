@@ -177,6 +177,8 @@ export const desktopServiceChannels = {
   /** Tells one image on the clipboard from another; empty without one. */
   "clipboard:readImageMark": sync<() => string>(),
   "clipboard:findImageMark": async<() => string>(),
+  /** For large pictures: the page goes on meanwhile. */
+  "clipboard:writeImage": async<(png: Uint8Array) => void>(),
   "clipboard:writeImageFromDataURL": sync<(dataUrl: string) => void>(),
   "clipboard:writeImageFromPath": sync<(path: string) => void>(),
   "nativeImage:createFromDataURL": sync<(dataUrl: string) => ImageData>(),

@@ -161,6 +161,7 @@ export const shellAPI = {
   clipboardReadImage: (): PageImage => pageImage(readImage()),
   clipboardReadImageMark: asksNow("clipboard:readImageMark"),
   clipboardFindImageMark: asks("clipboard:findImageMark"),
+  clipboardWriteImage: asks("clipboard:writeImage"),
   clipboardWriteImageFromDataURL: asksNow("clipboard:writeImageFromDataURL"),
   clipboardWriteImageFromPath: asksNow("clipboard:writeImageFromPath"),
   nativeImageCreateFromDataURL: (dataUrl: string): PageImage =>

@@ -144,6 +144,8 @@ export function bindDesktopServiceChannels(application: TavrixApp): void {
     "clipboard:readImage": async () => toImageData(await readClipboardImage()),
     "clipboard:readImageMark": () => readImageMark(),
     "clipboard:findImageMark": () => readImageMark(),
+    "clipboard:writeImage": (_page, png) =>
+      writeClipboardImage(nativeImage.createFromBuffer(Buffer.from(png))),
     "clipboard:writeImageFromDataURL": (_page, dataUrl) =>
       writeClipboardImage(nativeImage.createFromDataURL(dataUrl)),
     "clipboard:writeImageFromPath": (_page, path) =>

@@ -22,7 +22,7 @@ async function writeImageFromUrl(url: string, type = "path"): Promise<void> {
       // A picture of another format may have that name; what is none fails again below.
     }
   }
-  shellAPI.clipboardWriteImageFromDataURL(await readAsPng(path ?? url));
+  await shellAPI.clipboardWriteImage(await readAsPng(path ?? url));
 }
 
 interface PictureFile {
@@ -36,7 +36,7 @@ interface PictureFile {
 async function writeBmpTiffImageFromFile(file: PictureFile): Promise<void> {
   const address = file.cachePath || file.viewUrl || "";
   const size = { width: file.mediaWidth ?? 0, height: file.mediaHeight ?? 0 };
-  shellAPI.clipboardWriteImageFromDataURL(await readAsPng(address, size));
+  await shellAPI.clipboardWriteImage(await readAsPng(address, size));
 }
 
 export interface ClipboardImage {

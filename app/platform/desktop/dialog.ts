@@ -4,7 +4,7 @@ import { showOpenDialog } from "@/platform/common/open-file";
 import { downloadFileWithRequest } from "./download";
 import { env } from "./env";
 import { fs } from "./fs";
-import { image } from "./image";
+import { writeImage } from "./image";
 import { readAsPng, toLocalPath } from "./picture";
 import { writeWhole } from "./whole-file";
 
@@ -113,7 +113,7 @@ async function saveAsImageFromUrl(
   const path = await showSaveDialog(options);
   if (path === null) return null;
   if (isBlob) return downloadFileWithRequest(url, path);
-  await image.saveImage(await readAsPng(url), path);
+  await writeImage(path, await readAsPng(url));
   return path;
 }
 

@@ -20,7 +20,7 @@ interface SavedImage {
   readonly size?: number;
 }
 
-const writeImage = (path: string, bytes: Uint8Array): Promise<void> =>
+export const writeImage = (path: string, bytes: Uint8Array): Promise<void> =>
   writeWhole(path, (draft) => localAPI.fsWriteFilePromise(draft, bytes));
 
 /** Writes an image object, a data address or a blob's address to a file. */

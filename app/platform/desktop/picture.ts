@@ -1,4 +1,4 @@
-/** Pictures by their address or path, and as the PNG that clipboard and files take. */
+/** Pictures by their address or path, as the PNG that clipboard and files take. */
 import { fetchReply } from "@/platform/common/fetch-reply";
 import { CodedError, Codes } from "@/utils/coded-error";
 import type { ImageSize } from "@/utils/image";
@@ -36,26 +36,36 @@ async function loadPicture(addressOrPath: string): Promise<Blob> {
   return new Blob([new Uint8Array(content)], { type: typeOf(path) });
 }
 
-async function drawAsPng(picture: Blob, size?: Partial<ImageSize>): Promise<string> {
+async function isPng(picture: Blob): Promise<boolean> {
+  return (await picture.slice(0, 4).text()).endsWith("PNG");
+}
+
+function draw(image: HTMLImageElement, size?: Partial<ImageSize>): Promise<Blob> {
+  const canvas = document.createElement("canvas");
+  canvas.width = size?.width || image.naturalWidth;
+  canvas.height = size?.height || image.naturalHeight;
+  canvas.getContext("2d")?.drawImage(image, 0, 0, canvas.width, canvas.height);
+  return new Promise((resolve, reject) => {
+    canvas.toBlob((png) => (png ? resolve(png) : reject(new Error("The picture is too large."))));
+  });
+}
+
+/** The picture as a PNG file; fails for what the engine can't show. */
+export async function readAsPng(
+  addressOrPath: string,
+  size?: Partial<ImageSize>,
+): Promise<Uint8Array> {
+  const picture = await loadPicture(addressOrPath);
   const address = URL.createObjectURL(picture);
   try {
     const image = new Image();
     image.src = address;
     await image.decode();
-    const canvas = document.createElement("canvas");
-    canvas.width = size?.width || image.naturalWidth;
-    canvas.height = size?.height || image.naturalHeight;
-    canvas.getContext("2d")?.drawImage(image, 0, 0, canvas.width, canvas.height);
-    return canvas.toDataURL("image/png");
+    const png = !size && (await isPng(picture)) ? picture : await draw(image, size);
+    return new Uint8Array(await png.arrayBuffer());
   } catch (error) {
     throw new CodedError("CANNOT_HANDLE_IMAGE", { error });
   } finally {
     URL.revokeObjectURL(address);
   }
-}
-
-/** The picture as the data address of a PNG; fails for what the engine can't show. */
-export async function readAsPng(addressOrPath: string, size?: Partial<ImageSize>): Promise<string> {
-  if (!size && addressOrPath.startsWith("data:image/png;")) return addressOrPath;
-  return drawAsPng(await loadPicture(addressOrPath), size);
 }

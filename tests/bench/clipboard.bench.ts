@@ -1,0 +1,53 @@
+import { report } from "@tests/bench/ratio";
+import { type Application, startApplication } from "@tests/e2e/harness/application";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, test } from "vitest";
+
+let application: Application;
+let page: Page;
+
+const isReady = () => page.waitForFunction(() => "$platform" in window, null, { polling: 5 });
+
+beforeAll(async () => {
+  application = await startApplication();
+  page = await application.page();
+  await isReady();
+});
+afterAll(() => application?.stop());
+
+/** A picture that packs as badly as photos do. */
+const copyPicture = (width: number, height: number): Promise<void> =>
+  page.evaluate(
+    async ([width, height]) => {
+      const canvas = new OffscreenCanvas(width, height);
+      const pixels = new ImageData(width, height);
+      for (let row = 0; row < height; row += 4)
+        crypto.getRandomValues(pixels.data.subarray(row * width * 4, (row + 1) * width * 4));
+      canvas.getContext("2d")?.putImageData(pixels, 0, 0);
+      const file = URL.createObjectURL(await canvas.convertToBlob());
+      await $platform.modules.clipboard.writeImageFromUrl(file, "base64");
+    },
+    [width, height] as const,
+  );
+
+async function timeStart(): Promise<number> {
+  await page.evaluate(() => {
+    Reflect.deleteProperty(window, "$platform");
+    void shellAPI.currentWindow.reload();
+  });
+  await isReady();
+  return page.evaluate(() => performance.now());
+}
+
+test("a page starts no slower with a 4K picture on the clipboard", async () => {
+  const times: Record<"small" | "large", number[]> = { small: [], large: [] };
+  for (let round = 0; round < 5; round++) {
+    await copyPicture(8, 8);
+    times.small.push(await timeStart());
+    await copyPicture(3840, 2160);
+    times.large.push(await timeStart());
+  }
+  const median = (list: number[]): number => list.sort((a, b) => a - b)[list.length >> 1] ?? 0;
+  const ratio = median(times.large) / median(times.small);
+  report("start with a 4K picture on the clipboard beside a tiny one", ratio, 1.15);
+});

@@ -154,6 +154,8 @@ export async function downloadFile(
 export async function downloadFileNoThrows(file: FileData): Promise<FileData | undefined> {
   try {
     if (file.cachePath && (await file.checkCachePath())) return undefined;
+    // What the user saved and threw away doesn't come back to that place by itself.
+    file.userSavePath = null;
     return await downloadFile(file);
   } catch (error) {
     console.warn("DownloadFile error", error);

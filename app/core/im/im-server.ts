@@ -2,6 +2,7 @@
 import { socket } from "@/core/server/app-socket";
 import { imServerHandlers } from "./im-server-handlers";
 
+export { fetchHistory, getFetchingTask } from "./chat-messages-history";
 export * from "./chat-operations";
 export { createChat, fetchChat } from "./chats-server-api";
 export * from "./file-messages";

@@ -1,4 +1,5 @@
 /** The chats of a main window. */
+import "@/core/files/file-menus";
 import "./extension-operations";
 import { initIMNotice } from "./im-notice";
 import "./im-server";

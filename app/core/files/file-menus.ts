@@ -1,0 +1,271 @@
+/** Which actions a file or a picture offers, as its menu and as buttons beside it. */
+import { showMessager } from "@/components/messager";
+import config from "@/config";
+import { executeCommand, isRegisteredCommand } from "@/core/commander";
+import {
+  addContextMenuCreator,
+  type ContextMenuItem,
+  type MaybeMenuEntry,
+} from "@/core/context-menu";
+import { chatsStore } from "@/core/im/chats-store";
+import { sendFileMessage, sendImageMessage } from "@/core/im/file-messages";
+import { lang } from "@/core/lang";
+import { getCurrentUser } from "@/core/profile";
+import platform from "@/platform";
+import type { FileData } from "./file-data";
+import type { PreviewType } from "./file-kinds";
+import { blobToDataURI } from "./file-sources";
+import { abortUploadFile, dismissUploadFailedFile, downloadFileNoThrows } from "./files-network";
+import { type FileReference, filesStore, getFileData } from "./files-store";
+import {
+  editOfficeFile,
+  hasViewer,
+  openFile,
+  openPath,
+  previewFile,
+  saveFile,
+  showFileInFolder,
+} from "./files-ui";
+
+export interface FileMenuOptions {
+  readonly canPreview?: boolean | ((file: FileData) => boolean);
+  /** Answering "default" leaves the preview to the viewer of the file's kind. */
+  readonly onRequestPreview?: ((file: FileData) => unknown) | null;
+  /** Offer to go to the file's message in its chat. */
+  readonly canViewMessage?: boolean;
+  /** Offer to show the file's message among its neighbours. */
+  readonly canViewMessageContext?: boolean;
+}
+
+const fail = (error: unknown): void => {
+  console.warn("What a file's menu item stands for has failed.", error);
+  showMessager(lang.error(error), { type: "danger" });
+};
+
+/** An item whose failure is shown. */
+const item = (id: string, label: string, icon: string, run: () => unknown): ContextMenuItem => ({
+  id,
+  label,
+  icon,
+  click: () => {
+    Promise.resolve().then(run).catch(fail);
+  },
+});
+
+const OFFICE: ReadonlySet<PreviewType | undefined> = new Set(["doc", "ppt", "xls"]);
+
+function canOpenDocuments(): boolean {
+  const user = getCurrentUser();
+  if (!user?.isServerSideIntegrated("collaboraOffice")) return false;
+  const isBuiltIn = config.pkg.name === "kanvoclient" && user.backendType === "kanvo";
+  return isBuiltIn || user.permissions.includes("integration/office");
+}
+
+function isPreviewAllowed(file: FileData, canPreview: FileMenuOptions["canPreview"]): boolean {
+  const isWanted = typeof canPreview === "function" ? canPreview(file) : canPreview;
+  if (!isWanted || !hasViewer(file)) return false;
+  return !OFFICE.has(file.previewType) || canOpenDocuments();
+}
+
+async function sendAgain(file: FileData): Promise<void> {
+  const chat = chatsStore.getChat(file.cgid);
+  if (!chat) return;
+  filesStore.deleteCacheItem(file.gid);
+  if (file.sendMethod === "sendImageMessage") await sendImageMessage(file, chat);
+  else await sendFileMessage(file, chat);
+}
+
+function getUploadItems(file: FileData): ContextMenuItem[] | undefined {
+  const { isSendByMe, isInLocal, networking } = file;
+  if (!isSendByMe || !isInLocal) return undefined;
+  if (networking.isUploading) {
+    const icon = "mdi-close-circle text-danger";
+    return [item("cancel", lang.string("common.cancel"), icon, () => abortUploadFile(file))];
+  }
+  if (!networking.isUploadFail) return undefined;
+  const icon = "mdi-close-circle text-warning";
+  return [
+    item("reupload", lang.string("file.reupload"), "mdi-reload", () => sendAgain(file)),
+    item("dismiss", lang.string("file.abort"), icon, () => dismissUploadFailedFile(file)),
+  ];
+}
+
+function requestPreview(file: FileData, onRequest: FileMenuOptions["onRequestPreview"]): void {
+  if (!onRequest || onRequest(file) === "default") previewFile(file);
+}
+
+/** Shows the file's message; absent while nobody can. */
+const viewMessageItem = (
+  { cgid, messageID }: FileData,
+  id: string,
+  icon: string,
+  command: string,
+): MaybeMenuEntry =>
+  isRegisteredCommand(command) &&
+  item(id, lang.string("chat.view.context"), icon, () => executeCommand(command, cgid, messageID));
+
+export function getFileMenuItems(
+  file: FileData,
+  {
+    canPreview = true,
+    onRequestPreview,
+    canViewMessage = false,
+    canViewMessageContext = false,
+  }: FileMenuOptions = {},
+): ContextMenuItem[] {
+  const uploadItems = getUploadItems(file);
+  if (uploadItems) return uploadItems;
+  if (!file.isOK) return [];
+  const isPreviewable = isPreviewAllowed(file, canPreview);
+  const isHere = file.isInRemote && Boolean(file.cachePath);
+  const entries: MaybeMenuEntry[] = [
+    isPreviewable &&
+      file.editable &&
+      item("edit", lang.string("file.edit"), "mdi-pencil", () => editOfficeFile(file)),
+    isPreviewable &&
+      !file.editable &&
+      item("preview", lang.string("file.preview"), "mdi-magnify", () =>
+        requestPreview(file, onRequestPreview),
+      ),
+    canViewMessageContext &&
+      viewMessageItem(file, "view-context", "mdi-comment-eye-outline", "showChatHistoryDialog"),
+    canViewMessage &&
+      viewMessageItem(file, "view-message", "mdi-comment-arrow-right-outline", "showChatMessage"),
+    isHere && item("open", lang.string("file.open"), "open-in-app", () => openFile(file)),
+    isHere &&
+      item("open-folder", lang.string("file.openFolder"), "folder-outline", () =>
+        showFileInFolder(file),
+      ),
+    file.isInRemote &&
+      item("download", lang.string("common.download"), "mdi-arrow-down-bold-circle-outline", () =>
+        saveFile(file),
+      ),
+  ];
+  return entries.filter((entry) => typeof entry === "object" && entry !== null);
+}
+
+// Pictures
+
+/** Formats that other programs don't take from the clipboard as they are. */
+const DRAWN_TYPES = ["image/bmp", "image/tiff", "image/gif", "image/svg"] as const;
+
+function findImageType({ originFile, mimeType }: FileData): string {
+  if (typeof originFile !== "string") return mimeType;
+  const [head = ""] = originFile.split(";", 1);
+  return ["svg", "bmp", "tiff", "gif"].some((type) => head.includes(type))
+    ? head.replace(/^data:/, "")
+    : mimeType;
+}
+
+async function copyImage(file: FileData): Promise<void> {
+  const type = findImageType(file);
+  const { originFile, cachePath } = file;
+  if (DRAWN_TYPES.some((drawn) => type.startsWith(drawn))) {
+    const { viewUrl, mediaWidth, mediaHeight } = file;
+    const size = { mediaWidth, mediaHeight };
+    await platform.call("clipboard.writeBmpTiffImageFromFile", {
+      ...size,
+      ...(cachePath && { cachePath }),
+      ...(viewUrl && { viewUrl }),
+    });
+  } else if (originFile) {
+    const content = typeof originFile === "string" ? originFile : await blobToDataURI(originFile);
+    await platform.call("clipboard.writeImageFromUrl", content, "base64");
+  } else if (cachePath) await platform.call("clipboard.writeImageFromUrl", cachePath, "path");
+  else throw new Error("The picture is not on this disk.");
+}
+
+async function tryCopyImage(file: FileData): Promise<void> {
+  try {
+    await copyImage(file);
+  } catch (error) {
+    console.error("The picture can't be copied.", error);
+    showMessager(lang.error("CANNOT_HANDLE_IMAGE"), { type: "danger" });
+  }
+}
+
+/** Low over the chat that is open, else where notices stand. */
+function placeOverChat(): { readonly style?: React.CSSProperties } {
+  const bodies = [...document.querySelectorAll<HTMLElement>(".app-chat-body")];
+  const body = bodies.find(({ offsetParent }) => offsetParent !== null);
+  if (!body) return {};
+  const { top, height, width } = body.getBoundingClientRect();
+  return { style: { position: "absolute", top: top + height - 80 || 20, left: width / 2 } };
+}
+
+async function saveImage({ viewUrl, extName, name }: FileData): Promise<void> {
+  const [address = ""] = (viewUrl ?? "").split("?", 1);
+  const path = await platform.call("dialog.saveAsImageFromUrl", address, "", extName, name);
+  if (!path) return;
+  const showInFolder = () => platform.call("ui.showItemInFolder", path);
+  showMessager(lang.format("file.fileSavedAt.format", path), {
+    closeButton: false,
+    autoHide: 2000,
+    ...placeOverChat(),
+    actions: platform.has("ui.openFileItem")
+      ? [
+          { label: lang.string("file.open"), click: () => void openPath(path) },
+          { label: lang.string("file.openFolder"), click: () => void showInFolder().catch(fail) },
+        ]
+      : [],
+  });
+}
+
+/** @param options handed on to the viewer */
+export function getImageMenuItems(
+  reference: FileReference,
+  options: object = {},
+): ContextMenuItem[] {
+  const file = getFileData(reference);
+  if (!file) return [];
+  const isEmbedded = file.isBase64;
+  const isHere = Boolean(file.cachePath);
+  const view = async () => {
+    if (!isEmbedded) await downloadFileNoThrows(file);
+    await executeCommand("viewMedia", file.viewUrl, options);
+  };
+  const entries: MaybeMenuEntry[] = [
+    isRegisteredCommand("viewMedia") &&
+      item("view-image", lang.string("menu.image.view"), "mdi-magnify", view),
+    !isEmbedded &&
+      file.cachePath === "" &&
+      item("download-image", lang.string("menu.image.download"), "mdi-download", () =>
+        downloadFileNoThrows(file),
+      ),
+    platform.has("clipboard.writeImageFromUrl") && {
+      ...item("copy-image", lang.string("menu.image.copy"), "mdi-content-copy", () =>
+        tryCopyImage(file),
+      ),
+      disabled: !isHere && file.cachePath !== null && !isEmbedded,
+    },
+    platform.has("dialog.saveAsImageFromUrl") && {
+      ...item("save-image", lang.string("menu.image.saveAs"), "mdi-content-save-outline", () =>
+        saveImage(file),
+      ),
+      disabled: !file.viewUrl,
+    },
+    !isEmbedded &&
+      platform.has("ui.openFileItem") && {
+        ...item("open-image", lang.string("menu.image.open"), "open-in-app", () => openFile(file)),
+        disabled: !isHere,
+      },
+  ];
+  return entries.filter((entry) => typeof entry === "object" && entry !== null);
+}
+
+declare module "@/core/context-menu" {
+  interface MenuContext extends FileMenuOptions {}
+}
+
+addContextMenuCreator([
+  {
+    match: "file",
+    apiLevel: 4,
+    create: ({ file, ...options }) => (file ? getFileMenuItems(file, options) : []),
+  },
+  {
+    match: "image",
+    apiLevel: 4,
+    create: ({ file, ...options }) => getImageMenuItems(file, options),
+  },
+]);

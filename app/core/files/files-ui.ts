@@ -1,0 +1,295 @@
+/** What people can do with a file: save it, open it, find it on the disk, look at it. */
+import { showMessager } from "@/components/messager";
+import { executeCommand, isRegisteredCommand, registerCommand } from "@/core/commander";
+import { type EventSubscriptionId, events } from "@/core/events";
+import { lang } from "@/core/lang";
+import { openInCollabora } from "@/core/server/integration";
+import platform from "@/platform";
+import type { SaveOptions } from "@/platform/desktop/dialog";
+import { CodedError, Codes } from "@/utils/coded-error";
+import type { FileData } from "./file-data";
+import type { PreviewType } from "./file-kinds";
+import { downloadFile } from "./files-network";
+import { type FileReference, getFileData, getP2pFilePath } from "./files-store";
+import { decodeText } from "./text-encoding";
+
+const FILE_SAVED = "file.saved";
+
+declare module "@/core/events" {
+  interface EventMap {
+    "file.saved": [path: string, file: Pick<FileData, "cgid">];
+  }
+}
+
+const warn = (text: string): void => {
+  showMessager(text, { type: "warning" });
+};
+
+const fail = (text: string): void => {
+  showMessager(text, { type: "danger" });
+};
+
+const codeOf = (error: unknown): unknown =>
+  typeof error === "object" && error !== null ? Reflect.get(error, "code") : undefined;
+
+/** Why the last transfer of a file has failed. */
+export function getFileNetworkErrorMessage({ networking }: FileData): string | null {
+  const { error } = networking;
+  if (!error) return null;
+  const code = codeOf(error);
+  if (code === Codes.HTTP_ABORT) return lang.string("file.abortNetwork");
+  if (!networking.isDownloadFail) return lang.string("file.uploadFailed");
+  if (error instanceof CodedError && code === Codes.HTTP_STATUS_ERROR) {
+    if (error.extras.status === 404) return lang.string("file.notFoundInServer");
+  }
+  return code === "EBUSY" ? lang.string("file.error.busy") : lang.error(error);
+}
+
+// On this disk
+
+/** Asks where the file shall go, and answers that place once it is there. */
+export async function saveFile(
+  reference: FileReference,
+  dialogOptions: SaveOptions = {},
+): Promise<string | null> {
+  const file = getFileData(reference);
+  if (!file || !platform.has("dialog.showSaveDialog")) return null;
+  const { name, extName, mimeType, userSavePath, editable } = file;
+  const path = await platform.call("dialog.showSaveDialog", {
+    title: lang.string("dialog.fileSaveTo"),
+    filename: name,
+    ...(extName && { filters: [{ name: mimeType || extName, extensions: [extName] }] }),
+    ...(userSavePath && { defaultPath: userSavePath }),
+    ...dialogOptions,
+  });
+  if (!path) return null;
+  file.userSavePath = path;
+  try {
+    await downloadFile(file, { disableCache: editable });
+  } catch (error) {
+    fail(getFileNetworkErrorMessage(file) ?? lang.error(error));
+    return null;
+  }
+  events.emit(FILE_SAVED, path, file);
+  return path;
+}
+
+export interface DownloadToCacheOptions {
+  readonly isThumb?: boolean;
+  readonly showError?: boolean;
+  readonly throwError?: boolean;
+}
+
+export async function downloadFileToCache(
+  reference: FileReference,
+  { isThumb = false, showError = false, throwError = false }: DownloadToCacheOptions = {},
+): Promise<boolean> {
+  const file = getFileData(reference);
+  if (!file) return false;
+  file.userSavePath = null;
+  try {
+    await downloadFile(file, { isThumb });
+    return true;
+  } catch (error) {
+    if (showError) fail(getFileNetworkErrorMessage(file) ?? lang.error(error));
+    if (throwError) throw error;
+    return false;
+  }
+}
+
+/** The listener gets the path and the file. */
+export const onFileSaved = (
+  listener: (path: string, file: Pick<FileData, "cgid">) => unknown,
+): EventSubscriptionId => events.on(FILE_SAVED, listener);
+
+/** Where the copy of a file lies, as long as it is there. */
+async function findCopy(reference: FileReference): Promise<string | null> {
+  const file = getFileData(reference);
+  if (!file?.cachePath) return null;
+  if (await file.checkCachePath()) return file.cachePath;
+  warn(lang.string("file.error.remove"));
+  return null;
+}
+
+/** In the program that the desktop has for such files. */
+export async function openFile(reference: FileReference): Promise<boolean> {
+  if (!platform.has("ui.openFileItem")) return false;
+  const path = await findCopy(reference);
+  return path ? openPath(path) : false;
+}
+
+export async function openPath(path: string): Promise<boolean> {
+  const failure = await platform.call("ui.openFileItem", path);
+  if (failure) fail(failure);
+  return !failure;
+}
+
+export async function showFileInFolder(reference: FileReference): Promise<boolean> {
+  if (!platform.has("ui.showItemInFolder")) return false;
+  const path = await findCopy(reference);
+  if (path) await platform.call("ui.showItemInFolder", path);
+  return Boolean(path);
+}
+
+/** @param id of the transfer that brought the file from client to client */
+export async function showFileInExplorer(id: string): Promise<boolean> {
+  const path = await getP2pFilePath(id);
+  if (path && (await platform.call("fs.pathExists", path))) {
+    await platform.call("ui.showItemInFolder", path);
+    return true;
+  }
+  warn(lang.string("file.rtc.notFound"));
+  return false;
+}
+
+// To be looked at
+
+export function previewImageFile(reference: FileReference): void {
+  const file = getFileData(reference);
+  if (!file) return;
+  const { cgid, messageID, gid } = file;
+  void executeCommand("viewChatMessageImage", cgid, messageID, { id: `imageFile-${gid}` });
+}
+
+export function previewMediaFile(reference: FileReference): void {
+  const file = getFileData(reference);
+  const src = file?.getRemoteUrl({ preview: true });
+  if (!file || !src) return;
+  const { previewType: mediaType, name: title, gid } = file;
+  void executeCommand(
+    "viewMedia",
+    { current: { src, mediaType, title } },
+    { id: `mediaFile-${gid}` },
+  );
+}
+
+async function fetchContent(file: FileData): Promise<Uint8Array> {
+  const address = file.getRemoteUrl({ preview: false });
+  if (!address) throw new Error("can't get file url");
+  const reply = await fetch(address, { credentials: "same-origin" });
+  if (!reply.ok) throw new CodedError(Codes.HTTP_STATUS_ERROR, { status: reply.status });
+  return new Uint8Array(await reply.arrayBuffer());
+}
+
+async function readText(file: FileData): Promise<string> {
+  const { text, isSure } = decodeText(await fetchContent(file));
+  if (!isSure) warn(lang.string("file.preview.warning"));
+  return text;
+}
+
+export function previewTextFile(
+  reference: FileReference,
+  type: "text" | "markdown" | "code" = "text",
+): void {
+  const file = getFileData(reference);
+  if (!file) return;
+  const about = { type, title: file.name, text: () => readText(file) };
+  void executeCommand("openTextEditor", about, { id: `textFile-${file.gid}` });
+}
+
+export const previewMarkdownFile = (reference: FileReference): void =>
+  previewTextFile(reference, "markdown");
+
+export const previewCodeFile = (reference: FileReference): void =>
+  previewTextFile(reference, "code");
+
+/** The address proves the login: only the window itself asks for it. */
+function openInWebview(file: FileData | null, id: string, options: object): void {
+  if (!file?.getRemoteUrl({ preview: true })) return;
+  const source = () => file.getRemoteUrl({ preview: true });
+  void executeCommand("openWebviewWindow", {
+    id: `${id}-${file.gid}`,
+    title: file.name,
+    source,
+    ...options,
+  });
+}
+
+const PDF_BACKGROUND = "#323639";
+
+export function previewPdfFile(reference: FileReference): void {
+  openInWebview(getFileData(reference), "pdfFile", {
+    favicon: "mdi-file-pdf-box-outline text-red",
+    theme: "dark",
+    titleBarStyle: { boxShadow: "none", border: "none", background: PDF_BACKGROUND },
+    options: { backgroundColor: PDF_BACKGROUND, loadingContent: lang.string("file.downloading") },
+  });
+}
+
+export function previewHtmlFile(reference: FileReference): void {
+  openInWebview(getFileData(reference), "htmlFile", {
+    favicon: "mdi-web text-blue",
+    options: { loadingContent: lang.string("file.downloading") },
+    windowOptions: { maximizeAfterShow: true },
+  });
+}
+
+export function previewMindMapFile(reference: FileReference): void {
+  const file = getFileData(reference);
+  if (!file) return;
+  const { extName: fileExt, name: fileName } = file;
+  const fileContent = async () => new TextDecoder().decode(await fetchContent(file));
+  void executeCommand("openMindMapWindow", { fileExt, fileName, fileContent });
+}
+
+function openDocument(reference: FileReference, edit: boolean): void {
+  const file = getFileData(reference);
+  if (!file?.id) return;
+  const { id, name, messageID, editable, previewType } = file;
+  const about = {
+    id,
+    name,
+    editable,
+    ...(messageID && { messageID }),
+    ...(previewType && { previewType }),
+  };
+  openInCollabora(about, edit).catch((error: unknown) => fail(lang.error(error)));
+}
+
+export const previewOfficeFile = (reference: FileReference): void => openDocument(reference, false);
+
+export const editOfficeFile = (reference: FileReference): void => openDocument(reference, true);
+
+interface Viewer {
+  /** Opens its window; without it there is no such preview. */
+  readonly command: string;
+  readonly show: (file: FileData) => void;
+}
+
+const media: Viewer = { command: "viewMedia", show: previewMediaFile };
+const office: Viewer = { command: "openWebviewWindow", show: previewOfficeFile };
+
+const VIEWERS: Readonly<Record<PreviewType, Viewer>> = {
+  image: { command: "viewChatMessageImage", show: previewImageFile },
+  video: media,
+  audio: media,
+  code: { command: "openTextEditor", show: previewCodeFile },
+  text: { command: "openTextEditor", show: (file) => previewTextFile(file) },
+  markdown: { command: "openTextEditor", show: previewMarkdownFile },
+  pdf: { command: "openWebviewWindow", show: previewPdfFile },
+  html: { command: "openWebviewWindow", show: previewHtmlFile },
+  doc: office,
+  ppt: office,
+  xls: office,
+  mindMap: { command: "openMindMapWindow", show: previewMindMapFile },
+};
+
+export const hasViewer = ({ previewType }: FileData): boolean =>
+  previewType !== undefined && isRegisteredCommand(VIEWERS[previewType].command);
+
+/** Shows a file in the viewer of its kind; false when there is none. */
+export function previewFile(file: FileData): boolean {
+  const { previewType } = file;
+  if (!previewType || !hasViewer(file)) return false;
+  VIEWERS[previewType].show(file);
+  return true;
+}
+
+registerCommand("previewFile", (_, file: FileData) => previewFile(file));
+registerCommand("openFile", (_, file: FileReference) => openFile(file));
+registerCommand("saveFile", (_, file: FileReference) => saveFile(file));
+registerCommand("showFileInFolder", (_, file: FileReference) => showFileInFolder(file));
+// Chats tell of received files with such a link.
+registerCommand("showFileInExplorer", (_, id: string) => showFileInExplorer(id), null, {
+  fromContent: true,
+});

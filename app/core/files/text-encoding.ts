@@ -1,0 +1,30 @@
+/** Texts of unknown origin: older programs in China write GBK without saying so. */
+import { analyse } from "chardet";
+
+const FALLBACK = "gbk";
+/** Below this, the detector only guesses. */
+const SURE = 50;
+
+export interface DecodedText {
+  readonly text: string;
+  /** The encoding was recognised. */
+  readonly isSure: boolean;
+}
+
+function decodeWith(encoding: string, bytes: Uint8Array): string | undefined {
+  try {
+    return new TextDecoder(encoding, { fatal: true }).decode(bytes);
+  } catch {
+    // Not this one, or one that the engine doesn't know.
+    return undefined;
+  }
+}
+
+export function decodeText(bytes: Uint8Array): DecodedText {
+  const utf8 = decodeWith("utf-8", bytes);
+  if (utf8 !== undefined) return { text: utf8, isSure: true };
+  const [best] = analyse(bytes);
+  const text = best && best.confidence >= SURE ? decodeWith(best.name, bytes) : undefined;
+  if (text !== undefined) return { text, isSure: true };
+  return { text: new TextDecoder(FALLBACK).decode(bytes), isSure: false };
+}

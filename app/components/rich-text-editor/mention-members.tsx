@@ -38,7 +38,7 @@ const keepFocus = (event: MouseEvent): void => event.preventDefault();
 
 function PersonAvatar({ person }: { person: Mentionable }) {
   if (person.id === EVERYONE_ID) {
-    return <Avatar className="circle mention-everyone" size={24} label="@" aria-hidden />;
+    return <Avatar className="-rounded-full mention-everyone" size={24} label="@" aria-hidden />;
   }
   const MemberAvatar = getMentionSource()?.Avatar;
   return MemberAvatar ? <MemberAvatar memberID={person.id} showStatusDot /> : null;

@@ -315,6 +315,18 @@ test("all sounds play without a sound device", async () => {
   await expect.poll(listPlayed, { timeout: 5000 }).toBe(names.length);
 });
 
+test("a message shows where the desktop has no service for it", async () => {
+  const event = await page.evaluate(async () => {
+    const shown = await desktopPage.notify.showNotification({ title: "Mia", body: "hi" });
+    const name = await new Promise((resolve) => {
+      for (const type of ["show", "error"]) shown.addEventListener(type, () => resolve(type));
+    });
+    shown.close();
+    return name;
+  });
+  expect(event).toBe("show");
+});
+
 test("a chosen window is streamed, also behind others, until it closes", async () => {
   await openMindMap("shared.mm", "");
   const child = await application.page("mindmap__id__shared.mm");

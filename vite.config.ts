@@ -37,6 +37,7 @@ const prepared = [
   "@tiptap/starter-kit",
   "@tiptap/suggestion",
   "axe-core",
+  "chardet",
   "compare-versions",
   "dayjs",
   "dexie",

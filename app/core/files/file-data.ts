@@ -180,7 +180,6 @@ export class FileData {
   userSavePath: string | null = null;
   onChange: FileChangeListener | undefined;
 
-  private extension: string | undefined;
   /** A blob gets a new address each time, so the first one is kept. */
   private shownUrl: string | undefined;
 
@@ -398,8 +397,7 @@ export class FileData {
   // What it is
 
   get extName(): string {
-    this.extension ??= getExtension(this.name);
-    return this.extension;
+    return getExtension(this.name);
   }
 
   get category(): FileCategory {

@@ -52,9 +52,15 @@ async function measure(file: FileData): Promise<ImageSize | undefined> {
   }
 }
 
+/** Pasted content has no name, and the server takes nothing without one. */
+function nameContent({ name, mimeType }: FileData): string {
+  const [, extension = "bin"] = /\/([a-z\d]+)/i.exec(mimeType) ?? [];
+  return name || `${Date.now()}.${extension}`;
+}
+
 /** From now on the file and its message have one gid. */
 function tieTo({ gid, cgid, senderId }: ChatMessage, file: FileData, size?: ImageSize): void {
-  file.change({ gid, cgid, senderId: Number(senderId), ...size });
+  file.change({ gid, cgid, senderId: Number(senderId), name: nameContent(file), ...size });
 }
 
 const wasCancelled = (error: unknown): boolean =>

@@ -1,0 +1,122 @@
+import "@/platform/testing/bridge";
+import { expect, test, vi } from "vitest";
+import { ChatMessage } from "@/core/im/chat-message";
+import { createUser, setCurrentUser } from "@/core/profile";
+import { md5 } from "@/utils/md5";
+import { FileData } from "./file-data";
+import { thinReports } from "./files-network";
+import { decodeText } from "./text-encoding";
+
+const user = createUser({ server: "https://chat.firm.com/main", account: "mia" });
+Object.assign(user, { id: 5, sessionID: "s3cr3t" });
+setCurrentUser(user);
+
+test.each([
+  ["report.pdf", {}, ["pdf", "doc", "pdf", "other", "g.pdf"]],
+  ["PHOTO.JPG", {}, ["JPG", "other", "image", "image", "g.JPG"]],
+  ["notes", {}, ["", "other", undefined, "other", "g."]],
+  ["scan.pdf", { messageType: "image" }, ["pdf", "doc", "image", "image", "g.pdf"]],
+  ["song.mp3", {}, ["mp3", "media", "audio", "media", "g.mp3"]],
+])("what %s is", (name, about, expected) => {
+  const file = new FileData({ gid: "g", name, ...about });
+  const { extName, category, previewType, storageType, storageName } = file;
+  expect([extName, category, previewType, storageType, storageName]).toEqual(expected);
+});
+
+test("the address of a file and of its thumbnail", () => {
+  const about = { gid: "g", id: 7, name: "a&b.png", time: 1_700_000_000, hasThumb: true };
+  const file = new FileData(about);
+  const read = (address: string | null) => {
+    const { origin, pathname, searchParams } = new URL(address ?? "");
+    return [origin + pathname, Object.fromEntries(searchParams)];
+  };
+  const common = { time: "1700000000", id: "7", gid: "5", ServerName: "main", preview: "1" };
+  expect(file.time).toBe(1_700_000_000_000);
+  expect([file.remoteUrl, file.thumbnailRemoteUrl].map(read)).toEqual(
+    ["a&b.png", "thumb_a&b.png"].map((fileName) => [
+      "https://chat.firm.com:11443/fileDownload",
+      { ...common, fileName, sid: md5(`s3cr3t${fileName}`) },
+    ]),
+  );
+  expect(new FileData({ gid: "g" }).remoteUrl).toBeNull();
+  expect(new FileData({ url: "https://x/y" }).thumbnailRemoteUrl).toBe("https://x/y");
+});
+
+test("a sender can't say where a file lies here, nor where else it comes from", () => {
+  const content = JSON.stringify({
+    ...{ id: 7, name: {}, size: "12", gid: "../../x", type: "text/html" },
+    ...{ cachePath: "/etc/passwd", cacheThumbnailPath: "/etc/passwd", hasThumb: 1 },
+    ...{ url: "https://evil/", originFile: "data:text/html,x", storageType: "../..", send: true },
+  });
+  const file = FileData.create(new ChatMessage({ id: 9, contentType: "file", content }));
+  expect(file.plain()).toMatchObject({ id: 7, size: 12, hasThumb: true });
+  const { name, viewUrl, cachePath, cacheThumbnailPath, storageType, remoteUrl } = file;
+  expect({ name, viewUrl, cachePath, cacheThumbnailPath, storageType }).toEqual({
+    ...{ name: "", viewUrl: null, cachePath: "", cacheThumbnailPath: "", storageType: "other" },
+  });
+  expect(remoteUrl).toMatch(/^https:\/\/chat\.firm\.com/);
+});
+
+test("where a file lies becomes an address, whatever its name", () => {
+  const file = new FileData({ name: "x", cachePath: "/tmp/50% #1?.png" });
+  const shown = new URL(file.viewUrl ?? "");
+  expect(decodeURIComponent(shown.pathname)).toBe("/tmp/50% #1?.png");
+  expect(file.viewUrl).toBe(shown.href.replaceAll("%20", " "));
+  file.setCachePath("/tmp/new.png");
+  expect(file.viewUrl).toContain("file:///tmp/new.png?t=");
+});
+
+test("progress only grows, up to what is expected, and each step is told once", () => {
+  const file = FileData.create(new File(["0123456789"], "a.txt"));
+  expect(file.networking.isUploadFail).toBe(true);
+  const heard = vi.fn();
+  file.onChange = heard;
+  file.networking.startUpload();
+  expect(() => file.networking.startDownload()).toThrow("uploading");
+  const seen = [4, 2, 4, 99].map((loaded) => {
+    file.networking.updateUploadLoaded(loaded);
+    return file.networking.progress;
+  });
+  expect(seen).toEqual([40, 40, 40, 100]);
+  file.networking.finishUploadSuccess({ id: 3 });
+  expect(heard).toHaveBeenCalledTimes(4);
+  expect([file.isOK, file.isInRemote, file.networking.isFail]).toEqual([true, true, false]);
+  expect(file.change({ id: 3, name: "a.txt" })).toBe(false);
+});
+
+test("a download of unknown size comes to an end", () => {
+  const file = new FileData({ gid: "g", id: 1 });
+  file.networking.startDownload();
+  expect(file.networking.isDownloading).toBe(true);
+  file.networking.finishDownloadSuccess("/tmp/x");
+  expect([file.networking.isDownloading, file.cachePath]).toEqual([false, "/tmp/x"]);
+  file.networking.startDownload();
+});
+
+test("progress is told at most once a second", () => {
+  let now = 0;
+  const passed: number[] = [];
+  const report = thinReports(
+    (percent) => passed.push(percent),
+    () => now,
+  );
+  for (const [time, percent] of [
+    [200, 0],
+    [500, 10],
+    [1200, 20],
+    [2500, 20],
+    [2600, 30],
+  ] as const) {
+    now = time;
+    report(percent, 0, 0);
+  }
+  expect(passed).toEqual([10, 20]);
+});
+
+const GBK = [0xc4, 0xe3, 0xba, 0xc3];
+test.each([
+  ["UTF-8", [...new TextEncoder().encode("你好")], { text: "你好", isSure: true }],
+  ["a few bytes that nobody recognises", GBK, { text: "你好", isSure: false }],
+])("texts are read: %s", (_, bytes, expected) => {
+  expect(decodeText(new Uint8Array(bytes))).toEqual(expected);
+});

@@ -1,0 +1,102 @@
+import "@/platform/testing/bridge";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { enter, leave, list } from "@/core/im/testing/account";
+import { setDebugLogLevel } from "@/utils/debug";
+import { FileData } from "./file-data";
+import { dismissUploadFailedFile } from "./files-network";
+import { filesStore, getFileData } from "./files-store";
+
+setDebugLogLevel(0);
+
+interface About {
+  readonly cgid?: string;
+  readonly contentType?: string;
+  readonly deleted?: boolean;
+  readonly [field: string]: unknown;
+}
+
+/** A message with a file; the file's id is the message's unless it says otherwise. */
+const carry = (id: number, { cgid = "a", contentType = "file", deleted, ...file }: About = {}) => ({
+  ...{ id, index: id, cgid, contentType, deleted, user: 2, gid: `m${id}`, date: id * 1e9 },
+  content: JSON.stringify({ id, gid: `f${id}`, name: `${id}.txt`, send: true, ...file }),
+});
+
+const store = async (...messages: readonly object[]): Promise<void> => {
+  chatMessagesStore.store(messages.map((message) => ({ ...message })));
+  chatMessagesStore.channel.publishNow([]);
+  await chatMessagesStore.unsaved.flush();
+};
+
+const namesOf = (files: readonly FileData[]) => files.map(({ name }) => name);
+
+beforeEach(async () => {
+  await enter();
+  list({ gid: "a" }, { gid: "b" });
+});
+afterEach(leave);
+
+test("files of messages are there until their message is taken back", async () => {
+  await store(carry(1), carry(2), carry(3, { contentType: "image" }), carry(4, { cgid: "b" }));
+  expect(namesOf(filesStore.getChatFiles("a"))).toEqual(["2.txt", "1.txt"]);
+  const file = getFileData("f2");
+  await store(carry(2, { deleted: true }));
+  expect(namesOf(filesStore.getChatFiles("a"))).toEqual(["1.txt"]);
+  expect(file?.remoteUrl).toBeNull();
+});
+
+test("a message can't put its own file in the place of somebody else's, nor take that back", async () => {
+  await store(carry(1));
+  const crafted = carry(2, { gid: "f1", name: "1.txt" });
+  await store(crafted);
+  const fileOf = (id: number) => filesStore.getMessageFile(chatMessagesStore.getMessage(id))?.id;
+  expect([fileOf(1), fileOf(2)]).toEqual([1, 2]);
+  await store({ ...crafted, deleted: true });
+  expect(fileOf(1)).toBe(1);
+});
+
+test("a message keeps where the copy of its file lies, and the record stays the same", async () => {
+  await store(carry(1));
+  const file = getFileData("f1");
+  file?.setCachePath("/tmp/1.txt");
+  expect(chatMessagesStore.getMessage(1)?.cacheFilePath).toBe("/tmp/1.txt");
+  await store(carry(1, { size: 9 }));
+  expect(getFileData("f1")).toBe(file);
+  expect([file?.size, file?.cachePath]).toEqual([9, "/tmp/1.txt"]);
+});
+
+test("saved files are found, also those that no view has asked for", async () => {
+  const image = { contentType: "image" };
+  await store(
+    ...[carry(1, { name: "report.pdf" }), carry(2, { ...image, name: "report.png" })],
+    ...[carry(3, { name: "notes.md" }), carry(4, { deleted: true }), carry(5, { cgid: "b" })],
+    { ...carry(6, image), content: JSON.stringify({ type: "emoji", content: "smile" }) },
+  );
+  for (const key of filesStore.allKeys) filesStore.deleteCacheItem(key);
+  expect(namesOf(await filesStore.loadChatFiles("a"))).toEqual(["notes.md", "report.pdf"]);
+  expect(namesOf(await filesStore.loadChatFiles("a", "", 1, 1))).toEqual(["report.pdf"]);
+  expect(namesOf(await filesStore.loadChatFiles(null, "Doc", 0, 0, false))).toEqual([
+    ...["report.pdf", "notes.md", "5.txt"],
+  ]);
+  expect(namesOf(await filesStore.loadChatImages("a"))).toEqual(["report.png"]);
+  const searched = ["", "   ", "report :image", ".md"].map((keys) => filesStore.searchFiles(keys));
+  expect((await Promise.all(searched)).map(namesOf)).toEqual([
+    ["5.txt", "notes.md", "report.png", "report.pdf"],
+    [],
+    ["report.png", "report.pdf"],
+    ["notes.md"],
+  ]);
+});
+
+test("a failed upload stays in sight until it is dismissed", async () => {
+  const file = FileData.create(new File(["x"], "a.txt"));
+  file.change({ gid: "own", cgid: "a" });
+  filesStore.store(file);
+  expect(filesStore.getChatUploadingFiles("a")).toEqual([file]);
+  const heard = vi.fn();
+  const id = filesStore.subscribe("own", heard);
+  dismissUploadFailedFile("own");
+  expect(filesStore.getChatUploadingFiles("a")).toEqual([]);
+  await vi.waitFor(() => expect(heard).toHaveBeenCalled());
+  filesStore.unsubscribe(id);
+});

@@ -1,9 +1,12 @@
 /** One person with two clients: what they do on one shows on the other. */
+import { isDeepStrictEqual } from "node:util";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, startApplication, waitFor } from "./harness/application";
 import { bundleForPage, loadIntoPage } from "./harness/modules";
+
+const PAIR = "1&2";
 
 let server: DevServer;
 const applications: Application[] = [];
@@ -28,7 +31,7 @@ async function logIn(script: string, device: string): Promise<Page> {
   return page;
 }
 
-const describe = (page: Page) => page.evaluate((gid) => imWindow.describe(gid), group);
+const describe = (page: Page, gid = group) => page.evaluate((one) => imWindow.describe(one), gid);
 
 beforeAll(async () => {
   server = await startDevServer({});
@@ -45,15 +48,15 @@ afterAll(async () => {
 async function expectOnBoth(
   act: () => Promise<unknown>,
   expected: Partial<NonNullable<Awaited<ReturnType<typeof describe>>>>,
+  gid = group,
 ): Promise<void> {
   await act();
   let seen: unknown[] = [];
   await waitFor(`${JSON.stringify(expected)} on both`, async () => {
-    seen = await Promise.all([desk, home].map(describe));
+    seen = await Promise.all([desk, home].map((page) => describe(page, gid)));
     return seen.every((state) =>
-      Object.entries(expected).every(
-        ([name, value]) =>
-          JSON.stringify(Reflect.get(state as object, name)) === JSON.stringify(value),
+      Object.entries(expected).every(([name, value]) =>
+        isDeepStrictEqual(Reflect.get(Object(state), name), value),
       ),
     );
   }).catch((error: unknown) => {
@@ -79,27 +82,27 @@ test("what is sent, pinned and recalled on one client shows on the other", async
   const send = (text: string) =>
     desk.evaluate(
       ([gid, content]) => imWindow.im.sendTextMessage(content, { gid }).then(() => {}),
-      [group, text] as const,
+      [PAIR, text] as const,
     );
   await send("Meet at noon");
-  const { id } = await waitFor("the message", () => server.actions.messages(group).at(-1));
+  const { id } = await waitFor("the message", () => server.actions.messages(PAIR).at(-1));
   await waitFor("it at home", () => home.evaluate((one) => !!imWindow.findMessage(one), id));
   const run = (name: "pinMessage" | "unpinMessage") => () =>
     desk.evaluate(
       async ([gid, one, operation]) => {
         await imWindow.im[operation](imWindow.findChat(gid), one);
       },
-      [group, id, name] as const,
+      [PAIR, id, name] as const,
     );
-  const pinned = (await describe(home))?.pinned ?? [];
-  await expectOnBoth(run("pinMessage"), { pinned: [...pinned, id] });
-  await expectOnBoth(run("unpinMessage"), { pinned });
+  const pinned = (await describe(home, PAIR))?.pinned ?? [];
+  await expectOnBoth(run("pinMessage"), { pinned: [...pinned, id] }, PAIR);
+  await expectOnBoth(run("unpinMessage"), { pinned }, PAIR);
   await desk.evaluate(
     async ([gid, one]) => {
       const message = imWindow.findMessage(one);
       if (message) await imWindow.im.deleteChatMessage(message, imWindow.findChat(gid));
     },
-    [group, id] as const,
+    [PAIR, id] as const,
   );
   await waitFor("the recalled message at home", () =>
     home.evaluate((one) => imWindow.findMessage(one)?.retracted, id),

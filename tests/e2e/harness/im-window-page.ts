@@ -26,12 +26,13 @@ const members = {
   /** Opens a chat, as a click in the list does. */
   open: (gid: string): void => void setRoutePath("chats", "recents", gid),
 
-  /** Nothing until the chats are there. */
+  /** Nothing until the chats are there and the badge has caught up with them. */
   describe(gid: string) {
     const chat = chatsStore.peekCacheItem(gid);
-    if (!chatMessagesStore.isReady || !chat) return undefined;
+    const badge = getCurrentNotice()?.count;
+    const isSettled = chatMessagesStore.isReady && badge === chatsStore.getUnreadMessageCount();
+    if (!isSettled || !chat) return undefined;
     const { name, mute, star, hidden, frozen, unreadMessagesCount: unread, pinnedMessages } = chat;
-    const badge = getCurrentNotice()?.count ?? 0;
     return { name, mute, star, hidden, frozen, unread, pinned: [...pinnedMessages], badge };
   },
 

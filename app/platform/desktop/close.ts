@@ -14,7 +14,7 @@ type BeforeCloseHandler = () => unknown;
 type CloseCheck = () => boolean | Promise<boolean>;
 
 /** The hidden window doesn't wait longer for the page to clean up. */
-const CLEAN_UP_TIME = 10_000;
+const CLEAN_UP_TIME = 30_000;
 
 let requestClose: RequestCloseHandler | undefined;
 let beforeClose: BeforeCloseHandler | undefined;

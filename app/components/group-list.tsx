@@ -1,4 +1,12 @@
-import { Component, Fragment, type HTMLAttributes, isValidElement, type ReactNode } from "react";
+import {
+  Component,
+  Fragment,
+  type HTMLAttributes,
+  isValidElement,
+  type ReactNode,
+  useMemo,
+  useState,
+} from "react";
 import config from "@/config";
 import { classes } from "@/utils/html-helper";
 import { formatString } from "@/utils/string-helper";
@@ -57,7 +65,6 @@ export interface GroupListProps<Item = object>
 
 interface GroupListState {
   readonly expand: boolean;
-  readonly page: number;
 }
 
 const DEFAULTS = {
@@ -147,6 +154,34 @@ function renderMore(hidden: number, text: string | undefined, onMore: (() => voi
   );
 }
 
+interface GroupEntriesProps<Item> {
+  list: readonly Entry<Item>[];
+  /** Of the group around them. */
+  props: GroupListProps<Item>;
+  startPage: number;
+  onPageChange: (page: number) => void;
+}
+
+/** The entries of an open group. Asked for more, it draws only the new ones. */
+function GroupEntries<Item>({ list, props, startPage, onPageChange }: GroupEntriesProps<Item>) {
+  const [page, setPage] = useState(startPage);
+  const rows = useMemo(
+    () => growingRows((index) => renderEntry(list[index] as Entry<Item>, index, props)),
+    [list, props],
+  );
+  const shown = countOnPage(list.length, page, props);
+  const showMore = () => {
+    setPage(page + 1);
+    onPageChange(page + 1);
+  };
+  return (
+    <>
+      {rows(shown)}
+      {shown < list.length && renderMore(list.length - shown, props.showMoreText, showMore)}
+    </>
+  );
+}
+
 /**
  * A tree of groups that open and close. Long groups show their entries a page at a time.
  */
@@ -171,13 +206,10 @@ export default class GroupList<Item = object> extends Component<
       : views;
   }
 
-  override state: GroupListState = {
-    expand: this.#startsExpanded(),
-    page: this.props.defaultPage ?? DEFAULTS.defaultPage,
-  };
+  override state: GroupListState = { expand: this.#startsExpanded() };
 
-  /** The views already drawn from the current properties. */
-  #rows: { readonly props: unknown; readonly upTo: (count: number) => ReactNode[] } | null = null;
+  /** How far the group was shown, also while it is closed. */
+  #page = this.props.defaultPage ?? DEFAULTS.defaultPage;
 
   get isExpand(): boolean {
     return Boolean(this.props.group.root) || (!this.props.forceCollapse && this.state.expand);
@@ -203,8 +235,6 @@ export default class GroupList<Item = object> extends Component<
 
   readonly handleHeadingClick = (): void => this.toggle();
 
-  readonly #showNextPage = (): void => this.setState(({ page }) => ({ page: page + 1 }));
-
   #startsExpanded(): boolean {
     const { group, defaultExpand = true } = this.props;
     if (group.expand !== undefined) return group.expand;
@@ -219,39 +249,39 @@ export default class GroupList<Item = object> extends Component<
     if (!title || isValidElement(title)) return title || null;
     if (typeof title === "object") return <Heading {...(title as HeadingProps)} />;
     const icon = renderIcon(this.isExpand ? expandIcon : collapseIcon);
-    const toggle = {
-      onClick: this.handleHeadingClick,
+    const onClick = this.handleHeadingClick;
+    const button = {
+      ...pressable<HTMLElement>({ onClick }, "button"),
       "aria-expanded": this.isExpand,
     };
-    const press = { ...toggle, ...pressable<HTMLElement>(toggle, "button") };
     return toggleWithHeading ? (
-      <header {...press} className={classes("heading", group.className)}>
+      // biome-ignore lint/a11y/noStaticElementInteractions: its title is the button
+      <header className={classes("heading", group.className)} onClick={onClick}>
         {icon}
-        <div className="title">{title}</div>
+        <div className="title" {...button}>
+          {title}
+        </div>
       </header>
     ) : (
       <header className={classes("heading", group.className)}>
-        <span {...{ ...press, "aria-label": String(title) }}>{icon}</span>
+        <span {...{ ...button, onClick, "aria-label": String(title) }}>{icon}</span>
         <div className="title">{title}</div>
       </header>
     );
   }
 
   #renderList(): ReactNode {
-    const { props } = this;
-    const { list } = props.group;
+    const { list } = this.props.group;
     if (!list || !this.isExpand) return null;
-    if (this.#rows?.props !== props) {
-      const draw = (index: number) => renderEntry(list[index] as Entry<Item>, index, props);
-      this.#rows = { props, upTo: growingRows(draw) };
-    }
-    const shown = countOnPage(list.length, this.state.page, props);
     return (
-      <>
-        {this.#rows.upTo(shown)}
-        {shown < list.length &&
-          renderMore(list.length - shown, props.showMoreText, this.#showNextPage)}
-      </>
+      <GroupEntries
+        list={list}
+        props={this.props}
+        startPage={this.#page}
+        onPageChange={(page) => {
+          this.#page = page;
+        }}
+      />
     );
   }
 

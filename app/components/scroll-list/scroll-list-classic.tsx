@@ -55,8 +55,12 @@ export default function ScrollListClassic({
         stickyToBottom ? "is-stick-bottom" : "is-stick-top",
       )}
     >
+      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset is for fields */}
       <div
         ref={box}
+        role="group"
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: keys scroll it
+        tabIndex={0}
         className={classes("scroll-list-classic-container", { "scrollbar-hover": hoverEffect })}
       >
         <div ref={content} className="scroll-list-classic-content">

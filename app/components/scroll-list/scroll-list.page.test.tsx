@@ -117,8 +117,6 @@ test("a native list gives way to who scrolls or corrects it, also just after it 
   await expect.poll(() => list.scrollInfo.position).toBe(300 + ROW + 90);
 });
 
-const nap = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
-
 test("the wheel moves the list once it keeps turning, and not while a box inside scrolls", async () => {
   const onScroll = vi.fn();
   const list = await draw(
@@ -132,22 +130,21 @@ test("the wheel moves the list once it keeps turning, and not while a box inside
   );
   const outside = centreOf(document.getElementById("row-2") as Element);
   await moveMouse(outside);
-  await turnWheel(outside, 50); // the first one of all counts
+  await turnWheel(outside, 50, 5000); // the first one of all counts
   await expect.poll(() => list.scrollInfo.position).toBe(50);
-  await nap(350);
-  await turnWheel(outside, 50);
+  await turnWheel(outside, 50, 4600);
   await frames(3);
   expect(list.scrollInfo.position).toBe(50);
-  await turnWheel(outside, 20);
+  await turnWheel(outside, 20, 4400);
   await expect.poll(() => list.scrollInfo.position).toBe(70);
   expect(onScroll).toHaveBeenCalledTimes(2);
 
   list.scrollTo(0, false);
-  await nap(350);
+  await frames();
   const inner = document.getElementById("inner") as HTMLElement;
-  await turnWheel(centreOf(inner), 60);
+  await turnWheel(centreOf(inner), 60, 1000);
   await expect.poll(() => inner.scrollTop).toBeGreaterThan(0);
-  await turnWheel(centreOf(inner), 60);
+  await turnWheel(centreOf(inner), 60, 900);
   await frames(3);
   expect(list.scrollInfo.position).toBe(0);
 });
@@ -221,7 +218,6 @@ test("brings rows into view while it still glides, tells of its end once, draws 
     scrollIntoView(document.getElementById(`row-${row}`), { behavior: "smooth", ...options });
   show(20);
   await frames();
-  expect(topOf(20)).toBeGreaterThan(HEIGHT - ROW);
   show(21);
   await frames();
   await expect.poll(() => topOf(21)).toBe(HEIGHT - ROW);

@@ -21,6 +21,15 @@ function addStylesheet(): void {
   document.head.append(link);
 }
 
+/** Parts that are loaded later import from the window type's script: it must be the one that runs. */
+function addImportMap(): void {
+  const script = document.createElement("script");
+  script.type = "importmap";
+  const file = `./dist/${type}.js`;
+  script.textContent = JSON.stringify({ imports: { [file]: `${file}?${version}` } });
+  document.head.append(script);
+}
+
 function addScript(): void {
   const script = document.createElement("script");
   script.type = "module";
@@ -39,6 +48,9 @@ function defineChildObject(): void {
   });
 }
 
-if (!server) addStylesheet();
+if (!server) {
+  addStylesheet();
+  addImportMap();
+}
 defineChildObject();
 document.addEventListener("DOMContentLoaded", addScript, { once: true });

@@ -132,7 +132,8 @@ function enter(user: User): void {
   user.save();
   membersStore.store(user);
   scheduleAuthTokenRenew(user);
-  if (config.ui.defaultUser) {
+  if (config.ui.defaultUser && !config.ui.defaultUser.lock) {
+    config.ui.defaultUser = null;
     platform
       .call("buildIn.removeDefaultUser")
       .catch((error) => console.warn("The offered login could not be removed.", error));

@@ -11,6 +11,7 @@ import { lang } from "@/core/lang";
 import type { Member } from "@/core/members/member";
 import { isUserOnline } from "@/core/profile";
 import platform from "@/platform";
+import { CodedError, Codes } from "@/utils/coded-error";
 import type { Chat } from "./chat";
 import type { ChatMessage } from "./chat-message";
 import { chatsStore } from "./chats-store";
@@ -25,14 +26,22 @@ declare module "@/core/context-menu" {
 
 export type MenuEntries = MaybeMenuEntry[];
 
-/** Does what an item stands for, and says why when that fails. */
-export async function perform(operation: () => unknown): Promise<void> {
+const isRefusal = (error: unknown): boolean =>
+  error instanceof CodedError && error.code === Codes.SOCKET_FAIL;
+
+/**
+ * Does what an item stands for, and says why when that fails.
+ *
+ * @param tellsRefusal false where the server's words are shown already
+ */
+export async function perform(operation: () => unknown, tellsRefusal = true): Promise<void> {
   try {
     await operation();
   } catch (error) {
     console.warn("What a menu item stands for has failed.", error);
+    if (error === undefined || (!tellsRefusal && isRefusal(error))) return;
     const text = lang.error(isUserOnline() ? error : "SOCKET_CLOSE_ABNORMAL");
-    if (error !== undefined) showMessager(text, { type: "danger", autoHide: true });
+    showMessager(text, { type: "danger", autoHide: true });
   }
 }
 

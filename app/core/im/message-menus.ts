@@ -175,7 +175,7 @@ export function createBasicMenu(context: MenuContext): MenuEntries {
         id: "message-pin",
         icon: "pin",
         label: lang.string("chat.message.pin"),
-        click: () => void perform(() => pinMessage(chat, message.id)),
+        click: () => void perform(() => pinMessage(chat, message.id), false),
       },
   ];
 }

@@ -1,7 +1,7 @@
 /** Brings up the services of a main window's page, one after the other. */
 import config from "@/config";
 import { type EventSubscriptionId, events } from "@/core/events";
-import "@/core/im/im-server";
+import { initIM } from "@/core/im";
 import { initLang, lang } from "@/core/lang";
 import platform from "@/platform";
 
@@ -26,6 +26,7 @@ async function start(): Promise<void> {
   // All modules of the page have loaded when this has come back: their commands and menus are there.
   await initLang();
   platform.init({ config, lang });
+  initIM();
   isReady = true;
   events.emit(EVENT.ready);
 }

@@ -1,0 +1,49 @@
+import "@/platform/testing/bridge";
+import { expect, test, vi } from "vitest";
+import { ChatMessage } from "@/core/im/chat-message";
+import { socket } from "@/core/server/app-socket";
+import { createTodo, createTodoFromMessage, nameTodo } from ".";
+
+const LINES = "Check the signature\nthen answer";
+
+test.each([
+  ["the first line", LINES, "", "Check the signature"],
+  ["what is marked in it", LINES, "answer", "answer"],
+  ["not what is marked elsewhere", LINES, "another", "Check the signature"],
+  ["all of what begins with an empty line", "\na", "", "\na"],
+  ["145 signs", "x".repeat(145), "", "x".repeat(145)],
+  ["of 146 signs 144", "x".repeat(146), "", "x".repeat(144)],
+])("a to-do is named by %s", (_, shown, selected, name) => {
+  expect(nameTodo(shown, selected)).toBe(name);
+});
+
+test("a message as a draft: named as it is drawn, described as it was written", () => {
+  const bubble = document.createElement("div");
+  bubble.id = "message-7";
+  const content = document.createElement("div");
+  content.className = "content";
+  for (const line of ["Call", "Tom"]) {
+    const paragraph = document.createElement("p");
+    paragraph.textContent = line;
+    content.append(paragraph);
+  }
+  bubble.append(content);
+  document.body.append(bubble);
+  const message = new ChatMessage({ id: 7, contentType: "text", content: "**Call**\n\nTom" });
+  expect(createTodoFromMessage(message)).toEqual({ name: "Call", desc: "**Call**\n\nTom" });
+  bubble.remove();
+});
+
+test("the server gets the description as harmless HTML with its source", async () => {
+  const ask = vi.spyOn(socket, "sendAndListen").mockResolvedValue({ id: 3 } as never);
+  const desc = "**a** <img src=x onerror=alert(1)>\nb";
+  expect(await createTodo({ name: "Call", date: "2026-03-01", desc })).toEqual({ id: 3 });
+  const [{ method, params }] = ask.mock.lastCall as unknown as [
+    { method: string; params: [Record<string, string>] },
+  ];
+  expect([method, params[0].type]).toEqual(["todoupsert", "custom"]);
+  const saved = new DOMParser().parseFromString(params[0].desc ?? "", "text/html");
+  expect(saved.querySelector("strong")?.textContent).toBe("a");
+  expect(saved.querySelector("[onerror]")).toBeNull();
+  expect(saved.querySelector(".krt-todo-source")?.textContent).toBe(desc);
+});

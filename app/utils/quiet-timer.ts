@@ -8,10 +8,14 @@ export interface QuietTimerOptions {
   readonly longestWait?: number | undefined;
 }
 
-/** Runs an action once calls have paused for a while. */
+/**
+ * Runs an action once calls have paused for a while. A call only notes when the action is due: one
+ * timer serves a thousand calls.
+ */
 export class QuietTimer {
   private timer: ReturnType<typeof setTimeout> | undefined;
-  private firstCall = 0;
+  private latest = 0;
+  private due = 0;
 
   constructor(
     private readonly action: () => void,
@@ -25,16 +29,22 @@ export class QuietTimer {
   restart(): void {
     const { pause, longestWait } = this.options;
     const now = performance.now();
-    if (!this.isWaiting) this.firstCall = now;
-    clearTimeout(this.timer);
-    const rest = longestWait ? Math.max(0, this.firstCall + longestWait - now) : pause;
-    this.timer = setTimeout(
-      () => {
-        this.timer = undefined;
-        this.action();
-      },
-      Math.min(pause, rest),
-    );
+    if (!this.isWaiting) this.latest = longestWait ? now + longestWait : Number.POSITIVE_INFINITY;
+    this.due = Math.min(now + pause, this.latest);
+    if (!this.isWaiting) this.wait(this.due - now);
+  }
+
+  private wait(time: number): void {
+    this.timer = setTimeout(() => {
+      const rest = this.due - performance.now();
+      // Timers may be a little early.
+      if (rest >= 1) {
+        this.wait(rest);
+        return;
+      }
+      this.timer = undefined;
+      this.action();
+    }, time);
   }
 
   cancel(): void {

@@ -121,8 +121,9 @@ const toText = (value: unknown): string | undefined => {
 
 /** A sender's data is never taken for more than plain fields. */
 const toData = (value: unknown): Fields => {
+  if (!value) return {};
   const data = typeof value === "string" ? parseJSON(value) : value;
-  if (data === undefined && value) console.warn("The data of a message can't be read.");
+  if (data === undefined) console.warn("The data of a message can't be read.");
   return isFields(data) ? data : {};
 };
 

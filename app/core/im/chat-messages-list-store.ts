@@ -288,6 +288,7 @@ function chooseItem(
   known: ChatMessagesListItem,
   fresh: ChatMessagesListItem,
 ): ChatMessagesListItem {
+  if (Number(fresh.list.at(-1)) > (known.list.at(-1) ?? 0)) return fresh;
   const shown = new Set(known.list);
   if (fresh.list.some((index) => !shown.has(index))) return fresh;
   const { localMessages } = fresh;

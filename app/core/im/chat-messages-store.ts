@@ -53,7 +53,10 @@ const PUBLISH = { pause: 120, longestWait: 500 };
 const LOAD = { pause: 200, longestWait: 400 };
 const IDLE_TIMEOUT = 3000;
 /** So many missed messages are taken at once; then whoever types has a turn. */
-const SLICE = 100;
+const SLICE = 50;
+/** So many rows go into a transaction, and so many are handed over without a break. */
+const TRANSACTION_SIZE = 2000;
+const WRITTEN_AT_ONCE = 100;
 /** A list nobody looks at stays as short as this. */
 const HIDDEN_LIST_LENGTH = 100;
 /** After a download the database still writes. */
@@ -147,6 +150,7 @@ export class ChatMessagesStore extends DataStore<ChatMessage, number, RawValues>
   readonly syncPoint = new SyncPoint();
   readonly unsaved = new WriteQueue<number, ChatMessage>({
     write: (messages, isLast) => this.saveMessagesToDatabase(messages, isLast),
+    batchSize: TRANSACTION_SIZE,
   });
   private ready = false;
   /** Changes with every connection: what belongs to an older one finds out. */
@@ -391,13 +395,18 @@ export class ChatMessagesStore extends DataStore<ChatMessage, number, RawValues>
     messages: ReadonlyMap<number, ChatMessage>,
     isLast: boolean,
   ): Promise<void> {
-    const rows = Array.from(messages.values(), (message): StoredRow => message.plain());
+    const rows: StoredRow[] = [];
     // With nothing left to write, all up to the point is in the database once these are.
     const point = isLast ? this.syncPoint.value : undefined;
     const isWritten = await writeToDatabase(this.identify, ({ chatMessages, common }) => {
       if (!chatMessages || !common) throw new Error("The database is not open.");
       return chatMessages.db.transaction("rw", chatMessages, common, async () => {
-        await putRows(chatMessages, rows);
+        const waiting = [...messages.values()];
+        while (waiting.length > 0) {
+          const piece = waiting.splice(0, WRITTEN_AT_ONCE).map((message) => message.plain());
+          rows.push(...piece);
+          await putRows(chatMessages, piece);
+        }
         if (point !== undefined) await putCommonDataItem(...SYNC_POINT, point);
       });
     });
@@ -494,17 +503,18 @@ export class ChatMessagesStore extends DataStore<ChatMessage, number, RawValues>
     identify: string | undefined,
   ): Promise<void> {
     const news: News = { messages: [], readChats: new Set() };
-    const ids: number[] = [];
+    let before: readonly ChatMessage[] = [];
     for (let start = 0; start < records.length; start += SLICE) {
       if (start > 0) await delay(0);
       // Another account has logged in.
       if (identify !== this.identify) return;
       const slice = records.slice(start, start + SLICE);
-      const stored = this.take(slice, { isNews: true }, news);
-      for (const { id } of stored ?? []) ids.push(id);
+      const stored = this.take(slice, { isNews: true }, news) ?? [];
+      // Later ones of the same chats may have taken their places in the lists.
+      this.forgetUnused(before.map(({ id }) => id));
+      before = stored;
     }
     this.tell(news);
-    this.forgetUnused(ids);
   }
 
   /** Gives numbers to the notifications that came before the store was ready. */

@@ -29,6 +29,8 @@ export function closeGaps(
 
 /** Adds indexes to a rising list. The common case, a newer message, costs no sorting. */
 export function addIndexes(list: readonly number[], added: readonly number[]): readonly number[] {
+  const last = list.at(-1) ?? 0;
+  if (added.length === 1 && Number(added[0]) > last) return [...list, ...added];
   const known = new Set(list);
   const missing = added.filter((index) => !known.has(index));
   if (missing.length === 0) return list;

@@ -2,10 +2,14 @@
  * The chats without any view, for a page that has nothing but the bridge. Bundled and loaded by the
  * tests; no part of the application.
  */
-import { db } from "@/core/db";
+import { db, initUserDatabase } from "@/core/db";
+import { downloadFile } from "@/core/files/files-network";
+import { filesStore } from "@/core/files/files-store";
 import { getChatMessageSummaryText, renderChatMessageContent } from "@/core/im/chat-message-helper";
+import { ChatMessageImageObtainer } from "@/core/im/chat-message-image-obtainer";
 import { subscribeUnreadMessagesChange } from "@/core/im/chat-message-notice";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
+import { searchChatsMessagesInDatabase } from "@/core/im/chat-messages-search";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
 import * as im from "@/core/im/im-server";
@@ -31,9 +35,14 @@ const members = {
   ...session,
   im,
   db,
+  initUserDatabase,
   chatsStore,
   chatMessagesStore,
   chatMessagesListStore,
+  filesStore,
+  downloadFile,
+  ChatMessageImageObtainer,
+  searchChatsMessagesInDatabase,
 
   /** Comes back after each lost line, as the application does. */
   async stayOnline(): Promise<void> {

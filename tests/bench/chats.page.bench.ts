@@ -1,0 +1,168 @@
+import "@/platform/testing/bridge";
+import { Dexie } from "dexie";
+import { beforeAll, test, vi } from "vitest";
+import { initUserDatabase } from "@/core/db";
+import { ChatMessage } from "@/core/im/chat-message";
+import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { chatsStore } from "@/core/im/chats-store";
+import { imServerHandlers } from "@/core/im/im-server-handlers";
+import { createUser, setCurrentUser } from "@/core/profile";
+import { socket } from "@/core/server/app-socket";
+import { SocketMessage } from "@/core/server/socket-message";
+import { setDebugLogLevel } from "@/utils/debug";
+import { compare, report } from "./ratio";
+
+const PUSHED = 10_000;
+const MISSED = 100_000;
+const SAVED = 1_000_000;
+const minutes = 60_000;
+
+let nextID = 2_000_000;
+
+const said = (cgid: string, index: number) => ({
+  ...{ id: nextID++, index, gid: crypto.randomUUID(), cgid, user: 2, date: 1_700_000_000 },
+  ...{ type: "normal", contentType: "plain", content: "I can reproduce it.", data: "" },
+  deleted: false,
+});
+
+const listed = (gid: string, last: number, read: number) => ({
+  ...{ gid, id: 7, type: "group", name: gid, members: [1, 2], lastReadMessageIndex: read },
+  lastMessageInfo: said(gid, last),
+});
+
+function push(method: string, data: unknown): void {
+  const message = SocketMessage.receive({ method, data });
+  const handler = imServerHandlers[method];
+  if (message && typeof handler === "function") handler(message, socket);
+}
+
+/** What the server answers when it is asked for missed messages. */
+let missed: readonly unknown[] = [];
+
+async function enter(account: string): Promise<void> {
+  const user = createUser({ server: "https://a.b", account });
+  setCurrentUser(user);
+  user.id = 1;
+  user.setVersionSupport({ messageSyncMissed: true });
+  await initUserDatabase(user.keepIdentify());
+}
+
+beforeAll(() => {
+  setDebugLogLevel(0);
+  vi.spyOn(socket, "send").mockImplementation(async (value) => SocketMessage.create(value));
+  vi.spyOn(socket, "sendAndListen").mockImplementation(
+    async (value) =>
+      (SocketMessage.create(value).method === "messageSyncMissed" ? missed : []) as never,
+  );
+});
+
+test("10,000 pushed messages, stored and published", async () => {
+  await enter("pushes");
+  push("chatGetList", [listed("busy", 1, 1)]);
+  const bare = new Dexie("bare messages");
+  bare.version(1).stores({ ChatMessage: ChatMessage.SCHEMA.indexFormat });
+  await bare.open();
+  let index = 1;
+  await compare({
+    name: "pushed messages against the bare database",
+    baseline: async () => {
+      const rows = Array.from({ length: PUSHED }, (_, at) => said("busy", at));
+      await bare.table("ChatMessage").bulkPut(rows);
+    },
+    subject: async () => {
+      const heard = new Promise((resolve) => chatMessagesStore.subscribeAny(resolve));
+      for (let count = 0; count < PUSHED; count++) push("messageSend", [said("busy", ++index)]);
+      await chatMessagesStore.unsaved.flush();
+      await heard;
+    },
+    atMost: 1 / 0.6,
+  });
+});
+
+test("one more message costs the same in a chat of ten and of a million", async () => {
+  await enter("long chat");
+  push("chatGetList", [listed("short", 10, 10), listed("long", 1_000_000, 900_000)]);
+  const places = new Map([
+    ["short", 10],
+    ["long", 1_000_000],
+  ]);
+  const write = (gid: string) => async () => {
+    for (let count = 0; count < 2000; count++) {
+      const index = (places.get(gid) ?? 0) + 1;
+      places.set(gid, index);
+      push("messageSend", [said(gid, index)]);
+      chatsStore.peekCacheItem(gid)?.unreadMessagesCount;
+    }
+    chatMessagesStore.unsaved.clear();
+  };
+  await compare({
+    name: "a message in a chat of a million",
+    baseline: write("short"),
+    subject: write("long"),
+    atMost: 1.2,
+    rounds: 15,
+  });
+});
+
+test("missed messages come in while somebody types", { timeout: 5 * minutes }, async () => {
+  await enter("missed");
+  push("chatGetList", [listed("away", 1, 1)]);
+  chatMessagesListStore.getList("away");
+  chatMessagesStore.syncPoint.reset(1);
+  missed = Array.from({ length: MISSED }, (_, at) => said("away", at + 2));
+  /** The longest time for which the page could not have answered a keystroke. */
+  const findLongestWait = async (work: () => Promise<unknown>) => {
+    let longest = 0;
+    let last = performance.now();
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => {
+      const now = performance.now();
+      longest = Math.max(longest, now - last);
+      last = now;
+      port2.postMessage(0);
+    };
+    port2.postMessage(0);
+    await work();
+    port1.close();
+    return longest;
+  };
+  const idle = await findLongestWait(() => new Promise((resolve) => setTimeout(resolve, 5000)));
+  const longest = await findLongestWait(async () => {
+    await chatMessagesStore.fetchMissedMessages();
+    await chatMessagesStore.unsaved.flush();
+  });
+  missed = [];
+  report("longest wait for a keystroke, against an idle page and 50 ms", longest / (idle + 50), 1);
+  report("messages kept in memory, against 1000", chatMessagesStore.size / 1000, 1);
+});
+
+test("a start costs the same with a thousand and a million messages", {
+  timeout: 20 * minutes,
+}, async () => {
+  const fill = async (account: string, count: number) => {
+    await enter(account);
+    const { database } = (await import("@/core/db")).db;
+    for (let start = 0; start < count; start += 20_000) {
+      const rows = Array.from({ length: Math.min(20_000, count - start) }, (_, at) =>
+        new ChatMessage(said(`chat ${at % 50}`, start + at + 1)).plain(),
+      );
+      await database?.chatMessages?.bulkPut(rows);
+    }
+  };
+  await fill("few", 1000);
+  await fill("many", SAVED);
+  const chats = Array.from({ length: 50 }, (_, at) => listed(`chat ${at}`, SAVED, SAVED));
+  const start = (account: string) => async () => {
+    await enter(account);
+    push("chatGetList", chats);
+    await chatMessagesStore.catchUp();
+  };
+  await compare({
+    name: "a start with a million messages",
+    baseline: start("few"),
+    subject: start("many"),
+    atMost: 1.2,
+    rounds: 9,
+  });
+});

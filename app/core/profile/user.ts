@@ -208,8 +208,11 @@ export class User extends ServerAccount {
 
   private handleStatusChange(oldValue: number): void {
     clearTimeout(this.promotion);
-    if (this.isStatus("logged")) {
+    // Most servers name the status with the login itself, which is then never just "logged".
+    if (this.isOnline && oldValue < memberStatus.$.logged) {
       this.$set("lastLoginTime", Date.now());
+    }
+    if (this.isStatus("logged")) {
       this.promotion = setTimeout(() => {
         if (this.isStatus("logged")) this.status = "online";
       }, PROMOTION_DELAY);

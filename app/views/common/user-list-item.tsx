@@ -3,6 +3,7 @@ import { pressable } from "@/components/pressable";
 import type { User } from "@/core/profile/user";
 import { classes } from "@/utils/html-helper";
 import MemberAvatarCommon from "./member-avatar-common";
+import "./user-list-item.css";
 
 export interface UserListItemProps extends AnchorHTMLAttributes<HTMLAnchorElement> {
   user: User;
@@ -35,7 +36,7 @@ function UserListItem({
       />
       <div className="content">
         <div className="title">
-          {displayName} <small className="muted">@{account}</small>
+          <span>{displayName}</span> <small className="muted">@{account}</small>
         </div>
         <div className="subtitle">{serverUrl}</div>
       </div>

@@ -1,0 +1,126 @@
+import { expect, test } from "vitest";
+import { readLoginDefaults } from "./login-defaults";
+import {
+  changeAccount,
+  changePassword,
+  changeServer,
+  createStartFields,
+  fillIn,
+  type LoginFields,
+  type LoginSwitch,
+  logsInByItself,
+  type Opening,
+  type SavedAccount,
+  turnSwitch,
+} from "./login-fields";
+
+const KEY = "%%%PWD_FLAG%%% 0123456789abcdef0123456789abcdef";
+const TOKEN = `%%%TOKEN_FLAG%%% ${"a1".repeat(32)}`;
+
+const mia: SavedAccount = {
+  serverUrl: "https://chat.example:11443/",
+  account: "mia",
+  authKey: KEY,
+  rememberMe: true,
+  autoLogin: true,
+  ldap: false,
+};
+const tom: SavedAccount = { ...mia, account: "tom", authKey: TOKEN, autoLogin: false };
+
+/** How the form stands: address, account, password, and the switches that are on. */
+const look = (fields: LoginFields) => [
+  fields.serverUrl,
+  fields.account,
+  fields.password,
+  ...(["rememberMe", "autoLogin", "ldap"] as const).filter((name) => fields[name]),
+];
+
+const remembered = "rememberMe";
+const automatic = ["rememberMe", "autoLogin"];
+const CHAT = "https://chat.example/";
+
+test.each<[string, object, Partial<SavedAccount> | null, unknown[]]>([
+  ["nobody known", {}, null, ["", "", "", remembered]],
+  ["the last account", {}, {}, [CHAT, "mia", KEY, ...automatic]],
+  [
+    "another account offered",
+    { server: "b.example", account: "tom", password: "x" },
+    {},
+    ["https://b.example/", "tom", "%%%PWD_FLAG%%% x", remembered],
+  ],
+  [
+    "a password offered for the last account",
+    { account: "mia", password: "x" },
+    {},
+    [CHAT, "mia", "%%%PWD_FLAG%%% x", ...automatic],
+  ],
+  [
+    "bound to another server, which doesn't get the saved key",
+    { server: "b.example", lock: true },
+    {},
+    ["https://b.example/", "mia", "", ...automatic],
+  ],
+  [
+    "bound to another port of the same server",
+    { server: "chat.example:81", lock: true },
+    {},
+    ["https://chat.example:81/", "mia", KEY, ...automatic],
+  ],
+  ["not remembered", {}, { rememberMe: false, autoLogin: false }, [CHAT, "mia", ""]],
+  ["by the directory", {}, { ldap: true, authKey: "" }, [CHAT, "mia", "", "ldap"]],
+])("the form begins with: %s", (_, installed, saved, expected) => {
+  const defaults = readLoginDefaults(installed, {});
+  expect(look(createStartFields(defaults, saved && { ...mia, ...saved }))).toEqual(expected);
+});
+
+const type = (fields: LoginFields, ...addresses: string[]) =>
+  addresses.reduce(changeServer, fields);
+
+test("a saved key waits while another host stands there; what was typed goes along", () => {
+  const start = fillIn(mia);
+  expect(type(start, "chat.exampl").password).toBe("");
+  expect(type(start, "chat.exampl", "HTTP://CHAT.example:81").password).toBe(KEY);
+  const typed = changePassword(type(start, "b.example"), "secret");
+  expect(type(typed, "chat.example").password).toBe("secret");
+  expect(type(changePassword(start, ""), "b.example", "chat.example").password).toBe("");
+});
+
+test.each([
+  ["a token gives way to the account's own key", fillIn(tom), "mia ", KEY],
+  ["nothing is known of the account", fillIn(tom), "mi", ""],
+  ["the account belongs to another server", type(fillIn(tom), "b.example"), "mia", ""],
+  ["a password stays", fillIn(mia), "tom", KEY],
+])("another account is typed: %s", (_, fields, account, password) =>
+  expect(changeAccount(fields, account, [mia, tom]).password).toBe(password),
+);
+
+test.each<[LoginSwitch, boolean, LoginSwitch[], LoginSwitch[]]>([
+  ["rememberMe", true, ["ldap"], ["rememberMe"]],
+  ["rememberMe", false, ["rememberMe", "autoLogin"], []],
+  ["autoLogin", true, ["ldap"], ["rememberMe", "autoLogin"]],
+  ["autoLogin", false, ["rememberMe", "autoLogin"], ["rememberMe"]],
+  ["ldap", true, ["rememberMe", "autoLogin"], ["ldap"]],
+  ["ldap", false, ["ldap"], []],
+])("%s turned %s, from %j to %j", (name, isOn, before, after) => {
+  const on = (names: LoginSwitch[]) => ({
+    rememberMe: names.includes("rememberMe"),
+    autoLogin: names.includes("autoLogin"),
+    ldap: names.includes("ldap"),
+  });
+  const turned = turnSwitch({ ...fillIn(mia), ...on(before) }, name, isOn);
+  expect(turned).toMatchObject(on(after));
+  // The directory gets no digest.
+  expect(turned.password).toBe(turned.ldap ? "" : KEY);
+});
+
+test.each<[string, Partial<SavedAccount>, Partial<Opening>, boolean]>([
+  ["as the user wants", {}, {}, true],
+  ["after a reload", { autoLogin: false }, { isReloaded: true }, true],
+  ["neither wanted nor reloaded", { autoLogin: false }, {}, false],
+  ["without a key", { rememberMe: false }, { isReloaded: true }, false],
+  ["in a second window", {}, { isFirstWindow: false, isReloaded: true }, false],
+  ["after a logout", {}, { isFirstForm: false }, false],
+])("the form logs in by itself: %s", (_, saved, opening, does) => {
+  const usual = { isFirstForm: true, isFirstWindow: true, isReloaded: false, isMeasuring: false };
+  expect(logsInByItself(fillIn({ ...mia, ...saved }), { ...usual, ...opening })).toBe(does);
+});

@@ -50,11 +50,14 @@ async function startServer() {
 /** A newcomer finds the form filled in; whoever has used the client before finds their own accounts. */
 function offerFirstLogin(buildIn, address) {
   const configHome = process.env.XDG_CONFIG_HOME || join(homedir(), ".config");
-  if (existsSync(join(configHome, "tavrix"))) return;
+  const isNewcomer = !existsSync(join(configHome, "tavrix"));
   const file = join(buildIn, "config.json");
-  const config = existsSync(file) ? JSON.parse(readFileSync(file, "utf8")) : {};
+  const { ui, ...config } = existsSync(file) ? JSON.parse(readFileSync(file, "utf8")) : {};
+  // What an earlier start offered is gone with its server.
+  const { defaultUser: _, ...others } = ui ?? {};
   const defaultUser = { server: address, account: "mia", password: "tavrix" };
-  writeFileSync(file, JSON.stringify({ ...config, ui: { ...config.ui, defaultUser } }, null, 2));
+  const offered = isNewcomer ? { ...others, defaultUser } : others;
+  writeFileSync(file, JSON.stringify({ ...config, ui: offered }, null, 2));
 }
 
 async function main() {

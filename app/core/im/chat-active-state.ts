@@ -9,9 +9,12 @@ import {
 } from "@/core/ui/router";
 import { setOpenedChatTest } from "./opened-chat";
 
+/** A list of chats as a route names it; views may add their own. */
+export type ChatMenu = ChatMenuType | (string & {});
+
 declare module "@/core/events" {
   interface EventMap {
-    "chat.active": [gid: string, menu: ChatMenuType];
+    "chat.active": [gid: string, menu: ChatMenu];
   }
 }
 
@@ -21,13 +24,13 @@ const MENU_LIST_ID = "appChatsMenuList";
 const MENU_ITEM_CLASS = "app-menu-chat-item";
 
 let activeGid: string | null = null;
-let menuType: ChatMenuType = ChatMenuType.recents;
+let menuType: ChatMenu = ChatMenuType.recents;
 let section: string | null = null;
 
 /** The chat that was open last: also while the user looks at something else than the chats. */
 export const getActiveChatGid = (): string | null => activeGid;
 
-export const getChatMenuType = (): ChatMenuType => menuType;
+export const getChatMenuType = (): ChatMenu => menuType;
 
 export const isChatsAppActive = (): boolean => section === CHATS;
 
@@ -36,11 +39,11 @@ export const isOpenedActiveChat = (gid: string): boolean => isRoutePathMatch(CHA
 export const isActiveChat = (gid: string): boolean => gid === activeGid || isOpenedActiveChat(gid);
 
 export const onActiveChat = (
-  listener: (gid: string, menu: ChatMenuType) => unknown,
+  listener: (gid: string, menu: ChatMenu) => unknown,
 ): EventSubscriptionId => events.on(EVENT_ACTIVE_CHAT, listener);
 
 export interface SetActiveChatOptions {
-  readonly menu?: ChatMenuType;
+  readonly menu?: ChatMenu;
   /** How the chat list brings the chat into view. */
   readonly autoScrollBehavior?: ScrollBehavior;
 }
@@ -59,7 +62,7 @@ export function setActiveChat(
 export interface NextChatOptions {
   /** Do nothing unless `lastChatGid` is the active chat. */
   readonly onlyLastChatIsActive?: boolean;
-  readonly menu?: ChatMenuType;
+  readonly menu?: ChatMenu;
   /** The chat that goes away. */
   readonly lastChatGid?: string;
   readonly openChatsIfNeed?: boolean;
@@ -95,13 +98,10 @@ export function activeNextChatOnMenu({
   return true;
 }
 
-const isMenuType = (menu: string | undefined): menu is ChatMenuType =>
-  Object.values<string | undefined>(ChatMenuType).includes(menu);
-
 function followRoute(): void {
   const [first = "", menu, gid] = getRoutePathArray();
   section = first;
-  if (first !== CHATS || !gid || !isMenuType(menu)) return;
+  if (first !== CHATS || !menu || !gid) return;
   menuType = menu;
   activeGid = gid;
   events.emit(EVENT_ACTIVE_CHAT, gid, menu);

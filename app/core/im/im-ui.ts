@@ -1,6 +1,8 @@
 /** The chats in the main window: which views stay, what goes into the send box, menus, commands. */
 import { ChatMenuType } from "@/constants";
 import { events } from "@/core/events";
+import type { FileData } from "@/core/files/file-data";
+import { onFileSaved } from "@/core/files/files-ui";
 import { delay } from "@/utils/delay";
 import { registerExtensionAPI } from "@/utils/extension-runtime";
 import { PERF, PERF_MARK, setPerfCommandHandlers } from "@/utils/perf";
@@ -47,9 +49,6 @@ export { sendFilesToChat } from "./send-files-to-chat";
 export { sendMessageToChat } from "./share-messages";
 export * from "./show-message";
 
-/** The event of a file that the user has saved to the disk. */
-const EVENT_FILE_SAVED = "file.saved";
-
 const leaveChat = (gid: string): boolean => activeNextChatOnMenu({ lastChatGid: gid });
 
 /** Goes to a chat that the user has joined, and away from one that is gone from the list. */
@@ -65,10 +64,8 @@ function followChatActions(): void {
 }
 
 /** The chat list says of a chat that is not on the screen that a file of it was saved. */
-function noteSavedFile(_path: unknown, file: unknown): void {
-  const cgid: unknown = typeof file === "object" && file ? Reflect.get(file, "cgid") : undefined;
-  if (typeof cgid !== "string" || isOpenedActiveChat(cgid)) return;
-  const chat = chatsStore.peekCacheItem(cgid);
+function noteSavedFile(_path: string, { cgid }: Pick<FileData, "cgid">): void {
+  const chat = cgid && !isOpenedActiveChat(cgid) ? chatsStore.peekCacheItem(cgid) : undefined;
   if (!chat) return;
   chat.fileSavedNoticeCount++;
   chatsStore.store(chat);
@@ -100,7 +97,7 @@ async function openTestChats(count = 10, type?: ChatType, text = "perf test."): 
 export function initImUI(): void {
   initChatViewCache();
   followChatActions();
-  events.on(EVENT_FILE_SAVED, noteSavedFile);
+  onFileSaved(noteSavedFile);
   registerIMMenus();
   registerIMCommands();
   registerExtensionAPI({ name: "im.sendContentToChatSendbox", level: 2, func: sendContentToChat });

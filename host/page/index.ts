@@ -11,11 +11,13 @@ import { guardNavigation } from "./navigation";
 import { replaceNotifications } from "./notification";
 import { drawMenus } from "./pop-up-menu";
 import { streamSources } from "./source-stream";
+import { nameShell } from "./user-agent";
 
 export { contextBridge } from "./context-bridge";
 export { webUtils } from "./files";
 export { ipcRenderer } from "./ipc-renderer";
 
+nameShell();
 showIcon();
 followFiles();
 guardNavigation();

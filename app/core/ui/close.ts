@@ -6,23 +6,7 @@ import { getAllUserConfig, getCurrentUser, isUserOnline } from "@/core/profile";
 import { logout } from "@/core/server";
 import platform from "@/platform";
 import { delay } from "@/utils/delay";
-
-/** "quit" comes from the tray's menu, "close" from the window itself. */
-export type CloseReason = "close" | "quit";
-export type CloseDecision = "close" | "putAway" | "ask";
-
-export interface CloseSituation {
-  readonly reason: CloseReason;
-  /** What the user chose for the close button; null while nobody is logged in. */
-  readonly option: string | null;
-  readonly canAsk: boolean;
-}
-
-export function decideClose({ reason, option, canAsk }: CloseSituation): CloseDecision {
-  if (reason === "quit" || option === null || option === "close") return "close";
-  if (option === "minimize") return "putAway";
-  return canAsk ? "ask" : "close";
-}
+import { type CloseReason, decideClose } from "./close-decision";
 
 /** How long the server gets to hear of the logout. */
 const GOODBYE_TIME = 2000;

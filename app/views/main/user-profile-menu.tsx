@@ -81,6 +81,15 @@ const canChangeAvatar = (user: User): boolean =>
   user.isVersionSupport(VersionSupport.tokenAuth) &&
   isRegisteredCommand("openWebviewDialog");
 
+/** The menu opens under the pointer: who double-clicks on their picture must not end the session. */
+const onSingleClick =
+  (run: () => Promise<unknown>): ContextMenuItem["click"] =>
+  (_item, _index, { detail }) => {
+    if (detail > 1) return false;
+    run().catch(console.error);
+    return true;
+  };
+
 function createItems(): MaybeMenuEntry[] {
   const user = getCurrentUser();
   if (!user) return [];
@@ -100,11 +109,11 @@ function createItems(): MaybeMenuEntry[] {
       click: () => void executeCommand("showLanguageSwitchDialog"),
     },
     "divider",
-    { id: "logout", label: lang.string("usermenu.logout"), click: () => void logout() },
+    { id: "logout", label: lang.string("usermenu.logout"), click: onSingleClick(() => logout()) },
     ui.canQuit && {
       id: "exit",
       label: lang.string("usermenu.exit"),
-      click: () => void ui.quit(),
+      click: onSingleClick(() => ui.quit()),
     },
   ];
 }

@@ -1,0 +1,16 @@
+/** "quit" comes from the tray's menu, "close" from the window itself. */
+export type CloseReason = "close" | "quit";
+export type CloseDecision = "close" | "putAway" | "ask";
+
+export interface CloseSituation {
+  readonly reason: CloseReason;
+  /** What the user chose for the close button; null while nobody is logged in. */
+  readonly option: string | null;
+  readonly canAsk: boolean;
+}
+
+export function decideClose({ reason, option, canAsk }: CloseSituation): CloseDecision {
+  if (reason === "quit" || option === null || option === "close") return "close";
+  if (option === "minimize") return "putAway";
+  return canAsk ? "ask" : "close";
+}

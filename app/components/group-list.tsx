@@ -256,7 +256,7 @@ export default class GroupList<Item = object> extends Component<
     };
     return toggleWithHeading ? (
       // biome-ignore lint/a11y/noStaticElementInteractions: its title is the button
-      <header className={classes("heading", group.className)} onClick={onClick}>
+      <header className={classes("heading group-toggle", group.className)} onClick={onClick}>
         {icon}
         <div className="title" {...button}>
           {title}

@@ -59,6 +59,8 @@ const TRANSACTION_SIZE = 2000;
 const WRITTEN_AT_ONCE = 100;
 /** A list nobody looks at stays as short as this. */
 const HIDDEN_LIST_LENGTH = 100;
+/** The notification chat can't load older ones. */
+const SHOWN_NOTIFICATIONS = 1000;
 /** After a download the database still writes. */
 const AFTER_HISTORY = 2000;
 const FIRST_RETRY = 2000;
@@ -108,7 +110,8 @@ const isNotificationType = (type: unknown): boolean =>
 export function createMessage(raw: MessageInput, store?: ChatMessagesStore): ChatMessage {
   if (raw instanceof ChatMessage) return raw;
   if (isNotificationType(raw.type)) return createNotificationMessage(raw);
-  const message = new ChatMessage(raw);
+  // Where a file lies here is no word of the server's.
+  const message = new ChatMessage(raw.cacheFilePath ? { ...raw, cacheFilePath: undefined } : raw);
   const known = store?.peekCacheItem(message.id);
   if (known && known !== message) message.takeOver(known, getCurrentUserID());
   return message;
@@ -175,6 +178,7 @@ export class ChatMessagesStore extends DataStore<ChatMessage, number, RawValues>
   };
   /** What no source has: asked for once in each connection. */
   private readonly nowhere = new Set<string>();
+  private readonly notSaved = new Set<string>();
   private readonly loadAction = new DelayAction(
     () => this.loadWanted(),
     LOAD.pause,
@@ -236,6 +240,7 @@ export class ChatMessagesStore extends DataStore<ChatMessage, number, RawValues>
     this.ready = false;
     this.idleTasks.cancelAll();
     this.nowhere.clear();
+    this.notSaved.clear();
     this.syncPoint.beginConnection();
   }
 
@@ -353,7 +358,8 @@ export class ChatMessagesStore extends DataStore<ChatMessage, number, RawValues>
         isFocusedActiveChat: isOpened && isWindowOpenAndFocused(),
         isNews: ({ id }) => newIDs.has(id),
       });
-      if (!isOpened) chat.shrinkMessageIndexList(Math.max(HIDDEN_LIST_LENGTH, length));
+      if (!isOpened && !chat.isNotification)
+        chat.shrinkMessageIndexList(Math.max(HIDDEN_LIST_LENGTH, length));
       const { newMessages, newUnread, deletedUnread, lastReadChanged, frozenCanceled } = update;
       if (update.updated || lastReadChanged || frozenCanceled) changed.push(chat);
       news.messages.push(...newMessages);
@@ -440,12 +446,14 @@ export class ChatMessagesStore extends DataStore<ChatMessage, number, RawValues>
         name: "offline messages",
       })
       .catch(() => false);
+    const notifications = await this.readNotifications().catch((error: unknown) => {
+      console.warn("The notifications can't be shown.", error);
+      return [];
+    });
     if (connection !== this.connection) return;
     this.ready = true;
+    this.showNotifications(notifications);
     delayChannel.publishNow(MESSAGES_READY);
-    this.numberSavedNotifications().catch((error: unknown) =>
-      console.warn("The notifications have no numbers yet.", error),
-    );
     if (!isComplete) this.retryMissedMessages(connection).catch(console.error);
   }
 
@@ -517,15 +525,28 @@ export class ChatMessagesStore extends DataStore<ChatMessage, number, RawValues>
     this.tell(news);
   }
 
-  /** Gives numbers to the notifications that came before the store was ready. */
-  private async numberSavedNotifications(): Promise<void> {
-    const { identify } = this;
-    const rows = await readRowsByUnionID([`${NOTIFICATION_CHAT_GID}@0`]);
-    if (identify !== this.identify) return;
-    const cached = this.filter(({ cgid, index }) => cgid === NOTIFICATION_CHAT_GID && index === 0);
-    const unknown = rows.filter(({ id }) => !this.hasCacheItem(Number(id)));
-    const unnumbered = [...cached, ...readRows(unknown)];
-    if (unnumbered.length > 0) this.store(unnumbered);
+  /** The newest rows of the notification chat, which no server keeps. */
+  private async readNotifications(): Promise<readonly StoredRow[]> {
+    const chat = chatsStore.peekCacheItem(NOTIFICATION_CHAT_GID);
+    if (!chat || chat.isDeleted) return [];
+    const limit = SHOWN_NOTIFICATIONS;
+    return queryRawMessagesFromDatabase(NOTIFICATION_CHAT_GID, null, { limit });
+  }
+
+  /** Those that came before the store was ready get their numbers now. */
+  private showNotifications(rows: readonly StoredRow[]): void {
+    const chat = chatsStore.peekCacheItem(NOTIFICATION_CHAT_GID);
+    if (!chat || chat.isDeleted) return;
+    const unknown = readRows(rows.filter(({ id }) => !this.hasCacheItem(Number(id))));
+    const isOne = ({ cgid }: ChatMessage): boolean => cgid === NOTIFICATION_CHAT_GID;
+    const all = [...this.filter(isOne), ...unknown].sort((a, b) => a.id - b.id);
+    this.store(all.filter(({ index }) => index === 0));
+    this.store(
+      unknown.filter((message) => !this.hasCacheItem(message.id)),
+      { putToDatabase: false },
+    );
+    chat.showOlder(all.map(({ index }) => index));
+    chatsStore.store(chat, { putToDatabase: false });
   }
 
   // Looking up
@@ -539,8 +560,19 @@ export class ChatMessagesStore extends DataStore<ChatMessage, number, RawValues>
   getMessage(key: number, cgid = "", keyBy: KeyBy = "id"): ChatMessage | undefined {
     const message = this.peekBy(key, cgid, keyBy);
     if (message) message.lastAccessTime = Date.now();
-    else if (key) this.want([key], cgid, keyBy);
+    else if (key && this.isDownloading) this.want([key], cgid, keyBy);
+    else if (key) this.readSaved(key, cgid, keyBy);
     return message;
+  }
+
+  /** Looks into the database once, however often the message is drawn. */
+  private readSaved(key: number, cgid: string, keyBy: KeyBy): void {
+    const name = nameKey(key, cgid, keyBy);
+    if (this.nowhere.has(name) || this.notSaved.has(name)) return;
+    this.notSaved.add(name);
+    this.getMessagesFromDatabase(cgid, [key], keyBy).then((found) => {
+      if (found && found.length > 0) this.notSaved.delete(name);
+    }, console.error);
   }
 
   /** Aligned with the keys. What is missing is loaded and subscribers hear of it. */

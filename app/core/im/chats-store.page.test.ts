@@ -158,6 +158,30 @@ test("a notification can't pass for another message", () => {
   expect(chatMessagesStore.peekCacheItem(77)).toMatchObject({ cgid: "notification" });
 });
 
+test("without a bot, notifications are numbered once and shown again after a restart", async () => {
+  const notify = (id: number) => push("syncNotifications", [{ id, title: `note ${id}` }]);
+  const shown = () => chatsStore.peekCacheItem("notification")?.latestMessageIndexes;
+  const titles = () =>
+    chatMessagesStore
+      .getMessages(shown() ?? [], "notification", "index")
+      .map((message) => message?.data.title);
+  const name = getCurrentUser()?.account;
+  push("chatGetList", [listed()]);
+  for (const id of [501, 502]) notify(id);
+  await chatMessagesStore.catchUp();
+  notify(503);
+  await vi.waitFor(() => expect(titles()).toEqual(["note 501", "note 502", "note 503"]));
+  await chatMessagesStore.unsaved.flush();
+  await chatsStore.unsaved.flush();
+  await enter("somebody else");
+  await enter(name);
+  push("chatGetList", [listed()]);
+  await chatMessagesStore.unsaved.flush();
+  await chatMessagesStore.catchUp();
+  await vi.waitFor(() => expect(titles()).toEqual(["note 501", "note 502", "note 503"]));
+  expect([shown(), chatMessagesStore.unsaved.size]).toEqual([[1, 2, 3], 0]);
+});
+
 test("with a bot, a notification stands behind the last message, once", async () => {
   await enter(undefined, { tavobot: true });
   const lastMessageInfo = said(4, { cgid: "1&tavobot" });

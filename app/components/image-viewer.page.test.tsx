@@ -1,0 +1,169 @@
+import { centreOf, dragMouse, moveMouse, type Point, pressMouse, releaseMouse } from "@tests/mouse";
+import type { ReactNode } from "react";
+import { flushSync } from "react-dom";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import "@/style/index.css";
+import AdvancedImageViewer from "./advanced-image-viewer";
+import MediaPreview, { type MediaItem } from "./media-preview";
+import { showMediaPreviewDialog } from "./media-preview-dialog";
+import { drawPicture } from "./sample-pictures";
+
+let root: Root;
+let holder: HTMLElement;
+
+beforeEach(() => {
+  holder = document.createElement("div");
+  holder.style.cssText = "position: relative; width: 400px; height: 300px";
+  document.body.prepend(holder);
+  root = createRoot(holder);
+});
+afterEach(() => {
+  root.unmount();
+  holder.remove();
+});
+
+const draw = (view: ReactNode) => flushSync(() => root.render(view));
+const find = (selector: string) => document.querySelector<HTMLElement>(selector);
+const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
+
+async function findPicture(): Promise<HTMLElement> {
+  await expect.poll(() => find(".image-viewer-picture:not(.loading)")).not.toBeNull();
+  return find(".image-viewer-picture") as HTMLElement;
+}
+async function click(point: Point): Promise<void> {
+  await moveMouse(point);
+  await pressMouse(point);
+  await releaseMouse(point);
+}
+
+test("a click closes, a double click resets, a drag moves a large picture up to its edge", async () => {
+  const close = vi.fn();
+  draw(<AdvancedImageViewer src={drawPicture(400, 200)} showActions onRequestClose={close} />);
+  const picture = await findPicture();
+  const zoomIn = find(".image-viewer-actions > :nth-child(2)") as HTMLElement;
+  await click(centreOf(zoomIn));
+  await click(centreOf(zoomIn));
+  await expect.poll(() => picture.getBoundingClientRect().width).toBe(900);
+  const centre = { x: 200, y: 180 };
+  await dragMouse(centre, { x: 300, y: 180 }, { x: 395, y: 180 });
+  await dragMouse(centre, { x: 300, y: 180 }, { x: 395, y: 180 });
+  expect(picture.getBoundingClientRect().left).toBeCloseTo(holder.getBoundingClientRect().left);
+  await wait(400);
+  expect(close).not.toHaveBeenCalled();
+
+  await click(centre);
+  await click(centre);
+  await expect.poll(() => picture.getBoundingClientRect().width).toBe(400);
+  await wait(400);
+  expect(close).not.toHaveBeenCalled();
+
+  await userEvent.click(picture, { button: "right" });
+  await wait(400);
+  expect(close).not.toHaveBeenCalled();
+  await click(centre);
+  await expect.poll(() => close.mock.calls.length).toBe(1);
+});
+
+test("a full turn ends where it began, without spinning back", async () => {
+  draw(<AdvancedImageViewer src={drawPicture(200, 100)} showActions />);
+  const picture = await findPicture();
+  const [, zoomIn, , turn] = document.querySelectorAll<HTMLElement>(".image-viewer-actions > *");
+  turn?.click();
+  await expect.poll(() => zoomIn?.ariaDisabled).toBe("true");
+  for (const degrees of [-180, -270]) {
+    turn?.click();
+    await expect.poll(() => picture.style.transform).toContain(`rotate(${degrees}deg)`);
+  }
+  turn?.click();
+  await expect.poll(() => picture.style.transform).toBe("scale(1) rotate(0deg)");
+  await expect.poll(() => document.body.classList.contains("no-animation")).toBe(false);
+});
+
+/** A picture of one colour that takes little room until it is decoded. */
+async function createGiant(side: number): Promise<string> {
+  const row = Math.ceil(side / 8) + 1;
+  const packed = new Blob([new Uint8Array(row * side)])
+    .stream()
+    .pipeThrough(new CompressionStream("deflate"));
+  const data = new Uint8Array(await new Response(packed).arrayBuffer());
+  const table = Array.from({ length: 256 }, (_, index) => {
+    let value = index;
+    for (let bit = 0; bit < 8; bit += 1)
+      value = value & 1 ? 0xedb88320 ^ (value >>> 1) : value >>> 1;
+    return value;
+  });
+  const part = (name: string, content: Uint8Array) => {
+    const bytes = new Uint8Array(content.length + 12);
+    const view = new DataView(bytes.buffer);
+    view.setUint32(0, content.length);
+    bytes.set(new TextEncoder().encode(name), 4);
+    bytes.set(content, 8);
+    let sum = -1;
+    for (const byte of bytes.subarray(4, -4)) sum = (table[(sum ^ byte) & 255] ?? 0) ^ (sum >>> 8);
+    view.setUint32(content.length + 8, ~sum >>> 0);
+    return bytes;
+  };
+  const header = new Uint8Array(13);
+  new DataView(header.buffer).setUint32(0, side);
+  new DataView(header.buffer).setUint32(4, side);
+  header[8] = 1;
+  const signature = new Uint8Array([137, 80, 78, 71, 13, 10, 26, 10]);
+  const parts = [
+    signature,
+    part("IHDR", header),
+    part("IDAT", data),
+    part("IEND", new Uint8Array()),
+  ];
+  return URL.createObjectURL(new Blob(parts, { type: "image/png" }));
+}
+
+test("damaged, giant and endless pictures are left by keys or a click; a failed step leads back", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+  const endless = new Promise<never>(() => undefined);
+  const giant = await createGiant(20_000);
+  const items: MediaItem[] = [
+    { src: drawPicture(300, 200), title: "first", next: true },
+    { src: "data:image/png,damaged", prev: true, next: true },
+    { src: giant, title: "giant", prev: true, next: true },
+    { src: "", errorMessage: "recalled", prev: true, next: true },
+  ];
+  const given: unknown[] = [];
+  const take = (step: number) => (item: MediaItem) => {
+    given.push(item);
+    const next = items[items.indexOf(item) + step];
+    return next ? Promise.resolve(next) : Promise.reject(new Error("gone"));
+  };
+  const shown = vi.fn();
+  draw(
+    <MediaPreview
+      title
+      obtainer={{ current: items[0], obtainNext: take(1), obtainPrev: take(-1) }}
+      onShow={shown}
+    />,
+  );
+  await findPicture();
+  await userEvent.keyboard("{ArrowLeft}"); // not known to have one before it: asked, and refused
+  await findPicture();
+  await userEvent.keyboard("{ArrowRight}");
+  await expect.poll(() => find(".media-broken")).not.toBeNull();
+  await userEvent.keyboard("{ArrowRight}");
+  await expect.poll(() => find(".media-preview-title")?.textContent).toContain("giant");
+  await expect.poll(() => find(".media-broken"), { timeout: 10_000 }).not.toBeNull();
+  await userEvent.keyboard("{ArrowRight}");
+  await expect.poll(() => find(".note")?.textContent).toContain("recalled");
+  await userEvent.click(find(".media-preview-step.next") as HTMLElement);
+  await expect.poll(() => find(".note")?.textContent).toContain("recalled");
+  expect(given).toEqual([items[0], items[0], items[1], items[2], items[3]]);
+  expect(given.every((item) => items.includes(item as MediaItem))).toBe(true);
+  expect(shown.mock.calls.map(([item]) => items.indexOf(item))).toEqual([1, 2, 3]);
+  URL.revokeObjectURL(giant);
+
+  showMediaPreviewDialog({ current: items[0], obtainNext: () => endless });
+  await expect.poll(() => find(".layer-image-viewer .image-viewer-picture")).not.toBeNull();
+  await userEvent.keyboard("{ArrowRight}");
+  await expect.poll(() => find(".layer-image-viewer .mdi-loading")).not.toBeNull();
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(() => find(".layer-image-viewer"), { timeout: 2000 }).toBeNull();
+});

@@ -1,0 +1,50 @@
+import { createRef, type MouseEvent } from "react";
+import fuid from "@/utils/fuid";
+import AdvancedImageViewer, { type ImageViewerHandle } from "./advanced-image-viewer";
+import type { LayerCallback } from "./display";
+import { displayHide } from "./display";
+import { type ModalOptions, showModal } from "./modal";
+
+/** The keys that every host of a viewer offers. */
+export function zoomByKey(viewer: ImageViewerHandle | null, { key }: KeyboardEvent): void {
+  if (!viewer?.isMovable) return;
+  if (key === "ArrowUp") viewer.zoomIn();
+  else if (key === "ArrowDown") viewer.zoomOut();
+}
+
+/** Opens one picture over the whole window; a click or Escape closes it. */
+export function showImageViewer(
+  src: string,
+  options: ModalOptions = {},
+  callback?: LayerCallback | null,
+): ReturnType<typeof showModal> {
+  const id = fuid();
+  const close = () => displayHide(id);
+  const viewer = createRef<ImageViewerHandle>();
+  const closeBesidePicture = ({ target }: MouseEvent): void => {
+    // The picture knows a click from a drag and a double click, and asks for the close itself.
+    if (target instanceof Element && !target.closest("img, a, button")) close();
+  };
+  return showModal(
+    {
+      closeButton: true,
+      actions: false,
+      className: "layer-image-viewer dock clean",
+      onClick: closeBesidePicture,
+      content: (
+        <AdvancedImageViewer
+          ref={viewer}
+          src={src}
+          onRequestClose={close}
+          onKeyDown={(event) => zoomByKey(viewer.current, event)}
+        />
+      ),
+      ...options,
+      id,
+    },
+    callback,
+  );
+}
+
+const ImageViewer = { show: showImageViewer };
+export default ImageViewer;

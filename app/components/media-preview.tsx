@@ -1,0 +1,298 @@
+/** Shows pictures, videos and sounds one at a time, and steps through what an obtainer hands out. */
+import {
+  type MouseEvent,
+  type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  useState,
+} from "react";
+import { classes } from "@/utils/html-helper";
+import { throttle } from "@/utils/throttle";
+import AdvancedImageViewer, { type ImageViewerHandle } from "./advanced-image-viewer";
+import Button from "./button";
+import { usePageEvent } from "./hooks/use-page-event";
+import { useTimer } from "./hooks/use-timer";
+import Icon from "./icon";
+import { zoomByKey } from "./image-viewer";
+import ImageViewerActions, { type ImageViewerTexts } from "./image-viewer-actions";
+import MediaHolder from "./media-holder";
+import type { MediaType } from "./media-view";
+
+export interface MediaItem {
+  readonly src?: string | undefined;
+  readonly mediaType?: MediaType;
+  readonly title?: string;
+  /** False: there is none; true or an item: there is one; absent: not known yet. */
+  readonly prev?: object | boolean;
+  readonly next?: object | boolean;
+  /** Why there is nothing to be seen; shown instead of the media. */
+  readonly errorMessage?: string;
+}
+
+/**
+ * Hands out items one by one. It gets back the very objects that it gave, so it may keep members of
+ * its own in them.
+ */
+export interface MediaObtainer<Item extends MediaItem = MediaItem> {
+  readonly current?: Item;
+  obtainCurrent?(): Promise<Item | null | undefined>;
+  obtain?(item: Item): Promise<Item | null | undefined>;
+  obtainPrev?(item: Item): Promise<Item | null | undefined>;
+  obtainNext?(item: Item): Promise<Item | null | undefined>;
+}
+
+interface PicturePlace {
+  readonly x: number;
+  readonly y: number;
+}
+
+interface PictureSize {
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface MediaPreviewProps extends ImageViewerTexts {
+  // biome-ignore lint/suspicious/noExplicitAny: each obtainer has items of its own kind, and gets only these
+  obtainer: MediaObtainer<any>;
+  onRequestClose?: () => unknown;
+  /** An item that the obtainer delivered is on the screen. */
+  onShow?: (item: MediaItem) => unknown;
+  /** The beginning of the title line; true: the item's own title alone. */
+  title?: string | true | undefined;
+  showActions?: boolean;
+  prevText?: string;
+  nextText?: string;
+  obtainText?: string;
+  onContextMenu?: (place: PicturePlace, src: string, size: PictureSize) => unknown;
+  handleMediaSaveAs?: (src: string) => unknown;
+  className?: string;
+}
+
+const HIDE_DELAY = 2000;
+
+const TITLE_GLYPHS = {
+  image: "mdi-image-search-outline",
+  video: "mdi-video",
+  audio: "mdi-music",
+} as const;
+
+type Side = "prev" | "next";
+
+const SIDES = {
+  prev: { operation: "obtainPrev", icon: "mdi-chevron-left", hint: "hint--right" },
+  next: { operation: "obtainNext", icon: "mdi-chevron-right", hint: "hint--left" },
+} as const;
+
+/** An item may be filled in place: a new delivery of the same object has to be drawn too. */
+interface Delivery {
+  readonly item: MediaItem;
+  /** False for the item that was there from the beginning. */
+  readonly isObtained: boolean;
+}
+
+function checkObtainer(obtainer: MediaObtainer | undefined): void {
+  if (obtainer?.current || obtainer?.obtainCurrent) return;
+  throw new Error(
+    'The prop "obtainer" of MediaPreview must be a object and implement "current" prop or "obtainCurrent" func to provide current image information.',
+  );
+}
+
+/** Whether the side buttons and the action bar show: after a mouse move, for a while. */
+function useButtonsShown(): boolean {
+  const [isShown, setShown] = useState(true);
+  const hiding = useTimer();
+  const [show] = useState(() =>
+    throttle(() => {
+      setShown(true);
+      hiding.start(() => setShown(false), HIDE_DELAY);
+    }),
+  );
+  usePageEvent("mousemove", show);
+  useEffect(() => hiding.start(() => setShown(false), HIDE_DELAY), [hiding]);
+  return isShown;
+}
+
+function titleOf(title: MediaPreviewProps["title"], item: MediaItem): string {
+  return [title === true ? "" : title, item.title].filter(Boolean).join(" - ");
+}
+
+/** Clicks on these don't reach a host that closes on a click. */
+function keepControlClicks(event: MouseEvent): void {
+  if (event.target instanceof Element && event.target.closest("a, button, img")) {
+    event.stopPropagation();
+  }
+}
+
+export default function MediaPreview({
+  obtainer,
+  onRequestClose,
+  onShow,
+  title,
+  showActions = false,
+  prevText = "Previous",
+  nextText = "Next",
+  obtainText = "Obtain",
+  onContextMenu,
+  handleMediaSaveAs,
+  className,
+  ...texts
+}: MediaPreviewProps) {
+  const [delivery, setDelivery] = useState<Delivery>(() => {
+    checkObtainer(obtainer);
+    return { item: obtainer.current ?? {}, isObtained: false };
+  });
+  const [isLoading, setLoading] = useState(!obtainer.current);
+  const [isMovable, setMovable] = useState(true);
+  const areButtonsShown = useButtonsShown();
+  const element = useRef<HTMLDivElement>(null);
+  const viewer = useRef<ImageViewerHandle>(null);
+  const latestRequest = useRef<unknown>(null);
+  const { item } = delivery;
+  const { src = "", mediaType = "image", errorMessage } = item;
+  const isPicture = !isLoading && !errorMessage && mediaType === "image";
+
+  /** Only the latest answer counts; when there is none, what was shown before comes back. */
+  const show = async (request: Promise<MediaItem | null | undefined>): Promise<void> => {
+    latestRequest.current = request;
+    let answer: MediaItem | null | undefined;
+    try {
+      answer = await request;
+    } catch (error) {
+      console.error("The media could not be obtained.", error);
+    }
+    if (latestRequest.current !== request) return;
+    if (answer) setDelivery({ item: answer, isObtained: true });
+    setLoading(false);
+  };
+  const step = (side: Side): void => {
+    const { operation } = SIDES[side];
+    if (isLoading || !obtainer[operation] || item[side] === false) return;
+    // The button that was pressed goes away; keys must still reach the preview.
+    element.current?.focus({ preventScroll: true });
+    setLoading(true);
+    show(obtainer[operation](item));
+  };
+
+  useEffect(() => {
+    if (obtainer.obtainCurrent) show(obtainer.obtainCurrent());
+    return () => {
+      latestRequest.current = null;
+    };
+  }, []);
+  const notifyShown = useEffectEvent((item: MediaItem) => {
+    onShow?.(item);
+  });
+  useEffect(() => {
+    if (delivery.isObtained) notifyShown(delivery.item);
+  }, [delivery]);
+
+  const handleKey = (event: KeyboardEvent): void => {
+    if (event.defaultPrevented) return; // a menu above has used it
+    if (event.key === "ArrowLeft") step("prev");
+    else if (event.key === "ArrowRight") step("next");
+    else zoomByKey(viewer.current, event);
+  };
+  const handleContextMenu = (event: MouseEvent): void => {
+    if (!isPicture || !onContextMenu) return;
+    event.preventDefault();
+    const { naturalWidth: width = 0, naturalHeight: height = 0 } =
+      viewer.current?.imageElement ?? {};
+    onContextMenu({ x: event.clientX, y: event.clientY }, src, { width, height });
+  };
+  /** A button that keeps the focus would take the next press of a key for itself. */
+  const act = (action: () => unknown) => (event: MouseEvent<HTMLElement>) => {
+    if (event.detail > 0) event.currentTarget.blur();
+    action();
+  };
+
+  const renderSideButton = (side: Side, text: string): ReactNode => {
+    const { operation, icon, hint } = SIDES[side];
+    if (!item[side] || !obtainer[operation]) return null;
+    return (
+      <Button
+        btnClass=""
+        className={classes("media-preview-step", side, hint)}
+        icon={{ name: icon, size: 80 }}
+        data-hint={text}
+        onMouseUp={(event) => event.button === 0 && step(side)}
+        onClick={(event) => event.detail === 0 && step(side)}
+      />
+    );
+  };
+  const renderMedia = (): ReactNode => {
+    if (errorMessage) {
+      return (
+        <div className="note">
+          <Icon name="image-off" />
+          <span>{errorMessage}</span>
+          <Button
+            icon="mdi-reload"
+            label={obtainText}
+            onClick={() => obtainer.obtain && show(obtainer.obtain(item))}
+          />
+        </div>
+      );
+    }
+    if (mediaType !== "image") {
+      return (
+        <MediaHolder
+          source={src}
+          mediaType={mediaType}
+          hint={item.title}
+          style={{ maxWidth: "100%", maxHeight: "100%" }}
+        />
+      );
+    }
+    return (
+      <>
+        <AdvancedImageViewer
+          ref={viewer}
+          src={src}
+          onRequestClose={onRequestClose}
+          onKeyDown={handleKey}
+          onMovableChange={setMovable}
+        />
+        {showActions && (
+          <ImageViewerActions
+            {...texts}
+            movable={isMovable}
+            zoomOut={act(() => viewer.current?.zoomOut())}
+            zoomIn={act(() => viewer.current?.zoomIn())}
+            resetTransforms={act(() => viewer.current?.resetTransforms())}
+            rotate90={act(() => viewer.current?.rotate90())}
+            handleActionSaveAs={handleMediaSaveAs && act(() => handleMediaSaveAs(src))}
+          />
+        )}
+      </>
+    );
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: it only holds clicks back
+    <div
+      ref={element}
+      tabIndex={-1}
+      className={classes("media-preview", className, { "buttons-shown": areButtonsShown })}
+      onClick={keepControlClicks}
+    >
+      {title && (
+        <header className="media-preview-title">
+          <Icon name={TITLE_GLYPHS[mediaType]} size={16} className="muted" /> {"\u00a0"}
+          {titleOf(title, item)}
+        </header>
+      )}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the menu key reaches it from the buttons */}
+      <div className="media-preview-content" onContextMenu={handleContextMenu}>
+        {isLoading ? (
+          <Icon name="mdi-loading" size={64} className="muted spin" />
+        ) : (
+          <>
+            {renderSideButton("prev", prevText)}
+            {renderMedia()}
+            {renderSideButton("next", nextText)}
+          </>
+        )}
+      </div>
+    </div>
+  );
+}

@@ -39,9 +39,9 @@ export const pressMouse = (point: Point) =>
 export const releaseMouse = (point: Point) =>
   send("mouseReleased", point, { button: "left", buttons: 0, clickCount: 1 });
 
-/** @param age how many milliseconds ago it happened, as far as the page can tell */
-export const turnWheel = (point: Point, deltaY: number, age = 0) =>
-  send("mouseWheel", point, { deltaX: 0, deltaY, timestamp: (Date.now() - age) / 1000 });
+/** @param time when it happened, as far as the page can tell */
+export const turnWheel = (point: Point, deltaY: number, time = Date.now()) =>
+  send("mouseWheel", point, { deltaX: 0, deltaY, timestamp: time / 1000 });
 
 /** Presses the left button, goes from point to point and lets go. */
 export async function dragMouse(from: Point, ...way: readonly Point[]): Promise<void> {

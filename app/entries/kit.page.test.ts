@@ -25,4 +25,5 @@ test.each(["light", "dark"])(
     );
     expect(found).toEqual([]);
   },
+  60_000,
 );

@@ -130,21 +130,22 @@ test("the wheel moves the list once it keeps turning, and not while a box inside
   );
   const outside = centreOf(document.getElementById("row-2") as Element);
   await moveMouse(outside);
-  await turnWheel(outside, 50, 5000); // the first one of all counts
+  const start = Date.now() - 10_000;
+  await turnWheel(outside, 50, start); // the first one of all counts
   await expect.poll(() => list.scrollInfo.position).toBe(50);
-  await turnWheel(outside, 50, 4600);
+  await turnWheel(outside, 50, start + 400);
   await frames(3);
   expect(list.scrollInfo.position).toBe(50);
-  await turnWheel(outside, 20, 4400);
+  await turnWheel(outside, 20, start + 600);
   await expect.poll(() => list.scrollInfo.position).toBe(70);
   expect(onScroll).toHaveBeenCalledTimes(2);
 
   list.scrollTo(0, false);
   await frames();
   const inner = document.getElementById("inner") as HTMLElement;
-  await turnWheel(centreOf(inner), 60, 1000);
+  await turnWheel(centreOf(inner), 60, start + 5000);
   await expect.poll(() => inner.scrollTop).toBeGreaterThan(0);
-  await turnWheel(centreOf(inner), 60, 900);
+  await turnWheel(centreOf(inner), 60, start + 5100);
   await frames(3);
   expect(list.scrollInfo.position).toBe(0);
 });

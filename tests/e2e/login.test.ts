@@ -1,0 +1,232 @@
+/** The login page as people use it: mostly from the keyboard, with right and wrong answers. */
+import { digest } from "@dev-server/company/people";
+import { type DevServer, startDevServer } from "@dev-server/server";
+import type { Page } from "playwright-core";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { type Application, type ApplicationOptions, startApplication } from "./harness/application";
+
+const PASSWORD = "Sesam-42";
+
+let server: DevServer;
+const servers: DevServer[] = [];
+const running: Application[] = [];
+
+async function startServer(options: Parameters<typeof startDevServer>[0] = {}): Promise<DevServer> {
+  const started = await startDevServer({ password: PASSWORD, ...options });
+  servers.push(started);
+  return started;
+}
+
+async function start(options: ApplicationOptions = {}): Promise<Application> {
+  const application = await startApplication({ config: { ui: { defaultLang: "en" } }, ...options });
+  running.push(application);
+  return application;
+}
+
+/** Quits and starts again, as people do overnight. */
+async function startAgain(application: Application, ...args: string[]): Promise<Application> {
+  application.process.kill("SIGTERM");
+  await application.ended();
+  return start({ after: application, args });
+}
+
+const openForm = async (application: Application, name?: string): Promise<Page> => {
+  const page = await application.page(name);
+  await page.waitForSelector("#account", { state: "attached" });
+  return page;
+};
+
+/** Goes to a control as Tab does, and says when it can't be reached. */
+async function tabTo(page: Page, selector: string, key = "Tab"): Promise<void> {
+  for (let step = 0; step < 40; step++) {
+    if (await page.evaluate((text) => document.activeElement?.matches(text), selector)) return;
+    await page.keyboard.press(key);
+  }
+  throw new Error(`${key} doesn't lead to ${selector}.`);
+}
+
+async function type(page: Page, selector: string, text: string): Promise<void> {
+  await tabTo(page, selector);
+  await page.keyboard.press("Control+A");
+  await page.keyboard.type(text);
+}
+
+async function logIn(page: Page, account: string, password = PASSWORD, address = server.address) {
+  await tabTo(page, ":is(#serverUrl, #account)");
+  if (await page.locator("#serverUrl").isVisible()) await type(page, "#serverUrl", address);
+  await type(page, "#account", account);
+  // A saved key can't be edited.
+  if (await page.isEnabled("#password")) await type(page, "#password", password);
+  await tabTo(page, ":is(#password:enabled, #loginBtn)");
+  await page.keyboard.press("Enter");
+}
+
+const isIn = (page: Page) => page.waitForSelector("#app-view.hide-login", { state: "attached" });
+const isOut = (page: Page) =>
+  page.waitForSelector("#app-view:not(.hide-login)", { state: "attached" });
+
+async function logOut(page: Page): Promise<void> {
+  await tabTo(page, ".app-nav-user *");
+  await page.keyboard.press("Enter");
+  await page.getByRole("menuitem", { name: "Log out" }).waitFor();
+  await tabTo(page, "[role=menuitem]:nth-last-child(2)", "ArrowUp");
+  await page.keyboard.press("Enter");
+  await isOut(page);
+}
+
+const isShown = (page: Page) => page.evaluate(() => shellAPI.currentWindow.isVisible());
+
+beforeEach(async () => {
+  server = await startServer();
+});
+
+afterEach(async () => {
+  for (const application of running.splice(0).reverse()) await application.stop();
+  for (const one of servers.splice(0)) await one.stop();
+});
+
+test("whoever has logged in once finds the form filled in, or isn't asked again", async () => {
+  const first = await start();
+  let page = await openForm(first);
+  await logIn(page, " mia ", PASSWORD, ` ${server.address.toUpperCase()} `);
+  await isIn(page);
+
+  const second = await startAgain(first);
+  page = await openForm(second);
+  expect(await page.inputValue("#account")).toBe("mia");
+  await tabTo(page, ".options .checkbox:nth-child(2) input");
+  await page.keyboard.press("Space");
+  await tabTo(page, "#loginBtn", "Shift+Tab");
+  await page.keyboard.press("Enter");
+  await isIn(page);
+
+  await page.evaluate(() => shellAPI.currentWindow.reload());
+  await isOut(page);
+  await isIn(page);
+
+  await server.stop();
+  page = await openForm(await startAgain(second, "--open-at-login"));
+  await expect.poll(() => isShown(page), { timeout: 20_000 }).toBe(true);
+  await page.getByRole("alert").waitFor();
+});
+
+test("each failure says what it is; the network check runs to its end and gives nothing away", async () => {
+  const old = await startServer({ version: "3.0" });
+  // Where nobody listens; the usual port of this machine may belong to somebody's own server.
+  const nowhere = "http://127.0.0.9:9999";
+  server.actions.setDisabled("tom", true);
+
+  const page = await openForm(await start());
+  const alert = page.getByRole("alert");
+  const fail = async (account: string, address: string, password = PASSWORD) => {
+    await logIn(page, account, password, address);
+    await alert.waitFor();
+    const text = await alert.innerText();
+    return [text, await page.inputValue("#password")];
+  };
+  expect(await fail("mia", server.address, "wrong")).toEqual([
+    "Wrong account name or password.",
+    "",
+  ]);
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe("password");
+  expect(await fail("tom", server.address)).toEqual([
+    "This account is disabled. Contact your admin.",
+    PASSWORD,
+  ]);
+  expect(await fail("mia", old.address)).toEqual([expect.stringContaining("3.0"), PASSWORD]);
+  expect(await fail("mia", "ftp://chat.example")).toEqual([
+    expect.not.stringContaining("Network check"),
+    PASSWORD,
+  ]);
+  expect(await fail("mia", nowhere)).toEqual([
+    expect.stringMatching(/^Couldn't reach the server.*Network check »$/s),
+    PASSWORD,
+  ]);
+
+  await tabTo(page, "[role=alert] [role=button]", "Shift+Tab");
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "Check again" }).click();
+  const saved = page.evaluate(
+    () =>
+      new Promise<string>((resolve) => {
+        Object.assign($platform.modules.dialog, { showSaveFileDialog: resolve });
+      }),
+  );
+  await page.getByRole("button", { name: "Export" }).click();
+  const log = await saved;
+  expect(log).toContain("[HTTP_");
+  for (const secret of [PASSWORD, digest(PASSWORD)]) expect(log).not.toContain(secret);
+  await page.keyboard.press("Escape");
+  await page.locator(".app-net-diagnostics").waitFor({ state: "detached" });
+});
+
+test("two accounts work in two windows; one account works in the window that logged in last", async () => {
+  const application = await start();
+  const launchedAt = Date.now();
+  const first = await openForm(application);
+  await logIn(first, "mia");
+  await isIn(first);
+  // Sooner it would be the same double click.
+  await new Promise((resolve) => setTimeout(resolve, launchedAt + 6000 - Date.now()));
+  await application.launchAgain();
+  await (await application.messageBox()).getByRole("button").first().click();
+  const second = await openForm(application, "main-2");
+  await logIn(second, "tom");
+  await isIn(second);
+
+  await second.evaluate(() => shellAPI.currentWindow.reload());
+  await isOut(second);
+  await logIn(second, "tom");
+  await isIn(second);
+  await isIn(first);
+
+  await logOut(first);
+  await isIn(second);
+
+  await logIn(first, "tom");
+  await isIn(first);
+  await isOut(second);
+  await second.getByText("You've logged in somewhere else.").waitFor();
+  await second.getByRole("button", { name: "Log in again" }).click();
+  await isIn(second);
+  await isOut(first);
+});
+
+test("languages, saved accounts and the user's menu work from the keyboard", async () => {
+  const page = await openForm(await start());
+  for (const account of ["mia", "tom"]) {
+    await logIn(page, account);
+    await isIn(page);
+    await logOut(page);
+  }
+
+  await tabTo(page, ".app-login-lang", "Shift+Tab");
+  await page.keyboard.press("Enter");
+  await tabTo(page, ".app-language-switcher [lang=zh-cn]");
+  await page.keyboard.press("Space");
+  await page.getByText("选择语言").waitFor();
+  await page.keyboard.press("Escape");
+  await page.getByLabel("账号").waitFor();
+
+  const swap = page.locator("#app-login-swap-user");
+  const openAccounts = async () => {
+    await tabTo(page, ".app-login-form .addon .btn");
+    await page.keyboard.press("Enter");
+    await swap.waitFor();
+  };
+  await openAccounts();
+  await tabTo(page, ".app-swap-user > .item:nth-child(2)");
+  await page.keyboard.press("Enter");
+  await swap.waitFor({ state: "detached" });
+  expect(await page.inputValue("#account")).toBe("mia");
+
+  await openAccounts();
+  await tabTo(page, ".app-swap-user > .item:nth-child(1) .btn");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => page.locator(".app-swap-user > .item").count()).toBe(1);
+  await page.keyboard.press("Enter");
+  await swap.waitFor({ state: "detached" });
+  await tabTo(page, "#loginBtn");
+  await page.keyboard.press("Enter");
+  await isIn(page);
+});

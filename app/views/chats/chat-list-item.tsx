@@ -1,0 +1,51 @@
+import { type AnchorHTMLAttributes, memo, type ReactNode } from "react";
+import { pressable } from "@/components/pressable";
+import { classes } from "@/utils/html-helper";
+import ChatAvatar from "./chat-avatar";
+import useChat from "./use-chat";
+
+export interface ChatListItemProps extends AnchorHTMLAttributes<HTMLAnchorElement> {
+  gid: string;
+  badge?: ReactNode;
+  grayOffline?: boolean;
+  showStatusDot?: boolean;
+}
+
+/** A chat in one line, for pickers and search results. */
+function ChatListItem({
+  gid,
+  className,
+  badge,
+  children,
+  grayOffline = false,
+  showStatusDot = false,
+  ...rest
+}: ChatListItemProps) {
+  const [chat] = useChat(gid);
+  return (
+    <a
+      {...rest}
+      className={classes("app-chat-item -items-center item", className)}
+      {...pressable(rest)}
+    >
+      <ChatAvatar
+        gid={gid}
+        showStar={false}
+        avatarClassName="avatar-sm"
+        avatarSize={24}
+        grayOffline={grayOffline}
+        showStatusDot={showStatusDot}
+        className="-flex-none"
+      />
+      <span className="title x-text-ellipsis x-text-black">
+        {chat?.name || (
+          <span className="-inline-block loading-holder -relative loading-holder-line" />
+        )}
+      </span>
+      {badge && <span className="badge-box -flex-none">{badge}</span>}
+      {children}
+    </a>
+  );
+}
+
+export default memo(ChatListItem);

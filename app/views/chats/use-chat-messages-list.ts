@@ -1,0 +1,25 @@
+import { useCallback, useSyncExternalStore } from "react";
+import {
+  type ChatMessagesListItem,
+  chatMessagesListStore,
+} from "@/core/im/chat-messages-list-store";
+
+/** The first call has the newest messages loaded, which may change the item at once. */
+function read(cgid: string): ChatMessagesListItem {
+  const item = chatMessagesListStore.getList(cgid);
+  return chatMessagesListStore.peekCacheItem(cgid) ?? item;
+}
+
+/** Which messages a chat shows. */
+export default function useChatMessagesList(cgid: string): ChatMessagesListItem {
+  const subscribe = useCallback(
+    (listener: () => void) => {
+      const id = chatMessagesListStore.subscribe(cgid, listener);
+      return () => {
+        chatMessagesListStore.unsubscribe(id);
+      };
+    },
+    [cgid],
+  );
+  return useSyncExternalStore(subscribe, () => read(cgid));
+}

@@ -1,0 +1,17 @@
+import { useEffect, useState } from "react";
+import { chatTypingChannel } from "@/core/im/im-chat-typing";
+
+const ONE_TO_ONE = /\d+&\d+/;
+
+/** Whether the other member of a one-to-one chat is writing. */
+export default function useChatTyping(gid: string): boolean {
+  const [typingIn, setTypingIn] = useState<string | null>(null);
+  useEffect(() => {
+    if (!ONE_TO_ONE.test(gid)) return undefined;
+    const id = chatTypingChannel.subscribe(gid, (isTyping) => setTypingIn(isTyping ? gid : null));
+    return () => {
+      chatTypingChannel.unsubscribe(id);
+    };
+  }, [gid]);
+  return typingIn === gid;
+}

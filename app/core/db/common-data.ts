@@ -25,3 +25,9 @@ export async function putCommonDataItem(type: string, key: string, value: unknow
     await table.add({ type, key, value });
   });
 }
+
+/** All values of a type, by key. */
+export async function getCommonDataItems(type: string): Promise<Map<string, unknown>> {
+  const rows = await openTable().where("type").equals(type).toArray();
+  return new Map(rows.map(({ key, value }) => [key, value]));
+}

@@ -65,6 +65,29 @@ test("a message keeps where the copy of its file lies, and the record stays the 
   expect([file?.size, file?.cachePath]).toEqual([9, "/tmp/1.txt"]);
 });
 
+test("where the user has put a file is known after a restart, until it is gone", async () => {
+  await store(carry(1));
+  const restart = async () => {
+    const { identify = "" } = filesStore;
+    filesStore.reset("");
+    await filesStore.open(identify);
+    const message = chatMessagesStore.getMessage(1);
+    if (message) message.cacheFilePath = undefined;
+    return filesStore.getMessageFile(message);
+  };
+  const file = getFileData("f1");
+  if (file) file.userSavePath = "/docs/1.txt";
+  file?.setCachePath("/docs/1.txt");
+  const again = await vi.waitFor(async () => {
+    const found = await restart();
+    expect(found?.cachePath).toBe("/docs/1.txt");
+    return found;
+  });
+  // There is no such file.
+  expect(await again?.checkCachePath()).toBe(false);
+  await vi.waitFor(async () => expect((await restart())?.cachePath).toBe(""));
+});
+
 test("saved files are found, also those that no view has asked for", async () => {
   const image = { contentType: "image" };
   await store(

@@ -1,6 +1,6 @@
 /** The files and pictures of all chats that this page knows: one record of each, shared by all who use it. */
 import { setCallbackOnInitedDatabase } from "@/core/db";
-import { getCommonDataItem, putCommonDataItem } from "@/core/db/common-data";
+import { getCommonDataItem, getCommonDataItems, putCommonDataItem } from "@/core/db/common-data";
 import { DataStore, type StoreOptions } from "@/core/db/datastore";
 import type { ChatMessage, FileDescription } from "@/core/im/chat-message";
 import { chatMessagesStore, readRows } from "@/core/im/chat-messages-store";
@@ -9,6 +9,7 @@ import { FileData, type FileSource } from "./file-data";
 
 const PUBLISH_PAUSE = 50;
 const P2P_FILE_PATH = "P2pFilePath";
+const SAVED_FILE_PATH = "SavedFilePath";
 
 const hasFile = ({ isFileContent, isImageContent }: ChatMessage): boolean =>
   isFileContent || isImageContent;
@@ -24,8 +25,31 @@ const isOtherFile = (
 ): boolean => Boolean(held.id && id && held.id !== Number(id) && held.messageID !== messageID);
 
 export class FilesStore extends DataStore<FileData, string, FileSource> {
+  /** Where the user has put files, by their server ids. The cache finds its own by name. */
+  private savedPaths = new Map<string, unknown>();
+
   constructor(identify?: string) {
     super("File", identify, { key: "gid", channelDelayTime: PUBLISH_PAUSE });
+  }
+
+  async open(identify: string): Promise<void> {
+    if (!this.reset(identify)) return;
+    this.savedPaths = new Map();
+    try {
+      const paths = await getCommonDataItems(SAVED_FILE_PATH);
+      if (identify === this.identify) this.savedPaths = paths;
+    } catch (error) {
+      console.warn("Nobody knows where files were saved.", error);
+    }
+  }
+
+  /** The next start of the program still knows where the file is, or that it is gone. */
+  private rememberPath({ id, cachePath, userSavePath }: FileData): void {
+    const key = String(id);
+    const path = userSavePath && cachePath === userSavePath ? cachePath : "";
+    if (!id || path === (this.savedPaths.get(key) ?? "")) return;
+    this.savedPaths.set(key, path);
+    putCommonDataItem(SAVED_FILE_PATH, key, path).catch(console.warn);
   }
 
   // Taking in
@@ -51,6 +75,11 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
       held.change(file.data);
     }
     const kept = held ?? file;
+    const savedPath = this.savedPaths.get(String(file.id));
+    if (!held && !file.cachePath && typeof savedPath === "string" && savedPath) {
+      file.setCachePath(savedPath);
+      file.userSavePath = savedPath;
+    }
     kept.onChange = () => this.follow(kept);
     return kept;
   }
@@ -61,6 +90,7 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
 
   /** The message remembers where the copy of its file lies. */
   private follow(file: FileData): void {
+    this.rememberPath(file);
     const { messageID, cachePath, gid } = file;
     const message = messageID ? chatMessagesStore.peekCacheItem(messageID) : undefined;
     if (message && (message.cacheFilePath ?? "") !== (cachePath ?? "")) {
@@ -200,7 +230,7 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
 export const filesStore = new FilesStore();
 export default filesStore;
 
-setCallbackOnInitedDatabase((identify) => filesStore.reset(identify));
+setCallbackOnInitedDatabase((identify) => filesStore.open(identify));
 chatMessagesStore.subscribeAny((messages) => filesStore.followMessages(messages));
 
 /** What is meant by a gid, a record or its fields. */

@@ -171,6 +171,33 @@ describe("one client", () => {
     await phone.leave();
   });
 
+  test("on a full disk chatting goes on, and the rows are there once there is room", async () => {
+    await enter();
+    await page.evaluate(() => {
+      const { put } = IDBObjectStore.prototype;
+      IDBObjectStore.prototype.put = () => {
+        throw new DOMException("The disk is full.", "QuotaExceededError");
+      };
+      Object.assign(globalThis, {
+        makeRoom: () => {
+          IDBObjectStore.prototype.put = put;
+        },
+      });
+    });
+    await page.evaluate((gid) => imPage.openChat(gid), PAIR);
+    await page.evaluate((gid) => imPage.im.sendTextMessage("still here", { gid }), PAIR);
+    server.actions.write("tom", PAIR, "me too");
+    const both = ["still here", "me too"];
+    await waitFor("both messages", async () => {
+      const { list } = await page.evaluate((gid) => imPage.shown(gid), PAIR);
+      return list.slice(-2).every(([, , content], place) => content === both[place]);
+    });
+    expect(await savedIn(page, PAIR)).not.toContain("me too");
+    await page.evaluate(() => Reflect.get(globalThis, "makeRoom")());
+    await waitFor("the rows", async () => (await savedIn(page, PAIR)).includes("me too"));
+    expect((await savedIn(page, PAIR)).slice(-2)).toEqual(both);
+  });
+
   test("the first message to a colleague shows on both sides", async () => {
     await enter();
     const sofia = await Peer.logIn(server.address, "sofia");

@@ -63,6 +63,7 @@ const HIDDEN_LIST_LENGTH = 100;
 const SHOWN_NOTIFICATIONS = 1000;
 /** After a download the database still writes. */
 const AFTER_HISTORY = 2000;
+const GATHER_LOST = 200;
 const FIRST_RETRY = 2000;
 const LAST_RETRY = 60_000;
 
@@ -158,7 +159,11 @@ export class ChatMessagesStore extends DataStore<ChatMessage, number, RawValues>
   private ready = false;
   /** Changes with every connection: what belongs to an older one finds out. */
   private connection = Symbol("connection");
-  private catchingUp: Promise<unknown> = Promise.resolve();
+  private catchingUp = Promise.resolve();
+  private endCatchingUp = (): void => {};
+  private recovering: Promise<void> | undefined;
+  /** Something may be missing that was not asked for yet. */
+  private mustRecover = false;
   private readonly idleTasks = new IdleTaskList();
   private afterStore: AfterStoreHook | undefined;
   private readonly usedElsewhere: ((message: ChatMessage) => boolean)[] = [];
@@ -238,6 +243,10 @@ export class ChatMessagesStore extends DataStore<ChatMessage, number, RawValues>
   endConnection(): void {
     this.connection = Symbol("connection");
     this.ready = false;
+    this.endCatchingUp();
+    this.catchingUp = new Promise((resolve) => {
+      this.endCatchingUp = resolve;
+    });
     this.idleTasks.cancelAll();
     this.nowhere.clear();
     this.notSaved.clear();
@@ -423,15 +432,18 @@ export class ChatMessagesStore extends DataStore<ChatMessage, number, RawValues>
   // Catching up
 
   /** Everything that this connection has missed has been asked for, as far as it could be. */
-  whenCaughtUp(): Promise<unknown> {
+  whenCaughtUp(): Promise<void> {
     return this.catchingUp;
   }
 
   /** Runs after every chat list that the server sends. */
-  catchUp(): Promise<void> {
-    const run = this.catchUpOnce();
-    this.catchingUp = run;
-    return run;
+  async catchUp(): Promise<void> {
+    const { endCatchingUp } = this;
+    try {
+      await this.catchUpOnce();
+    } finally {
+      endCatchingUp();
+    }
   }
 
   private async catchUpOnce(): Promise<void> {
@@ -454,18 +466,29 @@ export class ChatMessagesStore extends DataStore<ChatMessage, number, RawValues>
     this.ready = true;
     this.showNotifications(notifications);
     delayChannel.publishNow(MESSAGES_READY);
-    if (!isComplete) this.retryMissedMessages(connection).catch(console.error);
+    if (!isComplete) this.recover().catch(console.error);
   }
 
-  /** A lost answer must not leave a hole for good. */
-  private async retryMissedMessages(connection: symbol): Promise<void> {
-    for (
-      let wait = FIRST_RETRY;
-      connection === this.connection;
-      wait = Math.min(wait * 2, LAST_RETRY)
-    ) {
+  /** Asks until the server has answered: a lost answer must not leave a hole for good. */
+  recover(): Promise<void> {
+    this.mustRecover = true;
+    this.recovering ??= this.askForMissedUntilAnswered().finally(() => {
+      this.recovering = undefined;
+    });
+    return this.recovering;
+  }
+
+  private async askForMissedUntilAnswered(): Promise<void> {
+    const { connection } = this;
+    let wait = FIRST_RETRY;
+    // What others give up meanwhile is found by the same question.
+    await delay(GATHER_LOST);
+    while (this.mustRecover && connection === this.connection) {
+      this.mustRecover = false;
+      if (await this.fetchMissedMessages()) continue;
+      this.mustRecover = true;
       await delay(wait);
-      if (connection !== this.connection || (await this.fetchMissedMessages())) return;
+      wait = Math.min(wait * 2, LAST_RETRY);
     }
   }
 

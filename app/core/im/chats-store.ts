@@ -328,7 +328,7 @@ export class ChatsStore extends DataStore<Chat, string, RawValues> {
       const chat = this.readListedChat(values, rows);
       // Somebody read it here while the server could not be told.
       const told = Number(values.lastReadMessageIndex ?? Number.POSITIVE_INFINITY);
-      if (chat && chat.lastReadMessageIndex > told) behind.push(chat);
+      if (chat && Math.floor(chat.lastReadMessageIndex) > told) behind.push(chat);
       return chat ?? [];
     });
     const kept = new Set(chats.map(({ gid }) => gid));

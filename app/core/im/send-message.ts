@@ -101,7 +101,7 @@ async function request(messages: readonly ChatMessage[], chat: Chat): SendResult
     const isRefused = error instanceof CodedError && error.code === Codes.SOCKET_FAIL;
     if (isRefused) syncPoint.release(hold);
     // Perhaps only the answer was lost. Then they are among those that are missed.
-    else if (socket.isConnected) await chatMessagesStore.fetchMissedMessages();
+    else if (socket.isConnected) chatMessagesStore.recover().catch(console.error);
     return undefined;
   }
 }
@@ -139,7 +139,10 @@ export async function sendChatMessage(
   // What is missed may hold the very messages.
   await chatMessagesStore.whenCaughtUp();
   const unsent = findUnsent(batch, target);
-  return unsent.length > 0 ? request(unsent, target) : undefined;
+  if (unsent.length === 0) return undefined;
+  for (const message of unsent) message.beginSending();
+  show(unsent);
+  return request(unsent, target);
 }
 
 export const sendTextMessage = async (

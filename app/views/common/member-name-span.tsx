@@ -1,0 +1,27 @@
+import { createElement, type HTMLAttributes, memo } from "react";
+import { classes } from "@/utils/html-helper";
+import useMemberName from "./use-member-name";
+
+export interface MemberNameSpanProps extends HTMLAttributes<HTMLElement> {
+  memberID: number;
+  /** Nothing at all as long as the name isn't known. */
+  hideOnLoading?: boolean;
+  type?: string;
+}
+
+function MemberNameSpan({
+  memberID,
+  className,
+  children,
+  hideOnLoading = false,
+  type = "span",
+  ...rest
+}: MemberNameSpanProps) {
+  const name = useMemberName(memberID);
+  if (!name && hideOnLoading) return null;
+  const holder = "-inline-block loading-holder -relative loading-holder-line";
+  const props = { ...rest, className: classes(className, { [holder]: !name }) };
+  return createElement(type, props, name, children);
+}
+
+export default memo(MemberNameSpan);

@@ -1,0 +1,39 @@
+import { useEffect, useState } from "react";
+import { events } from "@/core/events";
+import { getAllUserConfig, getUserConfig, onSwapUser, onUserConfigChange } from "@/core/profile";
+import type { UserConfig } from "@/core/profile/user-config";
+import type { DefaultUserConfig } from "@/core/profile/user-default-config";
+
+/** One of the user's settings as it is now. */
+export function useUserConfig<Key extends keyof DefaultUserConfig>(
+  key: Key,
+): DefaultUserConfig[Key];
+export function useUserConfig(key: string): unknown;
+export function useUserConfig(key: string): unknown {
+  const [held, setHeld] = useState(() => ({ key, value: getUserConfig(key) }));
+  useEffect(() => {
+    const update = (): void => setHeld({ key, value: getUserConfig(key) });
+    setHeld((last) => (last.key === key ? last : { key, value: getUserConfig(key) }));
+    const ids = [
+      onUserConfigChange((changes) => {
+        if (changes[key] !== undefined) update();
+      }),
+      onSwapUser(update),
+    ];
+    return () => events.off(...ids);
+  }, [key]);
+  return held.key === key ? held.value : getUserConfig(key);
+}
+
+/** All settings. The record stays the same one: its caller draws again after each change. */
+export function useAllUserConfig(): UserConfig | undefined {
+  const [, setNotice] = useState(0);
+  useEffect(() => {
+    const draw = (): void => setNotice((count) => count + 1);
+    const ids = [onUserConfigChange(draw), onSwapUser(draw)];
+    return () => events.off(...ids);
+  }, []);
+  return getAllUserConfig();
+}
+
+export default useUserConfig;

@@ -39,6 +39,7 @@ const prepared = [
   "axe-core",
   "chardet",
   "compare-versions",
+  "cropperjs",
   "dayjs",
   "dexie",
   "dompurify",

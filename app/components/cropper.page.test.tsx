@@ -1,0 +1,58 @@
+import { createRef } from "react";
+import { flushSync } from "react-dom";
+import { createRoot } from "react-dom/client";
+import { afterEach, expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import "@/style/index.css";
+import { ImgCropper, type ImgCropperHandle } from "./cropper";
+
+const holder = document.createElement("div");
+document.body.prepend(holder);
+const root = createRoot(holder);
+afterEach(() => root.unmount());
+
+/** Red on the left, blue on the right, and a narrow green strip in the middle. */
+function drawStripes(width: number, height: number): string {
+  const canvas = document.createElement("canvas");
+  Object.assign(canvas, { width, height });
+  const context = canvas.getContext("2d") as CanvasRenderingContext2D;
+  for (const [colour, from] of [
+    ["red", 0],
+    ["green", 0.45],
+    ["blue", 0.55],
+  ] as const) {
+    context.fillStyle = colour;
+    context.fillRect(from * width, 0, width, height);
+  }
+  return canvas.toDataURL();
+}
+
+test("a picture is zoomed up to its limit, and its middle handed out; a damaged one changes nothing", async () => {
+  const ref = createRef<ImgCropperHandle>();
+  flushSync(() => root.render(<ImgCropper ref={ref} inputImage={drawStripes(2000, 1000)} />));
+  const slider = holder.querySelector("input") as HTMLInputElement;
+  await expect.poll(() => slider.disabled, { timeout: 5000 }).toBe(false);
+  expect([slider.min, slider.max].map(Number)).toEqual([0.2, expect.closeTo(0.6)]);
+
+  const colourAt = (x: number) => {
+    const canvas = ref.current?.cropperRef.current?.getCroppedCanvas({ width: 100, height: 100 });
+    expect(canvas?.width).toBe(100);
+    return [...(canvas?.getContext("2d")?.getImageData(x, 50, 1, 1).data ?? [])];
+  };
+  expect([colourAt(5), colourAt(95)]).toEqual([
+    [255, 0, 0, 255],
+    [0, 0, 255, 255],
+  ]);
+  slider.focus();
+  await userEvent.keyboard("{End}");
+  await expect.poll(() => slider.valueAsNumber).toBeCloseTo(0.6);
+  expect(colourAt(35)).toEqual([0, 128, 0, 255]);
+  ref.current?.cropperRef.current?.zoom(1);
+  await expect.poll(() => slider.valueAsNumber).toBeCloseTo(0.6);
+
+  ref.current?.setImage("data:image/png,damaged");
+  await expect.poll(() => document.querySelector(".messager")).not.toBeNull();
+  expect(colourAt(50)).toEqual([0, 128, 0, 255]);
+  ref.current?.setImage(drawStripes(400, 400));
+  await expect.poll(() => Number(slider.min), { timeout: 5000 }).toBe(0.5);
+});

@@ -1,0 +1,14 @@
+import { ImgCropper } from "./cropper";
+import { drawPicture } from "./sample-pictures";
+import type { SampleSet } from "./samples";
+
+export default {
+  title: "Image cropper",
+  samples: {
+    circle: {
+      title: "For an avatar",
+      draw: () => <ImgCropper inputImage={drawPicture(900, 600)} isPreviewCircle />,
+    },
+    empty: { title: "Without a picture", draw: () => <ImgCropper /> },
+  },
+} satisfies SampleSet;

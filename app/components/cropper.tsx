@@ -1,0 +1,161 @@
+/** Lets people choose the square part of a picture that becomes an avatar. */
+import type Cropper from "cropperjs";
+import { type Ref, type RefObject, useEffect, useImperativeHandle, useRef, useState } from "react";
+import { useLang } from "@/core/lang/lang-context";
+import { classes } from "@/utils/html-helper";
+import Icon from "./icon";
+import { showMessager } from "./messager";
+import "./cropper.css";
+
+export interface ImgCropperHandle {
+  /** Replaces the picture. */
+  setImage(address: string): void;
+  /** The engine, once a picture lies in it: `getCroppedCanvas` hands out the chosen part. */
+  readonly cropperRef: RefObject<Cropper | null>;
+}
+
+export interface ImgCropperProps {
+  ref?: Ref<ImgCropperHandle>;
+  inputImage?: string;
+  /** How many times its first size a picture may be zoomed. */
+  maxMagnification?: number;
+  isPreviewCircle?: boolean;
+}
+
+const AREA_SIZE = 200;
+
+const ENGINE_OPTIONS: Cropper.Options = {
+  aspectRatio: 1,
+  autoCropArea: 1,
+  background: false,
+  center: false,
+  cropBoxMovable: false,
+  cropBoxResizable: false,
+  dragMode: "move",
+  guides: false,
+  highlight: false,
+  minContainerHeight: AREA_SIZE,
+  minContainerWidth: AREA_SIZE,
+  minCropBoxHeight: AREA_SIZE,
+  minCropBoxWidth: AREA_SIZE,
+  rotatable: false,
+  scalable: false,
+  toggleDragModeOnDblclick: false,
+  viewMode: 3,
+};
+
+/** The ratios, of shown to natural size, between which the picture can be zoomed. */
+interface ZoomRange {
+  readonly least: number;
+  readonly most: number;
+}
+
+async function checkPicture(address: string): Promise<void> {
+  const picture = new Image();
+  picture.src = address;
+  await picture.decode();
+}
+
+export function ImgCropper({
+  ref,
+  inputImage = "",
+  maxMagnification = 3,
+  isPreviewCircle = false,
+}: ImgCropperProps) {
+  const [lang] = useLang();
+  const [address, setAddress] = useState(inputImage);
+  const [range, setRange] = useState<ZoomRange | null>(null);
+  const [zoom, setZoom] = useState(0);
+  const picture = useRef<HTMLImageElement>(null);
+  const preview = useRef<HTMLDivElement>(null);
+  const cropperRef = useRef<Cropper>(null);
+
+  const setImage = (next: string): void => {
+    if (!next) {
+      setAddress("");
+      return;
+    }
+    checkPicture(next).then(
+      () => setAddress(next),
+      () => {
+        showMessager(lang.string("error.CANNOT_HANDLE_IMAGE"), { type: "danger", autoHide: true });
+      },
+    );
+  };
+  useImperativeHandle(ref, () => ({ setImage, cropperRef }));
+
+  useEffect(() => {
+    const element = picture.current;
+    if (!address || !element) return;
+    let engine: Cropper | undefined;
+    let isGone = false;
+    let most = Number.POSITIVE_INFINITY;
+    const start = async () => {
+      const { default: Engine } = await import("./cropper-engine");
+      if (isGone) return;
+      engine = new Engine(element, {
+        ...ENGINE_OPTIONS,
+        ...(preview.current && { preview: preview.current }),
+        ready() {
+          if (!engine || isGone) return;
+          const { width, naturalWidth } = engine.getCanvasData();
+          const least = width / naturalWidth;
+          most = least * maxMagnification;
+          cropperRef.current = engine;
+          setRange({ least, most });
+          setZoom(least);
+        },
+        zoom(event) {
+          const { ratio } = event.detail;
+          if (ratio <= most) {
+            setZoom(ratio);
+            return;
+          }
+          event.preventDefault();
+          engine?.zoomTo(most);
+        },
+      });
+    };
+    start().catch((error: unknown) => console.error("The cropper could not be loaded.", error));
+    return () => {
+      isGone = true;
+      engine?.destroy();
+      cropperRef.current = null;
+      setRange(null);
+    };
+  }, [address, maxMagnification]);
+
+  const zoomTo = (ratio: number): void => {
+    const engine = cropperRef.current;
+    if (!engine) return;
+    const { width, height } = engine.getContainerData();
+    engine.zoomTo(ratio, { x: width / 2, y: height / 2 });
+  };
+  const { least, most } = range ?? { least: 0, most: 1 };
+  return (
+    <div className={classes("img-cropper", { circle: isPreviewCircle, empty: !range })}>
+      <div className="img-cropper-area">
+        {address && <img key={address} ref={picture} src={address} alt="" />}
+        {isPreviewCircle && <div className="img-cropper-mask" />}
+        <div className="img-cropper-zoom">
+          <Icon name="mdi-minus" size={24} />
+          <input
+            type="range"
+            aria-label={lang.string("media.zoomIn")}
+            disabled={!range}
+            min={least}
+            max={most}
+            step={(most - least) / 100 || "any"}
+            value={range ? zoom : 0}
+            onChange={(event) => zoomTo(event.target.valueAsNumber)}
+          />
+          <Icon name="mdi-plus" size={24} />
+        </div>
+      </div>
+      <div className="img-cropper-result">
+        <div ref={preview} className="img-cropper-preview" />
+        <span>{lang.string("common.previewCropper")}</span>
+      </div>
+    </div>
+  );
+}

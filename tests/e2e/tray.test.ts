@@ -65,6 +65,7 @@ async function clickItem(name: string, label: string): Promise<void> {
 
 test("each main window has an icon that brings it back, opens another and closes it", async () => {
   const { page, name } = await showInterface("main-1");
+  await expect.poll(() => page.evaluate(() => tavoAPI.hasTray("main-1"))).toBe(true);
   await page.evaluate(() => shellAPI.currentWindow.hide());
   const icon = { name, path: "/StatusNotifierItem", interface: "org.kde.StatusNotifierItem" };
   await desktop.call(icon, "Activate", "ii", 0, 0);

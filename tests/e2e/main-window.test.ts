@@ -1,0 +1,196 @@
+/** The main window over a working day: links, a lost line, and the ways to close it. */
+import { type DevServer, startDevServer } from "@dev-server/server";
+import type { Page } from "playwright-core";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { type Application, startApplication } from "./harness/application";
+
+declare global {
+  var $server: typeof import("@/core/server").default;
+  var $profile: typeof import("@/core/profile").default;
+  var $commands: Map<string, import("@/core/commander").Command>;
+}
+
+let server: DevServer;
+let application: Application;
+let page: Page;
+
+async function start(after?: Application): Promise<void> {
+  application = await startApplication({ config: { ui: { defaultLang: "en" } }, after });
+  page = await application.page();
+  const isStarted = () => "$server" in globalThis && !document.getElementById("loading");
+  await page.waitForFunction(isStarted, null, { polling: 50 });
+  await page.evaluate(async (address) => {
+    await $server.login({ server: address, account: "mia", authKey: "tavrix" });
+  }, server.address);
+  await page.locator(".hide-login").waitFor({ state: "attached" });
+}
+
+const bar = () => page.locator(".app-auto-reconnect-bar");
+const isIn = () => page.locator("#app-view.hide-login").count();
+const statusName = () => page.evaluate(() => $profile.user?.statusName);
+
+const sleep = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
+
+/** As if the line had been lost a while ago. */
+const letTimePass = (time: number) =>
+  page.evaluate((added) => {
+    const { now } = Date;
+    Date.now = () => now.call(Date) + added;
+  }, time);
+
+beforeEach(async () => {
+  server = await startDevServer({ port: 0 });
+  await start();
+});
+
+afterEach(async () => {
+  await application.stop();
+  await server.stop();
+});
+
+test("a lost line heals unseen; one that doesn't is shown and can be tried at once", async () => {
+  server.actions.cut("mia");
+  await expect.poll(statusName).toBe("online");
+  expect(await bar().count()).toBe(0);
+
+  const letIn = server.control.rules.add({ on: "serverInfo", do: "status", code: 503 });
+  server.actions.cut("mia");
+  await expect.poll(statusName).toBe("offline");
+  await letTimePass(20_000);
+  await bar().getByText("Try now").waitFor();
+  expect(await isIn()).toBe(1);
+  letIn();
+  await bar().getByText("Try now").click();
+  await bar().waitFor({ state: "detached" });
+  await expect.poll(statusName).toBe("online");
+});
+
+test("who logs out while the window reconnects stays logged out", async () => {
+  server.control.rules.add({ on: "serverInfo", do: "delay", milliseconds: 1500 });
+  server.actions.cut("mia");
+  await expect.poll(statusName).toBe("offline");
+  await sleep(300);
+  await page.locator(".app-nav-user a").click();
+  await page.getByText("Log out").click();
+  await expect.poll(isIn).toBe(0);
+  await sleep(4000);
+  expect(await isIn()).toBe(0);
+  expect(await page.locator(".messager").count()).toBe(0);
+});
+
+test("a password that was changed meanwhile leads to the login page, with the reason", async () => {
+  const letIn = server.control.rules.add({ on: "serverInfo", do: "status", code: 503 });
+  server.actions.cut("mia");
+  await expect.poll(statusName).toBe("offline");
+  server.actions.changePassword("mia", "another");
+  letIn();
+  await expect.poll(isIn, { timeout: 10_000 }).toBe(0);
+  await page.locator(".messager.danger").waitFor();
+});
+
+interface Followed {
+  /** The commands that the link ran. */
+  readonly ran: readonly string[];
+  /** What went to the browser or the system. */
+  readonly opened: readonly string[];
+  readonly dialogs: readonly unknown[];
+}
+
+/** Clicks on a link in the page, inside of content that others wrote or not, and notes what happens. */
+const follow = (url: string, fromContent: boolean): Promise<Followed> =>
+  page.evaluate(
+    async ([address, isContent]) => {
+      const ran: string[] = [];
+      const opened: string[] = [];
+      const dialogs: unknown[] = [];
+      $platform.modules.ui.openExternal = async (target) => {
+        opened.push(target);
+      };
+      const held = [...$commands];
+      $commands.set("openWebviewDialog", {
+        name: "openWebviewDialog",
+        func: (_context, ...args) => dialogs.push(args[1]),
+      });
+      for (const [name, command] of held) {
+        const func: typeof command.func = (...args) => {
+          ran.push(name);
+          return command.func(...args);
+        };
+        $commands.set(name, { ...command, func });
+      }
+      const holder = document.createElement("div");
+      holder.toggleAttribute("data-from-content", isContent);
+      // Content can't say of itself that it is none.
+      const inner = document.createElement("div");
+      inner.setAttribute("data-from-content", "false");
+      const link = document.createElement("a");
+      link.href = address;
+      (isContent ? inner : holder).append(link);
+      if (isContent) holder.append(inner);
+      document.body.append(holder);
+      link.click();
+      await new Promise((resolve) => setTimeout(resolve, 30));
+      holder.remove();
+      $commands.clear();
+      for (const [name, command] of held) $commands.set(name, command);
+      return { ran, opened, dialogs };
+    },
+    [url, fromContent] as const,
+  );
+
+const program = "file:///usr/bin/xterm";
+const page1 = "https://wiki.example/a_(b)";
+const script = `!openUrlInDialog/${encodeURIComponent(page1)}/?size=lg&executeScript=x&injectForm=y`;
+
+test("links in messages show things; they never send, run programs or act in the user's pages", async () => {
+  const cases: [string, Partial<Followed>, Partial<Followed>][] = [
+    [page1, { opened: [page1] }, { opened: [page1] }],
+    [program, { ran: [], opened: [] }, { opened: [program] }],
+    ["krt://setRoute/chats/recents", { ran: ["setRoute"] }, { ran: ["setRoute"] }],
+    ["!setRoute/chats|showAlert/x", { ran: ["setRoute"] }, { ran: ["setRoute", "showAlert"] }],
+    [`krt:openUrlInBrowser/${encodeURIComponent(program)}`, { opened: [] }, { opened: [program] }],
+    ["|closeDisplay", { ran: [] }, { ran: ["closeDisplay"] }],
+    ["!nothing/1", { ran: [] }, { ran: [] }],
+    ["!setRoute/%zz", { ran: [] }, { ran: [] }],
+    [
+      script,
+      { dialogs: [{ url: page1, size: "lg" }] },
+      { dialogs: [{ url: page1, size: "lg", executeScript: "x", injectForm: "y" }] },
+    ],
+  ];
+  const address = page.url().split("#")[0];
+  for (const [url, byOthers, byClient] of cases) {
+    expect(await follow(url, true), `${url} in a message`).toMatchObject(byOthers);
+    expect(await follow(url, false), url).toMatchObject(byClient);
+  }
+  expect(page.url().split("#")[0]).toBe(address);
+  expect(await isIn()).toBe(1);
+});
+
+const close = () => page.evaluate(() => void shellAPI.currentWindow.close());
+
+test("closing asks, and keeps to the answer, also when that was given without a server", async () => {
+  const answer = async (text: string, remember = false) => {
+    await close();
+    const question = await application.messageBox();
+    if (remember) await question.getByRole("checkbox").check();
+    await question.getByRole("button", { name: text }).click();
+  };
+  const isMinimized = () => page.evaluate(() => shellAPI.currentWindow.isMinimized());
+  await answer("Cancel", true);
+  expect(await isMinimized()).toBe(false);
+  // Without a tray the window stays within reach.
+  await answer("Minimize");
+  await expect.poll(isMinimized).toBe(true);
+  expect(await page.evaluate(() => shellAPI.currentWindow.isVisible())).toBe(true);
+
+  const { port } = server;
+  await server.stop();
+  await answer("Quit", true);
+  expect(await application.ended()).toBe(0);
+
+  server = await startDevServer({ port });
+  await start(application);
+  await close();
+  expect(await application.ended()).toBe(0);
+});

@@ -18,11 +18,13 @@ const byID = (a: FileData, b: FileData): number => (b.id ?? 0) - (a.id ?? 0);
 
 const byTime = (a: FileData, b: FileData): number => (b.time ?? 0) - (a.time ?? 0);
 
-/** Two messages can name the same gid; only one of them has the file that belongs to it. */
-const isOtherFile = (
-  held: FileData,
-  { id, messageID }: Pick<FileDescription, "id"> & { readonly messageID?: number | undefined },
-): boolean => Boolean(held.id && id && held.id !== Number(id) && held.messageID !== messageID);
+type FileMark = Pick<FileDescription, "id"> & {
+  readonly gid: string;
+  readonly messageID?: number | undefined;
+};
+
+/** No sender can name a file so. */
+const CLASH = crypto.randomUUID();
 
 export class FilesStore extends DataStore<FileData, string, FileSource> {
   /** Where the user has put files, by their server ids. The cache finds its own by name. */
@@ -66,10 +68,11 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
     return held;
   }
 
-  private hold(file: FileData): FileData {
-    const held = this.peekCacheItem(file.gid);
+  private hold(given: FileData): FileData {
+    const gid = this.findGid(given);
+    const file = gid === given.gid ? given : new FileData({ ...given.data, gid });
+    const held = this.peekCacheItem(gid);
     if (held && held !== file) {
-      if (isOtherFile(held, file)) return this.hold(this.rename(file));
       // The listener would take it in a second time.
       held.onChange = undefined;
       held.change(file.data);
@@ -84,8 +87,11 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
     return kept;
   }
 
-  private rename(file: FileData): FileData {
-    return new FileData({ ...file.data, gid: `file-${file.id}-${file.messageID ?? ""}` });
+  /** Two messages can name the same gid. Neither puts its file in the place of the other's. */
+  private findGid({ gid, id, messageID }: FileMark): string {
+    const held = this.peekCacheItem(gid);
+    const isOther = held?.id && id && held.id !== Number(id) && held.messageID !== messageID;
+    return isOther ? `${CLASH}-${id}-${messageID}` : gid;
   }
 
   /** The message remembers where the copy of its file lies. */
@@ -142,9 +148,8 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
     }
     const content = message.fileContent ?? message.imageContent;
     if (!content) return null;
-    const held = this.getFile(content.gid);
-    if (held && !isOtherFile(held, content)) return held;
-    return this.store(FileData.fromMessage(message))[0] ?? null;
+    const held = this.getFile(this.findGid(content));
+    return held ?? this.store(FileData.fromMessage(message))[0] ?? null;
   }
 
   /** Files that the server has, the newest first. An empty type takes pictures too. */

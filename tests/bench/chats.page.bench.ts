@@ -109,7 +109,7 @@ test("missed messages come in while somebody types", { timeout: 5 * minutes }, a
   await enter("missed");
   push("chatGetList", [listed("away", 1, 1)]);
   chatMessagesListStore.getList("away");
-  chatMessagesStore.syncPoint.reset(1);
+  chatMessagesStore.catchUp.syncPoint.reset(1);
   missed = Array.from({ length: MISSED }, (_, at) => said("away", at + 2));
   /** For how long the page could not have answered a keystroke, but for the ten longest times. */
   const findLongWait = async (work: () => Promise<unknown>) => {
@@ -156,7 +156,7 @@ test("a start costs the same with a thousand and a million messages", {
   const start = (account: string) => async () => {
     await enter(account);
     push("chatGetList", chats);
-    await chatMessagesStore.catchUp();
+    await chatMessagesStore.catchUp.run();
   };
   await compare({
     name: "a start with a million messages",

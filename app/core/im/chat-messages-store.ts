@@ -14,14 +14,13 @@ import { delay } from "@/utils/delay";
 import { DelayAction } from "@/utils/delay-action";
 import { type ChannelSubscriptionId, delayChannel } from "@/utils/event-channel";
 import { type ExtensionAPI, registerExtensionAPI } from "@/utils/extension-runtime";
-import { IdleTaskList } from "@/utils/idle-task-list";
-import { type Chat, getTavobotGid, type LatestMessagesUpdate, NOTIFICATION_CHAT_GID } from "./chat";
+import { CatchUp } from "./catch-up";
+import { type Chat, type LatestMessagesUpdate, NOTIFICATION_CHAT_GID } from "./chat";
 import { ChatMessage, isLocalMessageID, TYPES } from "./chat-message";
 import { emitReceiveNewMessages } from "./chat-message-notice";
 import { fetchChat, toggleFreezeChat } from "./chats-server-api";
 import { chatsStore } from "./chats-store";
 import { onFinishFetchingHistory, onStartFetchingHistory } from "./fetch-history-events";
-import { placeLocalNotification, saveLocalNotifications } from "./local-notifications";
 import {
   type ChatMessagePage,
   type FetchPageOptions,
@@ -38,8 +37,8 @@ import {
   readRowsByUnionID,
 } from "./message-rows";
 import { createNotificationMessage } from "./notification-message";
+import { NotificationPlaces } from "./notification-places";
 import { isChatOpened, isWindowOpenAndFocused } from "./opened-chat";
-import { SyncPoint } from "./sync-point";
 import { flushOnLeave, WriteQueue } from "./write-queue";
 
 export {
@@ -51,7 +50,6 @@ export type KeyBy = "id" | "index";
 
 const PUBLISH = { pause: 120, longestWait: 500 };
 const LOAD = { pause: 200, longestWait: 400 };
-const IDLE_TIMEOUT = 3000;
 /** So many missed messages are taken at once; then whoever types has a turn. */
 const SLICE = 50;
 /** So many rows go into a transaction, and so many are handed over without a break. */
@@ -59,13 +57,8 @@ const TRANSACTION_SIZE = 2000;
 const WRITTEN_AT_ONCE = 100;
 /** A list nobody looks at stays as short as this. */
 const HIDDEN_LIST_LENGTH = 100;
-/** The notification chat can't load older ones. */
-const SHOWN_NOTIFICATIONS = 1000;
 /** After a download the database still writes. */
 const AFTER_HISTORY = 2000;
-const GATHER_LOST = 200;
-const FIRST_RETRY = 2000;
-const LAST_RETRY = 60_000;
 
 const SYNC_POINT = ["im", "syncPoint"] as const;
 
@@ -151,20 +144,15 @@ export const isMessagePinnedInChat = (id: number, cgid: string): boolean =>
 export class ChatMessagesStore extends DataStore<ChatMessage, number, RawValues> {
   /** Message ids by "<chat>@<index>". */
   readonly unionIdMap = new Map<string, number>();
-  readonly syncPoint = new SyncPoint();
+  readonly catchUp = new CatchUp({
+    store: (records) => this.storeMissed(records),
+    onCaughtUp: (isCurrent) => this.becomeReady(isCurrent),
+  });
   readonly unsaved = new WriteQueue<number, ChatMessage>({
     write: (messages, isLast) => this.saveMessagesToDatabase(messages, isLast),
     batchSize: TRANSACTION_SIZE,
   });
   private ready = false;
-  /** Changes with every connection: what belongs to an older one finds out. */
-  private connection = Symbol("connection");
-  private catchingUp = Promise.resolve();
-  private endCatchingUp = (): void => {};
-  private recovering: Promise<void> | undefined;
-  /** Something may be missing that was not asked for yet. */
-  private mustRecover = false;
-  private readonly idleTasks = new IdleTaskList();
   private afterStore: AfterStoreHook | undefined;
   private readonly usedElsewhere: ((message: ChatMessage) => boolean)[] = [];
   private readonly fetchingChats = new Set<string>();
@@ -173,8 +161,7 @@ export class ChatMessagesStore extends DataStore<ChatMessage, number, RawValues>
     { readonly cgid: string; readonly indexes: ReadonlySet<number> }
   >();
 
-  private maxNotificationIndex = 0;
-  private maxNotificationID = 0;
+  private readonly notifications = new NotificationPlaces();
 
   /** What was asked for and isn't here, by how it is named and by chat. */
   private readonly wanted = {
@@ -182,8 +169,8 @@ export class ChatMessagesStore extends DataStore<ChatMessage, number, RawValues>
     index: new Map<string, Set<number>>(),
   };
   /** What no source has: asked for once in each connection. */
-  private readonly nowhere = new Set<string>();
-  private readonly notSaved = new Set<string>();
+  private nowhere = new Set<string>();
+  private notSaved = new Set<string>();
   private readonly loadAction = new DelayAction(
     () => this.loadWanted(),
     LOAD.pause,
@@ -213,9 +200,8 @@ export class ChatMessagesStore extends DataStore<ChatMessage, number, RawValues>
     if (isOther) {
       this.unionIdMap.clear();
       this.unsaved.clear();
-      this.syncPoint.reset(undefined);
-      this.maxNotificationIndex = 0;
-      this.maxNotificationID = 0;
+      this.catchUp.syncPoint.reset(undefined);
+      this.notifications.reset();
       for (const wanted of Object.values(this.wanted)) wanted.clear();
     }
     return isOther;
@@ -227,30 +213,19 @@ export class ChatMessagesStore extends DataStore<ChatMessage, number, RawValues>
     try {
       const saved = await getCommonDataItem(...SYNC_POINT);
       const point = typeof saved === "number" ? saved : await readHighestMessageID();
-      const isNumbered = ({ index }: StoredRow): boolean => index !== 0;
-      const [newest] = await queryRawMessagesFromDatabase(NOTIFICATION_CHAT_GID, isNumbered, {
-        limit: 1,
-      });
       if (identify !== this.identify) return;
-      this.syncPoint.reset(point);
-      this.maxNotificationIndex = Number(newest?.index) || 0;
-      this.maxNotificationID = Number(newest?.id) || 0;
+      this.catchUp.syncPoint.reset(point);
+      await this.notifications.readLast();
     } catch (error) {
       console.error("The saved messages can't be read.", error);
     }
   }
 
   endConnection(): void {
-    this.connection = Symbol("connection");
     this.ready = false;
-    this.endCatchingUp();
-    this.catchingUp = new Promise((resolve) => {
-      this.endCatchingUp = resolve;
-    });
-    this.idleTasks.cancelAll();
-    this.nowhere.clear();
-    this.notSaved.clear();
-    this.syncPoint.beginConnection();
+    this.nowhere = new Set();
+    this.notSaved = new Set();
+    this.catchUp.beginConnection();
   }
 
   // Storing
@@ -282,7 +257,11 @@ export class ChatMessagesStore extends DataStore<ChatMessage, number, RawValues>
   ): ChatMessage[] | undefined {
     if (!records) return undefined;
     const list = (Array.isArray(records) ? records : [records]) as readonly MessageInput[];
-    const placed = this.placeNotifications(readRows(list.filter(Boolean), this));
+    const placed = this.notifications.place(
+      readRows(list.filter(Boolean), this),
+      this.identify,
+      this.ready,
+    );
     const messages = skipChatFilter ? placed : placed.filter(belongsToChat);
     if (messages.length === 0) return undefined;
     const newIDs = new Set(
@@ -302,50 +281,8 @@ export class ChatMessagesStore extends DataStore<ChatMessage, number, RawValues>
   private isNew(message: ChatMessage): boolean {
     const { id } = message;
     if (message.isInLocal) return false;
-    if (!message.isNotification) return this.syncPoint.arrive(id);
-    // One for the bot's chat would have been left out if it had come before.
-    if (message.cgid !== NOTIFICATION_CHAT_GID) return true;
-    if (id <= this.maxNotificationID) return false;
-    this.maxNotificationID = id;
-    return true;
-  }
-
-  /** Notifications have no place in a chat until they get one here. */
-  private placeNotifications(messages: ChatMessage[]): ChatMessage[] {
-    if (!messages.some(({ isNotification }) => isNotification)) return messages;
-    const user = getCurrentUser();
-    const { identify } = this;
-    const botChat = user?.isVersionSupport(VersionSupport.tavobot)
-      ? chatsStore.peekCacheItem(getTavobotGid(user.id))
-      : undefined;
-    if (!botChat || !identify) {
-      this.numberNotifications(messages);
-      return messages;
-    }
-    const { gid: botGid, lastMessageIndex: behind } = botChat;
-    let last: ChatMessage | undefined;
-    const placed = messages.filter((message) => {
-      const isForBot = message.cgid === botGid || message.cgid === NOTIFICATION_CHAT_GID;
-      if (!message.isNotification || !isForBot || !Number.isInteger(message.index)) return true;
-      const index = placeLocalNotification(identify, message.id, behind);
-      if (index === undefined) return false;
-      Object.assign(message, { index, cgid: botGid, date: Date.now() });
-      last = message;
-      return true;
-    });
-    if (last) saveLocalNotifications(identify, last.plain());
-    return placed;
-  }
-
-  private numberNotifications(messages: readonly ChatMessage[]): void {
-    if (!this.ready) return;
-    const unnumbered = messages.filter(
-      ({ cgid, index }) => cgid === NOTIFICATION_CHAT_GID && index === 0,
-    );
-    for (const message of unnumbered.sort((a, b) => a.id - b.id)) {
-      const known = this.peekCacheItem(message.id)?.index;
-      message.index = known || ++this.maxNotificationIndex;
-    }
+    if (!message.isNotification) return this.catchUp.syncPoint.arrive(id);
+    return this.notifications.isNew(message);
   }
 
   private updateChats(
@@ -412,7 +349,7 @@ export class ChatMessagesStore extends DataStore<ChatMessage, number, RawValues>
   ): Promise<void> {
     const rows: StoredRow[] = [];
     // With nothing left to write, all up to the point is in the database once these are.
-    const point = isLast ? this.syncPoint.value : undefined;
+    const point = isLast ? this.catchUp.syncPoint.value : undefined;
     const isWritten = await writeToDatabase(this.identify, ({ chatMessages, common }) => {
       if (!chatMessages || !common) throw new Error("The database is not open.");
       return chatMessages.db.transaction("rw", chatMessages, common, async () => {
@@ -431,108 +368,37 @@ export class ChatMessagesStore extends DataStore<ChatMessage, number, RawValues>
 
   // Catching up
 
-  /** Everything that this connection has missed has been asked for, as far as it could be. */
-  whenCaughtUp(): Promise<void> {
-    return this.catchingUp;
-  }
-
-  /** Runs after every chat list that the server sends. */
-  async catchUp(): Promise<void> {
-    const { endCatchingUp } = this;
-    try {
-      await this.catchUpOnce();
-    } finally {
-      endCatchingUp();
-    }
-  }
-
-  private async catchUpOnce(): Promise<void> {
-    const { connection } = this;
-    const options = { timeout: IDLE_TIMEOUT };
-    const isComplete = await this.idleTasks
-      .requestAndWait(() => this.fetchMissedMessages(), { ...options, name: "missed messages" })
-      .catch(() => false);
-    await this.idleTasks
-      .requestAndWait(() => this.fetchOfflineMessagesFromRemote(), {
-        ...options,
-        name: "offline messages",
-      })
-      .catch(() => false);
-    const notifications = await this.readNotifications().catch((error: unknown) => {
-      console.warn("The notifications can't be shown.", error);
-      return [];
-    });
-    if (connection !== this.connection) return;
-    this.ready = true;
-    this.showNotifications(notifications);
-    delayChannel.publishNow(MESSAGES_READY);
-    if (!isComplete) this.recover().catch(console.error);
-  }
-
-  /** Asks until the server has answered: a lost answer must not leave a hole for good. */
-  recover(): Promise<void> {
-    this.mustRecover = true;
-    this.recovering ??= this.askForMissedUntilAnswered().finally(() => {
-      this.recovering = undefined;
-    });
-    return this.recovering;
-  }
-
-  private async askForMissedUntilAnswered(): Promise<void> {
-    const { connection } = this;
-    let wait = FIRST_RETRY;
-    // What others give up meanwhile is found by the same question.
-    await delay(GATHER_LOST);
-    while (this.mustRecover && connection === this.connection) {
-      this.mustRecover = false;
-      if (await this.fetchMissedMessages()) continue;
-      this.mustRecover = true;
-      await delay(wait);
-      wait = Math.min(wait * 2, LAST_RETRY);
-    }
-  }
-
   /** Whether all that was missed is here now. */
-  async fetchMissedMessages(): Promise<boolean> {
-    const { connection, syncPoint } = this;
-    const { value: point, held } = syncPoint;
-    const canAsk = getCurrentUser()?.isVersionSupport(VersionSupport.messageSyncMissed);
-    if (canAsk && point !== undefined) {
-      const isStored = await this.askForMissed("messageSyncMissed", [point]);
-      if (!isStored || connection !== this.connection) return false;
-    }
-    syncPoint.complete(held);
-    return true;
+  fetchMissedMessages(): Promise<boolean> {
+    return this.catchUp.fetchMissed();
   }
 
   /** Messages that have changed while this device was offline. */
   fetchOfflineMessagesFromRemote(): Promise<boolean> {
-    return this.askForMissed("messageSyncSinceOffline", [false]);
+    return this.catchUp.fetchChanged();
+  }
+
+  /** This connection has caught up, as far as it could. */
+  private async becomeReady(isCurrent: () => boolean): Promise<void> {
+    const notifications = await this.notifications.read().catch((error: unknown) => {
+      console.warn("The notifications can't be shown.", error);
+      return [];
+    });
+    if (!isCurrent()) return;
+    this.ready = true;
+    this.showNotifications(notifications);
+    delayChannel.publishNow(MESSAGES_READY);
   }
 
   /** The newest message of each chat, as the server lists the chats. Before them some may be missing. */
   storeListedMessages(records: readonly RawValues[]): void {
     for (const { id } of this.store(records, { skipChatFilter: true }) ?? []) {
-      if (!isLocalMessageID(id)) this.syncPoint.see(id);
+      if (!isLocalMessageID(id)) this.catchUp.syncPoint.see(id);
     }
   }
 
-  private async askForMissed(method: string, params: readonly unknown[]): Promise<boolean> {
+  private async storeMissed(records: readonly RawValues[]): Promise<void> {
     const { identify } = this;
-    try {
-      const records = toRecords(await socket.sendAndListen({ method, params }));
-      await this.storeMissed(records, identify);
-      return identify === this.identify;
-    } catch (error) {
-      logFailure(`${method} Error`, error, params);
-      return false;
-    }
-  }
-
-  private async storeMissed(
-    records: readonly RawValues[],
-    identify: string | undefined,
-  ): Promise<void> {
     const news: News = { messages: [], readChats: new Set() };
     let before: readonly ChatMessage[] = [];
     for (let start = 0; start < records.length; start += SLICE) {
@@ -546,14 +412,6 @@ export class ChatMessagesStore extends DataStore<ChatMessage, number, RawValues>
       before = stored;
     }
     this.tell(news);
-  }
-
-  /** The newest rows of the notification chat, which no server keeps. */
-  private async readNotifications(): Promise<readonly StoredRow[]> {
-    const chat = chatsStore.peekCacheItem(NOTIFICATION_CHAT_GID);
-    if (!chat || chat.isDeleted) return [];
-    const limit = SHOWN_NOTIFICATIONS;
-    return queryRawMessagesFromDatabase(NOTIFICATION_CHAT_GID, null, { limit });
   }
 
   /** Those that came before the store was ready get their numbers now. */
@@ -657,15 +515,12 @@ export class ChatMessagesStore extends DataStore<ChatMessage, number, RawValues>
       (key) => !isLocalMessageID(key) && !this.nowhere.has(nameKey(key, cgid, keyBy)),
     );
     if (unknown.length > 0 && cgid) {
-      const { connection } = this;
+      const { nowhere } = this;
       const fetched = await this.getMessagesFromRemote(cgid, unknown, { ...options, keyBy });
       add(fetched);
       // The server has answered, and what it has left out it doesn't have.
-      if (fetched && connection === this.connection) {
-        for (const key of unknown) {
-          if (!found.has(key)) this.nowhere.add(nameKey(key, cgid, keyBy));
-        }
-      }
+      const missing = fetched ? unknown.filter((key) => !found.has(key)) : [];
+      for (const key of missing) nowhere.add(nameKey(key, cgid, keyBy));
     }
     return keys.map((key) => found.get(key));
   }
@@ -863,7 +718,7 @@ onUserLogout(() => {
   return chatMessagesStore.unsaved.flush();
 });
 flushOnLeave(chatMessagesStore.unsaved);
-chatsStore.subscribeChatsReadyEvent(() => chatMessagesStore.catchUp());
+chatsStore.subscribeChatsReadyEvent(() => chatMessagesStore.catchUp.run());
 onStartFetchingHistory(() => chatMessagesStore.beginDownload());
 onFinishFetchingHistory(() => chatMessagesStore.endDownload());
 

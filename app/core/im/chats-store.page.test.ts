@@ -168,7 +168,7 @@ test("without a bot, notifications are numbered once and shown again after a res
   const name = getCurrentUser()?.account;
   push("chatGetList", [listed()]);
   for (const id of [501, 502]) notify(id);
-  await chatMessagesStore.catchUp();
+  await chatMessagesStore.catchUp.run();
   notify(503);
   await vi.waitFor(() => expect(titles()).toEqual(["note 501", "note 502", "note 503"]));
   await chatMessagesStore.unsaved.flush();
@@ -176,10 +176,11 @@ test("without a bot, notifications are numbered once and shown again after a res
   await enter("somebody else");
   await enter(name);
   push("chatGetList", [listed()]);
-  await chatMessagesStore.unsaved.flush();
-  await chatMessagesStore.catchUp();
+  // The server sends the last ones again.
+  for (const id of [502, 503]) notify(id);
+  await chatMessagesStore.catchUp.run();
   await vi.waitFor(() => expect(titles()).toEqual(["note 501", "note 502", "note 503"]));
-  expect([shown(), chatMessagesStore.unsaved.size]).toEqual([[1, 2, 3], 0]);
+  expect(shown()).toEqual([1, 2, 3]);
 });
 
 test("with a bot, a notification stands behind the last message, once", async () => {

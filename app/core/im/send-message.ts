@@ -89,7 +89,7 @@ async function request(messages: readonly ChatMessage[], chat: Chat): SendResult
     isRecord(data) &&
     [data, ...Object.values(data)].some((one) => isRecord(one) && gids.has(String(one.gid)));
   const params = [messages.map((message) => message.plainServer())];
-  const { syncPoint } = chatMessagesStore;
+  const { syncPoint } = chatMessagesStore.catchUp;
   const hold = syncPoint.hold();
   try {
     const reply = await socket.sendAndListen({ method: "messagesend", params }, true, isAnswer);
@@ -101,7 +101,7 @@ async function request(messages: readonly ChatMessage[], chat: Chat): SendResult
     const isRefused = error instanceof CodedError && error.code === Codes.SOCKET_FAIL;
     if (isRefused) syncPoint.release(hold);
     // Perhaps only the answer was lost. Then they are among those that are missed.
-    else if (socket.isConnected) chatMessagesStore.recover().catch(console.error);
+    else if (socket.isConnected) chatMessagesStore.catchUp.recover().catch(console.error);
     return undefined;
   }
 }
@@ -137,7 +137,7 @@ export async function sendChatMessage(
   if (!isOnline) return undefined;
   if (repeated.length === 0) return request(batch, target);
   // What is missed may hold the very messages.
-  await chatMessagesStore.whenCaughtUp();
+  await chatMessagesStore.catchUp.whenDone();
   const unsent = findUnsent(batch, target);
   if (unsent.length === 0) return undefined;
   for (const message of unsent) message.beginSending();

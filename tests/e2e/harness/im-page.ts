@@ -73,7 +73,9 @@ const members = {
   /** Everything that this client has missed is here. */
   isSettled(): boolean {
     const isOnline = getCurrentUser()?.isOnline ?? false;
-    return isOnline && chatMessagesStore.isReady && chatMessagesStore.syncPoint.held.length === 0;
+    return (
+      isOnline && chatMessagesStore.isReady && chatMessagesStore.catchUp.syncPoint.held.length === 0
+    );
   },
 
   /** Loads a chat back to a message. */

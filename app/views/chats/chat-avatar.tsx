@@ -76,7 +76,7 @@ function drawDisc(chat: ChatLook, isPublic: boolean, lang: Lang): Drawn {
   const groupLabel = lang.string("common.group");
   const { avatar } = chat;
   if (typeof avatar === "object" && avatar !== null) return drawCustom(avatar, groupLabel);
-  if (chat.isNotification) return { label: lang.string("common.notificationIconLabel") };
+  if (chat.isNotification) return { label: lang.string("common.notificationIconLabel", "Tavo") };
   if (chat.isRobot) return { icon: "mdi-bell-outline" };
   return { label: groupLabel, ...(isPublic && { color: "green" }) };
 }

@@ -1,0 +1,66 @@
+import { type MouseEvent, memo, useState } from "react";
+import Button from "@/components/button";
+import Icon from "@/components/icon";
+import { showContextMenu } from "@/core/context-menu";
+import type { ChatMessage } from "@/core/im/chat-message";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { lang } from "@/core/lang";
+import useLang from "@/views/common/use-lang";
+import MessageSummarySpan from "./message-summary-span";
+import useChatPinnedMessages from "./use-chat-pinned-messages";
+
+export interface ChatPinnedMessagesViewProps {
+  gid: string;
+}
+
+const markBulletin = (text: string, { bulletin }: ChatMessage): string =>
+  bulletin ? `[${lang.string(`chat.bulletin.type.${bulletin.type}`)}] ${text}` : text;
+
+/** One of the pinned messages, the newest first. */
+function ChatPinnedMessagesView({ gid }: ChatPinnedMessagesViewProps) {
+  useLang();
+  const pins = useChatPinnedMessages(gid);
+  const [chosen, setChosen] = useState({ count: 0, page: 0 });
+  const last = pins.length - 1;
+  const place = chosen.count === pins.length ? Math.min(chosen.page, last) : last;
+  const id = pins[place];
+  if (id === undefined) return null;
+  const goTo = (page: number) => setChosen({ count: pins.length, page });
+  const showMenu = (event: MouseEvent): void => {
+    const message = chatMessagesStore.peekCacheItem(id);
+    if (!message) return;
+    event.preventDefault();
+    showContextMenu("chat.pinned", { event, chat: message.cgid, message });
+  };
+  return (
+    <div className="app-chat-pinned-messages">
+      <Icon name="pin" />
+      <MessageSummarySpan
+        type="a"
+        href={`krt://showChatMessage//${id}`}
+        messageID={id}
+        cgid={gid}
+        formatCallback={markBulletin}
+        onContextMenu={showMenu}
+      />
+      {pins.length > 1 && (
+        <span className="pager" title={`${place + 1}/${pins.length}`}>
+          <Button
+            className="small"
+            icon="chevron-up"
+            disabled={place === 0}
+            onClick={() => goTo(place - 1)}
+          />
+          <Button
+            className="small"
+            icon="chevron-down"
+            disabled={place === last}
+            onClick={() => goTo(place + 1)}
+          />
+        </span>
+      )}
+    </div>
+  );
+}
+
+export default memo(ChatPinnedMessagesView);

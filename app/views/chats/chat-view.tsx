@@ -1,0 +1,94 @@
+import { type HTMLAttributes, memo, useEffect } from "react";
+import Avatar from "@/components/avatar";
+import type { Chat } from "@/core/im/chat";
+import { activeNextChatOnMenu } from "@/core/im/chat-active-state";
+import { chatsStore } from "@/core/im/chats-store";
+import { membersStore } from "@/core/members/members-store";
+import type { User } from "@/core/profile/user";
+import { classes } from "@/utils/html-helper";
+import useCurrentUser from "@/views/common/use-current-user";
+import useLang from "@/views/common/use-lang";
+import "./chat-view.css";
+import ChatBody from "./chat-body";
+import ChatHeader from "./chat-header";
+import { describeLock } from "./locked-chat";
+import useChat from "./use-chat";
+
+export interface ChatViewProps extends HTMLAttributes<HTMLDivElement> {
+  chatGid: string;
+  hidden?: boolean;
+  /** The height of the send box, shared by all chats; 0 until somebody sets it. */
+  splitSize?: number;
+  onSplitSizeChange?: (userID: number, height: number) => void;
+}
+
+/** A colleague who is still there can be written to, whatever the chat's record says. */
+const isWronglyDeleted = ({ isOne2One, isDeleted, theOtherMemberID }: Chat): boolean =>
+  isOne2One && isDeleted && !membersStore.peekCacheItem(theOtherMemberID)?.isDeleted;
+
+function LockedBar({ chat, user }: { chat: Chat; user: User }) {
+  const [lang] = useLang();
+  return (
+    <div className="app-chat-locked">
+      <Avatar icon="lock-outline" />
+      <span>{describeLock(chat, user, lang)}</span>
+    </div>
+  );
+}
+
+/** Everything of one chat. A hidden one keeps its state and goes on following the chat. */
+function ChatView({
+  chatGid,
+  hidden = false,
+  className,
+  children,
+  splitSize: _splitSize = 0,
+  onSplitSizeChange: _onSplitSizeChange,
+  ...rest
+}: ChatViewProps) {
+  const [lang] = useLang();
+  const [chat] = useChat(chatGid);
+  const [user] = useCurrentUser();
+  const isMended = chat ? isWronglyDeleted(chat) : false;
+  const isOver = Boolean(chat && user && !chat.isVisible(user.dismissedGroupLife));
+
+  useEffect(() => {
+    const known = isMended ? chatsStore.peekCacheItem(chatGid) : null;
+    if (!known) return;
+    console.error("The one-on-one chat was incorrectly marked as readonly.");
+    known.isDeleted = false;
+    chatsStore.store(known);
+  }, [chatGid, isMended]);
+  useEffect(() => {
+    if (isOver) activeNextChatOnMenu({ lastChatGid: chatGid });
+  }, [chatGid, isOver]);
+
+  if (!chat || !user) {
+    return (
+      <div className={classes("app-chat-none dock center-content muted", { hidden })}>
+        {lang.string("chats.chat.selectOneOnMenu")}
+      </div>
+    );
+  }
+  if (isOver) return null;
+  const isLocked = !isMended && (chat.isReadonly(user) || chat.isArchived);
+  return (
+    <div
+      {...rest}
+      id={`chat-view-${chatGid.replace("&", "_")}`}
+      className={classes("app-chat dock", className, `chat-type-${chat.type}`, {
+        hidden,
+        "chat-readonly": isLocked,
+      })}
+    >
+      <div className="dock column">
+        <ChatHeader cgid={chatGid} />
+        <ChatBody gid={chatGid} className="-flex-auto" />
+        {isLocked && !chat.isRobot && <LockedBar chat={chat} user={user} />}
+      </div>
+      {children}
+    </div>
+  );
+}
+
+export default memo(ChatView);

@@ -1,0 +1,22 @@
+import { memo } from "react";
+import { classes } from "@/utils/html-helper";
+import MessageContentRich, { type MessageContentProps } from "./message-content-rich";
+import MessageRibbon from "./message-ribbon";
+
+const BELL = { icon: "bell-outline", className: "-rounded-full avatar-sm" };
+
+/** News of the chat, such as that somebody has joined. */
+function MessageBroadcast({ message, className, contentConverter, ...rest }: MessageContentProps) {
+  return (
+    <MessageRibbon
+      {...rest}
+      className={classes("app-message-broadcast center-content", className)}
+      avatar={BELL}
+      date={message.date}
+    >
+      <MessageContentRich message={message} contentConverter={contentConverter} />
+    </MessageRibbon>
+  );
+}
+
+export default memo(MessageBroadcast);

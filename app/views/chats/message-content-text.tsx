@@ -1,0 +1,21 @@
+import { memo } from "react";
+import { renderChatMessageContent } from "@/core/im/chat-message-helper";
+import { classes } from "@/utils/html-helper";
+import MessageContentRich, { type MessageContentProps } from "./message-content-rich";
+
+function MessageContentText({ message, className, ...rest }: MessageContentProps) {
+  // Whether it needs the whole width shows only once it is rendered.
+  renderChatMessageContent(message);
+  return (
+    <MessageContentRich
+      {...rest}
+      message={message}
+      className={classes("app-message-content-text content markdown-content", className, {
+        "is-content-block": message.isBlockContent,
+        "is-plain-text": message.isPlainTextContent,
+      })}
+    />
+  );
+}
+
+export default memo(MessageContentText);

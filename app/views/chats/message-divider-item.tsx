@@ -1,0 +1,42 @@
+import { type HTMLAttributes, memo } from "react";
+import type { Lang } from "@/core/lang";
+import { createDate, formatDate, isSameWeek, isToday, isYesterday } from "@/utils/date-helper";
+import { classes } from "@/utils/html-helper";
+import useLang from "@/views/common/use-lang";
+
+const DAYS = [
+  "week.Sunday",
+  "week.Monday",
+  "week.Tuesday",
+  "week.Wednesday",
+  "week.Thursday",
+  "week.Friday",
+  "week.Saturday",
+] as const;
+
+function nameDay(date: number, lang: Lang): string {
+  if (isToday(date)) return lang.string("time.today");
+  if (isYesterday(date)) return lang.string("time.yesterday");
+  const day = DAYS[createDate(date).getDay()];
+  return day && isSameWeek(date, Date.now()) ? lang.string(day) : "";
+}
+
+const describeDay = (date: number, lang: Lang): string =>
+  `${nameDay(date, lang)} ${formatDate(date, "yyyy-M-d")}`.trim();
+
+export interface MessageDividerProps extends HTMLAttributes<HTMLDivElement> {
+  date?: number | undefined;
+}
+
+/** The line with the day between the messages of two days. */
+function MessageDivider({ date, className, children, ...rest }: MessageDividerProps) {
+  const [lang] = useLang();
+  return (
+    <div {...rest} className={classes("app-message-divider", className)}>
+      {date ? describeDay(date, lang) : null}
+      {children}
+    </div>
+  );
+}
+
+export default memo(MessageDivider);

@@ -1,0 +1,150 @@
+import { type MouseEvent, memo } from "react";
+import { pressable } from "@/components/pressable";
+import config from "@/config";
+import { getMenuItemsForContext, type MenuContext, showContextMenu } from "@/core/context-menu";
+import type { ChatMessage } from "@/core/im/chat-message";
+import { chatsStore } from "@/core/im/chats-store";
+import { mentionMemberInSendbox } from "@/core/im/im-ui";
+import { membersStore } from "@/core/members/members-store";
+import { isCurrentUser } from "@/core/profile";
+import { openUrl } from "@/core/ui/url";
+import { formatDate } from "@/utils/date-helper";
+import MemberAvatar from "@/views/common/member-avatar";
+import MemberAvatarCommon from "@/views/common/member-avatar-common";
+import useLang from "@/views/common/use-lang";
+import useMemberName from "@/views/common/use-member-name";
+import { type ForeignSender, findForeignSender } from "./message-sender";
+
+export interface MessageHeaderProps {
+  message: ChatMessage;
+  /** The name does nothing but tell who it is. */
+  staticUI?: boolean;
+  avatarSize?: number;
+  dateFormat?: string;
+}
+
+function showMember(event: MouseEvent, message: ChatMessage, names: readonly string[]): void {
+  const id = Number(message.senderId);
+  const context: MenuContext = {
+    event,
+    member: membersStore.getMemberOrTemp(id),
+    chat: chatsStore.peekCacheItem(message.cgid),
+    showMentionBtn: true,
+  };
+  const name = names.find((one) => getMenuItemsForContext(one, context).length > 0);
+  if (!name) return;
+  event.preventDefault();
+  // A click on something in a profile leaves the profile open.
+  const options = name === "member.profile" ? { onItemClick: () => false } : {};
+  showContextMenu(name, { ...context, options });
+}
+
+function ForeignHeader({
+  sender,
+  message,
+  avatarSize,
+  time,
+}: {
+  sender: ForeignSender;
+  message: ChatMessage;
+  avatarSize: number;
+  time: string;
+}) {
+  const { id, name, avatar, url } = sender;
+  const open = url
+    ? {
+        onClick: (event: MouseEvent<HTMLElement>) =>
+          void openUrl(url, event.currentTarget, event.nativeEvent, {
+            fromContent: true,
+            message,
+          }),
+      }
+    : {};
+  return (
+    <div className="app-message-header">
+      {!config.ui["chat.hideChatAvatar"] && (
+        <MemberAvatarCommon
+          {...open}
+          size={avatarSize}
+          shape={id.startsWith("ext-") ? "-rounded" : "-rounded-full"}
+          code={id || name}
+          displayName={name}
+          avatar={avatar}
+        />
+      )}
+      {url ? (
+        <a className="name" {...open} {...pressable(open)}>
+          {name}
+        </a>
+      ) : (
+        <span className="name">{name}</span>
+      )}
+      <span className="time">{time}</span>
+    </div>
+  );
+}
+
+function MemberHeader({
+  message,
+  staticUI,
+  avatarSize,
+  time,
+}: {
+  message: ChatMessage;
+  staticUI: boolean;
+  avatarSize: number;
+  time: string;
+}) {
+  const [lang] = useLang();
+  const { cgid } = message;
+  const id = Number(message.senderId);
+  const name = useMemberName(id);
+  const isMe = isCurrentUser(id) && config.ui["chat.showMeAsMySenderName"];
+  const openProfile = (event: MouseEvent): void =>
+    showMember(event, message, ["member.profile", "chat.member"]);
+  const openMenu = (event: MouseEvent): void => {
+    event.stopPropagation();
+    showMember(event, message, ["chat.member"]);
+  };
+  const isMention = !staticUI && config.ui["chat.mentionOthers"];
+  const press = {
+    onContextMenu: openMenu,
+    onClick: isMention
+      ? () => mentionMemberInSendbox(id, { cgid })
+      : (event: MouseEvent) => openProfile(event),
+  };
+  return (
+    <div className="app-message-header">
+      {!config.ui["chat.hideChatAvatar"] && (
+        <MemberAvatar
+          memberID={id}
+          size={avatarSize}
+          onClick={openProfile}
+          onContextMenu={openMenu}
+        />
+      )}
+      <a className="name" {...press} {...pressable(press, "button")}>
+        {isMe ? lang.string("chat.message.senderMe") : name}
+      </a>
+      <span className="time">{time}</span>
+    </div>
+  );
+}
+
+/** Who wrote a message, and when. */
+function MessageHeader({
+  message,
+  staticUI = false,
+  avatarSize = 30,
+  dateFormat = "hh:mm",
+}: MessageHeaderProps) {
+  const sender = findForeignSender(message);
+  const shared = { message, avatarSize, time: formatDate(message.date, dateFormat) };
+  return sender ? (
+    <ForeignHeader {...shared} sender={sender} />
+  ) : (
+    <MemberHeader {...shared} staticUI={staticUI} />
+  );
+}
+
+export default memo(MessageHeader);

@@ -1,0 +1,87 @@
+import { type HTMLAttributes, type MouseEvent, memo, useState } from "react";
+import Icon from "@/components/icon";
+import { pressable } from "@/components/pressable";
+import type { ChatMessage } from "@/core/im/chat-message";
+import { getShortTextOfDate } from "@/core/lang";
+import { classes } from "@/utils/html-helper";
+import useLang from "@/views/common/use-lang";
+import useMemberName from "@/views/common/use-member-name";
+import MessageContent from "./message-content";
+import type { MessageContentProps } from "./message-content-rich";
+import { findForeignSender } from "./message-sender";
+import useChatMessageSafe from "./use-chat-message-safe";
+
+export interface MessageRepliedProps extends HTMLAttributes<HTMLDivElement> {
+  /** The id of the quoted message. */
+  replyTo: number;
+  cgid: string;
+  contentConverter?: MessageContentProps["contentConverter"];
+  /** How many quotes within the quote show at once; true for all, false for none. */
+  maxReplyLevel?: number | boolean;
+  /** The messages around this quote. Two that quote each other would go on for ever. */
+  chain?: readonly number[];
+}
+
+const SMALL_PICTURE = { maxWidth: 200, maxHeight: 150 };
+const NO_CHAIN: readonly number[] = [];
+
+/** The menu of the message around it is about another text. */
+const NO_MENU = { onContextMenu: (event: MouseEvent) => event.stopPropagation() };
+
+function SenderName({ message }: { message: ChatMessage }) {
+  const foreign = findForeignSender(message);
+  const name = useMemberName(foreign ? 0 : Number(message.senderId));
+  return <strong>{foreign ? foreign.name : name}</strong>;
+}
+
+/** The message that another one answers, with those that it answers itself. */
+function MessageReplied({
+  replyTo,
+  cgid,
+  contentConverter,
+  className,
+  maxReplyLevel = 2,
+  chain = NO_CHAIN,
+  ...rest
+}: MessageRepliedProps) {
+  const [lang] = useLang();
+  const [isExpanded, setExpanded] = useState(false);
+  const [message] = useChatMessageSafe(replyTo, cgid);
+  if (!message) return null;
+  const around = [...chain, replyTo];
+  const next = message.retracted ? undefined : message.replyTo;
+  const hasNext = next !== undefined && maxReplyLevel !== false && !around.includes(next);
+  const isClosed = maxReplyLevel === 0 && !isExpanded;
+  const expand = { onClick: () => setExpanded(true) };
+  return (
+    <div {...rest} className={classes("app-message-replied", className)} {...NO_MENU}>
+      {hasNext && isClosed && (
+        <a className="app-message-replied-expand-btn" {...expand} {...pressable(expand, "button")}>
+          <Icon name="unfold-more-horizontal" />
+          {lang.string("chat.message.expandAllReplies")}
+        </a>
+      )}
+      {hasNext && !isClosed && (
+        <MemoisedReplied
+          replyTo={next}
+          cgid={cgid}
+          contentConverter={contentConverter}
+          maxReplyLevel={isExpanded || maxReplyLevel === true ? true : Number(maxReplyLevel) - 1}
+          chain={around}
+        />
+      )}
+      <a className="app-message-replied-source" href={`krt://showChatMessage/${cgid}/${replyTo}`}>
+        <SenderName message={message} /> {getShortTextOfDate(message.sendTime)}
+        <Icon name="download" />
+      </a>
+      <MessageContent
+        message={message}
+        contentConverter={contentConverter}
+        imgHolderProps={message.isImageContent ? SMALL_PICTURE : undefined}
+      />
+    </div>
+  );
+}
+
+const MemoisedReplied = memo(MessageReplied);
+export default MemoisedReplied;

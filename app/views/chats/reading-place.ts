@@ -1,0 +1,92 @@
+/**
+ * Which message stands where in a scrolled list. The list itself keeps its distance from one end;
+ * with this a reader's text stays where it is, whatever comes before or after it.
+ */
+import type { ScrollListHandle } from "@/components/scroll-list";
+
+export interface ReadingPlace {
+  /** Of the message's element. */
+  readonly elementID: string;
+  /** From the list's top to the message's, in pixels. */
+  readonly offset: number;
+}
+
+const isShown = (element: Element): boolean => element.getClientRects().length > 0;
+
+/** The elements of a flow stand below one another: the first one whose edge is below a height. */
+export function findFirstBelow<Item extends Element>(
+  elements: ArrayLike<Item>,
+  height: number,
+  edge: "top" | "bottom",
+): number {
+  let [from, to] = [0, elements.length];
+  while (from < to) {
+    const middle = (from + to) >> 1;
+    const element = elements[middle];
+    if (element && element.getBoundingClientRect()[edge] > height) to = middle;
+    else from = middle + 1;
+  }
+  return from;
+}
+
+interface Frame {
+  readonly list: DOMRect;
+  readonly content: DOMRect;
+  readonly position: number;
+  readonly stickyToBottom: boolean;
+}
+
+/** Nothing while the list is hidden. */
+function measure({ listElement, scrollInfo }: ScrollListHandle, flow: Element): Frame | null {
+  const content = flow.parentElement;
+  if (!listElement || !content || !isShown(listElement)) return null;
+  const { position, stickyToBottom } = scrollInfo;
+  return {
+    list: listElement.getBoundingClientRect(),
+    content: content.getBoundingClientRect(),
+    position,
+    stickyToBottom,
+  };
+}
+
+/** How far the content still has to glide: positions count from where it will be. */
+const glide = ({ list, content, position, stickyToBottom }: Frame): number =>
+  stickyToBottom ? list.bottom + position - content.bottom : list.top - position - content.top;
+
+/** The first message in view. */
+export function findReadingPlace(scroller: ScrollListHandle, flow: Element): ReadingPlace | null {
+  const frame = measure(scroller, flow);
+  if (!frame) return null;
+  const rest = glide(frame);
+  const { children } = flow;
+  for (
+    let place = findFirstBelow(children, frame.list.top - rest, "bottom");
+    place < children.length;
+    place++
+  ) {
+    const child = children[place];
+    if (!child?.id) continue;
+    const offset = child.getBoundingClientRect().top + rest - frame.list.top;
+    return { elementID: child.id, offset };
+  }
+  return null;
+}
+
+/** Puts a message back to its place, before anything is painted; false when it isn't there. */
+export function keepReadingPlace(
+  scroller: ScrollListHandle,
+  flow: Element,
+  { elementID, offset }: ReadingPlace,
+): boolean {
+  const element = flow.querySelector(`#${CSS.escape(elementID)}`);
+  // What was asked of the list already comes first.
+  scroller.settle?.();
+  const frame = element && measure(scroller, flow);
+  if (!frame) return false;
+  const { position, stickyToBottom, list } = frame;
+  const distance = element.getBoundingClientRect().top + glide(frame) - list.top - offset;
+  if (Math.abs(distance) < 1) return true;
+  scroller.scrollTo(position + (stickyToBottom ? -distance : distance), false);
+  scroller.settle?.();
+  return true;
+}

@@ -59,7 +59,8 @@ export class BrowserWindow extends EventEmitter {
       skipTaskbar: options.skipTaskbar ?? false,
       onTop: options.alwaysOnTop ?? false,
       maximized: false,
-      fullScreen: options.fullscreen ?? options.kiosk ?? false,
+      fullScreen: options.fullscreen ?? false,
+      kiosk: options.kiosk ?? false,
       transientFor: null,
       position: options.x === undefined || options.y === undefined ? "center" : { x, y },
       minimumSize: [options.minWidth ?? 0, options.minHeight ?? 0],
@@ -275,10 +276,14 @@ export class BrowserWindow extends EventEmitter {
     this.#setState(on, "_NET_WM_STATE_FULLSCREEN");
   }
 
-  setKiosk = (on: boolean): void => this.setFullScreen(on);
-  isKiosk = (): boolean => this.isFullScreen();
+  /** Holds from the next time that the window is shown. */
+  setKiosk(on: boolean): void {
+    this.#look.kiosk = on;
+  }
 
-  setAlwaysOnTop(on: boolean): void {
+  isKiosk = (): boolean => this.#look.kiosk;
+
+  setAlwaysOnTop(on: boolean, _level?: string): void {
     this.#look.onTop = on;
     this.#setState(on, "_NET_WM_STATE_ABOVE");
   }
@@ -427,12 +432,16 @@ BrowserWindow.prototype satisfies Calls<
     | "maximize"
     | "minimize"
     | "moveAbove"
+    | "moveTop"
     | "on"
     | "once"
     | "reload"
     | "restore"
+    | "setAlwaysOnTop"
     | "setBounds"
+    | "setClosable"
     | "setFullScreen"
+    | "setKiosk"
     | "setMinimumSize"
     | "setOverlayIcon"
     | "setSize"

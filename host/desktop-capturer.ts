@@ -9,8 +9,10 @@ const usualSize = { width: 150, height: 150 };
 
 const toImage = (file: Uint8Array | null): NativeImage => new NativeImage(Buffer.from(file ?? []));
 
+/** None on a Wayland desktop: there the X server sees its own windows only, and all else is black. */
 async function listScreens(limit: Electron.Size) {
   const { monitors } = await x11.call("readDesktop");
+  if (await x11.call("isBehindWayland")) return [];
   const isWanted = limit.width > 0 && limit.height > 0;
   return Promise.all(
     monitors.map(async (monitor, index) => ({

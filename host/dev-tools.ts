@@ -10,6 +10,7 @@ const look = {
   onTop: false,
   maximized: false,
   fullScreen: false,
+  kiosk: false,
   transientFor: null,
   position: null,
   minimumSize: [0, 0],

@@ -1,5 +1,7 @@
 /** The displays as pages measure them: in pixels of a page, whatever the density. */
+import { EventEmitter } from "node:events";
 import type * as Electron from "electron";
+import type { Calls } from "./electron-types";
 import { x11 } from "./x11/client";
 import type { Area, Desktop } from "./x11/displays";
 
@@ -38,13 +40,73 @@ export function describeDisplays({ monitors, scaleFactor }: Desktop): Electron.D
   });
 }
 
-const getAllDisplays = (): Electron.Display[] => describeDisplays(x11.callSync("readDesktop"));
+type DisplayEvent = "display-added" | "display-removed" | "display-metrics-changed";
 
-export const screen = {
-  getAllDisplays,
-  getPrimaryDisplay: (): Electron.Display => {
-    const [primary] = getAllDisplays();
+/** What of a display can change while it stays connected. */
+const describeMetrics = ({ bounds, workArea, scaleFactor }: Electron.Display): string =>
+  JSON.stringify([bounds, workArea, scaleFactor]);
+
+/** How far a point is from an area; nothing inside it. */
+function distance(point: Electron.Point, { x, y, width, height }: Area): number {
+  const across = Math.max(x - point.x, 0, point.x - (x + width - 1));
+  const down = Math.max(y - point.y, 0, point.y - (y + height - 1));
+  return Math.hypot(across, down);
+}
+
+class Screen extends EventEmitter {
+  /** Known as soon as somebody listens to changes. */
+  #last: Electron.Display[] | null = null;
+
+  getAllDisplays = (): Electron.Display[] => describeDisplays(x11.callSync("readDesktop"));
+
+  getPrimaryDisplay = (): Electron.Display => {
+    const [primary] = this.getAllDisplays();
     if (!primary) throw new Error("This desktop has no display.");
     return primary;
-  },
-} satisfies Pick<Electron.Screen, "getAllDisplays" | "getPrimaryDisplay">;
+  };
+
+  getCursorScreenPoint = (): Electron.Point => {
+    const { x, y } = x11.callSync("readPointer");
+    const factor = x11.callSync("readDesktop").scaleFactor;
+    return { x: Math.round(x / factor), y: Math.round(y / factor) };
+  };
+
+  getDisplayNearestPoint = (point: Electron.Point): Electron.Display =>
+    this.getAllDisplays().reduce((nearest, display) =>
+      distance(point, display.bounds) < distance(point, nearest.bounds) ? display : nearest,
+    );
+
+  override on(name: DisplayEvent, listener: (...args: never[]) => void): this {
+    if (!this.#last) {
+      this.#last = this.getAllDisplays();
+      x11.on("displays", (desktop) => this.#compare(describeDisplays(desktop)));
+      x11.call("watchDisplays").catch((error) => console.error("The displays:", error));
+    }
+    return super.on(name, listener as (...args: unknown[]) => void);
+  }
+
+  #compare(displays: Electron.Display[]) {
+    const before = new Map(this.#last?.map((display) => [display.id, display]));
+    this.#last = displays;
+    for (const display of displays) {
+      const old = before.get(display.id);
+      before.delete(display.id);
+      if (!old) this.emit("display-added", {}, display);
+      else if (describeMetrics(old) !== describeMetrics(display))
+        this.emit("display-metrics-changed", {}, display, ["bounds", "workArea"]);
+    }
+    for (const display of before.values()) this.emit("display-removed", {}, display);
+  }
+}
+
+export const screen = new Screen() satisfies Calls<
+  Pick<
+    Electron.Screen,
+    | "getAllDisplays"
+    | "getCursorScreenPoint"
+    | "getDisplayNearestPoint"
+    | "getPrimaryDisplay"
+    | "off"
+    | "on"
+  >
+>;

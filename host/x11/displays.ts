@@ -1,5 +1,6 @@
 /** The monitors of the desktop, as window managers and the browser see them. */
 import type { XConnection } from "./connection";
+import type { Tell } from "./news";
 
 export interface Area {
   x: number;
@@ -31,6 +32,8 @@ interface RandR {
 
 const getMonitors = 42;
 const ordinaryDensity = 96;
+/** One change of the displays comes as several events. */
+const settleTime = 100;
 
 export function intersect(one: Area, other: Area): Area {
   const x = Math.max(one.x, other.x);
@@ -40,7 +43,7 @@ export function intersect(one: Area, other: Area): Area {
   return { x, y, width: Math.max(0, right - x), height: Math.max(0, bottom - y) };
 }
 
-export function createDisplayOperations(x: XConnection) {
+export function createDisplayOperations(x: XConnection, tell: Tell = () => {}) {
   const { client, root } = x;
   const randr = x.extension<RandR>("randr").catch(() => null);
 
@@ -107,21 +110,52 @@ export function createDisplayOperations(x: XConnection) {
     return density > 0 ? density / ordinaryDensity : 1;
   }
 
+  async function readDesktop(): Promise<Desktop> {
+    const [monitors, workArea, scaleFactor] = await Promise.all([
+      readMonitors(),
+      readWorkArea(),
+      readScaleFactor(),
+    ]);
+    const described = monitors.map((monitor) => ({
+      ...monitor,
+      workArea: intersect(monitor, workArea ?? monitor),
+    }));
+    return {
+      monitors: described.sort((one, other) => Number(other.isPrimary) - Number(one.isPrimary)),
+      scaleFactor,
+    };
+  }
+
+  let settling: NodeJS.Timeout | undefined;
+  x.onEvent(({ name, wid1 }) => {
+    if (name !== "ConfigureNotify" || wid1 !== root) return;
+    clearTimeout(settling);
+    settling = setTimeout(() => {
+      readDesktop().then(
+        (desktop) => tell("displays", desktop),
+        // The server has gone, and with it all windows.
+        () => {},
+      );
+    }, settleTime);
+  });
+
   return {
-    readDesktop: async (): Promise<Desktop> => {
-      const [monitors, workArea, scaleFactor] = await Promise.all([
-        readMonitors(),
-        readWorkArea(),
-        readScaleFactor(),
-      ]);
-      const described = monitors.map((monitor) => ({
-        ...monitor,
-        workArea: intersect(monitor, workArea ?? monitor),
-      }));
-      return {
-        monitors: described.sort((one, other) => Number(other.isPrimary) - Number(one.isPrimary)),
-        scaleFactor,
-      };
+    readDesktop,
+
+    /** Older servers of this kind lack the extension but name their monitors so. */
+    isBehindWayland: async (): Promise<boolean> => {
+      const { present } = await x.ask<{ present: number }>("QueryExtension", "XWAYLAND");
+      if (present) return true;
+      return (await readMonitors()).some(({ name }) => name.startsWith("XWAYLAND"));
+    },
+
+    /** From now on changes of the displays are told. */
+    watchDisplays: (): void => x.watchRoot(x.client.eventMask.StructureNotify ?? 0),
+
+    /** Where the pointer is, in pixels of the desktop. */
+    readPointer: async (): Promise<{ x: number; y: number }> => {
+      const { rootX, rootY } = await x.ask<{ rootX: number; rootY: number }>("QueryPointer", root);
+      return { x: rootX, y: rootY };
     },
   };
 }

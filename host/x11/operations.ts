@@ -13,7 +13,7 @@ import { createShortcutOperations } from "./shortcuts";
 import { createWindowOperations } from "./windows";
 
 export async function createOperations(connection: XConnection, tell: Tell) {
-  const displays = createDisplayOperations(connection);
+  const displays = createDisplayOperations(connection, tell);
   return {
     ...createWindowOperations(connection, tell, displays.readDesktop),
     ...createCaptureOperations(connection),

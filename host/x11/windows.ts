@@ -14,6 +14,8 @@ export interface WindowLook extends SizeLimits {
   onTop: boolean;
   maximized: boolean;
   fullScreen: boolean;
+  /** Covers its whole monitor, over everything else, and the window manager has no say in it. */
+  kiosk: boolean;
   transientFor: number | null;
 }
 
@@ -219,6 +221,7 @@ export function createWindowOperations(
         ours.delete(event.wid);
         limits.delete(event.wid);
         scales.delete(event.wid);
+        kiosks.delete(event.wid);
         break;
     }
   });
@@ -288,6 +291,31 @@ export function createWindowOperations(
       await x.writeNumbers(id, "WM_NORMAL_HINTS", "WM_SIZE_HINTS", hints);
   }
 
+  /** Windows that cover their monitor, and who had the keyboard before each. */
+  const kiosks = new Map<number, number>();
+
+  async function coverMonitor(id: number, [left = 0, top = 0]: number[]) {
+    const { width, height } = await x.ask<Rectangle>("GetGeometry", id);
+    const { monitors } = await readDesktop();
+    const monitor = chooseMonitor(monitors, { x: left, y: top, width, height });
+    client.ChangeWindowAttributes(id, { overrideRedirect: 1 });
+    if (held.delete(id)) client.ReparentWindow(id, root, left, top);
+    if (monitor) {
+      const { x: edge, y, width, height } = monitor;
+      client.ConfigureWindow(id, { x: edge, y, width, height, stackMode: 0 });
+    }
+    if (!kiosks.has(id)) kiosks.set(id, (await x.ask<{ focus: number }>("GetInputFocus")).focus);
+    client.MapWindow(id);
+  }
+
+  /** No window manager gives the keyboard back when such a window goes. */
+  async function uncoverMonitor(id: number, before: number) {
+    kiosks.delete(id);
+    const { focus } = await x.ask<{ focus: number }>("GetInputFocus");
+    client.UnmapWindow(id);
+    if (focus === id && !kiosks.has(before)) client.SetInputFocus(before, 2);
+  }
+
   return {
     /** From now on the windows of this process are held back until they are shown. */
     watchEngine: async (pid: number) => {
@@ -311,12 +339,15 @@ export function createWindowOperations(
     showWindow: async (id: number, look: WindowLook) => {
       await writeLook(id, look);
       const [left = 0, top = 0] = await findPlace(id, look.position);
+      if (look.kiosk) return coverMonitor(id, [left, top]);
       if (held.delete(id)) client.ReparentWindow(id, root, left, top);
       client.MapWindow(id);
     },
 
-    hideWindow: (id: number) => {
+    hideWindow: async (id: number) => {
       if (held.has(id)) return;
+      const before = kiosks.get(id);
+      if (before !== undefined) return uncoverMonitor(id, before);
       client.UnmapWindow(id);
       // Tells the window manager to forget the window, also when it was minimised.
       client.SendEvent(root, 0, maskOf("SubstructureRedirect", "SubstructureNotify"), {
@@ -329,7 +360,7 @@ export function createWindowOperations(
     },
 
     activateWindow: async (id: number) => {
-      if (await hasManager()) {
+      if (!kiosks.has(id) && (await hasManager())) {
         await x.tellManager(id, "_NET_ACTIVE_WINDOW", [2, 0, 0, 0, 0]);
         return;
       }

@@ -1,0 +1,81 @@
+/** A window that covers its display, as the cover does on which people cut out a screenshot. */
+import { execFileSync } from "node:child_process";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import {
+  prepareApplication,
+  type RunningApplication,
+  type TestApplication,
+} from "./testing/application";
+
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 60_000, expect: { poll: { timeout: 10_000 } } });
+
+let application: TestApplication;
+let app: RunningApplication;
+
+const run = (program: string, ...args: string[]) =>
+  execFileSync(program, args, { env: { ...process.env, DISPLAY: application.display } });
+
+beforeAll(async () => {
+  application = await prepareApplication();
+  run("xrandr", "--setmonitor", "*left", "800/200x900/200+0+0", "screen");
+  run("xrandr", "--setmonitor", "right", "600/200x900/200+800+0", "none");
+  app = await application.start();
+});
+afterAll(() => application?.stop());
+
+test("it covers the display it lies on, takes the keys and gives them back", async () => {
+  await app.run(async ({ BrowserWindow }, url) => {
+    const normal = new BrowserWindow({ width: 500, height: 400 });
+    await normal.loadURL(`${url}1`);
+    const bounds = { x: 800, y: 0, width: 600, height: 900 };
+    const cover = new BrowserWindow({ ...bounds, show: false, frame: false, kiosk: true });
+    await cover.loadURL(`${url}2`);
+    Object.assign(globalThis, { normal, cover });
+    const code = `addEventListener("keydown", ({ key }) => { document.title += key; })`;
+    for (const window of [normal, cover]) await window.webContents.executeJavaScript(code);
+  }, application.pageUrl("?WIN_NAME="));
+  const read = () =>
+    app.run(() => {
+      const { normal, cover } = globalThis as unknown as Record<string, Electron.BrowserWindow>;
+      return [normal?.isFocused(), cover?.isFocused(), cover?.getBounds()];
+    });
+  const bounds = { x: 800, y: 0, width: 600, height: 900 };
+  await expect.poll(read).toEqual([true, false, bounds]);
+
+  await app.run(() => (Reflect.get(globalThis, "cover") as Electron.BrowserWindow).show());
+  await expect.poll(read).toEqual([false, true, bounds]);
+  run("xdotool", "key", "a");
+  await app.run(() => (Reflect.get(globalThis, "cover") as Electron.BrowserWindow).hide());
+  await expect.poll(read).toEqual([true, false, bounds]);
+  run("xdotool", "key", "b");
+  const titles = () =>
+    app.run(({ BrowserWindow }) =>
+      Promise.all(
+        BrowserWindow.getAllWindows().map((window) =>
+          window.webContents.executeJavaScript("document.title"),
+        ),
+      ),
+    );
+  await expect.poll(titles).toEqual([expect.stringMatching(/b$/), expect.stringMatching(/a$/)]);
+});
+
+test("displays that come and go are told, each once", async () => {
+  await app.run(({ screen }) => {
+    const news: string[] = [];
+    Object.assign(globalThis, { news });
+    for (const name of ["display-added", "display-removed"] as const)
+      screen.on(name as "display-added", (_event, { label }) => news.push(`${name} ${label}`));
+    return news;
+  });
+  run("xrandr", "--delmonitor", "right");
+  const read = () => app.run(() => Reflect.get(globalThis, "news"));
+  await expect.poll(read).toEqual(["display-removed right"]);
+  run("xrandr", "--setmonitor", "right", "600/200x900/200+800+0", "none");
+  await expect.poll(read).toEqual(["display-removed right", "display-added right"]);
+  run("xdotool", "mousemove", "900", "50");
+  const nearest = await app.run(({ screen }) => {
+    const point = screen.getCursorScreenPoint();
+    return [point, screen.getDisplayNearestPoint(point).label];
+  });
+  expect(nearest).toEqual([{ x: 900, y: 50 }, "right"]);
+});

@@ -44,8 +44,8 @@ export const onActiveChat = (
 
 export interface SetActiveChatOptions {
   readonly menu?: ChatMenu;
-  /** How the chat list brings the chat into view. */
-  readonly autoScrollBehavior?: ScrollBehavior;
+  /** How the chat list brings the chat into view: words with commas between them. */
+  readonly autoScrollBehavior?: string;
 }
 
 /** Opens a chat; false when it is open in that list already. */

@@ -2,7 +2,7 @@
  * The sections of the main view, in the navbar's order. A section is loaded when it is first needed,
  * stays for the life of the page, and keeps its state while it is hidden.
  */
-import type { ComponentType, LazyExoticComponent } from "react";
+import { type ComponentType, type LazyExoticComponent, lazy } from "react";
 import type { User } from "@/core/profile/user";
 
 /** The part of the route that all sections get: only the one that `app` names reads the rest. */
@@ -32,5 +32,13 @@ export interface Section {
   readonly View: LazyExoticComponent<ComponentType<SectionProps>>;
 }
 
-/** Gives a section a view that is loaded late: `View: lazy(() => import("@/views/chats"))`. */
-export const sections: readonly Section[] = [];
+/** Views are loaded late: `View: lazy(() => import("@/views/chats"))`. */
+export const sections: readonly Section[] = [
+  {
+    id: "chats",
+    path: "/chats",
+    labelKey: "navbar.chats.label",
+    icon: "sprite-nav-chat",
+    View: lazy(() => import("@/views/chats")),
+  },
+];

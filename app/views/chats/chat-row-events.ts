@@ -1,0 +1,26 @@
+/** What a click on a chat's row in the column of chats does beyond following its link. */
+import type { MouseEvent } from "react";
+import { showContextMenu } from "@/core/context-menu";
+import { sendContentToChat } from "@/core/im/send-box-bridge";
+
+const gidOf = ({ target }: MouseEvent): string | undefined => {
+  const row = target instanceof Element ? target.closest(".app-menu-chat-item") : null;
+  return row instanceof HTMLElement ? row.dataset.gid : undefined;
+};
+
+export function showChatMenu(event: MouseEvent<HTMLElement>): void {
+  const chat = gidOf(event);
+  if (!chat) return;
+  const list = event.currentTarget.closest<HTMLElement>(".app-menu-list");
+  const menuType = list?.dataset.menuType ?? "";
+  const viewType = menuType === "groups" ? "category" : "";
+  showContextMenu("chat.menu", { event, chat, menuType, viewType });
+}
+
+/** The open chat is where somebody wants to go on writing. */
+export function focusSendBoxOfOpenChat(event: MouseEvent<HTMLElement>): void {
+  const isOpen =
+    event.target instanceof Element && event.target.closest(".app-menu-chat-item.active");
+  const cgid = gidOf(event);
+  if (isOpen && cgid) sendContentToChat("", { cgid });
+}

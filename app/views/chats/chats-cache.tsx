@@ -1,0 +1,98 @@
+import {
+  type HTMLAttributes,
+  memo,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useReducer,
+  useState,
+} from "react";
+import ErrorBoundary from "@/components/error-boundary";
+import Icon from "@/components/icon";
+import config from "@/config";
+import {
+  activeNextChatOnMenu,
+  getActiveChatGid,
+  isChatsAppActive,
+  setActiveChat,
+} from "@/core/im/chat-active-state";
+import { getActivatedCacheChatsGID, isChatsCacheChanged } from "@/core/im/chat-view-cache";
+import { chatsStore } from "@/core/im/chats-store";
+import { setLocalConfig } from "@/core/local-config";
+import { classes } from "@/utils/html-helper";
+import { convertTimes } from "@/utils/string-helper";
+import useLang from "@/views/common/use-lang";
+import ChatView from "./chat-view";
+
+export interface ChatsCacheProps extends HTMLAttributes<HTMLDivElement> {
+  activeChatId?: string | null | undefined;
+}
+
+/** How often unused views are looked for when none of them is to be kept. */
+const SHORTEST_CHECK = 900_000;
+
+/** The chats whose views stay in the page, in a lasting order. */
+function useKeptChats(activeChatId: string | null | undefined): readonly string[] {
+  const [notice, check] = useReducer((count: number) => count + 1, 0);
+  useLayoutEffect(() => {
+    // A colleague whom nobody has written to yet gets a chat here.
+    if (!activeChatId || chatsStore.hasCacheItem(activeChatId)) return;
+    if (chatsStore.getChat(activeChatId)) check();
+  }, [activeChatId]);
+  useEffect(() => {
+    const id = chatsStore.subscribeChatsReadyEvent(check);
+    const life = convertTimes(config.ui["chat.cacheLife"]);
+    const timer = setInterval(() => isChatsCacheChanged() && check(), life || SHORTEST_CHECK);
+    return () => {
+      chatsStore.unsubscribeChatsReadyEvent(id);
+      clearInterval(timer);
+    };
+  }, []);
+  // Each notice asks again.
+  return useMemo(() => getActivatedCacheChatsGID(activeChatId), [activeChatId, notice]);
+}
+
+/** The route always names the chat that is shown, and a chat that is gone makes room for the next. */
+function useFollowedRoute(activeChatId: string | null | undefined): void {
+  useEffect(() => {
+    if (!config.ui["chat.autoActiveNextChat"] || !isChatsAppActive() || !chatsStore.isReady) return;
+    if (!activeChatId || !chatsStore.getChat(activeChatId)) activeNextChatOnMenu();
+    else if (activeChatId !== getActiveChatGid()) setActiveChat(activeChatId);
+  }, [activeChatId]);
+}
+
+/** The open chat, and behind it those that somebody may come back to. */
+function ChatsCache({ className, activeChatId, children, ...rest }: ChatsCacheProps) {
+  const [lang] = useLang();
+  const [sendBoxHeight, setSendBoxHeight] = useState(0);
+  const gids = useKeptChats(activeChatId);
+  useFollowedRoute(activeChatId);
+  const shareHeight = (userID: number, height: number): void => {
+    if (!config.ui["chat.sendbox.enableSyncSize"]) return;
+    setLocalConfig(`local.chat.sendbox.height.${userID}`, height);
+    setSendBoxHeight(height);
+  };
+  return (
+    <div {...rest} className={classes("app-chats-cache", className)}>
+      {gids.map((gid) => (
+        <ErrorBoundary key={gid}>
+          <ChatView
+            chatGid={gid}
+            hidden={gid !== activeChatId}
+            splitSize={sendBoxHeight}
+            onSplitSizeChange={shareHeight}
+          />
+        </ErrorBoundary>
+      ))}
+      {gids.length === 0 && (
+        <div className="note dock">
+          <Icon name="comment-multiple-outline" />
+          {lang.string("chats.chat.selectOneOnMenu")}
+        </div>
+      )}
+      {children}
+    </div>
+  );
+}
+
+export default memo(ChatsCache);

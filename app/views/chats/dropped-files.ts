@@ -1,0 +1,17 @@
+/** What somebody has dropped on the window. */
+
+export type Dropped =
+  | { readonly kind: "files"; readonly files: readonly File[] }
+  /** Folders can't be sent. */
+  | { readonly kind: "folder" }
+  | { readonly kind: "nothing" };
+
+export function readDropped({ items, files }: DataTransfer): Dropped {
+  for (const item of items) {
+    // Folders have no type, and neither have many files.
+    if (item.kind !== "file" || item.type !== "") continue;
+    if (typeof item.webkitGetAsEntry !== "function") break;
+    if (item.webkitGetAsEntry()?.isDirectory) return { kind: "folder" };
+  }
+  return files.length > 0 ? { kind: "files", files: [...files] } : { kind: "nothing" };
+}

@@ -1,0 +1,83 @@
+import { type AnchorHTMLAttributes, memo } from "react";
+import useInterval from "@/components/hooks/use-interval";
+import Icon from "@/components/icon";
+import { isOpenedActiveChat } from "@/core/im/chat-active-state";
+import { isWindowFocused } from "@/core/im/opened-chat";
+import { formatRoutePath } from "@/core/ui/router";
+import { classes } from "@/utils/html-helper";
+import useChat from "@/views/chats/use-chat";
+import useChatUnreadMessagesCount from "@/views/chats/use-chat-unread-messages-count";
+import Routes from "@/views/common/routes";
+import useLang from "@/views/common/use-lang";
+import MenuChatAvatar from "./menu-chat-avatar";
+import MenuChatBulletin from "./menu-chat-bulletin";
+import MenuChatSubtitle from "./menu-chat-subtitle";
+import MenuChatTitle from "./menu-chat-title";
+import useKnownPerson from "./use-known-person";
+
+export interface MenuChatListItemProps extends AnchorHTMLAttributes<HTMLAnchorElement> {
+  gid: string;
+  /** The list that the chat opens in. */
+  filter?: string;
+  showAvatar?: boolean;
+  /** Nothing at all as long as the name of the other person isn't known. */
+  hideOnLoading?: boolean;
+}
+
+/** What people have typed and not sent. */
+const readDraft = (draft: unknown): string => (typeof draft === "string" ? draft : "");
+
+/** A chat in the column of chats. */
+function MenuChatListItem({
+  gid,
+  filter = "recents",
+  showAvatar = true,
+  hideOnLoading = false,
+  className,
+  children,
+  ...rest
+}: MenuChatListItemProps) {
+  const [chat] = useChat(gid);
+  const unreadCount = useChatUnreadMessagesCount(gid);
+  const [lang] = useLang();
+  useInterval();
+  const isKnown = useKnownPerson(chat, hideOnLoading);
+  if (!chat || !isKnown) return null;
+  const isOpen = isOpenedActiveChat(gid);
+  const draft = isOpen ? "" : readDraft(chat.draft);
+  const unreadMessagesCount = isOpen && isWindowFocused() ? 0 : unreadCount;
+  const { star } = chat;
+  const shared = { chat, unreadMessagesCount, lang };
+  return (
+    <a
+      draggable={false}
+      {...rest}
+      href={formatRoutePath(Routes.chats.chat.id(gid, filter))}
+      className={classes("app-menu-chat-item", className, {
+        "with-avatar": showAvatar,
+        star,
+        "multi-lines": !draft,
+      })}
+    >
+      <MenuChatAvatar chat={chat} showAvatar={showAvatar} />
+      <MenuChatTitle {...shared} showAvatar={showAvatar} />
+      {draft ? (
+        <span className="app-menu-chat-subtitle">
+          <span className="text">
+            <span className="draft">{lang.string("common.draft")}: </span>
+            {draft}
+          </span>
+          {star && <Icon name="pin" className="star-icon" />}
+        </span>
+      ) : (
+        <>
+          <MenuChatBulletin {...shared} />
+          <MenuChatSubtitle {...shared} hideOnLoading={hideOnLoading} />
+        </>
+      )}
+      {children}
+    </a>
+  );
+}
+
+export default memo(MenuChatListItem);

@@ -1,0 +1,180 @@
+import { type DragEvent, type KeyboardEvent, useEffect, useLayoutEffect, useState } from "react";
+import GroupList, { type ItemGroup } from "@/components/group-list";
+import Icon from "@/components/icon";
+import { pressable } from "@/components/pressable";
+import { showContextMenu } from "@/core/context-menu";
+import { events } from "@/core/events";
+import { Chat } from "@/core/im/chat";
+import { isActiveChat } from "@/core/im/chat-active-state";
+import { EVENT_CATEGORIES_CHANGED } from "@/core/im/chat-operations";
+import { chatsStore } from "@/core/im/chats-store";
+import { type ChatCategory, getGroupsChats } from "@/core/im/im-chats";
+import { getAllUserConfig } from "@/core/profile";
+import { classes } from "@/utils/html-helper";
+import useLang from "@/views/common/use-lang";
+import { moveCategory, toCategorySettings } from "./category-order";
+import { focusSendBoxOfOpenChat, showChatMenu } from "./chat-row-events";
+import MenuChatListItem from "./menu-chat-list-item";
+import type { MenuListOfTypeProps } from "./menu-recent-list";
+import { moveBetweenRows } from "./row-keys";
+import useScrollToChat, { rowIdOf } from "./use-scroll-to-chat";
+
+type Groups = readonly ChatCategory[] | readonly Chat[];
+type Group = ItemGroup<Chat>;
+
+/** The settings name the kind of grouping between list and category; this list has but one. */
+const STATES = ["groups", "undefined"] as const;
+
+const isCategories = (groups: Groups): groups is readonly ChatCategory[] =>
+  groups.length > 0 && !(groups[0] instanceof Chat);
+
+const readGroups = (): Groups => getGroupsChats("default", "category");
+
+/** Categories as they are now, or plain chats when there is but one category. */
+function useGroups(): readonly [Groups, (groups: Groups) => void] {
+  const [groups, setGroups] = useState<Groups>([]);
+  // Categories that are new get their place in the settings, which drawing must not do.
+  useLayoutEffect(() => setGroups(readGroups()), []);
+  useEffect(() => {
+    const update = (): void => setGroups(readGroups());
+    const subscription = chatsStore.subscribeAny((changed) => {
+      if (changed.some(({ isGroupOrSystem }) => isGroupOrSystem)) update();
+    });
+    const event = events.on(EVENT_CATEGORIES_CHANGED, update);
+    return () => {
+      chatsStore.unsubscribe(subscription);
+      events.off(event);
+    };
+  }, []);
+  return [groups, setGroups];
+}
+
+const startsOpen = ({ id, list }: Group): boolean =>
+  Boolean(list?.some((chat) => chat instanceof Chat && isActiveChat(chat.gid))) ||
+  Boolean(getAllUserConfig()?.getChatMenuGroupState(...STATES, String(id)));
+
+const rememberOpen = (isOpen: boolean, { id }: Group): void =>
+  getAllUserConfig()?.setChatMenuGroupState(...STATES, String(id), isOpen);
+
+interface Drag {
+  readonly dragged: ChatCategory;
+  readonly target?: ChatCategory;
+}
+
+const NEIGHBOURS: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 };
+
+/** The user's groups in categories that open, close and can be put in another order. */
+export default function MenuGroupList({
+  filter = "groups",
+  activeChatId,
+  className,
+  children,
+}: MenuListOfTypeProps) {
+  const [lang] = useLang();
+  const [groups, setGroups] = useGroups();
+  const [drag, setDrag] = useState<Drag | null>(null);
+  useScrollToChat(activeChatId ?? null);
+  if (groups.length === 0) return null;
+
+  const move = (moved: ChatCategory, target: ChatCategory): void => {
+    if (!isCategories(groups)) return;
+    const categories = moveCategory(groups, moved.id, target.id);
+    const settings = getAllUserConfig();
+    if (categories === groups || !settings) return;
+    settings.groupsCategories = toCategorySettings(categories);
+    setGroups(categories);
+  };
+  const moveByKey = (event: KeyboardEvent, category: ChatCategory): void => {
+    const step = event.altKey ? NEIGHBOURS[event.key] : undefined;
+    if (!step || !isCategories(groups)) return;
+    event.preventDefault();
+    const target = groups[groups.indexOf(category) + step];
+    if (target) move(category, target);
+  };
+  const dropMark = ({ order = 0, id }: ChatCategory): string => {
+    if (!drag || drag.target?.id !== id || drag.dragged.id === id) return "";
+    return `is-dragging ${order < (drag.dragged.order ?? 0) ? "drop-top" : "drop-bottom"}`;
+  };
+  /** Unheard by the page, which would offer to send files. */
+  const own = (act: () => void) => (event: DragEvent) => {
+    event.stopPropagation();
+    act();
+  };
+  const renderHeading = (group: Group, list: GroupList<Chat>) => {
+    const category = isCategories(groups) ? groups.find(({ id }) => id === group.id) : undefined;
+    if (!category) return null;
+    const toggle = { onClick: list.handleHeadingClick };
+    const onKeyDown = (event: KeyboardEvent) => moveByKey(event, category);
+    const button = {
+      ...pressable<HTMLElement>({ ...toggle, onKeyDown }, "button"),
+      "aria-expanded": list.isExpand,
+    };
+    const title = category.title || lang.string("chats.menu.group.other");
+    return (
+      // biome-ignore lint/a11y/noStaticElementInteractions: its title is the button
+      <header
+        className={classes("heading group-toggle", dropMark(category))}
+        draggable
+        onClick={toggle.onClick}
+        onContextMenu={(event) =>
+          showContextMenu("chats.menu.group", { group: category, event, type: "group" })
+        }
+        onDragStart={own(() => {
+          // The engine ends a drag whose element changes at once.
+          setTimeout(() => setDrag({ dragged: category }));
+        })}
+        onDragOver={(event) => {
+          event.stopPropagation();
+          if (!drag) return;
+          event.preventDefault();
+          if (drag.target !== category) setDrag({ ...drag, target: category });
+        }}
+        onDrop={own(() => {
+          if (drag?.target) move(drag.dragged, drag.target);
+        })}
+        onDragEnd={own(() => setDrag(null))}
+      >
+        <Icon name={list.isExpand ? "chevron-down" : "chevron-right"} />
+        <div className="title" {...button}>
+          {title} ({category.list.length})
+        </div>
+      </header>
+    );
+  };
+  const renderRow = ({ gid }: Chat) => {
+    const isActive = gid === activeChatId;
+    return (
+      <MenuChatListItem
+        key={gid}
+        gid={gid}
+        id={rowIdOf(gid)}
+        data-gid={gid}
+        filter={filter}
+        className={classes("item", { active: isActive })}
+        tabIndex={isActive || !isCategories(groups) ? 0 : -1}
+      />
+    );
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: its rows are links
+    <div
+      className={classes("app-chat-group-list list", className)}
+      onContextMenu={showChatMenu}
+      onClick={focusSendBoxOfOpenChat}
+      onKeyDown={moveBetweenRows}
+    >
+      <GroupList<Chat>
+        group={{ list: groups, root: true }}
+        checkIsGroup={(entry) => !(entry instanceof Chat)}
+        headingCreator={renderHeading}
+        itemCreator={renderRow}
+        defaultExpand={startsOpen}
+        onExpandChange={rememberOpen}
+        hideEmptyGroup={false}
+        forceCollapse={drag !== null}
+        showMoreText={lang.string("common.clickShowMoreFormat")}
+      />
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,41 @@
+import type { HTMLAttributes } from "react";
+import ScrollList from "@/components/scroll-list";
+import { classes } from "@/utils/html-helper";
+import MenuGroupList from "./menu-group-list";
+import MenuPrivateList from "./menu-private-list";
+import MenuRecentList from "./menu-recent-list";
+import MenuSearchList from "./menu-search-list";
+
+export interface MenuListProps extends Omit<HTMLAttributes<HTMLDivElement>, "onScroll"> {
+  search?: string | undefined;
+  filter?: string;
+  activeChatId?: string | null | undefined;
+}
+
+function renderList({ search, filter, activeChatId }: MenuListProps) {
+  if (search) return <MenuSearchList search={search} />;
+  if (filter === "groups") return <MenuGroupList filter={filter} activeChatId={activeChatId} />;
+  if (filter === "private") return <MenuPrivateList filter={filter} activeChatId={activeChatId} />;
+  return <MenuRecentList filter="recents" activeChatId={activeChatId} />;
+}
+
+/** The list of one kind of chats, or what a search has found. */
+export default function MenuList({
+  search,
+  filter = "recents",
+  activeChatId,
+  className,
+  children: _children,
+  ...rest
+}: MenuListProps) {
+  return (
+    <ScrollList
+      {...rest}
+      className={classes("app-menu-list", className)}
+      data-menu-type={filter}
+      useHotkey={false}
+    >
+      {renderList({ search, filter, activeChatId })}
+    </ScrollList>
+  );
+}

@@ -1,0 +1,37 @@
+import { useEffect, useState } from "react";
+import type { Chat } from "@/core/im/chat";
+import { chatsStore } from "@/core/im/chats-store";
+import MenuChatList from "./menu-chat-list";
+import type { MenuListOfTypeProps } from "./menu-recent-list";
+import { chooseRecentRows } from "./recent-rows";
+import useGrowingCount from "./use-growing-count";
+
+const readChats = (): readonly Chat[] => [
+  ...chatsStore.getPrivateChats(),
+  ...chatsStore.getBotChats(),
+];
+
+/** Whom the user talks with alone: colleagues, then bots. */
+export default function MenuPrivateList({ children, activeChatId, ...rest }: MenuListOfTypeProps) {
+  const [chats, setChats] = useState(readChats);
+  const [count, endID] = useGrowingCount(chats.length);
+  useEffect(() => {
+    const id = chatsStore.subscribeAny((changed) => {
+      if (changed.some(({ isOne2One, isBot }) => isOne2One || isBot)) setChats(readChats());
+    });
+    return () => {
+      chatsStore.unsubscribe(id);
+    };
+  }, []);
+  if (chats.length === 0) return null;
+  const rows = chooseRecentRows(
+    chats.map(({ gid }) => gid),
+    { activeChatId, count, isUnread: () => false, canBeAdded: () => false },
+  );
+  return (
+    <MenuChatList {...rest} chats={rows} activeChatId={activeChatId}>
+      {children}
+      <div id={endID} className="app-chats-menu-end" />
+    </MenuChatList>
+  );
+}

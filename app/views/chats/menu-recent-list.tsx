@@ -1,0 +1,43 @@
+import { memo, type ReactNode } from "react";
+import { chatsStore } from "@/core/im/chats-store";
+import MenuChatList from "./menu-chat-list";
+import { chooseRecentRows } from "./recent-rows";
+import useGrowingCount from "./use-growing-count";
+import useRecentChats from "./use-recent-chats";
+
+export interface MenuListOfTypeProps {
+  filter?: string;
+  activeChatId?: string | null | undefined;
+  className?: string;
+  children?: ReactNode;
+}
+
+const ROW_PROPS = { hideOnLoading: true };
+
+const isUnread = (gid: string): boolean =>
+  chatsStore.peekCacheItem(gid)?.hasUnreadMessages ?? false;
+
+const canBeAdded = (gid: string): boolean => {
+  const chat = chatsStore.peekCacheItem(gid);
+  return chat !== undefined && !chat.isSystem;
+};
+
+/** The chats with the newest messages first. */
+function MenuRecentList({ children, activeChatId, ...rest }: MenuListOfTypeProps) {
+  const recents = useRecentChats();
+  const [count, endID] = useGrowingCount(recents.length);
+  if (recents.length === 0) return null;
+  return (
+    <MenuChatList
+      {...rest}
+      chats={chooseRecentRows(recents, { activeChatId, count, isUnread, canBeAdded })}
+      activeChatId={activeChatId}
+      listItemProps={ROW_PROPS}
+    >
+      {children}
+      <div id={endID} className="app-chats-menu-end" />
+    </MenuChatList>
+  );
+}
+
+export default memo(MenuRecentList);

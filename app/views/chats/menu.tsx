@@ -1,0 +1,108 @@
+import { type HTMLAttributes, type MouseEvent, useRef, useState } from "react";
+import Button from "@/components/button";
+import { useTimer } from "@/components/hooks/use-timer";
+import SearchControl, { type SearchControlHandle } from "@/components/search-control";
+import { executeCommand, isRegisteredCommand } from "@/core/commander";
+import { showContextMenu } from "@/core/context-menu";
+import { getOpener } from "@/core/im/openers";
+import { classes } from "@/utils/html-helper";
+import useCurrentUser from "@/views/common/use-current-user";
+import useLang from "@/views/common/use-lang";
+import MenuList from "./menu-list";
+import { SEARCH_INPUT, SEARCH_SCOPE } from "./menu-search-list";
+import "./menu.css";
+
+export interface MenuProps extends HTMLAttributes<HTMLDivElement> {
+  filterType: string;
+  activeChatId?: string | null | undefined;
+}
+
+const SEARCH_DELAY = 500;
+/** A click on a result opens its chat before the results go. */
+const LEAVE_DELAY = 200;
+
+/** The column of chats: search, the kind of list, and the list. */
+export default function Menu({
+  filterType,
+  activeChatId,
+  className,
+  children,
+  ...rest
+}: MenuProps) {
+  const [lang] = useLang();
+  const [user] = useCurrentUser();
+  const [search, setSearch] = useState("");
+  const [isSearching, setIsSearching] = useState(false);
+  const box = useRef<SearchControlHandle>(null);
+  const leaving = useTimer();
+
+  const followFocus = (hasFocus: boolean): void => {
+    leaving.stop();
+    if (hasFocus) setIsSearching(true);
+    else {
+      leaving.start(() => {
+        setIsSearching(false);
+        box.current?.handleOnClearBtnClick(false);
+      }, LEAVE_DELAY);
+    }
+  };
+  const chooseType = (event: MouseEvent<HTMLElement>): void => {
+    const triggerElement = event.currentTarget;
+    const position = { direction: "below-left", triggerElement };
+    const options = { preventDefault: true, stopPropagation: true, position };
+    showContextMenu("chats.menu", {
+      event,
+      activeChatId: activeChatId ?? null,
+      filterType,
+      options,
+    });
+  };
+  const add = (event: MouseEvent<HTMLElement>): void => {
+    const hasConference = Boolean(user?.conference) && getOpener("createConferenceProcedures");
+    const hasCategories = filterType === "groups" && getOpener("showAddCategoryDialog");
+    if (hasConference || hasCategories) showContextMenu("menu.add", { event, filterType });
+    else void executeCommand("showCreateChatDialog");
+  };
+  return (
+    <div {...rest} className={classes("app-chats-menu single column", className)}>
+      <div className="app-chats-menu-search user-app-dragable">
+        <SearchControl
+          ref={box}
+          name={SEARCH_INPUT}
+          placeholder={lang.string("common.search")}
+          hotkeyScope={SEARCH_SCOPE}
+          changeDelay={SEARCH_DELAY}
+          onSearchChange={setSearch}
+          onFocusChange={followFocus}
+        />
+      </div>
+      <div className="app-chats-menu-heading">
+        <Button
+          className="plain"
+          icon="chevron-down"
+          iconPosition="right"
+          label={lang.string(`chat.menu.${filterType}`)}
+          aria-haspopup="menu"
+          onClick={chooseType}
+        />
+        {isRegisteredCommand("showCreateChatDialog") && (
+          <Button
+            className="btn-icon small hint--bottom-left"
+            icon="mdi-plus"
+            aria-label={lang.string("chats.create.label")}
+            data-hint={lang.string("chats.create.label")}
+            onClick={add}
+          />
+        )}
+      </div>
+      <MenuList
+        id="appChatsMenuList"
+        className="-flex-auto"
+        search={isSearching ? search : undefined}
+        filter={filterType}
+        activeChatId={activeChatId}
+      />
+      {children}
+    </div>
+  );
+}

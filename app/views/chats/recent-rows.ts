@@ -1,0 +1,22 @@
+/** Which recent chats get a row: those in reach, and those that wait for the user. */
+
+export interface RecentRowsOptions {
+  readonly activeChatId: string | null | undefined;
+  /** How far the list has been scrolled, in rows. */
+  readonly count: number;
+  readonly isUnread: (gid: string) => boolean;
+  /** A chat that may stand in the list though it isn't a recent one. */
+  readonly canBeAdded: (gid: string) => boolean;
+}
+
+const BEHIND_ACTIVE = 10;
+
+export function chooseRecentRows(
+  recents: readonly string[],
+  { activeChatId, count, isUnread, canBeAdded }: RecentRowsOptions,
+): readonly string[] {
+  const active = activeChatId ? recents.indexOf(activeChatId) : -1;
+  const last = Math.max(active + BEHIND_ACTIVE, count - 1);
+  const rows = recents.filter((gid, place) => place <= last || isUnread(gid));
+  return activeChatId && active < 0 && canBeAdded(activeChatId) ? [activeChatId, ...rows] : rows;
+}

@@ -1,0 +1,35 @@
+import { useEffect } from "react";
+import config from "@/config";
+import { isOpenedActiveChat } from "@/core/im/chat-active-state";
+import { chatsStore } from "@/core/im/chats-store";
+import { parseRoutePath } from "@/core/ui/router";
+import { scrollIntoView } from "@/utils/html-helper";
+
+export const rowIdOf = (gid: string): string => `menuChatListItem-${gid}`;
+
+const BLOCKS = ["end", "center", "start"] as const;
+
+/** Who opens a chat can say in the route how its row comes into view. */
+function readScrollOptions(words: readonly string[]) {
+  return {
+    behavior: words.includes("smooth") ? "smooth" : "instant",
+    block: BLOCKS.find((block) => words.includes(block)) ?? "nearest",
+    ifNeed: !words.includes("always"),
+  } as const;
+}
+
+/** Keeps the row of the open chat in view, also when the chat moves in the list. */
+export default function useScrollToChat(gid: string | null): void {
+  useEffect(() => {
+    if (!gid || !config.ui["chat.autoScrollToActiveChat"]) return undefined;
+    const show = (options: Parameters<typeof scrollIntoView>[1]): void => {
+      if (isOpenedActiveChat(gid)) scrollIntoView(document.getElementById(rowIdOf(gid)), options);
+    };
+    const { autoScrollBehavior = "" } = parseRoutePath().params;
+    show(readScrollOptions(autoScrollBehavior.split(",")));
+    const id = chatsStore.subscribe(gid, () => show({ block: "center" }));
+    return () => {
+      chatsStore.unsubscribe(id);
+    };
+  }, [gid]);
+}

@@ -44,6 +44,7 @@ const prepared = [
   "dexie",
   "dompurify",
   "emoji-toolkit",
+  "flourite",
   "hotkeys-js",
   "jotai",
   "marked",
@@ -51,6 +52,9 @@ const prepared = [
   "qrcode.react",
   "wouter",
 ];
+
+/** Loaded as it is: it has a file for each language, of which few are needed. */
+const optimizeDeps = { include: prepared, exclude: ["shiki"] };
 
 const minutes = 60_000;
 
@@ -70,7 +74,7 @@ export default defineConfig({
       },
       {
         extends: true,
-        optimizeDeps: { include: prepared },
+        optimizeDeps,
         test: { name: "page", include: ["app/**/*.page.test.{ts,tsx}"], browser },
       },
       {
@@ -96,7 +100,7 @@ export default defineConfig({
       },
       {
         extends: true,
-        optimizeDeps: { include: prepared },
+        optimizeDeps,
         test: {
           name: "bench-page",
           include: ["tests/bench/**/*.page.bench.{ts,tsx}"],

@@ -1,0 +1,49 @@
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, expect, test, vi } from "vitest";
+import HighlightCode, { type HighlightCodeProps } from ".";
+
+let root: Root | undefined;
+
+afterEach(() => {
+  root?.unmount();
+  document.body.replaceChildren();
+});
+
+function show(props: HighlightCodeProps): HTMLElement {
+  const place = document.body.appendChild(document.createElement("div"));
+  root = createRoot(place);
+  root.render(<HighlightCode {...props} />);
+  return place;
+}
+
+const coloursIn = (place: Element): Set<string> =>
+  new Set([...place.querySelectorAll<HTMLElement>("span")].map(({ style }) => style.color));
+
+test("colours a long code as if it were read in one go, and keeps its text", async () => {
+  const block = Array.from({ length: 450 }, (_, line) => `  line ${line} of a comment`).join("\n");
+  const code = `/*\n${block}\n*/\nconst answer = 42;\n`;
+  const place = show({ code, lang: "JS" });
+  await vi.waitFor(() => expect(place.querySelector("code")?.className).toBe("lang-js"));
+  const colourOf = (text: string): string | undefined =>
+    [...place.querySelectorAll("span")].find(
+      ({ textContent, children }) => children.length === 0 && textContent?.includes(text),
+    )?.style.color;
+  await vi.waitFor(() => expect(colourOf("const")).toBe("var(--code-keyword)"), 10_000);
+  expect(colourOf("line 449 ")).toBe("var(--code-comment)");
+  expect(place.textContent).toBe(code);
+});
+
+test("guesses a language, and leaves an unknown one plain", async () => {
+  const code =
+    'def greet(name):\n    print("hello", name)\n\nif __name__ == "__main__":\n    greet("x")';
+  const guessed = show({ code });
+  await vi.waitFor(() => expect(coloursIn(guessed).size).toBeGreaterThan(2), 10_000);
+  expect(guessed.querySelector("pre")?.dataset.lang).toBe("python");
+  root?.unmount();
+
+  const failure = vi.spyOn(console, "error").mockImplementation(() => {});
+  const plain = show({ code: "print <b>[:cry:]", lang: '"><script>', decodeEmojiMessage: true });
+  await vi.waitFor(() => expect(failure).toHaveBeenCalled());
+  expect(plain.querySelector("code")?.children).toHaveLength(0);
+  expect(plain.textContent).toContain("<b>");
+});

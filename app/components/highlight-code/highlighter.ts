@@ -1,0 +1,123 @@
+/**
+ * Colours source code, a piece at a time: the page goes on working while a long file is read.
+ * Grammars and themes load when the first code needs them.
+ */
+import flourite from "flourite";
+import { createHighlighterCore, type HighlighterCore, type LanguageInput } from "shiki/core";
+import { createJavaScriptRegexEngine } from "shiki/engine/javascript";
+
+export interface Token {
+  readonly content: string;
+  readonly color?: string | undefined;
+}
+
+export type Line = readonly Token[];
+
+export type Theme = "github-dark" | "github-light";
+
+/** Each name leads to the grammar's own file, which brings those that it embeds. */
+const GRAMMARS: Readonly<Record<string, LanguageInput>> = {
+  html: () => import("shiki/langs/html.mjs"),
+  css: () => import("shiki/langs/css.mjs"),
+  javascript: () => import("shiki/langs/javascript.mjs"),
+  jsx: () => import("shiki/langs/jsx.mjs"),
+  tsx: () => import("shiki/langs/tsx.mjs"),
+  vue: () => import("shiki/langs/vue.mjs"),
+  svelte: () => import("shiki/langs/svelte.mjs"),
+  java: () => import("shiki/langs/java.mjs"),
+  php: () => import("shiki/langs/php.mjs"),
+  python: () => import("shiki/langs/python.mjs"),
+  json: () => import("shiki/langs/json.mjs"),
+  cpp: () => import("shiki/langs/cpp.mjs"),
+  c: () => import("shiki/langs/c.mjs"),
+  csharp: () => import("shiki/langs/csharp.mjs"),
+  swift: () => import("shiki/langs/swift.mjs"),
+  go: () => import("shiki/langs/go.mjs"),
+  bash: () => import("shiki/langs/bash.mjs"),
+  xml: () => import("shiki/langs/xml.mjs"),
+  yaml: () => import("shiki/langs/yaml.mjs"),
+  typescript: () => import("shiki/langs/typescript.mjs"),
+  less: () => import("shiki/langs/less.mjs"),
+  scss: () => import("shiki/langs/scss.mjs"),
+  dart: () => import("shiki/langs/dart.mjs"),
+  ruby: () => import("shiki/langs/ruby.mjs"),
+  sql: () => import("shiki/langs/sql.mjs"),
+  kotlin: () => import("shiki/langs/kotlin.mjs"),
+  ini: () => import("shiki/langs/ini.mjs"),
+  apache: () => import("shiki/langs/apache.mjs"),
+  makefile: () => import("shiki/langs/makefile.mjs"),
+  rust: () => import("shiki/langs/rust.mjs"),
+  cmake: () => import("shiki/langs/cmake.mjs"),
+  diff: () => import("shiki/langs/diff.mjs"),
+};
+
+const ALIASES: Readonly<Record<string, string>> = {
+  js: "javascript",
+  ts: "typescript",
+  kt: "kotlin",
+};
+
+/** These colours of the themes are too pale on our surfaces, so the window has its own for them. */
+const ROLES = {
+  "#6a737d": "var(--code-comment)",
+  "#d73a49": "var(--code-keyword)",
+  "#f97583": "var(--code-keyword)",
+  "#22863a": "var(--code-tag)",
+  "#85e89d": "var(--code-tag)",
+  "#e36209": "var(--code-variable)",
+  "#ffab70": "var(--code-variable)",
+};
+
+/** Enough to tell the language by. */
+const SAMPLE = 4000;
+
+/** "text" when nothing tells. */
+export function guessLanguage(code: string): string {
+  const { language } = flourite(code.slice(0, SAMPLE), { shiki: true });
+  return language && language !== "unknown" ? language : "text";
+}
+
+let highlighter: Promise<HighlighterCore> | undefined;
+
+async function load(language: string): Promise<HighlighterCore> {
+  const grammar = Object.hasOwn(GRAMMARS, language) ? GRAMMARS[language] : undefined;
+  if (!grammar) throw new Error(`There are no colours for the language "${language}".`);
+  highlighter ??= createHighlighterCore({
+    themes: [import("shiki/themes/github-light.mjs"), import("shiki/themes/github-dark.mjs")],
+    langs: [],
+    engine: createJavaScriptRegexEngine({ forgiving: true }),
+  });
+  const loaded = await highlighter;
+  await loaded.loadLanguage(grammar);
+  return loaded;
+}
+
+const SLICE = 200;
+/** Machine-made lines: reading one of them would take longer than the whole rest. */
+const LONGEST_LINE = 2000;
+
+const pause = (): Promise<void> => new Promise((resolve) => setTimeout(resolve));
+
+/** The coloured lines of a code, in slices of some hundred. */
+export async function* highlight(
+  code: string,
+  name: string,
+  theme: Theme,
+): AsyncGenerator<readonly Line[]> {
+  const lang = Object.hasOwn(ALIASES, name) ? (ALIASES[name] ?? name) : name;
+  const loaded = await load(lang);
+  const lines = code.split("\n");
+  let grammarState: ReturnType<HighlighterCore["getLastGrammarState"]> | undefined;
+  for (let start = 0; start < lines.length; start += SLICE) {
+    if (start > 0) await pause();
+    const slice = loaded.codeToTokens(lines.slice(start, start + SLICE).join("\n"), {
+      lang,
+      theme,
+      colorReplacements: ROLES,
+      tokenizeMaxLineLength: LONGEST_LINE,
+      ...(grammarState && { grammarState }),
+    });
+    ({ grammarState } = slice);
+    yield slice.tokens;
+  }
+}

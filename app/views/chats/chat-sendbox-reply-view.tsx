@@ -1,0 +1,39 @@
+/** Names the message that the next one answers. */
+import { memo } from "react";
+import Button from "@/components/button";
+import Icon from "@/components/icon";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { getAllUserConfig } from "@/core/profile";
+import MemberNameSpan from "@/views/common/member-name-span";
+import useLang from "@/views/common/use-lang";
+import { useUserConfig } from "@/views/common/use-user-config";
+import "./chat-sendbox.css";
+import useMessageSummary from "./use-message-summary";
+
+function ReplyLine({ gid, messageID }: { gid: string; messageID: number }) {
+  const [lang] = useLang();
+  const summary = useMessageSummary(gid, messageID);
+  const message = chatMessagesStore.peekCacheItem(messageID);
+  if (!message) return null;
+  return (
+    <div className="app-chat-reply">
+      <Icon name="reply-circle" size={18} />
+      <a href={`krt://showChatMessage//${messageID}`}>
+        <MemberNameSpan type="strong" memberID={Number(message.senderId)} />: {summary}
+      </a>
+      <Button
+        className="iconbutton small hint--top-left"
+        icon="close"
+        data-hint={lang.string("common.cancel")}
+        onClick={() => getAllUserConfig()?.setChatReplyTo(gid, null)}
+      />
+    </div>
+  );
+}
+
+function ChatSendboxReplyView({ gid }: { gid: string }) {
+  const messageID = Number(useUserConfig(`temp.im.chat.replyTo.${gid}`));
+  return messageID ? <ReplyLine gid={gid} messageID={messageID} /> : null;
+}
+
+export default memo(ChatSendboxReplyView);

@@ -1,0 +1,94 @@
+/** The tools above the editor of a send box. Modules and extensions add theirs through a menu. */
+import { type HTMLAttributes, type MouseEvent, memo, type ReactNode } from "react";
+import Button from "@/components/button";
+import type { IconContent } from "@/components/icon";
+import { getMenuItemsForContext, isDividerItem } from "@/core/context-menu";
+import { sendContentToChat } from "@/core/im/send-box-bridge";
+import { lang } from "@/core/lang";
+import { classes } from "@/utils/html-helper";
+import useLang from "@/views/common/use-lang";
+import { useAllUserConfig } from "@/views/common/use-user-config";
+import useChat from "./use-chat";
+
+export interface ChatSendboxToolbarProps extends HTMLAttributes<HTMLDivElement> {
+  chatGid: string;
+  /** There is nothing to send. */
+  sendButtonDisabled?: boolean;
+  /** Shows the draft as it would be sent. */
+  onPreviewButtonClick?: () => unknown;
+}
+
+type MouseHandler = (event: MouseEvent<HTMLElement>) => unknown;
+
+/** A menu's item as the toolbar draws it. */
+interface ToolbarItem {
+  readonly id?: string;
+  readonly type?: string;
+  readonly icon?: IconContent;
+  readonly label?: ReactNode;
+  readonly className?: string;
+  readonly content?: ReactNode;
+  readonly click?: MouseHandler;
+  readonly contextMenu?: MouseHandler;
+  /** Of an announcement that is set. */
+  readonly extra?: { readonly type: string; readonly duration: number; readonly unit: string };
+}
+
+function describeAnnouncement({ type, duration, unit }: NonNullable<ToolbarItem["extra"]>): string {
+  const kind = lang.string(`chat.bulletin.type.${type}`);
+  return `${kind} ${duration} ${lang.string(`common.time.${unit}`)}`;
+}
+
+function ToolbarButton({ item }: { item: ToolbarItem }) {
+  const { id, type, icon, label, className, content, click, contextMenu, extra } = item;
+  const isPill = type === "pill" && id === "bulletin";
+  return (
+    <Button
+      className={classes(
+        "iconbutton -rounded hint--top-right",
+        isPill ? { "pill warning-pale text-warning": Boolean(extra) } : "app-chat-sendbox-btn",
+        className,
+        `app-chat-sendbox-btn-${id}`,
+      )}
+      icon={icon}
+      data-hint={typeof label === "string" ? label : undefined}
+      onClick={click}
+      onContextMenu={contextMenu}
+    >
+      {isPill ? extra && describeAnnouncement(extra) : content}
+    </Button>
+  );
+}
+
+function ChatSendboxToolbar({
+  chatGid,
+  className,
+  sendButtonDisabled = true,
+  onPreviewButtonClick,
+  ...rest
+}: ChatSendboxToolbarProps) {
+  // The items depend on all of these.
+  useLang();
+  useChat(chatGid);
+  useAllUserConfig();
+  const items = getMenuItemsForContext("chat.sendbox.toolbar", {
+    chat: chatGid,
+    ...(onPreviewButtonClick && {
+      openMessagePreview: sendButtonDisabled ? undefined : onPreviewButtonClick,
+    }),
+    sendContent: sendContentToChat,
+  });
+  return (
+    <div {...rest} className={classes("app-chat-sendbox-toolbar", className)}>
+      {items.map((item, index) =>
+        isDividerItem(item) ? (
+          <div key={`divider-${index}`} className="divider" />
+        ) : (
+          <ToolbarButton key={String(item.id ?? index)} item={item as ToolbarItem} />
+        ),
+      )}
+    </div>
+  );
+}
+
+export default memo(ChatSendboxToolbar);

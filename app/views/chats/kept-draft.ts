@@ -1,0 +1,58 @@
+/** What somebody typed, while its chat has no send box or before the chat has taken it. */
+import type { JSONContent } from "@tiptap/core";
+import type { RichTextEditorHandle } from "@/components/rich-text-editor";
+import { setChatCacheState, takeOutChatCacheState } from "@/core/im/chat-view-cache";
+import { chatsStore } from "@/core/im/chats-store";
+import { lang } from "@/core/lang";
+
+/** A row in a list of chats shows less. */
+const SHOWN_LENGTH = 200;
+
+const isDocument = (value: unknown): value is JSONContent =>
+  typeof value === "object" && value !== null && "content" in value;
+
+function takeOut(gid: string): JSONContent | undefined {
+  const kept = takeOutChatCacheState(gid, "draft");
+  return isDocument(kept) ? kept : undefined;
+}
+
+export function keepDraft(gid: string, document: JSONContent): void {
+  const content = [...(document.content ?? []), ...(takeOut(gid)?.content ?? [])];
+  setChatCacheState(gid, { draft: { type: "doc", content } });
+}
+
+/** Puts a text before whatever the editor holds. */
+export function putIntoEditor(
+  { editor }: RichTextEditorHandle,
+  { content = [] }: JSONContent,
+): boolean {
+  if (!editor) return false;
+  // Undoing goes back to this text, not to an empty editor.
+  const change = editor.chain().setMeta("addToHistory", false);
+  if (editor.isEmpty) change.setContent({ type: "doc", content }).focus("end").run();
+  else change.insertContentAt(0, content).run();
+  return true;
+}
+
+/** Gives the editor what was kept for it, once. */
+export function restoreDraft(gid: string, handle: RichTextEditorHandle): void {
+  const document = takeOut(gid);
+  if (document && !putIntoEditor(handle, document)) keepDraft(gid, document);
+}
+
+function summarize({ editor, getText }: RichTextEditorHandle): string {
+  if (editor?.state.doc.firstChild?.type.name === "image") {
+    return lang.string("chat.message.type.image");
+  }
+  return (getText() ?? "").slice(0, SHOWN_LENGTH);
+}
+
+/** Lists of chats show what is begun in a chat. */
+export function showDraftInLists(gid: string, handle: RichTextEditorHandle): void {
+  const chat = chatsStore.peekCacheItem(gid);
+  const draft = summarize(handle);
+  if (!chat || draft === (chat.draft ?? "")) return;
+  chat.draft = draft;
+  chat.lastAccessTime = Date.now();
+  chatsStore.store(chat, { putToDatabase: false });
+}

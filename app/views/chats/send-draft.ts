@@ -1,0 +1,41 @@
+/** Sends what stood in a send box, one message after the other. */
+import type { Chat } from "@/core/im/chat";
+import { sendImageMessage } from "@/core/im/file-messages";
+import type { Target } from "@/core/im/message-builders";
+import { sendBotCommandMessage, sendEmojiMessage, sendTextMessage } from "@/core/im/send-message";
+import { getAllUserConfig } from "@/core/profile";
+import { base64ToFile } from "@/utils/file-helper";
+import { type Draft, type DraftImage, type DraftPart, findOnlyEmoji } from "./draft";
+
+async function sendImage({ src, name }: DraftImage, chat: Target): Promise<unknown> {
+  return sendImageMessage(await base64ToFile(src, name), chat);
+}
+
+async function sendText(text: string, chat: Target, isBot: boolean): Promise<unknown> {
+  const settings = getAllUserConfig();
+  if (isBot && settings?.botMode === "command") return sendBotCommandMessage(text, chat);
+  const emoji = settings?.sendHDEmoticon ? findOnlyEmoji(text) : undefined;
+  return emoji ? sendEmojiMessage(emoji, chat) : sendTextMessage(text, chat);
+}
+
+export interface RefusedPart {
+  readonly part: DraftPart;
+  readonly error: unknown;
+}
+
+/** Answers the first part that the chat did not take; nothing after it was sent. */
+export async function sendDraft(
+  { parts }: Draft,
+  { gid, isBot }: Pick<Chat, "gid" | "isBot">,
+): Promise<RefusedPart | undefined> {
+  // The chat's record may be another one by the time the next message goes out.
+  const chat = { gid };
+  for (const part of parts) {
+    try {
+      await (part.type === "image" ? sendImage(part, chat) : sendText(part.text, chat, isBot));
+    } catch (error) {
+      return { part, error };
+    }
+  }
+  return undefined;
+}

@@ -261,6 +261,17 @@ test("a late answer to a login that was given up starts nothing", async () => {
   expect(await page.evaluate(() => testPage.changeUserStatus("busy"))).toBe(true);
 });
 
+test("a late trial of a login leaves alone who has really logged in", async () => {
+  server.control.rules.add({ on: "serverInfo", do: "delay", milliseconds: 800, times: 1 });
+  const [trial, login] = await Promise.all([
+    logIn(mia({ account: "tom" }), "silent"),
+    logIn(mia()),
+  ]);
+  expect(login).toEqual({ account: "mia" });
+  expect(trial).toMatchObject({ code: "USER_CANCELED" });
+  expect(await statusName()).toBe("online");
+});
+
 test("who logs out while the line is being restored stays out", async () => {
   await logIn(mia());
   await loseLine();

@@ -177,10 +177,11 @@ export async function login(
   const isSilent = mode === "silent";
   const isReconnect = mode === "simple";
   const user = begin(info, mode);
-  const ownLogin = Symbol("login");
-  if (!isSilent) latestLogin = ownLogin;
+  if (!isSilent) latestLogin = Symbol("login");
+  // A trial too gives way: it would end the connection of whoever has logged in meanwhile.
+  const countedLogin = latestLogin;
   const check = () => {
-    if (!isSilent && latestLogin !== ownLogin) throw new CodedError("USER_CANCELED");
+    if (latestLogin !== countedLogin) throw new CodedError("USER_CANCELED");
   };
   try {
     await connect(user, { mode, timeout, check });

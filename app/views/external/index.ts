@@ -1,10 +1,11 @@
 /** The table of views that extensions find on the page: the same ones that the window itself uses. */
 import index from "@/views/index/external";
+import login from "@/views/login/external";
 import main from "@/views/main/external";
 
 declare global {
   var externalViews: Readonly<Record<string, Readonly<Record<string, unknown>>>>;
 }
-globalThis.externalViews = { index, main };
+globalThis.externalViews = { index, login, main };
 
 export default globalThis.externalViews;

@@ -1,8 +1,12 @@
-import { type HTMLAttributes, memo, useEffect } from "react";
+import { type HTMLAttributes, memo, type ReactNode, useEffect, useState } from "react";
 import Avatar from "@/components/avatar";
+import ErrorBoundary from "@/components/error-boundary";
+import SplitPane from "@/components/split-pane";
+import config from "@/config";
 import type { Chat } from "@/core/im/chat";
 import { activeNextChatOnMenu } from "@/core/im/chat-active-state";
 import { chatsStore } from "@/core/im/chats-store";
+import { getLocalConfig } from "@/core/local-config";
 import { membersStore } from "@/core/members/members-store";
 import type { User } from "@/core/profile/user";
 import { classes } from "@/utils/html-helper";
@@ -11,6 +15,8 @@ import useLang from "@/views/common/use-lang";
 import "./chat-view.css";
 import ChatBody from "./chat-body";
 import ChatHeader from "./chat-header";
+import ChatSendbox from "./chat-sendbox";
+import ChatSendboxReplyView from "./chat-sendbox-reply-view";
 import { describeLock } from "./locked-chat";
 import useChat from "./use-chat";
 
@@ -36,14 +42,51 @@ function LockedBar({ chat, user }: { chat: Chat; user: User }) {
   );
 }
 
+const LOWEST_SEND_BOX = 100;
+
+interface WritablePaneProps extends Pick<ChatViewProps, "splitSize" | "onSplitSizeChange"> {
+  chat: Chat;
+  userID: number;
+  children: ReactNode;
+}
+
+/** What is written to lies under what is read, with a seam that can be moved. */
+function WritablePane({ chat, userID, splitSize, onSplitSizeChange, children }: WritablePaneProps) {
+  const { ui } = config;
+  const [keptSize] = useState(() =>
+    ui["chat.sendbox.enableSyncSize"]
+      ? Number(getLocalConfig(`local.chat.sendbox.height.${userID}`))
+      : 0,
+  );
+  return (
+    <SplitPane
+      split="horizontal"
+      primary="second"
+      size={splitSize || undefined}
+      defaultSize={keptSize || ui["chat.sendbox.height"] || LOWEST_SEND_BOX}
+      minSize={ui["chat.sendbox.minHeight"] || LOWEST_SEND_BOX}
+      maxSize={(ui["app.windowMinHeight"] || 548) - LOWEST_SEND_BOX}
+      onChange={(size) => onSplitSizeChange?.(userID, size)}
+    >
+      <div className="dock column">
+        {children}
+        <ChatSendboxReplyView gid={chat.gid} />
+      </div>
+      <ErrorBoundary>
+        <ChatSendbox chat={chat} className="dock" />
+      </ErrorBoundary>
+    </SplitPane>
+  );
+}
+
 /** Everything of one chat. A hidden one keeps its state and goes on following the chat. */
 function ChatView({
   chatGid,
   hidden = false,
   className,
   children,
-  splitSize: _splitSize = 0,
-  onSplitSizeChange: _onSplitSizeChange,
+  splitSize = 0,
+  onSplitSizeChange,
   ...rest
 }: ChatViewProps) {
   const [lang] = useLang();
@@ -72,6 +115,12 @@ function ChatView({
   }
   if (isOver) return null;
   const isLocked = !isMended && (chat.isReadonly(user) || chat.isArchived);
+  const page = (
+    <>
+      <ChatHeader cgid={chatGid} />
+      <ChatBody gid={chatGid} className="-flex-auto" />
+    </>
+  );
   return (
     <div
       {...rest}
@@ -81,11 +130,21 @@ function ChatView({
         "chat-readonly": isLocked,
       })}
     >
-      <div className="dock column">
-        <ChatHeader cgid={chatGid} />
-        <ChatBody gid={chatGid} className="-flex-auto" />
-        {isLocked && !chat.isRobot && <LockedBar chat={chat} user={user} />}
-      </div>
+      {isLocked ? (
+        <div className="dock column">
+          {page}
+          {!chat.isRobot && <LockedBar chat={chat} user={user} />}
+        </div>
+      ) : (
+        <WritablePane
+          chat={chat}
+          userID={user.id}
+          splitSize={splitSize}
+          onSplitSizeChange={onSplitSizeChange}
+        >
+          {page}
+        </WritablePane>
+      )}
       {children}
     </div>
   );

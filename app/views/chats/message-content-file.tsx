@@ -1,0 +1,41 @@
+import { memo, useState } from "react";
+import type { FileData } from "@/core/files/file-data";
+import { useMessageFile } from "@/core/files/file-hooks";
+import type { ChatMessage } from "@/core/im/chat-message";
+import { classes } from "@/utils/html-helper";
+import FileListItem from "@/views/files/file-list-item";
+import MessageContentMedia from "./message-content-media";
+
+export interface MessageContentFileProps {
+  message: ChatMessage;
+  className?: string;
+}
+
+const SHOWN_HERE: ReadonlySet<unknown> = new Set(["image", "video", "audio"]);
+
+/** A file, with its picture, film or sound above it once somebody asks for that. */
+function MessageContentFile({ message, className }: MessageContentFileProps) {
+  const file = useMessageFile(message);
+  const [isPreviewed, setPreviewed] = useState(false);
+  if (!file) return null;
+  const requestPreview = ({ previewType }: FileData): unknown => {
+    if (!SHOWN_HERE.has(previewType)) return "default";
+    setPreviewed(true);
+    return previewType;
+  };
+  return (
+    <>
+      {isPreviewed && (
+        <MessageContentMedia message={message} className="app-message-file-preview" />
+      )}
+      <FileListItem
+        className={classes("app-message-content-file -inline-flex", className)}
+        file={file}
+        canPreview={!isPreviewed}
+        onRequestPreview={requestPreview}
+      />
+    </>
+  );
+}
+
+export default memo(MessageContentFile);

@@ -1,0 +1,39 @@
+import { type CSSProperties, memo, useState } from "react";
+import type { ChatMessage } from "@/core/im/chat-message";
+import { classes } from "@/utils/html-helper";
+import useLang from "@/views/common/use-lang";
+import showChatMessageImagePreivew from "./chat-message-image-preview";
+
+export interface MessageContentImageBase64Props {
+  message: ChatMessage;
+  className?: string;
+  /** The picture's own style. */
+  imgHolderProps?: CSSProperties | undefined;
+}
+
+/** A small picture that came within its message. */
+function MessageContentImageBase64({
+  message,
+  className,
+  imgHolderProps,
+}: MessageContentImageBase64Props) {
+  const [lang] = useLang();
+  const [isBroken, setBroken] = useState(false);
+  const { type, content } = message.imageContent ?? {};
+  // The picture itself, not an address that would be asked for.
+  const src = content?.startsWith("data:image/") ? content : "data:,";
+  const { cgid, id } = message;
+  return (
+    <img
+      className={classes("app-message-content-image", className, { broken: isBroken })}
+      style={imgHolderProps}
+      src={src}
+      alt={type}
+      data-broken={isBroken ? lang.string("file.downloadFailed") : undefined}
+      onError={() => setBroken(true)}
+      onDoubleClick={() => void showChatMessageImagePreivew(cgid, id, { imageInfo: { src } })}
+    />
+  );
+}
+
+export default memo(MessageContentImageBase64);

@@ -1,0 +1,40 @@
+import { type HTMLAttributes, memo } from "react";
+import { type ChatMessage, OBJECT_TYPES } from "@/core/im/chat-message";
+import { getChatMessageSummaryText } from "@/core/im/chat-message-helper";
+import { isToday } from "@/utils/date-helper";
+import { classes } from "@/utils/html-helper";
+import MessageContentUrl from "./message-content-url";
+
+export interface MessageContentObjectProps extends HTMLAttributes<HTMLDivElement> {
+  message: ChatMessage;
+  /** "auto" loads the cards of links by itself only on the day they were sent. */
+  sleepUrlCard?: boolean | "auto";
+}
+
+/** A link, an invitation or whatever else a program has sent. */
+function MessageContentObject({
+  message,
+  sleepUrlCard = "auto",
+  className,
+  ...rest
+}: MessageContentObjectProps) {
+  const { type, url } = message.objectContent ?? {};
+  if (type === OBJECT_TYPES.url && url) {
+    return (
+      <MessageContentUrl
+        {...rest}
+        className={className}
+        message={message}
+        sleep={sleepUrlCard === "auto" ? !isToday(message.date) : sleepUrlCard}
+      />
+    );
+  }
+  const isKnown = type === OBJECT_TYPES.conferenceInvite;
+  return (
+    <div {...rest} className={classes("app-message-content-box", className)}>
+      {isKnown ? getChatMessageSummaryText(message) : `[Unknown Object] ${message.content ?? ""}`}
+    </div>
+  );
+}
+
+export default memo(MessageContentObject);

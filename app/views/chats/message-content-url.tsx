@@ -1,0 +1,69 @@
+import { type HTMLAttributes, memo, useCallback, useEffect, useRef, useState } from "react";
+import Button from "@/components/button";
+import type { ChatMessage } from "@/core/im/chat-message";
+import { getUrlMeta, type UrlCard } from "@/core/ui/url-meta";
+import { classes } from "@/utils/html-helper";
+import useLang from "@/views/common/use-lang";
+import MessageCard from "./message-card";
+
+export interface MessageContentUrlProps extends HTMLAttributes<HTMLDivElement> {
+  message: ChatMessage;
+  /** Loads nothing until somebody asks for it. */
+  sleep?: boolean;
+}
+
+type State = "waiting" | "loading" | "loaded";
+
+/** A web address with what its page says about itself. */
+function MessageContentUrl({ message, sleep = false, className, ...rest }: MessageContentUrlProps) {
+  const [lang] = useLang();
+  const url = String(message.objectContent?.url ?? "");
+  const [card, setCard] = useState<UrlCard>({ url, title: url });
+  const [state, setState] = useState<State>("waiting");
+  const latest = useRef<object | null>(null);
+
+  const load = useCallback(
+    async (skipCache: boolean): Promise<void> => {
+      const request = {};
+      latest.current = request;
+      setState("loading");
+      let meta: UrlCard | undefined;
+      try {
+        meta = await getUrlMeta(url, skipCache);
+      } catch (error) {
+        console.warn("The card of a link can't be loaded.", error);
+      }
+      if (latest.current !== request) return;
+      setCard({ title: url, ...meta, url });
+      setState(meta ? "loaded" : "waiting");
+    },
+    [url],
+  );
+  useEffect(() => {
+    if (!sleep) void load(false);
+    return () => {
+      latest.current = null;
+    };
+  }, [sleep, load]);
+
+  return (
+    <MessageCard
+      {...rest}
+      className={classes("app-message-content-url", className)}
+      card={card}
+      header={
+        state !== "loaded" && (
+          <Button
+            className="small hint--bottom-left"
+            disabled={state === "loading"}
+            icon={state === "loading" ? "loading spin" : "mdi-cards-playing-outline"}
+            data-hint={lang.string("chat.message.loadCard")}
+            onClick={() => void load(true)}
+          />
+        )
+      }
+    />
+  );
+}
+
+export default memo(MessageContentUrl);

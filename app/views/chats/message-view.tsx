@@ -1,0 +1,42 @@
+import { memo, useEffect, useState } from "react";
+import Spinner from "@/components/spinner";
+import type { ChatMessage } from "@/core/im/chat-message";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import useLang from "@/views/common/use-lang";
+import MessageListItem, { type MessageListItemProps } from "./message-list-item";
+
+export interface MessageViewProps extends Omit<MessageListItemProps, "message"> {
+  /** The message or its id. */
+  message: ChatMessage | number;
+  cgid?: string;
+}
+
+/** One message by itself. */
+function MessageView({ message, cgid = "", ...rest }: MessageViewProps) {
+  const [lang] = useLang();
+  const [found, setFound] = useState<ChatMessage | null>(null);
+  const id = typeof message === "number" ? message : null;
+  useEffect(() => {
+    if (id === null) return undefined;
+    let isWanted = true;
+    chatMessagesStore.asyncGetMessage(cgid, id).then((answer) => {
+      if (isWanted && answer) setFound(answer);
+    }, console.warn);
+    return () => {
+      isWanted = false;
+    };
+  }, [id, cgid]);
+  const shown = typeof message === "number" ? (found?.id === message ? found : null) : message;
+  if (!shown) return <Spinner label={lang.string("common.loading")} />;
+  return (
+    <MessageListItem
+      ignoreStatus
+      showDateDivider={false}
+      headDateFormat="yyyy-MM-dd hh:mm"
+      {...rest}
+      message={shown}
+    />
+  );
+}
+
+export default memo(MessageView);

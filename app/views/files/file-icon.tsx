@@ -1,0 +1,25 @@
+import ProgressAvatar, { type ProgressAvatarProps } from "@/components/progress-avatar";
+import type { FileData } from "@/core/files/file-data";
+import { classes } from "@/utils/html-helper";
+import mdiFileIcon from "@/utils/mdi-file-icon";
+
+export interface FileIconProps extends ProgressAvatarProps {
+  file: FileData;
+}
+
+const SMALL = 20;
+
+/** What kind of file it is, and how far it is on its way. */
+export default function FileIcon({ file, size = SMALL, className, ...rest }: FileIconProps) {
+  const icon = mdiFileIcon(file.name);
+  const isSprite = icon.startsWith("sprite-");
+  return (
+    <ProgressAvatar
+      {...rest}
+      className={classes("file-icon", isSprite && icon.replace("sprite-file", "kind"), className)}
+      size={size}
+      icon={isSprite && size > SMALL ? `${icon}-large` : icon}
+      progress={file.networking.progress}
+    />
+  );
+}

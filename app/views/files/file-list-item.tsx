@@ -1,0 +1,76 @@
+import type { HTMLAttributes } from "react";
+import type { FileData } from "@/core/files/file-data";
+import type { FileMenuOptions } from "@/core/files/file-menus";
+import { classes } from "@/utils/html-helper";
+import useLang from "@/views/common/use-lang";
+import FileActions from "./file-actions";
+import FileIcon from "./file-icon";
+import FileInfos, { DEFAULT_INFOS, type FileInfoType } from "./file-infos";
+import "./files.css";
+
+export interface FileListItemProps extends FileMenuOptions, HTMLAttributes<HTMLDivElement> {
+  file: FileData;
+  showIcon?: boolean;
+  iconSize?: number;
+  showDate?: boolean;
+  showSender?: boolean;
+  multiLines?: boolean;
+  divider?: boolean;
+  compact?: boolean;
+  /** False leaves out the buttons. */
+  actions?: boolean;
+  infos?: readonly FileInfoType[];
+}
+
+/** One file as a row. */
+export default function FileListItem({
+  file,
+  className,
+  showIcon = true,
+  compact = false,
+  iconSize = compact ? 20 : 30,
+  showDate = false,
+  showSender = false,
+  multiLines = false,
+  divider = false,
+  actions = true,
+  infos = DEFAULT_INFOS,
+  onRequestPreview,
+  canPreview = true,
+  canViewMessageContext = false,
+  canViewMessage = false,
+  ...rest
+}: FileListItemProps) {
+  const [lang] = useLang();
+  const { name, editable, cachePath } = file;
+  return (
+    <div
+      {...rest}
+      className={classes("app-file-list-item", className, {
+        compact,
+        divider,
+        editable,
+        "multi-lines": multiLines,
+        "has-cache": Boolean(cachePath),
+      })}
+    >
+      {showIcon && <FileIcon file={file} size={iconSize} />}
+      <div className="content">
+        <div className="title" title={name}>
+          {editable && <span className="label primary">{lang.string("file.collabora.abbr")}</span>}
+          {name}
+        </div>
+        <FileInfos file={file} infos={infos} showDate={showDate} showSender={showSender} />
+      </div>
+      {actions && (
+        <FileActions
+          file={file}
+          canPreview={canPreview}
+          canViewMessage={canViewMessage}
+          canViewMessageContext={canViewMessageContext}
+          {...(onRequestPreview && { onRequestPreview })}
+        />
+      )}
+    </div>
+  );
+}

@@ -1,7 +1,11 @@
-/** What a click on a chat's row in the column of chats does beyond following its link. */
+/** What clicks and keys on a chat's row do beyond following its link. */
 import type { MouseEvent } from "react";
 import { showContextMenu } from "@/core/context-menu";
 import { sendContentToChat } from "@/core/im/send-box-bridge";
+import { moveBetween } from "@/views/common/row-keys";
+
+/** Through chats and the headings of their categories. */
+export const moveBetweenRows = moveBetween(".app-menu-chat-item, .heading [aria-expanded]");
 
 const gidOf = ({ target }: MouseEvent): string | undefined => {
   const row = target instanceof Element ? target.closest(".app-menu-chat-item") : null;

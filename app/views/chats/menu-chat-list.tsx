@@ -4,9 +4,8 @@ import { getActiveChatGid } from "@/core/im/chat-active-state";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { chatsStore } from "@/core/im/chats-store";
 import { classes } from "@/utils/html-helper";
-import { focusSendBoxOfOpenChat, showChatMenu } from "./chat-row-events";
+import { focusSendBoxOfOpenChat, moveBetweenRows, showChatMenu } from "./chat-row-events";
 import MenuChatListItem, { type MenuChatListItemProps } from "./menu-chat-list-item";
-import { moveBetweenRows } from "./row-keys";
 import useScrollToChat, { rowIdOf } from "./use-scroll-to-chat";
 
 export interface MenuChatListProps extends HTMLAttributes<HTMLDivElement> {

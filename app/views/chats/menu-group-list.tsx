@@ -13,10 +13,9 @@ import { getAllUserConfig } from "@/core/profile";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 import { moveCategory, toCategorySettings } from "./category-order";
-import { focusSendBoxOfOpenChat, showChatMenu } from "./chat-row-events";
+import { focusSendBoxOfOpenChat, moveBetweenRows, showChatMenu } from "./chat-row-events";
 import MenuChatListItem from "./menu-chat-list-item";
 import type { MenuListOfTypeProps } from "./menu-recent-list";
-import { moveBetweenRows } from "./row-keys";
 import useScrollToChat, { rowIdOf } from "./use-scroll-to-chat";
 
 type Groups = readonly ChatCategory[] | readonly Chat[];

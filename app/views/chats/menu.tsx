@@ -2,7 +2,7 @@ import { type HTMLAttributes, type MouseEvent, useRef, useState } from "react";
 import Button from "@/components/button";
 import { useTimer } from "@/components/hooks/use-timer";
 import SearchControl, { type SearchControlHandle } from "@/components/search-control";
-import { executeCommand, isRegisteredCommand } from "@/core/commander";
+import { executeCommand } from "@/core/commander";
 import { showContextMenu } from "@/core/context-menu";
 import { getOpener } from "@/core/im/openers";
 import { classes } from "@/utils/html-helper";
@@ -85,15 +85,13 @@ export default function Menu({
           aria-haspopup="menu"
           onClick={chooseType}
         />
-        {isRegisteredCommand("showCreateChatDialog") && (
-          <Button
-            className="btn-icon small hint--bottom-left"
-            icon="mdi-plus"
-            aria-label={lang.string("chats.create.label")}
-            data-hint={lang.string("chats.create.label")}
-            onClick={add}
-          />
-        )}
+        <Button
+          className="btn-icon small hint--bottom-left"
+          icon="mdi-plus"
+          aria-label={lang.string("chats.create.label")}
+          data-hint={lang.string("chats.create.label")}
+          onClick={add}
+        />
       </div>
       <MenuList
         id="appChatsMenuList"

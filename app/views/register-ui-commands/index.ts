@@ -12,6 +12,8 @@ import {
   type CommandOptions,
   registerCommand,
 } from "@/core/commander";
+import { toIds } from "@/core/im/chat";
+import { ChatMessage } from "@/core/im/chat-message";
 import type { Lang } from "@/core/lang";
 import type { Todo } from "@/core/todo";
 
@@ -97,6 +99,52 @@ const commands: readonly UICommand[] = [
     async run(_context: CommandContext, todo?: unknown, callback?: unknown) {
       const { showTodoEditDialog } = await import("@/views/todo/todo-editor-dialog");
       return showTodoEditDialog(isRecord(todo) ? (todo as Todo) : null, asCallback(callback));
+    },
+  },
+  {
+    name: "showCreateChatDialog",
+    apiLevel: 4,
+    async run(_context: CommandContext, selections?: unknown, callback?: unknown) {
+      const { showCreateChatDialog } = await import("@/views/chats/chat-create-dialog");
+      return showCreateChatDialog(toIds(selections), asCallback(callback));
+    },
+  },
+  {
+    name: "showChatMentionsDialog",
+    apiLevel: 4,
+    async run(_context: CommandContext, cgid: string, callback?: unknown) {
+      const { showChatMentionsDialog } = await import("@/views/chats/chat-mentions-dialog");
+      return showChatMentionsDialog(cgid, asCallback(callback));
+    },
+  },
+  {
+    name: "showMessageInDialog",
+    apiLevel: 4,
+    async run(_context: CommandContext, message: unknown, cgid?: unknown, callback?: unknown) {
+      const { showMessageInDialog } = await import("@/views/chats/message-view-dialog");
+      const chat = typeof cgid === "string" ? cgid : undefined;
+      const shown = message instanceof ChatMessage ? message : Number(message);
+      return showMessageInDialog(shown, chat, asCallback(callback));
+    },
+  },
+  {
+    name: "viewMedia",
+    apiLevel: 2,
+    async run(_context: CommandContext, media: unknown) {
+      const { showMediaPreviewDialog } = await import("@/components/media-preview-dialog");
+      return showMediaPreviewDialog(
+        isRecord(media) ? media : { current: { src: String(media ?? "") } },
+      );
+    },
+  },
+  {
+    name: "viewChatMessageImage",
+    apiLevel: 2,
+    async run(context: CommandContext, cgid: string, messageID: unknown) {
+      const { showChatMessageImagePreivew } = await import(
+        "@/views/chats/chat-message-image-preview"
+      );
+      return showChatMessageImagePreivew(cgid, Number(messageID), optionsOf(context));
     },
   },
   { name: "contextMenu", run: showMenu },

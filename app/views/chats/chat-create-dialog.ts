@@ -1,0 +1,34 @@
+import type { LayerCallback } from "@/components/display";
+import { showMessager } from "@/components/messager";
+import { setActiveChat } from "@/core/im/chat-active-state";
+import { getOne2OneChatGid } from "@/core/im/chat-helper";
+import { lang } from "@/core/lang";
+import { getCurrentUserID } from "@/core/profile";
+import { showMembersSelectDialog } from "@/views/common/members-select-dialog";
+import { showChatCreateGroupsDialog } from "./chat-create-groups-dialog";
+
+/** Lets the user choose whom to talk with: one colleague, or several in a new group. */
+export async function showCreateChatDialog(
+  selections: readonly number[] = [],
+  onShown?: LayerCallback | null,
+): Promise<void> {
+  const me = getCurrentUserID();
+  const excludes = me ? [me] : [];
+  const members = await showMembersSelectDialog(
+    { selections, excludes, scopes: ["depts"] },
+    onShown,
+  );
+  const [first] = members;
+  if (first === undefined) return;
+  if (members.length === 1) {
+    setActiveChat(getOne2OneChatGid(first));
+    return;
+  }
+  try {
+    await showChatCreateGroupsDialog(members);
+  } catch (error) {
+    showMessager(lang.error(error), { type: "danger" });
+  }
+}
+
+export default { show: showCreateChatDialog };

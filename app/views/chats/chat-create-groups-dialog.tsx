@@ -1,0 +1,65 @@
+import type { LayerCallback } from "@/components/display";
+import { showMessager } from "@/components/messager";
+import Modal from "@/components/modal";
+import type { Chat } from "@/core/im/chat";
+import { setActiveChat } from "@/core/im/chat-active-state";
+import { createChatWithMembers, setChatCategory } from "@/core/im/chat-operations";
+import { lang } from "@/core/lang";
+import {
+  ChatCreateGroupsInfo,
+  type ChatCreateGroupsInfoProps,
+  type GroupData,
+  type GroupExtras,
+} from "./chat-create-groups-info";
+
+const ID = "app-chat-create-groups-dialog";
+
+const tell = (error: unknown): void => {
+  showMessager(lang.error(error), { type: "danger" });
+};
+
+async function createGroup(
+  memberIds: readonly number[],
+  { name, public: isPublic }: GroupData,
+  { category }: GroupExtras,
+): Promise<Chat | undefined> {
+  try {
+    const chat = await createChatWithMembers(memberIds, { name: name.trim(), public: isPublic });
+    setActiveChat(chat.gid);
+    if (category) setChatCategory(chat, category).catch(tell);
+    return chat;
+  } catch (error) {
+    console.warn("The group can't be created.", error);
+    tell(error);
+    return undefined;
+  }
+}
+
+/** Asks how a new group is to be called, creates it and opens it. */
+export function showChatCreateGroupsDialog(
+  memberIds: readonly number[],
+  onShown?: LayerCallback | null,
+): Promise<Chat | undefined> {
+  return new Promise((resolve) => {
+    const close: ChatCreateGroupsInfoProps["onRequestClose"] = (data, extras) => {
+      resolve(
+        data?.name.trim() ? createGroup(memberIds, data, extras ?? { category: "" }) : undefined,
+      );
+      Modal.hide(ID);
+    };
+    Modal.show(
+      {
+        id: ID,
+        className: ID,
+        actions: false,
+        closeButton: false,
+        modal: true,
+        content: <ChatCreateGroupsInfo onRequestClose={close} />,
+        onHidden: () => resolve(undefined),
+      },
+      onShown,
+    );
+  });
+}
+
+export default { show: showChatCreateGroupsDialog };

@@ -1,0 +1,59 @@
+import { useMemo, useState } from "react";
+import GrowingList from "@/components/growing-list";
+import SearchControl from "@/components/search-control";
+import { chatsStore } from "@/core/im/chats-store";
+import { classes } from "@/utils/html-helper";
+import ChatListItem from "@/views/chats/chat-list-item";
+import useLang from "@/views/common/use-lang";
+import { moveBetween } from "./row-keys";
+
+export interface GroupsMenuProps {
+  /** Its gid. */
+  chosen: string;
+  onChoose: (gid: string) => void;
+}
+
+const SEARCH_DELAY = 500;
+const FIRST_ROWS = 20;
+
+const moveBetweenChats = moveBetween(".item[tabindex]");
+
+/** The user's groups, to choose one. */
+export default function GroupsMenu({ chosen, onChoose }: GroupsMenuProps) {
+  const [lang] = useLang();
+  const [search, setSearch] = useState("");
+  const groups = useMemo(
+    () => (search ? chatsStore.searchGroupChats(search) : chatsStore.getGroupsChats()),
+    [search],
+  );
+  const place = groups.findIndex(({ gid }) => gid === chosen);
+  return (
+    <>
+      <SearchControl
+        placeholder={lang.string("common.search")}
+        changeDelay={SEARCH_DELAY}
+        onSearchChange={setSearch}
+      />
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: its rows take the focus */}
+      <div className="list scrollbar-hover -flex-auto" onKeyDown={moveBetweenChats}>
+        <GrowingList
+          key={search}
+          count={groups.length}
+          startPageSize={Math.max(FIRST_ROWS, place + 1)}
+          itemRender={(index) => {
+            const gid = groups[index]?.gid ?? "";
+            const choose = () => onChoose(gid);
+            return (
+              <ChatListItem
+                gid={gid}
+                className={classes({ active: gid === chosen })}
+                onPointerDown={choose}
+                onClick={choose}
+              />
+            );
+          }}
+        />
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,23 @@
+/** Choosing several people from lists that change: what was chosen stays, in the order of choosing. */
+
+export type Choice = readonly number[];
+
+export const toggleMember = (chosen: Choice, id: number): Choice =>
+  chosen.includes(id) ? chosen.filter((other) => other !== id) : [...chosen, id];
+
+const without = (ids: readonly number[], others: readonly number[]): number[] => {
+  const removed = new Set(others);
+  return ids.filter((id) => !removed.has(id));
+};
+
+export const areAllChosen = (chosen: Choice, shown: readonly number[]): boolean =>
+  without(shown, chosen).length === 0;
+
+/** Chooses everybody shown, or nobody of them when all are chosen. */
+export const toggleAll = (chosen: Choice, shown: readonly number[]): Choice =>
+  areAllChosen(chosen, shown) ? without(chosen, shown) : [...chosen, ...without(shown, chosen)];
+
+export const invertShown = (chosen: Choice, shown: readonly number[]): Choice => [
+  ...without(chosen, shown),
+  ...without(shown, chosen),
+];

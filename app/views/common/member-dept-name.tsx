@@ -1,0 +1,12 @@
+import useDept from "./use-dept";
+
+export interface MemberDeptNameProps {
+  /** Of the department. */
+  id: number | string | null | undefined;
+  span?: boolean;
+}
+
+export default function MemberDeptName({ id, span = false }: MemberDeptNameProps) {
+  const name = useDept(id)?.name ?? "";
+  return span ? <span>{name}</span> : <div>{name}</div>;
+}

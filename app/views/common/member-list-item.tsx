@@ -1,0 +1,51 @@
+import { type AnchorHTMLAttributes, isValidElement, memo, type ReactNode } from "react";
+import { pressable } from "@/components/pressable";
+import { classes } from "@/utils/html-helper";
+import MemberAvatar from "./member-avatar";
+import useMember from "./use-member";
+
+export interface MemberListItemProps extends AnchorHTMLAttributes<HTMLAnchorElement> {
+  memberID: number;
+  /** In place of the name. */
+  label?: ReactNode;
+  avatarSize?: number;
+  avatarClassName?: string | undefined;
+}
+
+function renderLabel(label: ReactNode, name: string): ReactNode {
+  if (isValidElement(label)) return label;
+  const text = label || name;
+  if (text) return <span className="title">{text}</span>;
+  return <span className="-inline-block loading-holder -relative loading-holder-line" />;
+}
+
+/** A colleague in one line. */
+function MemberListItem({
+  memberID,
+  label,
+  className = "-items-center",
+  avatarSize = 24,
+  avatarClassName,
+  children,
+  ...rest
+}: MemberListItemProps) {
+  const [{ displayName }] = useMember(memberID);
+  return (
+    <a
+      {...rest}
+      className={classes("app-member-list-item item", className)}
+      {...pressable(rest, "button")}
+    >
+      <MemberAvatar
+        memberID={memberID}
+        size={avatarSize}
+        className={avatarClassName}
+        showStatusDot
+      />
+      {renderLabel(label, displayName)}
+      {children}
+    </a>
+  );
+}
+
+export default memo(MemberListItem);

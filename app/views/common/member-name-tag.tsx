@@ -1,0 +1,40 @@
+import type { MouseEvent } from "react";
+import Icon from "@/components/icon";
+import { showContextMenu } from "@/core/context-menu";
+import useLang from "@/views/common/use-lang";
+import MemberNameSpan from "./member-name-span";
+
+type Click = (event: MouseEvent<HTMLElement>) => unknown;
+
+export interface MemberNameTagProps {
+  memberID: number;
+  showIcon?: boolean;
+  icon?: string;
+  iconClick?: Click;
+  /** Shows their profile unless set. */
+  memberClick?: Click;
+}
+
+/** A name as a chip, with something to do beside it. */
+export default function MemberNameTag({
+  memberID,
+  showIcon = true,
+  icon = "mdi-close",
+  iconClick,
+  memberClick = (event) =>
+    showContextMenu("member.profile", { event, params: [String(memberID), false, true] }),
+}: MemberNameTagProps) {
+  const [lang] = useLang();
+  return (
+    <span className="app-member-name-tag label -rounded-full">
+      <button type="button" onClick={memberClick}>
+        <MemberNameSpan memberID={memberID} />
+      </button>
+      {showIcon && (
+        <button type="button" aria-label={lang.string("common.delete")} onClick={iconClick}>
+          <Icon name={icon} />
+        </button>
+      )}
+    </span>
+  );
+}

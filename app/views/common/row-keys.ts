@@ -1,0 +1,23 @@
+import type { KeyboardEvent } from "react";
+import { isComposing } from "@/components/keys";
+
+const STEPS: Readonly<Record<string, (current: number, count: number) => number>> = {
+  ArrowDown: (current, count) => Math.min(current + 1, count - 1),
+  ArrowUp: (current) => Math.max(current - 1, 0),
+  Home: () => 0,
+  End: (_, count) => count - 1,
+};
+
+/** Arrow keys go from row to row of a list, once one of them has the focus. */
+export const moveBetween =
+  (rows: string) =>
+  (event: KeyboardEvent<HTMLElement>): void => {
+    const step = STEPS[event.key];
+    const { target, currentTarget } = event;
+    if (!step || event.defaultPrevented || event.altKey || isComposing(event)) return;
+    const list = [...currentTarget.querySelectorAll<HTMLElement>(rows)];
+    const current = target instanceof HTMLElement ? list.indexOf(target) : -1;
+    if (current < 0) return;
+    event.preventDefault();
+    list[step(current, list.length)]?.focus();
+  };

@@ -1,0 +1,23 @@
+import { useEffect, useState } from "react";
+import { chatsStore } from "@/core/im/chats-store";
+
+const read = (gid: string): string => chatsStore.peekCacheItem(gid)?.name ?? "";
+
+/** What a chat is called now; an empty text until it is known. */
+export default function useChatName(gid: string): string {
+  const [held, setHeld] = useState(() => ({ gid, name: read(gid) }));
+  useEffect(() => {
+    const update = (): void => {
+      const name = read(gid);
+      setHeld((last) => (last.gid === gid && last.name === name ? last : { gid, name }));
+    };
+    const id = chatsStore.subscribe(gid, update);
+    // The server is asked for one that isn't here.
+    chatsStore.getChat(gid, false, true);
+    update();
+    return () => {
+      chatsStore.unsubscribe(id);
+    };
+  }, [gid]);
+  return held.gid === gid ? held.name : read(gid);
+}

@@ -129,6 +129,25 @@ test("a pasted page is its plain text, a screenshot one file", async () => {
   expect(ref.current?.isEmpty()).toBe(true);
 });
 
+test("a text dragged in is pasted where it falls, a file is left to the window", () => {
+  const editor = draw({ content: "end", onPaste: (pasted) => editor.insertText(pasted as string) });
+  const drop = (data: DataTransfer): boolean => {
+    const { left, top } = field().getBoundingClientRect();
+    const place = { clientX: left + 1, clientY: top + 5 };
+    const options = { dataTransfer: data, bubbles: true, cancelable: true, ...place };
+    return field().dispatchEvent(new DragEvent("drop", options));
+  };
+  const dragged = new DataTransfer();
+  dragged.items.add("<img src=https://example.com/a.png>", "text/html");
+  dragged.items.add("<a>", "text/plain");
+  expect(drop(dragged)).toBe(false);
+  expect(editor.getText()).toBe("<a>end");
+  const files = new DataTransfer();
+  files.items.add(new File(["x"], "a.pdf"));
+  expect(drop(files)).toBe(true);
+  expect(editor.getText()).toBe("<a>end");
+});
+
 test("pictures stand on a line of their own, mentions and breaks come from markup", () => {
   const editor = draw();
   editor.insertContent('Hi <span data-type="mention" data-id="Bo" data-label="Bo">@Bo</span>\nyou');

@@ -4,7 +4,7 @@
  */
 import { type Content, Editor, type EditorEvents, Extension, type JSONContent } from "@tiptap/core";
 import { keydownHandler } from "@tiptap/pm/keymap";
-import { Plugin } from "@tiptap/pm/state";
+import { type EditorState, Plugin, Selection } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import {
   memo,
@@ -64,6 +64,8 @@ export interface RichTextEditorProps {
 }
 
 const SEND_DELAY = 10;
+/** From here on, those out of sight aren't laid out. */
+const MANY_PARAGRAPHS = 20;
 const LINES = { blockSeparator: "\n" };
 
 const isFormatted = (type: string): boolean => type === "text/html" || type === "text/markhtml";
@@ -78,7 +80,7 @@ function handOverPasted(data: DataTransfer, take: (content: string | File) => un
   }
 }
 
-/** Keys, paste and double clicks. What the host has set is read at the moment it is needed. */
+/** Keys, paste, drop and double clicks. What the host has set is read at the moment it is needed. */
 function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const send = (): boolean => {
@@ -98,6 +100,22 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
     if (event.clipboardData && onPaste) handOverPasted(event.clipboardData, onPaste);
     return true;
   };
+  /** A text dragged in from elsewhere is pasted where it falls; files are for whoever takes them around. */
+  const handleDrop = (view: EditorView, event: DragEvent): boolean => {
+    const { dataTransfer, clientX, clientY } = event;
+    if (view.dragging || !dataTransfer) return false;
+    const text = dataTransfer.files.length === 0 && dataTransfer.getData("text/plain");
+    if (!text) return true;
+    event.preventDefault();
+    const place = view.posAtCoords({ left: clientX, top: clientY });
+    if (place) {
+      const { doc, tr } = view.state;
+      view.dispatch(tr.setSelection(Selection.near(doc.resolve(place.pos))));
+    }
+    view.focus();
+    latest.current.onPaste?.(text);
+    return true;
+  };
   return Extension.create({
     name: "host",
     onDestroy: () => clearTimeout(timer),
@@ -105,7 +123,7 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
       new Plugin({
         props: {
           handleKeyDown,
-          handleDOMEvents: { paste: handlePaste },
+          handleDOMEvents: { paste: handlePaste, drop: handleDrop },
           handleDoubleClickOn(_view, _position, node) {
             if (node.type.name !== "image") return false;
             openPicture(node.attrs.src, node.attrs.alt);
@@ -139,11 +157,12 @@ function createEditor(element: HTMLElement, latest: RefObject<RichTextEditorProp
       createHostExtension(latest),
     ],
     editorProps: {
-      attributes() {
+      attributes({ doc }: EditorState) {
         const { className, placeholder, showPlaceholder } = latest.current;
         return {
           class: classes("rich-text-editor", className, {
             "show-placeholder": Boolean(showPlaceholder),
+            long: doc.childCount > MANY_PARAGRAPHS,
           }),
           ...(placeholder && { placeholder, "aria-label": placeholder }),
           "aria-multiline": "true",

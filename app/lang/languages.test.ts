@@ -1,17 +1,21 @@
-import { readdirSync, readFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { describe, expect, test } from "vitest";
 import { z } from "zod";
+import offered from "@/config/lang.json";
 import { zhCN } from "./zh-cn";
 
 const folder = join(import.meta.dirname, "../../lang");
-const languages = readdirSync(folder).filter((file) => file.endsWith(".json"));
+/** Whoever can be offered a language has to find its file; Simplified Chinese is built in. */
+const languages = offered.ALL.map(({ name }) => name).filter((name) => name !== "zh-cn");
 
 const builtIn: ReadonlyMap<string, string> = new Map(Object.entries(zhCN));
-const read = (file: string): ReadonlyMap<string, string> =>
+const read = (language: string): ReadonlyMap<string, string> =>
   new Map(
     Object.entries(
-      z.record(z.string(), z.string()).parse(JSON.parse(readFileSync(join(folder, file), "utf8"))),
+      z
+        .record(z.string(), z.string())
+        .parse(JSON.parse(readFileSync(join(folder, `${language}.json`), "utf8"))),
     ),
   );
 
@@ -28,8 +32,8 @@ const shared: readonly (readonly [string, string, (text: string) => unknown])[] 
   ["date fields", "time.format.", dateFields],
 ];
 
-describe.each(languages)("%s", (file) => {
-  const texts = read(file);
+describe.each(languages)("%s", (language) => {
+  const texts = read(language);
 
   test("has every text and no other", () => {
     expect([...texts.keys()].sort()).toEqual([...builtIn.keys()].sort());

@@ -1,5 +1,5 @@
 import { plainCodePoints, vectorFiles } from "@root/scripts/emoji-pictures.mjs";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, beforeAll, expect, test } from "vitest";
 import config from "@/config";
 import emojiToolkit, {
   convertEmojiToString,
@@ -7,7 +7,10 @@ import emojiToolkit, {
   emojiToImage,
   encodeEmojiMessage,
   hasEmojiPicture,
+  loadEmoji,
 } from "./emoji";
+
+beforeAll(loadEmoji);
 
 afterEach(() => {
   config.ui["chat.useNativeEmoji"] = false;

@@ -2,13 +2,43 @@
  * Emoji travel as characters or as shortnames (":cry:") and are shown as pictures, or as characters
  * where the settings say so.
  */
-import emojiToolkit from "emoji-toolkit";
+import type Toolkit from "emoji-toolkit";
 import config from "@/config";
 
-emojiToolkit.imagePathPNG = config.media["emoji.imagePathPNG"];
-emojiToolkit.fileExtension = `.${config.media["emoji.imageType"]}`;
+const same = (text: string): string => text;
 
-export default emojiToolkit;
+/** Until the table is there, every text stays as it is. */
+let emojiToolkit: Pick<
+  typeof Toolkit,
+  "toShort" | "shortnameToUnicode" | "shortnameToImage" | "convert" | "emojiList" | "altShortNames"
+> = {
+  toShort: same,
+  shortnameToUnicode: same,
+  shortnameToImage: same,
+  convert: same,
+  emojiList: {},
+  altShortNames: {},
+};
+
+let loading: Promise<void> | undefined;
+
+/** Fetches the table of emoji. It is large, so whoever draws texts waits for it, not the whole window. */
+export function loadEmoji(): Promise<void> {
+  loading ??= import("emoji-toolkit").then(
+    ({ default: toolkit }) => {
+      toolkit.imagePathPNG = config.media["emoji.imagePathPNG"];
+      toolkit.fileExtension = `.${config.media["emoji.imageType"]}`;
+      emojiToolkit = toolkit;
+    },
+    (error: unknown) => {
+      loading = undefined;
+      throw error;
+    },
+  );
+  return loading;
+}
+
+export { emojiToolkit as default };
 
 /** The class of every emoji picture. The toolkit writes it, stylesheets and summaries look for it. */
 export const EMOJI_PICTURE_CLASS = "joypixels";

@@ -6,6 +6,7 @@
 import { StrictMode, useEffect, useMemo, useState, useSyncExternalStore } from "react";
 import { createRoot } from "react-dom/client";
 import Checkbox from "@/components/checkbox";
+import { loadEmoji } from "@/components/emoji";
 import ErrorBoundary from "@/components/error-boundary";
 import { LongNamesContext, type SampleSet } from "@/components/samples";
 import SelectBox from "@/components/select-box";
@@ -186,7 +187,7 @@ async function start(): Promise<void> {
     const { default: platform } = await import("@/platform");
     platform.init({ config, lang });
   }
-  await initLang();
+  await Promise.all([initLang(), loadEmoji()]);
   document.getElementById("loading")?.remove();
   document.body.classList.remove("no-animation");
   const holder = document.getElementById("app-container") ?? document.body;

@@ -1,5 +1,6 @@
 import "@/platform/testing/bridge";
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { loadEmoji } from "@/components/emoji";
 import { updateConfig } from "@/config";
 import { registerCommand } from "@/core/commander";
 import { getMenuItemsForContext, type MenuContext } from "@/core/context-menu";
@@ -24,7 +25,8 @@ const clipboard = { write: vi.fn(), writeText: vi.fn() };
 
 let user: User;
 
-beforeAll(() => {
+beforeAll(async () => {
+  await loadEmoji();
   registerIMMenus();
   for (const name of COMMANDS) registerCommand(name, () => {});
   registerOpeners({

@@ -1,11 +1,14 @@
 import "@/platform/testing/bridge";
-import { expect, test, vi } from "vitest";
+import { beforeAll, expect, test, vi } from "vitest";
+import { loadEmoji } from "@/components/emoji";
 import config from "@/config";
 import { lang, loadLanguage } from "@/core/lang";
 import { Member } from "@/core/members/member";
 import { ChatMessage } from "./chat-message";
 import { normalizeMarkdownMentions } from "./message-builders";
 import { createMessageTexts } from "./message-texts";
+
+beforeAll(loadEmoji);
 
 await loadLanguage("zh-cn", false);
 const ann = new Member({ id: 12, account: "ann", realname: "Ann" });

@@ -3,6 +3,7 @@
  * stays for the life of the page, and keeps its state while it is hidden.
  */
 import { type ComponentType, type LazyExoticComponent, lazy } from "react";
+import { loadEmoji } from "@/components/emoji";
 import type { User } from "@/core/profile/user";
 
 /** The part of the route that all sections get: only the one that `app` names reads the rest. */
@@ -32,13 +33,21 @@ export interface Section {
   readonly View: LazyExoticComponent<ComponentType<SectionProps>>;
 }
 
-/** Views are loaded late: `View: lazy(() => import("@/views/chats"))`. */
+type Loader = () => Promise<{ default: ComponentType<SectionProps> }>;
+
+/** The texts of all sections may hold emoji. */
+const loadLate = (load: Loader): Section["View"] =>
+  lazy(async () => {
+    const [view] = await Promise.all([load(), loadEmoji().catch(console.error)]);
+    return view;
+  });
+
 export const sections: readonly Section[] = [
   {
     id: "chats",
     path: "/chats",
     labelKey: "navbar.chats.label",
     icon: "sprite-nav-chat",
-    View: lazy(() => import("@/views/chats")),
+    View: loadLate(() => import("@/views/chats")),
   },
 ];

@@ -138,8 +138,17 @@ async function buildHostBundles() {
   });
   await build({
     ...pageBundle,
+    entryPoints: { "screenshot-bridge": join(root, "app/context-bridge/screenshot.ts") },
+    outdir: dist,
+    alias: { electron: join(root, "host/page/index.ts") },
+    banner: { js: 'if (!("screenshotAPI" in window)) {' },
+    footer: { js: "}" },
+  });
+  await build({
+    ...pageBundle,
     entryPoints: {
       "dist/start": join(root, "app/page-start/index.ts"),
+      "dist/screenshot": join(root, "app/screenshot/index.ts"),
       "assets/webapp-bridge": join(root, "app/assets/webapp-bridge.ts"),
     },
     outdir: join(buildFolder, "app"),
@@ -164,7 +173,10 @@ async function buildElectronBundles() {
   await build({
     ...pageBundle,
     ...shared,
-    entryPoints: { preload: join(root, "app/context-bridge/index.ts") },
+    entryPoints: {
+      preload: join(root, "app/context-bridge/index.ts"),
+      "preload-screenshot": join(root, "app/context-bridge/screenshot.ts"),
+    },
     outdir: dist,
   });
 }
@@ -257,7 +269,10 @@ function link(target, path) {
 
 function placeFiles() {
   const app = join(buildFolder, "app");
-  copyFileSync(join(root, "app/index.html"), join(app, "index.html"));
+  mkdirSync(join(app, "screenshot"), { recursive: true });
+  for (const page of ["index.html", "screenshot/index.html"]) {
+    copyFileSync(join(root, "app", page), join(app, page));
+  }
   if (existsSync(join(root, "app/package.json"))) {
     copyFileSync(join(root, "app/package.json"), join(app, "package.json"));
   }

@@ -29,6 +29,28 @@ export type CaptureSource<Thumbnail> = Omit<DesktopCapturerSource, "thumbnail" |
   appIcon: Thumbnail | null;
 };
 
+/** A display and what it shows, for the overlay on which people cut out a screenshot. */
+export interface ScreenPicture extends ImageData {
+  /** Empty on systems that don't tell which display a picture is of. */
+  displayId: string;
+}
+
+export interface ScreenDisplay {
+  id: string;
+  /** In pixels of a page, of which each is this many of the display's. */
+  width: number;
+  height: number;
+  scaleFactor: number;
+}
+
+/** A screenshot that lies on the clipboard. */
+export interface ScreenshotImage {
+  width: number;
+  height: number;
+  type: "image/png";
+  clipboard: true;
+}
+
 /** A menu item as plain data: what remains of a built menu when it crosses to a page. */
 export type MenuItemData = Pick<
   MenuItemConstructorOptions,

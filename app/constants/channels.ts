@@ -40,6 +40,9 @@ import type {
   QuitTask,
   ReadOptions,
   RemoveOptions,
+  ScreenDisplay,
+  ScreenPicture,
+  ScreenshotImage,
   WindowRequest,
   WriteOptions,
 } from "./channel-data";
@@ -66,6 +69,7 @@ export interface Call<Kind extends CallKind = CallKind, S extends Signature = Si
 }
 
 const applicationPages: readonly Caller[] = ["main", "child"];
+const overlays: readonly Caller[] = ["overlay"];
 
 const async = <S extends Signature>(callers = applicationPages): Call<"async", S> => ({
   kind: "async",
@@ -187,6 +191,19 @@ export const desktopServiceChannels = {
   perf_message: oneWay<(message: unknown) => void>(),
 } satisfies Record<string, Call>;
 
+/** Screenshots: a page asks for one, and people cut it out on the overlays. */
+export const screenshotChannels = {
+  /** Settles when the person has finished; null when there is no screenshot. */
+  "tavo:takeScreenshot":
+    async<(mode?: "native") => ScreenshotImage | Pick<ScreenshotImage, "clipboard"> | null>(),
+  "screenshot:getScreens":
+    async<(size: { width: number; height: number }) => ScreenPicture[]>(overlays),
+  "screenshot:getDisplays": async<() => ScreenDisplay[]>(overlays),
+  "screenshot:copyImage": async<(png: Uint8Array) => void>(overlays),
+  "screenshot:moveToTop": oneWay<() => void>(overlays),
+  sendScreenshot: oneWay<(image?: ScreenshotImage) => void>(overlays),
+} satisfies Record<string, Call>;
+
 type Access = (path: string, mode?: number) => void;
 type MakeFolder = (path: string, options?: FolderOptions) => void;
 type ReadFile = (path: string, options?: ReadOptions) => string | Uint8Array;
@@ -247,6 +264,7 @@ export const localChannels = {
 export const channels = {
   ...productChannels,
   ...desktopServiceChannels,
+  ...screenshotChannels,
   ...localChannels,
 } satisfies Record<string, Call>;
 

@@ -11,5 +11,6 @@ export const tavoAPI = {
   hasTray: asks("tavo:hasTray"),
   closeWindow: asks("tavo:closeWindow"),
   handleMainWinUIReady: asks("tavo:handleMainWinUIReady"),
+  takeScreenshot: asks("tavo:takeScreenshot"),
   getDesktopSources: asks("jitsi-screen-sharing-get-sources"),
 };

@@ -627,6 +627,8 @@ export const zhCN = {
   "emoji.title": "表情",
   "error.ACTION_NOT_ALLOWED": "不允许进行此操作。",
   "error.BUSY": "服务器正忙，请稍后重试。",
+  "error.CANNOT_CAPTURE_SCREEN":
+    "无法截图：系统不允许应用读取屏幕。在 Linux 上，请改用 X11 会话登录系统。",
   "error.CANNOT_HANDLE_IMAGE": "无法处理此图片。",
   "error.CLIENT_REQUIRE_UPDATE": "客户端版本太低，需要进行升级后才能登入系统。",
   "error.COMMON_ERROR": "操作失败，请稍后重试。",

@@ -21,6 +21,7 @@ import { buildAppMenuTemplate, buildDockMenuTemplate } from "./menus/application
 import { isMac, isWindows } from "./platform";
 import { askQuestion } from "./question";
 import { startQuitTask } from "./quit-task";
+import { ScreenCaptureService } from "./screenshot/capture-service";
 import { buildMainWindowTray } from "./tray";
 import { AppWindow, type AppWindowOptions } from "./windows/app-window";
 import type { AppBaseWindow } from "./windows/base-window";
@@ -33,12 +34,16 @@ const QUIT_TASK_TIME = 2000;
 /** How long the engine has to write what the pages stored last. */
 const QUIT_TIME = 1000;
 
+/** How long after the first interface the overlays for screenshots are made. */
+const PREPARE_CAPTURE_DELAY = 1000;
+
 const wait = (time: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, time));
 
 /** The one application object: it owns the main windows and ends the program. */
 export class TavrixApp {
   /** Main windows by name, in the order in which they were opened. */
   readonly appWindowMap = new Map<string, AppWindow>();
+  readonly screenCapture = new ScreenCaptureService();
   firstMainWindowReady = false;
   isReady = false;
 
@@ -180,6 +185,19 @@ export class TavrixApp {
     this.setAboutPanel();
     this.buildAppMenu();
     this.createDockMenu();
+    setTimeout(() => this.prepareScreenshots(), PREPARE_CAPTURE_DELAY).unref();
+  }
+
+  /** The first screenshot then comes as quickly as the others. */
+  private async prepareScreenshots(): Promise<void> {
+    if (this.appWindowMap.size === 0) return;
+    try {
+      const count = await this.screenCapture.prepareCaptureWindows();
+      console.log(`>> TavrixApp: Preloaded ${count} screenshot windows.`);
+      this.screenCapture.startCaptureProgram();
+    } catch (error) {
+      console.error(">> TavrixApp: cannot prepare screenshots", error);
+    }
   }
 
   /** Answers whether the caller has a window of this name, its own or one that it opened. */
@@ -201,6 +219,7 @@ export class TavrixApp {
   closeAndDestroyAllWindows(): void {
     for (const window of [...this.appWindowMap.values()]) window.closeAndDestroy();
     this.appWindowMap.clear();
+    this.screenCapture.hideWindows(true);
     for (const window of BrowserWindow.getAllWindows()) {
       if (!window.isDestroyed() && !window.isClosable()) window.destroy();
     }

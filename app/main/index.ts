@@ -4,6 +4,7 @@ import "@/utils/debug";
 import { PERF_MARK } from "@/utils/perf";
 import { TavrixApp } from "./application";
 import { bindDesktopServiceChannels } from "./channels/desktop-services";
+import { bindScreenshotChannels } from "./channels/screenshot";
 import { openServersToOwnPages } from "./cross-origin";
 import { bindLocalChannels } from "./local";
 import { maskConsole } from "./logging";
@@ -50,6 +51,7 @@ function start(): void {
     .then(() => {
       bindLocalChannels(application);
       bindDesktopServiceChannels(application);
+      bindScreenshotChannels(application);
     })
     .catch((error) => console.error(">> ShellApp: cannot offer all desktop services", error));
   // Nobody is asked about a program that is ended from outside, as when the session closes.

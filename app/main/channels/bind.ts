@@ -2,9 +2,8 @@
 import { app, type IpcMainEvent, type IpcMainInvokeEvent, ipcMain } from "electron";
 import type { Reply } from "@/constants/channel-data";
 import type { Answer, Arguments, Call, Channel } from "@/constants/channels";
-import type { TavrixApp } from "@/main/application";
 import { describeError } from "@/utils/error-data";
-import { type CallingPage, findCaller, findRefusal } from "./caller";
+import { type CallingPage, findCaller, findRefusal, type PageOwner } from "./caller";
 
 type Handler<C extends Channel> = (
   page: CallingPage,
@@ -17,7 +16,7 @@ export type Handlers<Table> = { readonly [C in keyof Table & Channel]: Handler<C
 type Event = Pick<IpcMainEvent | IpcMainInvokeEvent, "sender" | "senderFrame">;
 
 export function bindChannels<Table extends Record<string, Call>>(
-  application: Pick<TavrixApp, "findWindowOfPage">,
+  application: PageOwner,
   table: Table,
   handlers: Handlers<Table>,
 ): void {

@@ -7,13 +7,16 @@ vi.mock("electron", () => ({}));
 
 const folder = "/opt/聊天 #1/app";
 const own = `${pathToFileURL(`${folder}/index.html`)}?ENTRY=main`;
+const cover = `${pathToFileURL(`${folder}/screenshot/index.html`)}?id=7`;
 const other = `${pathToFileURL(`${folder}/media/index.html`)}`;
 const pages: Caller[] = ["main", "child"];
 
 test.each([
   ["a main window", "main", own, pages, null],
   ["a child window", "child", own, pages, null],
-  ["the overlay on a channel for pages", "overlay", own, pages, "not allowed"],
+  ["the overlay", "overlay", cover, ["overlay"], null],
+  ["the overlay on a channel for pages", "overlay", cover, pages, "not allowed"],
+  ["an overlay that shows another page", "overlay", own, ["overlay"], "foreign page"],
   ["a page on the overlay's channel", "main", own, ["overlay"], "not allowed"],
   ["a window nobody knows", null, own, pages, "unknown window"],
   ["a web page in a known window", "main", "https://example.com/index.html", pages, "foreign page"],

@@ -4,7 +4,7 @@ import type { Call, Caller } from "@/constants/channels";
 import type { TavrixApp } from "@/main/application";
 import type { AppBaseWindow } from "@/main/windows/base-window";
 import { AppChildWindow } from "@/main/windows/child-window";
-import { isPageFile } from "@/main/windows/window-url";
+import { isPageFile, OVERLAY_FILE, PAGE_FILE } from "@/main/windows/window-url";
 
 export interface CallingPage {
   readonly kind: Caller;
@@ -30,17 +30,19 @@ export function findRefusal(
   if (!kind) return "unknown window";
   // A page that has gone in the meantime leaves no frame behind.
   if (frame?.parent) return "embedded frame";
-  if (frame && !isPageFile(frame.url, folder)) return "foreign page";
+  const file = kind === "overlay" ? OVERLAY_FILE : PAGE_FILE;
+  if (frame && !isPageFile(frame.url, folder, file)) return "foreign page";
   return callers.includes(kind) ? null : "not allowed";
 }
+
+export type PageOwner = Pick<TavrixApp, "findWindowOfPage" | "screenCapture">;
 
 /** Pages that were ours when they called before: their windows may have closed by now. */
 const knownPages = new WeakMap<WebContents, Caller>();
 
-export function findCaller(
-  application: Pick<TavrixApp, "findWindowOfPage">,
-  contents: WebContents,
-): CallingPage | null {
+export function findCaller(application: PageOwner, contents: WebContents): CallingPage | null {
+  const overlay = application.screenCapture.findOverlay(contents);
+  if (overlay) return { kind: "overlay", contents, window: null, nativeWindow: overlay };
   const window = application.findWindowOfPage(contents);
   if (!window) {
     const kind = knownPages.get(contents);

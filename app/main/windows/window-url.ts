@@ -2,6 +2,8 @@ import { isAbsolute, join, relative, sep } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 
 export const PAGE_FILE = "index.html";
+/** What people cut out screenshots on. */
+export const OVERLAY_FILE = join("screenshot", "index.html");
 
 interface WindowUrlOptions {
   params?: string | Record<string, string>;
@@ -57,8 +59,8 @@ export function isInFolder(address: string, folder: string): boolean {
 }
 
 /** Whether an address is that of the one page file that all application windows show. */
-export const isPageFile = (address: string, folder: string): boolean =>
-  readFilePath(address) === join(folder, PAGE_FILE);
+export const isPageFile = (address: string, folder: string, file = PAGE_FILE): boolean =>
+  readFilePath(address) === join(folder, file);
 
 export function readWindowQuery(address: string): { name: string; type: string } {
   const query = URL.canParse(address) ? new URL(address).searchParams : new URLSearchParams();

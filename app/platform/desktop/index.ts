@@ -22,6 +22,7 @@ import { net } from "./net";
 import { netTools } from "./net-tools";
 import { notify } from "./notify";
 import { os } from "./os";
+import { screenshot } from "./screenshot";
 import { shortcut } from "./shortcut";
 import { ui } from "./ui";
 
@@ -51,6 +52,7 @@ export const modules = {
   autoUpdater,
   netTools,
   displayMedia,
+  screenshot,
   docCookies,
   remoteEvents,
 };

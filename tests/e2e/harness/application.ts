@@ -15,6 +15,8 @@ export interface ApplicationOptions {
   /** Starts again where another application left off: same folders, same display. */
   after?: Application;
   windowManager?: boolean;
+  /** Sets up the display before the application sees it. */
+  prepareDisplay?(name: string): Promise<void>;
 }
 
 export interface Application {
@@ -53,12 +55,17 @@ function readWindowName(page: Page): string | null {
   return URL.canParse(page.url()) ? new URL(page.url()).searchParams.get("WIN_NAME") : null;
 }
 
+/** Overlays for screenshots wait in the background and have no name either. */
+const isMessageBox = (page: Page): boolean =>
+  readWindowName(page) === null && !page.url().includes("/screenshot/index.html");
+
 /** Starts the built application with a display, user-data folder and temporary folder of its own. */
 export async function startApplication(options: ApplicationOptions = {}): Promise<Application> {
   const { after, args = [] } = options;
   const folder = after?.folder ?? mkdtempSync(join(tmpdir(), "tavrix-test-"));
   const ownDisplay = after ? null : await openDisplay({ windowManager: options.windowManager });
   const display = after?.display ?? ownDisplay?.name ?? "";
+  await options.prepareDisplay?.(display);
   const { program, buildIn } = await layOutInstallation(join(folder, "installation"));
   if (options.config) writeFileSync(join(buildIn, "config.json"), JSON.stringify(options.config));
 
@@ -117,7 +124,7 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
     log: () => output,
     page: (name = "main-1") =>
       findPage(`the window ${name}`, (page) => readWindowName(page) === name),
-    messageBox: () => findPage("a message box", (page) => readWindowName(page) === null),
+    messageBox: () => findPage("a message box", isMessageBox),
     launchAgain: async (moreArgs = []) => {
       const second = spawn(program, moreArgs, { env, stdio: "ignore" });
       const [status] = await once(second, "exit");

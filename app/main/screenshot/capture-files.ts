@@ -1,0 +1,49 @@
+/** Where pictures of displays lie for a moment before their overlay has taken them up. */
+import { mkdirSync, readdirSync, rmSync } from "node:fs";
+import { readFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Display } from "electron";
+import { mainConfig } from "@/main/config";
+import { captureDisplay, listCapturableDisplays } from "./mac-capture";
+
+export class CaptureFiles {
+  readonly folder = join(tmpdir(), `${mainConfig.pkg.name || "tavrix"}_screenshots`);
+  #hasFiles = false;
+
+  /** Only its owner may see what was on the screen. */
+  prepare(): void {
+    mkdirSync(this.folder, { recursive: true, mode: 0o700 });
+    this.#empty();
+  }
+
+  /** What the display at this place of the list shows, as a data address; null if the tool has no such one. */
+  async capture(display: Display, index: number): Promise<string | null> {
+    const found = (await listCapturableDisplays())[index];
+    if (!found) return null;
+    const path = join(this.folder, `${Date.now()}-${display.id}-${index}.png`);
+    this.#hasFiles = true;
+    mkdirSync(this.folder, { recursive: true, mode: 0o700 });
+    await captureDisplay(found, path);
+    console.log(`>> SCREENSHOT: Taked screenshot and saved to ${path}`);
+    // As a file's address the overlay could show the picture, but not cut it.
+    return `data:image/png;base64,${await readFile(path, "base64")}`;
+  }
+
+  clear(): void {
+    if (!this.#hasFiles) return;
+    this.#hasFiles = false;
+    this.#empty();
+  }
+
+  #empty() {
+    try {
+      for (const name of readdirSync(this.folder)) {
+        rmSync(join(this.folder, name), { recursive: true, force: true });
+      }
+      console.log(`>> SCREENSHOT: Clear temp path ${this.folder}`);
+    } catch (error) {
+      console.error(`>> SCREENSHOT: Clear temp path ${this.folder} error`, error);
+    }
+  }
+}

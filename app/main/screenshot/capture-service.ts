@@ -1,0 +1,226 @@
+/**
+ * Takes screenshots: every display gets a window that covers it with its own picture, and people cut
+ * a piece out of one of them. On Windows a program of its own does all that.
+ */
+import {
+  type BrowserWindow,
+  type Display,
+  desktopCapturer,
+  dialog,
+  type Size,
+  screen,
+  type WebContents,
+} from "electron";
+import type { ScreenPicture, ScreenshotImage } from "@/constants/channel-data";
+import { toImageData } from "@/main/channels/images";
+import { mainLang } from "@/main/language";
+import { isMac, isWindows } from "@/main/platform";
+import { CaptureFiles } from "./capture-files";
+import { runCaptureProgram, startCaptureProgram } from "./capture-program";
+import {
+  callOverlay,
+  createOverlay,
+  hideOverlay,
+  raiseOverlay,
+  showOverlay,
+} from "./overlay-window";
+
+type Resolver = (image: ScreenshotImage | null) => void;
+
+async function readScreens(thumbnailSize: Size): Promise<ScreenPicture[]> {
+  const sources = await desktopCapturer.getSources({ types: ["screen"], thumbnailSize });
+  return sources.map(({ display_id, thumbnail }) => ({
+    displayId: display_id,
+    ...toImageData(thumbnail),
+  }));
+}
+
+export class ScreenCaptureService {
+  /** Overlays by display. They are made once, and hidden between screenshots. */
+  readonly captureWindows = new Map<number, BrowserWindow>();
+  readonly #files = new CaptureFiles();
+  /** Of the request that people are answering on the overlays. */
+  #resolver: Resolver | null = null;
+  /** Overlays that are still loading their page. */
+  readonly #coming = new Map<number, Promise<BrowserWindow>>();
+  #hasMacToolFailed = false;
+  #areDisplaysWatched = false;
+  /** What all displays show, by the size asked for: each overlay needs one of the same pictures. */
+  readonly #screens = new Map<string, Promise<ScreenPicture[]>>();
+
+  /** The overlay that shows this page. */
+  findOverlay(page: WebContents): BrowserWindow | null {
+    for (const overlay of this.captureWindows.values()) {
+      if (overlay.webContents === page) return overlay;
+    }
+    return null;
+  }
+
+  /** Settles when the person has cut out a piece or has had enough; then with null. */
+  async takeScreenshot(
+    mode?: "native",
+  ): Promise<ScreenshotImage | Pick<ScreenshotImage, "clipboard"> | null> {
+    if (isWindows && mode !== "native") {
+      try {
+        this.startCaptureProgram();
+        return (await runCaptureProgram()) ? { clipboard: true } : null;
+      } catch (error) {
+        console.error(">> SCREENSHOT: the capture program does not start", error);
+      }
+    }
+    // People are at it already, on all displays.
+    if (this.#resolver) return null;
+    return new Promise((resolve) => {
+      this.showWindows(true, resolve).catch((error) => {
+        console.error(">> SCREENSHOT: error", error);
+        this.finish(null);
+        const text = mainLang.string("error.CANNOT_CAPTURE_SCREEN", "The screen can't be read.");
+        void dialog.showMessageBox({ type: "warning", message: text });
+      });
+    });
+  }
+
+  /** An overlay's answer ends the request on all displays. */
+  finish(image: ScreenshotImage | null): void {
+    const resolver = this.#resolver;
+    if (!resolver) return;
+    this.hideWindows();
+    resolver(image);
+  }
+
+  /** Brings overlays and displays in line; answers how many displays there are. */
+  async showWindows(show = false, resolver: Resolver | null = null): Promise<number> {
+    if (resolver) this.#resolver = resolver;
+    this.#watchDisplays();
+    const displays = screen.getAllDisplays();
+    for (const [id, overlay] of this.captureWindows) {
+      if (displays.some((display) => display.id === id)) continue;
+      this.#close(id, overlay);
+      console.log(`>> SCREENSHOT: Closed unused window ${overlay.id}`);
+    }
+    const prepared = await Promise.allSettled(
+      displays.map(async (display, index) => {
+        const overlay = await this.ensureCaptureWindow(display);
+        if (show) await this.#givePicture(overlay, display, index);
+        return { overlay, display };
+      }),
+    );
+    this.#screens.clear();
+    const ready = prepared.flatMap((result) => (result.status === "fulfilled" ? result.value : []));
+    const failures = prepared.flatMap((result) => (result.status === "rejected" ? result : []));
+    for (const { reason } of failures)
+      console.error(">> SCREENSHOT: a display is left out", reason);
+    if (failures.length > 0 && ready.length === 0) throw failures[0]?.reason;
+    // Cancelled in the meantime, as when a display was unplugged.
+    if (!show || this.#resolver !== resolver) return displays.length;
+    for (const { overlay, display } of ready) showOverlay(overlay, display);
+    const nearest = screen.getDisplayNearestPoint(screen.getCursorScreenPoint());
+    const first = ready.find(({ display }) => display.id === nearest.id) ?? ready[0];
+    if (first) raiseOverlay(first.overlay);
+    return displays.length;
+  }
+
+  /** Hides all overlays, or closes them for good. A request that still waits ends as cancelled. */
+  hideWindows(close = false): void {
+    const resolver = this.#resolver;
+    this.#resolver = null;
+    for (const [id, overlay] of this.captureWindows) {
+      if (close) {
+        console.log(`>> SCREENSHOT: Close window ${overlay.id}`);
+        this.#close(id, overlay);
+      } else hideOverlay(overlay);
+    }
+    if (close && this.#areDisplaysWatched) {
+      this.#areDisplaysWatched = false;
+      screen.off("display-added", this.#handleDisplays);
+      screen.off("display-removed", this.#handleDisplays);
+    }
+    this.#files.clear();
+    if (close) resolver?.(null);
+  }
+
+  /** Makes the overlays before anybody needs them. */
+  async prepareCaptureWindows(): Promise<number> {
+    this.#files.prepare();
+    return this.showWindows();
+  }
+
+  startCaptureProgram(): void {
+    if (isWindows) startCaptureProgram();
+  }
+
+  #watchDisplays(): void {
+    if (this.#areDisplaysWatched) return;
+    this.#areDisplaysWatched = true;
+    screen.on("display-added", this.#handleDisplays);
+    screen.on("display-removed", this.#handleDisplays);
+  }
+
+  readonly #handleDisplays = (): void => {
+    // The pictures that lie on the displays are no longer theirs.
+    this.finish(null);
+    this.showWindows().catch((error) => console.error(">> SCREENSHOT: error", error));
+  };
+
+  /** All overlays ask at the same time: for those of one size the displays are read once. */
+  getScreens(size: Size): Promise<ScreenPicture[]> {
+    const key = `${size.width}x${size.height}`;
+    const present = this.#screens.get(key) ?? readScreens(size);
+    this.#screens.set(key, present);
+    return present;
+  }
+
+  async ensureCaptureWindow(display: Display): Promise<BrowserWindow> {
+    const present = this.captureWindows.get(display.id);
+    if (present) return present;
+    const coming = this.#coming.get(display.id) ?? this.#createWindow(display);
+    this.#coming.set(display.id, coming);
+    try {
+      return await coming;
+    } finally {
+      this.#coming.delete(display.id);
+    }
+  }
+
+  async #createWindow(display: Display): Promise<BrowserWindow> {
+    const overlay = await createOverlay(display);
+    this.captureWindows.set(display.id, overlay);
+    const forget = () => {
+      if (this.captureWindows.get(display.id) === overlay) this.captureWindows.delete(display.id);
+    };
+    overlay.once("closed", forget);
+    overlay.webContents.on("render-process-gone", () => {
+      forget();
+      overlay.destroy();
+    });
+    return overlay;
+  }
+
+  #close(id: number, overlay: BrowserWindow): void {
+    this.captureWindows.delete(id);
+    overlay.setClosable(true);
+    overlay.destroy();
+  }
+
+  async #givePicture(overlay: BrowserWindow, display: Display, index: number): Promise<void> {
+    const picture = isMac ? await this.#captureOnMac(overlay, display, index) : null;
+    await callOverlay(overlay, "updateScreenshot", picture, mainLang.name ?? "");
+  }
+
+  /** Null: the overlay's page then asks for the picture itself. */
+  async #captureOnMac(
+    overlay: BrowserWindow,
+    display: Display,
+    index: number,
+  ): Promise<string | null> {
+    if (this.#hasMacToolFailed) return null;
+    try {
+      return await this.#files.capture(display, index);
+    } catch (error) {
+      this.#hasMacToolFailed = true;
+      console.error(">> SCREENSHOT: the capture tool has failed", error);
+      void dialog.showMessageBox(overlay, { type: "warning", message: String(error) });
+      return null;
+    }
+  }
+}

@@ -1,0 +1,143 @@
+/** What a press and a movement of the mouse make of the selected rectangle, in pixels of the page. */
+
+export interface Point {
+  readonly left: number;
+  readonly top: number;
+}
+
+export interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface Area extends Point, Size {}
+
+export interface Selection extends Area {
+  /** Distances from the screen's own right and bottom edges. */
+  readonly right: number;
+  readonly bottom: number;
+}
+
+type Edge = "left" | "right" | "top" | "bottom";
+type Corner = "top-left" | "top-right" | "bottom-left" | "bottom-right";
+/** The part of a selection that a press has hit. */
+export type Zone = "center" | Edge | Corner;
+export type Action = "select" | "move" | Edge | Corner;
+
+/** Room that the toolbar needs below the selection. */
+const TOOLBAR_HEIGHT = 35;
+
+export const isPointInRect = ({ left, top }: Point, area: Area): boolean =>
+  area.width > 0 &&
+  area.height > 0 &&
+  left >= area.left &&
+  left <= area.left + area.width &&
+  top >= area.top &&
+  top <= area.top + area.height;
+
+/** Which part of a selection a point lies in; the edges reach as far outwards as inwards. */
+export function calculatePosition(point: Point, area: Area, band = 5): Zone | null {
+  const hot = band * 2;
+  const { left, top } = area;
+  const right = left + area.width;
+  const bottom = top + area.height;
+  const across = { left: left + band, width: area.width - hot };
+  const down = { top: top + band, height: area.height - hot };
+  const near = (edge: number): number => edge - band;
+  const zones: readonly (readonly [Zone, Area])[] = [
+    ["center", { ...across, ...down }],
+    ["left", { ...down, left: near(left), width: hot }],
+    ["right", { ...down, left: near(right), width: hot }],
+    ["top", { ...across, top: near(top), height: hot }],
+    ["bottom", { ...across, top: near(bottom), height: hot }],
+    ["top-left", { left: near(left), top: near(top), width: hot, height: hot }],
+    ["top-right", { left: near(right), top: near(top), width: hot, height: hot }],
+    ["bottom-left", { left: near(left), top: near(bottom), width: hot, height: hot }],
+    ["bottom-right", { left: near(right), top: near(bottom), width: hot, height: hot }],
+  ];
+  return zones.find(([, zone]) => isPointInRect(point, zone))?.[0] ?? null;
+}
+
+const limit = (value: number, least: number, most: number): number =>
+  Math.max(least, Math.min(most, value));
+
+function changeArea(
+  action: Action,
+  start: Point,
+  current: Point,
+  before: Area,
+  screen: Size,
+): Area {
+  if (action === "select") {
+    return {
+      left: Math.min(start.left, current.left),
+      top: Math.min(start.top, current.top),
+      width: Math.abs(start.left - current.left),
+      height: Math.abs(start.top - current.top),
+    };
+  }
+  const dx = current.left - start.left;
+  const dy = current.top - start.top;
+  let { left, top, width, height } = before;
+  if (action === "move") {
+    // At the edge of the screen it stops, in its full size.
+    left = limit(left + dx, 0, screen.width - width);
+    top = limit(top + dy, 0, screen.height - height);
+  }
+  if (action.startsWith("top")) {
+    top += dy;
+    height -= dy;
+  }
+  if (action.startsWith("bottom")) height += dy;
+  if (action.endsWith("left")) {
+    left += dx;
+    width -= dx;
+  }
+  if (action.endsWith("right")) width += dx;
+  return { left, top, width, height };
+}
+
+/** @param before the selection as it was when the button went down */
+export function changeSelection(
+  action: Action,
+  start: Point,
+  current: Point,
+  before: Area,
+  screen: Size,
+): Selection {
+  // A drag may go on over a neighbouring display.
+  const inside = {
+    left: limit(current.left, 0, screen.width),
+    top: limit(current.top, 0, screen.height),
+  };
+  const area = changeArea(action, start, inside, before, screen);
+  const left = limit(area.left, 0, screen.width - 1);
+  const top = limit(area.top, 0, screen.height - 1);
+  const width = limit(area.width, 0, screen.width - left);
+  const height = limit(area.height, 0, screen.height - top);
+  return {
+    left,
+    top,
+    width,
+    height,
+    right: screen.width - left - width,
+    bottom: screen.height - top - height,
+  };
+}
+
+export const isToolbarAtTop = ({ top, height }: Area, screen: Size): boolean =>
+  top + height + TOOLBAR_HEIGHT > screen.height;
+
+/** The selected part of the display's picture, in whole pixels of that picture, whatever its scale. */
+export function cutArea(selection: Area, screen: Size, picture: Size): Area {
+  const across = (at: number): number => Math.round((at * picture.width) / screen.width);
+  const down = (at: number): number => Math.round((at * picture.height) / screen.height);
+  const left = across(selection.left);
+  const top = down(selection.top);
+  return {
+    left,
+    top,
+    width: across(selection.left + selection.width) - left,
+    height: down(selection.top + selection.height) - top,
+  };
+}

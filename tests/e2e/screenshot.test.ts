@@ -1,0 +1,144 @@
+/** A piece of the screen, cut out on overlays with a real mouse, reaches the clipboard as it was. */
+import { execFileSync } from "node:child_process";
+import { fileURLToPath } from "node:url";
+import { decodePng } from "@host/image/png";
+import { createCaptureOperations } from "@host/x11/capture";
+import { openConnection, type XConnection } from "@host/x11/connection";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { type Application, startApplication, waitFor } from "./harness/application";
+import { bundleForPage, loadIntoPage } from "./harness/modules";
+
+const LEFT = { x: 0, y: 0, width: 900, height: 1000 };
+const RIGHT = { x: 900, y: 0, width: 700, height: 1000 };
+
+/** Fills the desktop with stripes of many colours, so that no two places look the same. */
+async function paintDesktop({ client, root }: XConnection): Promise<void> {
+  for (let index = 0; index < 200; index++) {
+    const id = client.AllocID();
+    const backgroundPixel = (index * 2_654_435) & 0xffffff;
+    const options = { backgroundPixel, overrideRedirect: 1 };
+    client.CreateWindow(id, root, index * 8, index * 5, 8, 1000, 0, 0, 0, 0, options);
+    client.MapWindow(id);
+  }
+}
+
+/** Two displays side by side; the program takes one name a call. */
+function plugInDisplays(run: (program: string, ...args: string[]) => unknown): void {
+  for (const [name, { x, y, width, height }, output] of [
+    ["*left", LEFT, "screen"],
+    ["right", RIGHT, "none"],
+  ] as const) {
+    run("xrandr", "--setmonitor", name, `${width}/200x${height}/200+${x}+${y}`, output);
+  }
+}
+
+const runOn =
+  (display: string) =>
+  (program: string, ...args: string[]) =>
+    execFileSync(program, args, { env: { ...process.env, DISPLAY: display } });
+
+describe.each([1, 1.5])("at scale %f", (scale) => {
+  let application: Application;
+  let page: Page;
+  let desktop: XConnection;
+  let run: ReturnType<typeof runOn>;
+
+  const countShown = () => application.log().split(">> SCREENSHOT: show window").length - 1;
+
+  /** Begins a screenshot and waits until both displays are covered. */
+  async function begin(): Promise<{ result: Promise<unknown> }> {
+    const shown = countShown();
+    const result = page.evaluate(() => desktopPage.screenshot.captureAndCutScreenImage());
+    await waitFor("the overlays", () => countShown() === shown + 2);
+    return { result };
+  }
+
+  /** How many windows lie on the desktop beside the stripes. */
+  async function countCovers(): Promise<number> {
+    const { children } = await desktop.ask<{ children: number[] }>("QueryTree", desktop.root);
+    const covers = await Promise.all(
+      children.map(async (id) => {
+        const { mapState, overrideRedirect } = await desktop.ask<Record<string, number>>(
+          "GetWindowAttributes",
+          id,
+        );
+        const { height, width } = await desktop.ask<typeof LEFT>("GetGeometry", id);
+        return mapState === 2 && overrideRedirect === 1 && height === 1000 && width > 600;
+      }),
+    );
+    return covers.filter(Boolean).length;
+  }
+
+  const drag = (from: [number, number], to: [number, number]) =>
+    run(
+      "xdotool",
+      ...["mousemove", ...from.map(String), "mousedown", "1", "sleep", "0.05"],
+      ...["mousemove", ...to.map((at) => String(at - 9)), "sleep", "0.05"],
+      ...["mousemove", ...to.map(String), "sleep", "0.05", "mouseup", "1"],
+    );
+
+  beforeAll(async () => {
+    const script = await bundleForPage(
+      fileURLToPath(new URL("./harness/desktop-page.ts", import.meta.url)),
+    );
+    application = await startApplication({
+      env: { BROWSER_URL_PARAMS: "ENTRY=blank" },
+      prepareDisplay: async (name) => {
+        run = runOn(name);
+        plugInDisplays(run);
+        desktop = await openConnection(name);
+        const { client, root } = desktop;
+        const [resources, text] = await Promise.all(
+          ["RESOURCE_MANAGER", "STRING"].map(desktop.atom),
+        );
+        client.ChangeProperty(0, root, resources, text, 8, `Xft.dpi:\t${96 * scale}\n`);
+        await paintDesktop(desktop);
+      },
+    });
+    page = await application.page();
+    await loadIntoPage(page, script);
+    await page.waitForFunction(() => "desktopPage" in window, null, { polling: 50 });
+  });
+  afterAll(async () => {
+    desktop?.client.terminate();
+    await application?.stop();
+  });
+
+  test.each([
+    ["left", { x: 150, y: 300, width: 240, height: 90 }],
+    ["right", { x: 1050, y: 450, width: 300, height: 120 }],
+  ])("a region of the %s display lands on the clipboard, pixel for pixel", async (_, region) => {
+    const { x, y, width, height } = region;
+    const expected = await createCaptureOperations(desktop).captureArea(region, region);
+    const { result } = await begin();
+    drag([x, y], [x + width, y + height]);
+    run("xdotool", "key", "Return");
+    expect(await result).toMatchObject({ width, height, type: "image/png" });
+    const copied = await page.evaluate(() => [...desktopPage.clipboard.readImage().toPNG()]);
+    const pixels = (file: Uint8Array) => Buffer.from(decodePng(Buffer.from(file))?.pixels ?? []);
+    expect(pixels(Uint8Array.from(copied)).equals(pixels(expected))).toBe(true);
+    expect(await countCovers()).toBe(0);
+  });
+
+  test("Escape, an empty selection, a second request and an unplugged display leave nothing behind", async () => {
+    const mark = () => page.evaluate(() => shellAPI.clipboardReadImageMark());
+    const before = await mark();
+    const first = await begin();
+    expect(await page.evaluate(() => tavoAPI.takeScreenshot())).toBeNull();
+    expect(await countCovers()).toBe(2);
+    run("xdotool", "key", "Escape");
+    expect(await first.result).toBeNull();
+    await expect.poll(countCovers).toBe(0);
+
+    const second = await begin();
+    run("xdotool", "mousemove", "200", "200", "click", "1", "key", "Return");
+    expect(await second.result).toBeNull();
+
+    const third = await begin();
+    run("xrandr", "--delmonitor", "right");
+    expect(await third.result).toBeNull();
+    await expect.poll(countCovers).toBe(0);
+    expect(await mark()).toBe(before);
+  });
+});

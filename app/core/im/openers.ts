@@ -3,8 +3,8 @@
  * whatever would open it is absent.
  */
 import type { ReactNode } from "react";
+import type { FileData } from "@/core/files/file-data";
 import type { Chat } from "./chat";
-import type { FileRecord } from "./chat-message";
 
 export interface MemberSelectOptions {
   readonly chatGid?: string;
@@ -32,10 +32,7 @@ export interface Openers {
   showChatMergeDialog(gid: string, name: string | undefined): unknown;
   /** Answers the id of the chosen member. */
   showMemberSelectDialog(options: MemberSelectOptions): Promise<number | null | undefined>;
-  showConfirmSendModeDialog(
-    files: readonly FileRecord[],
-    options: SendModeOptions,
-  ): Promise<boolean>;
+  showConfirmSendModeDialog(files: readonly FileData[], options: SendModeOptions): Promise<boolean>;
   createShareProgress(langKey: string, total: number): ShareProgress;
   /** Offers files to the other member of a one-to-one chat, from client to client. */
   sendFilesByRTC(files: readonly File[], chat: Chat): unknown;

@@ -11,6 +11,7 @@ import { events } from "@/core/events";
 import type { Chat } from "@/core/im/chat";
 import { onActiveChat, setActiveChat } from "@/core/im/chat-active-state";
 import { updateChatSendboxStatus } from "@/core/im/im-chat-typing";
+import { registerOpeners } from "@/core/im/openers";
 import {
   emitChatSendboxFocus,
   onSendContentToChat,
@@ -27,6 +28,13 @@ import { insertPushed, takePasted } from "./insert-content";
 import { keepDraft, putIntoEditor, restoreDraft, showDraftInLists } from "./kept-draft";
 import { sendDraft } from "./send-draft";
 import useSendboxPlaceholder from "./use-sendbox-placeholder";
+
+registerOpeners({
+  async showConfirmSendModeDialog(files, options) {
+    const dialog = await import("./confirm-send-mode-dialog");
+    return dialog.showConfirmSendModeDialog(files, options);
+  },
+});
 
 export interface ChatSendboxProps {
   chat: Chat;

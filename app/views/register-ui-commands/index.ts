@@ -4,16 +4,21 @@
  */
 import { showContextMenu } from "@/components/context-menu";
 import { displayHide, type LayerCallback } from "@/components/display";
+import type { PickerEmoji } from "@/components/emoji-picker/emoji-data";
 import { showMessager } from "@/components/messager";
 import { setLangObj, showAlert, showConfirm, showModal, showPrompt } from "@/components/modal";
+import type { PopoverPosition } from "@/components/popover";
 import {
   type CommandContext,
   type CommandHandler,
   type CommandOptions,
   registerCommand,
 } from "@/core/commander";
-import { toIds } from "@/core/im/chat";
+import type { FileData } from "@/core/files/file-data";
+import { Chat, toIds } from "@/core/im/chat";
+import { getActiveChatGid } from "@/core/im/chat-active-state";
 import { ChatMessage } from "@/core/im/chat-message";
+import { chatsStore } from "@/core/im/chats-store";
 import type { Lang } from "@/core/lang";
 import type { Todo } from "@/core/todo";
 
@@ -56,7 +61,24 @@ function closeDisplay(context: CommandContext, id?: unknown, remove?: unknown): 
   displayHide(typeof target === "string" ? target : undefined, null, isRemoved);
 }
 
+/** The chat that is given, else the one that the call is about, else the one on the screen. */
+function findChat({ chat: subject }: CommandContext, given: unknown): Chat | null | undefined {
+  const chat = given || subject || getActiveChatGid();
+  if (chat instanceof Chat) return chat;
+  return typeof chat === "string" ? chatsStore.getChat(chat) : null;
+}
+
 const commands: readonly UICommand[] = [
+  {
+    name: "showChatSendCodeDialog",
+    apiLevel: 4,
+    async run(context: CommandContext, given?: unknown) {
+      const chat = findChat(context, given);
+      if (!chat) return;
+      const { showChatCodeDialog } = await import("@/views/chats/chat-send-code-dialog");
+      showChatCodeDialog(chat);
+    },
+  },
   {
     name: "showMessager",
     apiLevel: 5,
@@ -99,6 +121,34 @@ const commands: readonly UICommand[] = [
     async run(_context: CommandContext, todo?: unknown, callback?: unknown) {
       const { showTodoEditDialog } = await import("@/views/todo/todo-editor-dialog");
       return showTodoEditDialog(isRecord(todo) ? (todo as Todo) : null, asCallback(callback));
+    },
+  },
+  {
+    name: "showEmojiPopover",
+    apiLevel: 4,
+    async run(
+      _context: CommandContext,
+      position: PopoverPosition,
+      select: (emoji: PickerEmoji) => unknown,
+      callback?: unknown,
+    ) {
+      const { showEmojiPopover } = await import("@/views/common/emoji-popover");
+      return showEmojiPopover(position, select, asCallback(callback));
+    },
+  },
+  {
+    name: "showConfirmSendFilesDialog",
+    apiLevel: 4,
+    async run(
+      _context: CommandContext,
+      files: readonly FileData[],
+      isSizeLimit?: unknown,
+      callback?: unknown,
+    ) {
+      const { showConfirmSendFilesDialog } = await import(
+        "@/views/chats/confirm-send-files-dialog"
+      );
+      return showConfirmSendFilesDialog(files, isSizeLimit === true, asCallback(callback));
     },
   },
   {

@@ -1,0 +1,19 @@
+import { beforeAll, expect, test } from "vitest";
+import { loadEmoji } from "@/components/emoji";
+import table, { initEmojiListForPicker } from "./emoji-data";
+
+beforeAll(loadEmoji);
+
+test("the table is filled once, in Unicode's order, with skin tones behind their emoji", () => {
+  expect(table).toEqual({});
+  initEmojiListForPicker();
+  const { smile } = table;
+  expect(smile).toMatchObject({ shortname: ":smile:", emoji_order: "6", category: "people" });
+  const wave = Number(table.wave?.emoji_order);
+  expect(Number(table.wave_tone5?.emoji_order)).toBe(wave + 5);
+  expect(table.flag_cn?.unicode).toBe("1f1e8-1f1f3");
+  expect(table.relaxed).toBeUndefined();
+  expect(Object.keys(table).length).toBeGreaterThan(1500);
+  initEmojiListForPicker();
+  expect(table.smile).toBe(smile);
+});

@@ -1,0 +1,66 @@
+/** The emoji that a picker offers, made of the emoji table when the first picker opens. */
+import toolkit from "@/components/emoji";
+import { EMOJI_ORDER, FLAG_ORDER } from "./emoji-order";
+
+/** An entry as pickers read it. */
+export interface PickerEmoji {
+  /** Names the picture. */
+  readonly unicode: string;
+  /** The fully qualified code points where they differ. */
+  readonly unicode_alt: string;
+  readonly name: string;
+  /** Its place, counted from 1. */
+  readonly emoji_order: string;
+  readonly shortname: string;
+  readonly category: string;
+  readonly aliases: readonly string[];
+  readonly aliases_ascii: readonly string[];
+  /** What a search looks at. */
+  readonly keywords: readonly string[];
+}
+
+/** By name; empty until a picker opens. */
+const table: Record<string, PickerEmoji> = {};
+export default table;
+
+const TONES = ["🏻", "🏼", "🏽", "🏾", "🏿"];
+const LETTER_A = 0x1_f1_e6;
+
+const splitWords = (text: string): string[] => text.split(/\s+/).filter(Boolean);
+const toSign = (letter: string): string =>
+  String.fromCodePoint(LETTER_A + letter.charCodeAt(0) - "A".charCodeAt(0));
+
+function listInOrder(): readonly string[] {
+  const emoji = EMOJI_ORDER.flatMap(splitWords).flatMap((entry) => {
+    if (!entry.endsWith("+")) return [entry];
+    const base = entry.slice(0, -1);
+    return [base, ...TONES.map((tone) => base + tone)];
+  });
+  const flags = splitWords(FLAG_ORDER).map((code) => [...code].map(toSign).join(""));
+  const letters = [..."ZYXWVUTSRQPONMLKJIHGFEDCBA"].map(toSign);
+  return [...emoji, ...flags, ...letters];
+}
+
+const withoutColons = (shortname: string): string => shortname.slice(1, -1);
+
+/** An emoji whose full form has more characters than its base has no entry; its place stays free. */
+export function initEmojiListForPicker(): void {
+  if (table.smile) return;
+  const shortnames = toolkit.toShort(listInOrder().join("\n")).split("\n");
+  for (const [index, shortname] of shortnames.entries()) {
+    const emoji = toolkit.emojiList[shortname];
+    if (!emoji) continue;
+    const name = withoutColons(shortname);
+    table[name] = {
+      unicode: emoji.uc_base,
+      unicode_alt: emoji.uc_full === emoji.uc_base ? "" : emoji.uc_full,
+      name,
+      emoji_order: `${index + 1}`,
+      shortname,
+      category: emoji.category,
+      aliases: [],
+      aliases_ascii: [],
+      keywords: [name, ...emoji.shortnames.map(withoutColons)],
+    };
+  }
+}

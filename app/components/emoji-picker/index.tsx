@@ -1,0 +1,149 @@
+/** Emoji by category, to choose one from: with the mouse, or with the arrow keys and Enter. */
+import { type KeyboardEvent, memo, useMemo, useState } from "react";
+import EmojiIcon from "@/components/emoji-icon";
+import Icon from "@/components/icon";
+import SearchControl from "@/components/search-control";
+import { classes } from "@/utils/html-helper";
+import table, { type PickerEmoji } from "./emoji-data";
+import "./emoji-picker.css";
+
+export interface EmojiCategory {
+  readonly name: string;
+  readonly title: string;
+  /** The emoji that stands for it, without colons. */
+  readonly icon: string;
+}
+
+export interface EmojiPickerProps {
+  categories: readonly EmojiCategory[];
+  onSelect: (emoji: PickerEmoji) => unknown;
+  /** Shows a search field with this text in it. */
+  searchHint?: string | undefined;
+  /** Chosen before: they stand first. */
+  frequent?: readonly string[];
+  className?: string;
+}
+
+const COLUMNS = 8;
+const TONE = /_tone\d$/;
+const STEPS: Readonly<Record<string, number>> = {
+  ArrowLeft: -1,
+  ArrowRight: 1,
+  ArrowUp: -COLUMNS,
+  ArrowDown: COLUMNS,
+};
+
+const byOrder = (one: PickerEmoji, other: PickerEmoji): number =>
+  Number(one.emoji_order) - Number(other.emoji_order);
+
+function moveFocus(event: KeyboardEvent<HTMLElement>): void {
+  const step = STEPS[event.key];
+  const { activeElement } = document;
+  if (!step || !activeElement) return;
+  const cells = [...event.currentTarget.querySelectorAll<HTMLElement>("button")];
+  const next = cells[cells.indexOf(activeElement as HTMLElement) + step];
+  event.preventDefault();
+  next?.focus();
+}
+
+/** In the chosen skin tone, where the emoji has one. */
+const toned = (emoji: PickerEmoji, tone: number): PickerEmoji =>
+  (tone > 0 && table[`${emoji.name}_tone${tone}`]) || emoji;
+
+function findEmoji(search: string): readonly PickerEmoji[] {
+  const words = search
+    .toLowerCase()
+    .split(/[\s_]+/)
+    .filter(Boolean);
+  const matches = ({ name, keywords }: PickerEmoji): boolean =>
+    !TONE.test(name) && words.every((word) => keywords.some((keyword) => keyword.includes(word)));
+  return Object.values(table).filter(matches).sort(byOrder);
+}
+
+const listCategory = (category: string): readonly PickerEmoji[] =>
+  Object.values(table)
+    .filter((emoji) => emoji.category === category && !TONE.test(emoji.name))
+    .sort(byOrder);
+
+const toEntries = (names: readonly string[]): readonly PickerEmoji[] =>
+  names.flatMap((name) => table[name] ?? []);
+
+const NONE: readonly string[] = [];
+/** The hand in it shows the chosen tone. */
+const TONE_SAMPLE = "raised_hand";
+const TONES = 6;
+
+function EmojiPicker({
+  categories,
+  onSelect,
+  searchHint,
+  frequent = NONE,
+  className,
+}: EmojiPickerProps) {
+  const [current, setCurrent] = useState(categories[0]?.name ?? "");
+  const [search, setSearch] = useState("");
+  const [tone, setTone] = useState(0);
+  const shown = useMemo(
+    () => (search.trim() ? findEmoji(search) : listCategory(current)),
+    [search, current],
+  );
+  const sample = table[TONE_SAMPLE];
+  const draw = (emoji: PickerEmoji) => {
+    const entry = toned(emoji, tone);
+    return (
+      <button
+        key={emoji.name}
+        type="button"
+        aria-label={entry.name.replaceAll("_", " ")}
+        onClick={() => onSelect(entry)}
+      >
+        <EmojiIcon name={entry.shortname} />
+      </button>
+    );
+  };
+  return (
+    <div className={classes("emoji-picker", className)}>
+      <div className="emoji-picker-tabs" role="tablist">
+        {categories.map(({ name, title, icon }) => (
+          <button
+            key={name}
+            type="button"
+            role="tab"
+            title={title}
+            aria-label={title}
+            aria-selected={name === current}
+            onClick={() => {
+              setCurrent(name);
+              setSearch("");
+            }}
+          >
+            <EmojiIcon name={`:${icon}:`} />
+          </button>
+        ))}
+        {sample && (
+          <button
+            type="button"
+            className="emoji-picker-tone"
+            aria-label={toned(sample, tone).name.replaceAll("_", " ")}
+            onClick={() => setTone((tone + 1) % TONES)}
+          >
+            <EmojiIcon name={toned(sample, tone).shortname} />
+            <Icon name="mdi-menu-down" size={12} />
+          </button>
+        )}
+      </div>
+      {searchHint !== undefined && (
+        <SearchControl key={current} placeholder={searchHint} onSearchChange={setSearch} />
+      )}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys go from button to button */}
+      <div key={current} className="emoji-picker-list" onKeyDown={moveFocus}>
+        {!search && frequent.length > 0 && (
+          <div className="emoji-picker-frequent">{toEntries(frequent).map(draw)}</div>
+        )}
+        {shown.map(draw)}
+      </div>
+    </div>
+  );
+}
+
+export default memo(EmojiPicker);

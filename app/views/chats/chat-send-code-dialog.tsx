@@ -1,0 +1,78 @@
+/** Sends a piece of code to a chat. */
+import { createRef } from "react";
+import type { LayerCallback } from "@/components/display";
+import { showMessager } from "@/components/messager";
+import { showModal } from "@/components/modal";
+import { ChatMenuType } from "@/constants";
+import type { Chat } from "@/core/im/chat";
+import { setActiveChat } from "@/core/im/chat-active-state";
+import type { CodeContent } from "@/core/im/message-contents";
+import { sendCodeMessage } from "@/core/im/send-message";
+import { lang } from "@/core/lang";
+import { getCurrentUserID } from "@/core/profile";
+import { delay } from "@/utils/delay";
+import ChatSendCodePanel, { type ChatSendCodeHandle } from "./chat-send-code";
+
+export interface CodeDialogOptions {
+  /** A code content as JSON. */
+  defaultValue?: string;
+  callback?: LayerCallback | null;
+}
+
+/** What was begun and neither sent nor cancelled. */
+const begun = new Map<string, string>();
+const keyOf = ({ gid }: Chat): string => `${getCurrentUserID()} ${gid}`;
+
+/**
+ * A chat refuses at once. Whether the server has the message may take long, and is shown in the list.
+ */
+async function send(content: CodeContent, { gid }: Chat): Promise<boolean> {
+  try {
+    await Promise.race([sendCodeMessage(content, { gid }), delay(0)]);
+  } catch (error) {
+    const text = error instanceof Error ? error.message : lang.error(error);
+    showMessager(text, { type: "danger" });
+    return false;
+  }
+  setActiveChat(gid, { menu: ChatMenuType.recents });
+  return true;
+}
+
+export function showChatCodeDialog(
+  chat: Chat,
+  { defaultValue = begun.get(keyOf(chat)) ?? "", callback }: CodeDialogOptions = {},
+): ReturnType<typeof showModal> {
+  const panel = createRef<ChatSendCodeHandle>();
+  let isDone = false;
+  return showModal(
+    {
+      id: "app-chat-code-dialog",
+      className: "app-chat-code-dialog",
+      rootClassName: "position-bottom",
+      animation: "enter-from-bottom",
+      closeButton: false,
+      modal: true,
+      content: <ChatSendCodePanel ref={panel} defaultValue={defaultValue} />,
+      actions: [
+        { type: "submit", label: lang.string("chat.sendCode.sendBtnLabel") },
+        { type: "cancel" },
+      ],
+      async onSubmit() {
+        const content = panel.current?.submit();
+        isDone = Boolean(content && (await send(content, chat)));
+        return isDone;
+      },
+      onCancel() {
+        isDone = true;
+      },
+      onHide() {
+        const content = panel.current?.getContent();
+        if (isDone || !content?.code) begun.delete(keyOf(chat));
+        else begun.set(keyOf(chat), JSON.stringify(content));
+      },
+    },
+    callback,
+  );
+}
+
+export default { show: showChatCodeDialog };

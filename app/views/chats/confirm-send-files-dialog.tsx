@@ -1,0 +1,32 @@
+import type { LayerCallback } from "@/components/display";
+import { showConfirm } from "@/components/modal";
+import type { FileData } from "@/core/files/file-data";
+import { lang } from "@/core/lang";
+import P2pCheckbox from "@/views/files/p2p-checkbox";
+import FilesToSend, { titleOfFiles } from "./files-to-send";
+
+/**
+ * Asks before files go from client to client.
+ *
+ * @param isSizeLimit they do so since the server takes none of that size
+ */
+export const showConfirmSendFilesDialog = (
+  files: readonly FileData[],
+  isSizeLimit = false,
+  callback?: LayerCallback | null,
+): Promise<boolean> =>
+  showConfirm(
+    <>
+      <FilesToSend files={files} />
+      {isSizeLimit && (
+        <>
+          <p className="muted">{lang.string("file.upload.large.tip")}</p>
+          <P2pCheckbox isSizeLimit />
+        </>
+      )}
+    </>,
+    { title: titleOfFiles(files) },
+    callback,
+  );
+
+export default { show: showConfirmSendFilesDialog };

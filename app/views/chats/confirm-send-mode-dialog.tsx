@@ -1,0 +1,21 @@
+import type { LayerCallback } from "@/components/display";
+import { showConfirm } from "@/components/modal";
+import type { FileData } from "@/core/files/file-data";
+import type { SendModeOptions } from "@/core/im/openers";
+import P2pCheckbox from "@/views/files/p2p-checkbox";
+import FilesToSend, { titleOfFiles } from "./files-to-send";
+
+/** Asks before files are sent, and which way they go where there are two. */
+export const showConfirmSendModeDialog = (
+  files: readonly FileData[],
+  { isMe = false, useP2p = true }: Partial<SendModeOptions> = {},
+  callback?: LayerCallback | null,
+): Promise<boolean> =>
+  showConfirm(
+    <>
+      <FilesToSend files={files} />
+      {!isMe && <P2pCheckbox canUseP2p={useP2p} />}
+    </>,
+    { title: titleOfFiles(files) },
+    callback,
+  );

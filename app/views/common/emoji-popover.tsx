@@ -1,0 +1,85 @@
+/** Lets somebody choose one emoji, in a box beside what opened it. */
+import type { LayerCallback } from "@/components/display";
+import { loadEmoji } from "@/components/emoji";
+import EmojiPicker, { type EmojiCategory } from "@/components/emoji-picker";
+import { initEmojiListForPicker, type PickerEmoji } from "@/components/emoji-picker/emoji-data";
+import Popover, { type PopoverPosition, showPopover } from "@/components/popover";
+import config from "@/config";
+import { lang } from "@/core/lang";
+import { getLocalConfig, setLocalConfig } from "@/core/local-config";
+import { getAllUserConfig } from "@/core/profile";
+
+const ID = "app-emoji-popover";
+
+const ICONS = {
+  people: "smile",
+  nature: "hamster",
+  food: "pizza",
+  activity: "soccer",
+  travel: "earth_americas",
+  objects: "bulb",
+  symbols: "clock9",
+  flags: "flag_cn",
+};
+
+/** Pictures and characters have boxes of their own size. */
+const SIZES = {
+  pictures: { width: 280, height: 261 },
+  characters: { width: 316, height: 435 },
+};
+
+const COUNTS = "emoji.used";
+const MOST_FREQUENT = 16;
+
+const readCounts = (): Readonly<Record<string, number>> => {
+  const counts = getLocalConfig(COUNTS);
+  return typeof counts === "object" && counts ? (counts as Record<string, number>) : {};
+};
+
+const listFrequent = (): readonly string[] =>
+  Object.entries(readCounts())
+    .sort(([, one], [, other]) => other - one)
+    .slice(0, MOST_FREQUENT)
+    .map(([name]) => name);
+
+function countUse({ name }: PickerEmoji): void {
+  const counts = readCounts();
+  setLocalConfig(COUNTS, { ...counts, [name]: (counts[name] ?? 0) + 1 });
+}
+
+const listCategories = (): readonly EmojiCategory[] =>
+  Object.entries(ICONS).map(([name, icon]) => ({
+    name,
+    icon,
+    title: lang.string(`emoji.category.${name}`) ?? name,
+  }));
+
+export async function showEmojiPopover(
+  target: PopoverPosition,
+  onSelect: (emoji: PickerEmoji) => unknown,
+  callback?: LayerCallback | null,
+): Promise<void> {
+  await loadEmoji();
+  initEmojiListForPicker();
+  const isNative = config.ui["chat.useNativeEmoji"];
+  const select = (emoji: PickerEmoji): void => {
+    if (isNative) countUse(emoji);
+    onSelect(emoji);
+    Popover.hide(ID);
+  };
+  const content = (
+    <EmojiPicker
+      // Not every system draws the flags of countries.
+      categories={listCategories().filter(({ name }) => !isNative || name !== "flags")}
+      onSelect={select}
+      searchHint={
+        getAllUserConfig()?.enableSearchInEmojiPicker ? lang.string("common.search") : undefined
+      }
+      {...(isNative && { frequent: listFrequent() })}
+    />
+  );
+  const size = isNative ? SIZES.characters : SIZES.pictures;
+  showPopover(target, content, { id: ID, cache: !isNative, ...size }, callback);
+}
+
+export default { show: showEmojiPopover };

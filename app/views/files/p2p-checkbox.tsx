@@ -1,0 +1,34 @@
+import { useState } from "react";
+import Checkbox from "@/components/checkbox";
+import Icon from "@/components/icon";
+import { setLocalConfig } from "@/core/local-config";
+import { getAllUserConfig } from "@/core/profile";
+import useLang from "@/views/common/use-lang";
+
+export interface P2pCheckboxProps {
+  /** About all files to come that the server doesn't take, not about the present ones. */
+  isSizeLimit?: boolean;
+  canUseP2p?: boolean;
+}
+
+/** Whether files go from client to client. */
+export default function P2pCheckbox({ isSizeLimit = false, canUseP2p = true }: P2pCheckboxProps) {
+  const [lang] = useLang();
+  const [isChecked, setChecked] = useState(false);
+  if (!canUseP2p) {
+    return <div className="muted">{lang.string("chat.sendbox.toolbar.file.online.unusable")}</div>;
+  }
+  const change = (checked: boolean): void => {
+    setChecked(checked);
+    if (isSizeLimit) getAllUserConfig()?.set("ui.chat.sendBigFileOnline", checked);
+    else setLocalConfig("sendCurrentFilesByP2p", checked);
+  };
+  const label = lang.string(isSizeLimit ? "file.upload.p2p.always" : "file.upload.p2p.label");
+  const hint = lang.string("file.upload.p2p.hint");
+  return (
+    <div className="app-p2p-checkbox">
+      <Checkbox checked={isChecked} label={label} onChange={change} />
+      {!isSizeLimit && <Icon name="mdi-information" title={hint} aria-label={hint} role="img" />}
+    </div>
+  );
+}

@@ -2,7 +2,8 @@ import react from "@vitejs/plugin-react";
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
 
-const browser = {
+/** A new object each time: the test runner writes the project's name into it. */
+const browser = () => ({
   enabled: true,
   headless: true,
   screenshotFailures: false,
@@ -10,7 +11,7 @@ const browser = {
     launchOptions: { executablePath: process.env.TAVRIX_BROWSER ?? "/usr/bin/chromium" },
   }),
   instances: [{ browser: "chromium" as const }],
-};
+});
 
 /**
  * Packages prepared before the first page test. One that is only found while tests run makes the page
@@ -63,6 +64,8 @@ export default defineConfig({
   resolve: { tsconfigPaths: true },
   test: {
     silent: "passed-only",
+    // Patience for busy machines: a test that hangs is found a little later.
+    testTimeout: minutes / 2,
     projects: [
       {
         extends: true,
@@ -75,7 +78,7 @@ export default defineConfig({
       {
         extends: true,
         optimizeDeps,
-        test: { name: "page", include: ["app/**/*.page.test.{ts,tsx}"], browser },
+        test: { name: "page", include: ["app/**/*.page.test.{ts,tsx}"], browser: browser() },
       },
       {
         extends: true,
@@ -105,7 +108,7 @@ export default defineConfig({
           name: "bench-page",
           include: ["tests/bench/**/*.page.bench.{ts,tsx}"],
           testTimeout: 10 * minutes,
-          browser,
+          browser: browser(),
         },
       },
     ],

@@ -5,6 +5,7 @@
 import flourite from "flourite";
 import { createHighlighterCore, type HighlighterCore, type LanguageInput } from "shiki/core";
 import { createJavaScriptRegexEngine } from "shiki/engine/javascript";
+import { delay } from "@/utils/delay";
 
 export interface Token {
   readonly content: string;
@@ -86,38 +87,38 @@ async function load(language: string): Promise<HighlighterCore> {
     themes: [import("shiki/themes/github-light.mjs"), import("shiki/themes/github-dark.mjs")],
     langs: [],
     engine: createJavaScriptRegexEngine({ forgiving: true }),
+  }).catch((error: unknown) => {
+    highlighter = undefined;
+    throw error;
   });
   const loaded = await highlighter;
   await loaded.loadLanguage(grammar);
   return loaded;
 }
 
-const SLICE = 200;
 /** Machine-made lines: reading one of them would take longer than the whole rest. */
 const LONGEST_LINE = 2000;
 
-const pause = (): Promise<void> => new Promise((resolve) => setTimeout(resolve));
-
-/** The coloured lines of a code, in slices of some hundred. */
+/** The coloured lines of each slice of a code; the page can act in between. */
 export async function* highlight(
-  code: string,
+  slices: readonly string[],
   name: string,
   theme: Theme,
 ): AsyncGenerator<readonly Line[]> {
   const lang = Object.hasOwn(ALIASES, name) ? (ALIASES[name] ?? name) : name;
   const loaded = await load(lang);
-  const lines = code.split("\n");
   let grammarState: ReturnType<HighlighterCore["getLastGrammarState"]> | undefined;
-  for (let start = 0; start < lines.length; start += SLICE) {
-    if (start > 0) await pause();
-    const slice = loaded.codeToTokens(lines.slice(start, start + SLICE).join("\n"), {
+  for (const slice of slices) {
+    const coloured = loaded.codeToTokens(slice, {
       lang,
       theme,
       colorReplacements: ROLES,
       tokenizeMaxLineLength: LONGEST_LINE,
+      tokenizeTimeLimit: LONGEST_WAIT,
       ...(grammarState && { grammarState }),
     });
-    ({ grammarState } = slice);
-    yield slice.tokens;
+    ({ grammarState } = coloured);
+    yield coloured.tokens;
+    await delay(0);
   }
 }

@@ -1,60 +1,28 @@
-import {
-  type HTMLAttributes,
-  memo,
-  useCallback,
-  useEffect,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  useState,
-} from "react";
+import { type HTMLAttributes, memo, useEffect, useMemo, useState } from "react";
 import Button from "@/components/button";
 import { pressable } from "@/components/pressable";
-import ScrollList, { type ScrollInfo, type ScrollListHandle } from "@/components/scroll-list";
+import ScrollList, { type ScrollInfo } from "@/components/scroll-list";
 import Spinner from "@/components/spinner";
 import { events } from "@/core/events";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
 import { onSendChatMessages } from "@/core/im/im-events";
-import { setChatCacheState, takeOutChatCacheState } from "@/core/im/im-ui";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 import useUserConfig from "@/views/common/use-user-config";
 import { countText } from "./chat-avatar";
 import MessageList from "./message-list";
-import {
-  findFirstBelow,
-  findReadingPlace,
-  keepReadingPlace,
-  type ReadingPlace,
-} from "./reading-place";
 import useChat from "./use-chat";
 import useChatMessagesList from "./use-chat-messages-list";
+import useReadingPlace, { loadOlder } from "./use-reading-place";
 
 export interface ChatMessagesProps extends HTMLAttributes<HTMLDivElement> {
   gid: string;
 }
 
-/** When a chat opens, its messages may not fill the pane; by then they have been drawn. */
-const SETTLED = 1500;
-const BADGE_MARGIN = 10;
+const DAY_MARGIN = 10;
 const NONE: ReadonlySet<number> = new Set();
-
-/** What is kept of a pane that goes while somebody reads back in it. */
-interface SavedPlace extends ReadingPlace {
-  readonly index: number;
-}
-
-const isSavedPlace = (value: unknown): value is SavedPlace =>
-  typeof value === "object" && value !== null && "elementID" in value && "index" in value;
-
-const indexOf = ({ elementID }: ReadingPlace): number | undefined =>
-  chatMessagesStore.peekCacheItem(Number(elementID.replace("message-", "")))?.index;
-
-const loadOlder = (gid: string, length?: number): void => {
-  chatMessagesListStore.loadMoreList(gid, length).catch(console.warn);
-};
 
 /** The unread messages that came while somebody was reading further up. */
 function usePendingUnread(gid: string, isAtNewest: boolean): ReadonlySet<number> {
@@ -79,96 +47,20 @@ function usePendingUnread(gid: string, isAtNewest: boolean): ReadonlySet<number>
   return pending;
 }
 
-/** Keeps the text in view where it is, also when its pane goes and comes back. */
-function useReadingPlace(gid: string, list: readonly number[], onMove: () => void) {
-  const scroller = useRef<ScrollListHandle>(null);
-  const flow = useRef<HTMLDivElement>(null);
-  const place = useRef<ReadingPlace | null>(null);
-  /** Where somebody left off, until it has been reached again. */
-  const goal = useRef<SavedPlace | null>(null);
-  const [isAtNewest, setAtNewest] = useState(false);
-
-  const note = useCallback((): void => {
-    if (!scroller.current || !flow.current) return;
-    const { isStickiedAtBegin } = scroller.current.scrollInfo;
-    place.current = isStickiedAtBegin ? null : findReadingPlace(scroller.current, flow.current);
-    onMove();
-  }, [onMove]);
-
-  useLayoutEffect(() => {
-    const saved = takeOutChatCacheState(gid, "scrollPos");
-    if (isSavedPlace(saved)) goal.current = saved;
-    setAtNewest(goal.current === null);
-    return () => {
-      const left = goal.current ?? place.current;
-      const index = left && indexOf(left);
-      if (left && index) setChatCacheState(gid, { scrollPos: { ...left, index } });
-    };
-  }, [gid]);
-
-  useLayoutEffect(() => {
-    const wanted = goal.current;
-    const [first] = list;
-    if (wanted && first !== undefined && first > wanted.index) {
-      loadOlder(gid, Math.ceil(first - wanted.index) + 1);
-    }
-  }, [gid, list]);
-
-  useLayoutEffect(() => {
-    const element = flow.current;
-    if (!element) return undefined;
-    const keep = (): void => {
-      if (!scroller.current) return;
-      const wanted = goal.current ?? place.current;
-      if (wanted && keepReadingPlace(scroller.current, element, wanted)) goal.current = null;
-      note();
-    };
-    const sizes = new ResizeObserver(keep);
-    sizes.observe(element);
-    return () => sizes.disconnect();
-  }, [note]);
-
-  const follow = useCallback(
-    ({ isStickiedAtBegin }: ScrollInfo): void => {
-      setAtNewest(isStickiedAtBegin);
-      note();
-    },
-    [note],
-  );
-  const goToNewest = useCallback((isAnimated: boolean): void => {
-    goal.current = null;
-    place.current = null;
-    setAtNewest(true);
-    scroller.current?.scrollToBegin(isAnimated);
-  }, []);
-  return { scroller, flow, isAtNewest, follow, goToNewest };
+interface LoadRowProps {
+  gid: string;
+  loading: boolean;
+  canLoadMore: boolean;
 }
 
-/** The day of the messages at the top of the view. */
-function useDateBadge() {
-  const [divider, setDivider] = useState<HTMLElement | null>(null);
-  const flow = useRef<HTMLElement | null>(null);
-  const update = useCallback((): void => {
-    const top = flow.current?.closest(".scroll-list")?.getBoundingClientRect().top;
-    if (!flow.current || top === undefined) return;
-    const dividers = flow.current.getElementsByClassName("app-message-divider");
-    const above = dividers[findFirstBelow(dividers, top, "top") - 1];
-    setDivider(above instanceof HTMLElement ? above : null);
-  }, []);
-  return { divider, flow, update };
-}
-
-function LoadRow({
-  gid,
-  loading,
-  canLoadMore,
-}: { gid: string } & Record<"loading" | "canLoadMore", boolean>) {
+function LoadRow({ gid, loading, canLoadMore }: LoadRowProps) {
   const [lang] = useLang();
-  if (loading) return <Spinner className="app-message-list-load" iconSize={18} />;
   const more = { onClick: () => loadOlder(gid) };
   return (
     <div className="app-message-list-load center-content muted">
-      {canLoadMore ? (
+      {loading ? (
+        <Spinner iconSize={18} />
+      ) : canLoadMore ? (
         <a {...more} {...pressable(more, "button")}>
           ― {lang.string("chat.loadMoreMessage")} ―
         </a>
@@ -179,22 +71,21 @@ function LoadRow({
   );
 }
 
-function JumpButton({
-  gid,
-  pending,
-  onClick,
-}: {
+interface JumpButtonProps {
   gid: string;
   pending: ReadonlySet<number>;
   onClick: () => void;
-}) {
+}
+
+/** Back to the newest messages, with the number of those that came meanwhile. */
+function JumpButton({ gid, pending, onClick }: JumpButtonProps) {
   const [lang] = useLang();
   const [chat] = useChat(gid);
   const isReversed = chat?.isNotification ?? false;
   const colour = chat?.isMuteOrHidden ? "blue" : chat?.hasUnreadMessages ? "red" : "yellow";
   return (
     <Button
-      className={classes("app-message-list-scroll-btn", { "at-top": isReversed })}
+      className={classes("app-message-list-scroll-btn btn-icon", { "at-top": isReversed })}
       icon={isReversed ? "arrow-up-thick" : "arrow-down-thick"}
       title={lang.string(isReversed ? "chat.toolbar.scrollToTop" : "chat.toolbar.scrollToBottom")}
       onClick={onClick}
@@ -209,14 +100,9 @@ function JumpButton({
 function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
   const [chat] = useChat(gid);
   const { list, localMessages, loading, canLoadMore } = useChatMessagesList(gid);
-  const font = useUserConfig("ui.chat.fontSize");
-  const badge = useDateBadge();
-  const { scroller, flow, isAtNewest, follow, goToNewest } = useReadingPlace(
-    gid,
-    list,
-    badge.update,
-  );
+  const { scroller, flow, isAtNewest, day, follow, goToNewest } = useReadingPlace(gid, list);
   const pending = usePendingUnread(gid, isAtNewest);
+  const font = useUserConfig("ui.chat.fontSize");
   const isReversed = chat?.isNotification ?? false;
 
   useEffect(() => {
@@ -229,14 +115,6 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
       events.off(id);
     };
   }, [gid, goToNewest]);
-  // Again after each load that didn't fill the pane.
-  useEffect(() => {
-    if (!canLoadMore || loading) return undefined;
-    const timer = setTimeout(() => {
-      if (!scroller.current?.scrollInfo.scrollbarShowed) loadOlder(gid);
-    }, SETTLED);
-    return () => clearTimeout(timer);
-  }, [gid, canLoadMore, loading, scroller]);
 
   const entries = useMemo(
     // A message that nobody has any more leaves no gap between its neighbours.
@@ -247,24 +125,15 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
     () => <LoadRow gid={gid} loading={loading} canLoadMore={canLoadMore} />,
     [gid, loading, canLoadMore],
   );
-  const takeFlow = useCallback(
-    (element: HTMLDivElement | null): void => {
-      flow.current = element;
-      badge.flow.current = element;
-    },
-    [flow, badge.flow],
-  );
   const handleScroll = (info: ScrollInfo): void => {
     follow(info);
-    if (canLoadMore && (info.isStickiedAtEnd || !info.scrollbarShowed)) loadOlder(gid);
+    if (canLoadMore && info.isStickiedAtEnd) loadOlder(gid);
   };
   const showDay = {
-    onClick: () =>
-      void scroller.current?.scrollToElement?.(badge.divider, {
-        behavior: "smooth",
-        block: "start",
-        offset: BADGE_MARGIN,
-      }),
+    onClick: () => {
+      const options = { behavior: "smooth", block: "start", offset: DAY_MARGIN } as const;
+      scroller.current?.scrollToElement?.(day, options);
+    },
   };
   return (
     <ScrollList
@@ -274,13 +143,13 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
       ref={scroller}
       customView={
         <>
-          {badge.divider?.textContent && (
+          {day?.textContent && (
             <a
               className="app-message-list-date-badge"
               {...showDay}
               {...pressable(showDay, "button")}
             >
-              {badge.divider.textContent}
+              {day.textContent}
             </a>
           )}
           {!isAtNewest && (
@@ -291,7 +160,7 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
     >
       <MessageList
         {...rest}
-        listRef={takeFlow}
+        listRef={flow}
         cgid={gid}
         reverse={isReversed}
         className={`user-selectable use-font-size-${font?.size ?? 13}`}

@@ -18,6 +18,7 @@ export interface MessageContentMediaProps {
   mediaHolderProps?: Partial<MediaHolderProps> | undefined;
 }
 
+const HIGHEST = 360;
 const MEDIA = { image: "image", video: "video", audio: "audio" } as const;
 
 const mediaTypeOf = ({ previewType }: FileData) =>
@@ -91,11 +92,13 @@ function MessageContentMedia({ message, className, mediaHolderProps }: MessageCo
   useFullPicture(file, id, isUnread);
   if (!file) return null;
   const { mediaWidth, mediaHeight, thumbnailWidth, thumbnailHeight } = file;
+  // A thumbnail's own size holds unless it is to be smaller, or claims to be none.
+  const isBounded = Boolean(mediaHolderProps?.maxHeight) || Number(thumbnailHeight) > HIGHEST;
   return (
     <MediaHolder
       width={mediaWidth}
       height={mediaHeight}
-      {...(thumbnailWidth && thumbnailHeight && { thumbnailWidth, thumbnailHeight })}
+      {...(isBounded ? null : { thumbnailWidth, thumbnailHeight })}
       hint={file.name}
       mediaType={mediaTypeOf(file)}
       sourceType={file.mimeType}

@@ -1,0 +1,149 @@
+import {
+  type RefCallback,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import type { ScrollInfo, ScrollListHandle } from "@/components/scroll-list";
+import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { setChatCacheState, takeOutChatCacheState } from "@/core/im/im-ui";
+import {
+  findFirstBelow,
+  findReadingPlace,
+  keepReadingPlace,
+  type ReadingPlace,
+} from "./reading-place";
+
+/** Messages are drawn, and pictures have their size, before the pane counts as too empty. */
+const SETTLED = 1500;
+
+/** What is kept of a pane that goes while somebody reads back in it. */
+interface SavedPlace extends ReadingPlace {
+  readonly index: number;
+}
+
+const isSavedPlace = (value: unknown): value is SavedPlace =>
+  typeof value === "object" && value !== null && "elementID" in value && "index" in value;
+
+const indexOf = ({ elementID }: ReadingPlace): number | undefined =>
+  chatMessagesStore.peekCacheItem(Number(elementID.replace("message-", "")))?.index;
+
+export const loadOlder = (gid: string, length?: number): void => {
+  chatMessagesListStore.loadMoreList(gid, length).catch(console.warn);
+};
+
+/** The date above the messages at the top of the view. */
+function findDay(scroller: ScrollListHandle, flow: Element): HTMLElement | null {
+  const top = scroller.listElement?.getBoundingClientRect().top;
+  const days = flow.getElementsByClassName("app-message-divider");
+  const day = top === undefined ? undefined : days[findFirstBelow(days, top, "top") - 1];
+  return day instanceof HTMLElement ? day : null;
+}
+
+/** Loads older messages until they fill the pane. */
+function useFilling(gid: string, scroller: RefObject<ScrollListHandle | null>): () => void {
+  const timer = useRef<ReturnType<typeof setTimeout> | undefined>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+  return useCallback(() => {
+    const isShort = (): boolean => {
+      const { listElement, scrollInfo } = scroller.current ?? {};
+      return Boolean(listElement?.clientHeight) && !scrollInfo?.scrollbarShowed;
+    };
+    if (timer.current !== undefined || !isShort()) return;
+    timer.current = setTimeout(() => {
+      timer.current = undefined;
+      if (isShort() && chatMessagesListStore.getList(gid).canLoadMore) loadOlder(gid);
+    }, SETTLED);
+  }, [gid, scroller]);
+}
+
+export interface Reading {
+  readonly scroller: RefObject<ScrollListHandle | null>;
+  readonly flow: RefCallback<HTMLDivElement>;
+  readonly isAtNewest: boolean;
+  readonly day: HTMLElement | null;
+  readonly follow: (info: ScrollInfo) => void;
+  readonly goToNewest: (isAnimated: boolean) => void;
+}
+
+/**
+ * Where somebody reads in a chat. The text in view stays where it is when messages come before or
+ * after it, and when its pane goes and comes back.
+ */
+export default function useReadingPlace(gid: string, list: readonly number[]): Reading {
+  const scroller = useRef<ScrollListHandle>(null);
+  const flow = useRef<HTMLDivElement>(null);
+  const place = useRef<ReadingPlace | null>(null);
+  /** Where somebody left off, until it has been reached again. */
+  const goal = useRef<SavedPlace | null>(null);
+  const [isAtNewest, setAtNewest] = useState(false);
+  const [day, setDay] = useState<HTMLElement | null>(null);
+  const fill = useFilling(gid, scroller);
+
+  const note = useCallback((): void => {
+    if (!scroller.current || !flow.current) return;
+    const { isStickiedAtBegin } = scroller.current.scrollInfo;
+    place.current = isStickiedAtBegin ? null : findReadingPlace(scroller.current, flow.current);
+    setDay(findDay(scroller.current, flow.current));
+  }, []);
+
+  useLayoutEffect(() => {
+    const saved = takeOutChatCacheState(gid, "scrollPos");
+    if (isSavedPlace(saved)) goal.current = saved;
+    setAtNewest(goal.current === null);
+    return () => {
+      const left = goal.current ?? place.current;
+      const index = left && indexOf(left);
+      if (left && index) setChatCacheState(gid, { scrollPos: { ...left, index } });
+    };
+  }, [gid]);
+
+  useLayoutEffect(() => {
+    const wanted = goal.current?.index;
+    const [first] = list;
+    if (wanted !== undefined && first !== undefined && first > wanted) {
+      loadOlder(gid, Math.ceil(first - wanted) + 1);
+    }
+  }, [gid, list]);
+
+  useLayoutEffect(() => {
+    const listElement = scroller.current?.listElement;
+    const element = flow.current;
+    if (!element || !listElement) return undefined;
+    const keep = (): void => {
+      const wanted = goal.current ?? place.current;
+      if (scroller.current && wanted && keepReadingPlace(scroller.current, element, wanted)) {
+        goal.current = null;
+      }
+      note();
+      fill();
+    };
+    const sizes = new ResizeObserver(keep);
+    sizes.observe(element);
+    sizes.observe(listElement);
+    return () => sizes.disconnect();
+  }, [note, fill]);
+
+  const takeFlow = useCallback((element: HTMLDivElement | null): void => {
+    flow.current = element;
+  }, []);
+  const follow = useCallback(
+    ({ isStickiedAtBegin }: ScrollInfo): void => {
+      goal.current = null;
+      setAtNewest(isStickiedAtBegin);
+      note();
+    },
+    [note],
+  );
+  const goToNewest = useCallback((isAnimated: boolean): void => {
+    goal.current = null;
+    place.current = null;
+    setAtNewest(true);
+    scroller.current?.scrollToBegin(isAnimated);
+  }, []);
+  return { scroller, flow: takeFlow, isAtNewest, day, follow, goToNewest };
+}

@@ -29,7 +29,7 @@ import { sendContentToChat } from "./send-box-bridge";
 
 declare module "@/core/context-menu" {
   interface MenuContext {
-    /** Shows the draft as it would be sent; absent while there is none. */
+    /** Shows the draft as it would be sent: undefined while there is none, absent where nothing can. */
     openMessagePreview?: (() => unknown) | undefined;
   }
 }
@@ -181,11 +181,12 @@ async function sendSharedDocument(chat: Chat, settings: UserConfig): Promise<voi
 
 const HIDE_TITLE = ".wikistyle > p:first-of-type {display: none}";
 
-function createMarkdownMenu(openMessagePreview: (() => unknown) | undefined): MenuEntries {
+function createMarkdownMenu(context: MenuContext): MenuEntries {
   const guide = config.ui["markdown.hintUrl"];
   const query = `?size=lg&insertCss=${encodeURIComponent(HIDE_TITLE)}`;
+  const { openMessagePreview } = context;
   return [
-    {
+    "openMessagePreview" in context && {
       label: lang.string("chat.sendbox.toolbar.previewDraft"),
       icon: "mdi-file-find",
       disabled: !openMessagePreview,
@@ -293,11 +294,7 @@ export function createSendBoxToolbar(context: MenuContext): MenuEntries {
         },
         ...(sendMarkdown && {
           contextMenu: onEvent((event) =>
-            executeCommand(
-              "contextMenu",
-              above(event),
-              createMarkdownMenu(context.openMessagePreview),
-            ),
+            executeCommand("contextMenu", above(event), createMarkdownMenu(context)),
           ),
         }),
       },

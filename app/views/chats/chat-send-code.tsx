@@ -1,4 +1,4 @@
-import { type Ref, useImperativeHandle, useState } from "react";
+import { type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
 import InputControl from "@/components/input-control";
 import SelectBox from "@/components/select-box";
 import config from "@/config";
@@ -21,6 +21,8 @@ export interface ChatSendCodePanelProps {
 
 const ROWS = 16;
 const LONGEST = 20_000;
+/** Until then a dialog can't hold the focus. */
+const SHOWING_TIME = 100;
 
 const toText = (value: unknown): string => (typeof value === "string" ? value : "");
 
@@ -40,6 +42,7 @@ export default function ChatSendCodePanel({ defaultValue = "", ref }: ChatSendCo
   const [lang] = useLang();
   const [content, setContent] = useState(() => readContent(defaultValue));
   const [isMissing, setMissing] = useState(false);
+  const field = useRef<HTMLTextAreaElement>(null);
   const change = (values: Partial<CodeContent>): void => {
     setContent((last) => ({ ...last, ...values }));
     if (values.code) setMissing(false);
@@ -55,6 +58,10 @@ export default function ChatSendCodePanel({ defaultValue = "", ref }: ChatSendCo
     }),
     [content],
   );
+  useEffect(() => {
+    const timer = setTimeout(() => field.current?.focus(), SHOWING_TIME);
+    return () => clearTimeout(timer);
+  }, []);
   const languages = [
     { value: "", label: lang.string("chat.sendCode.defaultLanguage") },
     ...config.ui["chat.sendCode.langs"],
@@ -79,8 +86,7 @@ export default function ChatSendCodePanel({ defaultValue = "", ref }: ChatSendCo
       </div>
       <textarea
         className={classes("input -rounded", { error: isMissing })}
-        // biome-ignore lint/a11y/noAutofocus: the dialog is opened to write here
-        autoFocus
+        ref={field}
         rows={ROWS}
         maxLength={LONGEST}
         spellCheck={false}

@@ -87,22 +87,33 @@ function compareKeys(first: SortKey, second: SortKey, collator: Intl.Collator | 
   return first > second ? -1 : 1;
 }
 
+interface SortedRow {
+  readonly chat: Chat;
+  /** Read when they are needed: most chats differ in one of the first keys. */
+  readonly keys: SortKey[];
+}
+
 /** Sorts the list itself. */
 export function sortChats(chats: Chat[], order: ChatOrder = "default"): Chat[] {
   if (chats.length < 2) return chats;
   if (typeof order === "function") return chats.sort(order);
   const keys = (Object.hasOwn(RULES, order) && RULES[order]) || [order];
-  const readers = keys.map((key) => (Object.hasOwn(KEYS, key) && KEYS[key]) || readProperty(key));
-  const collator = new Intl.Collator(lang.name);
-  const collators = keys.map((key) => key === "name" && collator);
-  const rows = chats.map((chat) => ({ chat, values: readers.map((read) => read(chat)) }));
-  rows.sort((a, b) => {
-    for (const [place, byName] of collators.entries()) {
-      const result = compareKeys(a.values[place] ?? 0, b.values[place] ?? 0, byName);
+  const criteria = keys.map((key) => ({
+    read: (Object.hasOwn(KEYS, key) && KEYS[key]) || readProperty(key),
+    collator: key === "name" && new Intl.Collator(lang.name),
+  }));
+  const compare = (first: SortedRow, second: SortedRow): number => {
+    let place = 0;
+    for (const { read, collator } of criteria) {
+      first.keys[place] ??= read(first.chat);
+      second.keys[place] ??= read(second.chat);
+      const result = compareKeys(first.keys[place] ?? 0, second.keys[place] ?? 0, collator);
       if (result) return result;
+      place++;
     }
     return 0;
-  });
+  };
+  const rows = chats.map((chat): SortedRow => ({ chat, keys: [] })).sort(compare);
   for (const [place, { chat }] of rows.entries()) chats[place] = chat;
   return chats;
 }

@@ -98,6 +98,8 @@ async function load(language: string): Promise<HighlighterCore> {
 
 /** Machine-made lines: reading one of them would take longer than the whole rest. */
 const LONGEST_LINE = 2000;
+/** Ample: the first line also waits until the grammar is in working order. */
+const LONGEST_WAIT = 10_000;
 
 /** The coloured lines of each slice of a code; the page can act in between. */
 export async function* highlight(

@@ -1,0 +1,68 @@
+import { useState } from "react";
+import Button from "@/components/button";
+import type { SampleSet } from "@/components/samples";
+import HighlightCode from ".";
+
+const CODE = `/** Waits, then tries again. */
+export async function retry<T>(task: () => Promise<T>, times = 3): Promise<T> {
+  try {
+    return await task();
+  } catch (error) {
+    if (times <= 1) throw error;
+    return retry(task, times - 1); // ^TAVO_EMOJI:smile:$
+  }
+}`;
+
+/** The surface that messages give their code. */
+const frame = {
+  padding: "0.4rem 0.6rem",
+  borderRadius: "var(--radius)",
+  background: "var(--surface-sunken)",
+};
+
+function LongCode() {
+  const [isShown, setShown] = useState(false);
+  const lines = Array.from({ length: 10_000 }, (_, index) => `const line${index} = "${index}";`);
+  if (!isShown) return <Button label="10,000 lines" onClick={() => setShown(true)} />;
+  return (
+    <div style={{ ...frame, height: "10rem", overflow: "auto" }}>
+      <HighlightCode code={lines.join("\n")} lang="ts" />
+    </div>
+  );
+}
+
+export default {
+  title: "Code",
+  samples: {
+    typescript: {
+      title: "TypeScript",
+      wide: true,
+      draw: () => (
+        <div style={frame}>
+          <HighlightCode code={CODE} lang="ts" decodeEmojiMessage isDark={isDark()} />
+        </div>
+      ),
+    },
+    folded: {
+      title: "Folded, language guessed",
+      draw: () => (
+        <div style={{ ...frame, height: "6rem", overflow: "hidden" }}>
+          <HighlightCode code={CODE} fadeBottom isDark={isDark()} />
+        </div>
+      ),
+    },
+    plain: {
+      title: "Unknown language",
+      draw: () => (
+        <div style={frame}>
+          <HighlightCode code={'local x = "plain"'} lang="text" />
+        </div>
+      ),
+    },
+    long: { title: "Long", draw: LongCode },
+  },
+} satisfies SampleSet;
+
+function isDark(): boolean {
+  return document.body.classList.contains("os-dark-mode");
+}

@@ -1,0 +1,71 @@
+/** How soon the login form takes input, beside a page that has nothing but one field. */
+import { copyFileSync, cpSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { buildFolder } from "@root/scripts/build.mjs";
+import { type Application, startApplication, waitFor } from "@tests/e2e/harness/application";
+import { build } from "esbuild";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { report } from "./ratio";
+
+const BARE_PAGE = `
+  import { createRoot } from "react-dom/client";
+  const holder = document.getElementById("app-container");
+  createRoot(holder).render(<input id="account" autoFocus />);
+  requestIdleCallback(() => {
+    document.getElementById("loading").remove();
+    performance.mark("uiRenderFinish");
+  });
+`;
+const ROUNDS = 9;
+
+let application: Application;
+let scripts = "";
+
+beforeAll(async () => {
+  application = await startApplication({ env: { PERF: "1" } });
+  // A copy of its own, in which the window's script can be changed.
+  const app = join(application.folder, "installation", "app");
+  rmSync(app);
+  cpSync(join(buildFolder, "app"), app, { recursive: true });
+  scripts = join(app, "dist");
+  renameSync(join(scripts, "main.js"), join(scripts, "own.txt"));
+  const bare = await build({
+    stdin: { contents: BARE_PAGE, loader: "tsx", resolveDir: process.cwd() },
+    bundle: true,
+    minify: true,
+    format: "esm",
+    jsx: "automatic",
+    define: { "process.env.NODE_ENV": '"production"' },
+    write: false,
+  });
+  writeFileSync(join(scripts, "bare.txt"), bare.outputFiles[0]?.text ?? "");
+});
+afterAll(() => application?.stop());
+
+/** Reloads the window with this script: the milliseconds until it has drawn and is idle. */
+async function measure(script: "own" | "bare"): Promise<number> {
+  copyFileSync(join(scripts, `${script}.txt`), join(scripts, "main.js"));
+  const page = await application.page();
+  const before = await page.evaluate(() => performance.timeOrigin);
+  await page.evaluate(() => void setTimeout(() => shellAPI.currentWindow.reload()));
+  const read = (last: number) => {
+    const [mark] = performance.getEntriesByName("uiRenderFinish");
+    return performance.timeOrigin === last ? undefined : mark?.startTime;
+  };
+  // While the page changes there is nobody to ask.
+  return waitFor("the page", () => page.evaluate(read, before).catch(() => undefined));
+}
+
+const medianOf = (times: readonly number[]): number =>
+  times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0;
+
+test("the login form is there soon after the page began", async () => {
+  const own: number[] = [];
+  const bare: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    bare.push(await measure("bare"));
+    own.push(await measure("own"));
+  }
+  expect(await (await application.page()).locator("#account").isEnabled()).toBe(true);
+  report("the login form beside a page with one field", medianOf(own) / medianOf(bare), 3);
+});

@@ -10,6 +10,8 @@ const CONFIG: Config = {
     /^(?:(?:https?|ftp|mailto|tel|callto|sms|xmpp|krt|blob):|[^a-z]|[a-z+.-]+(?:[^a-z+.:-]|$))/i,
   FORBID_TAGS: ["style", "form"],
   FORBID_ATTR: ["srcset"],
+  // No id of theirs is one of the window's.
+  SANITIZE_NAMED_PROPS: true,
 };
 
 const PICTURE_TAGS: ReadonlySet<string> = new Set(["IMG", "VIDEO", "AUDIO", "SOURCE", "TRACK"]);

@@ -12,6 +12,7 @@ import type { User } from "@/core/profile/user";
 import { classes } from "@/utils/html-helper";
 import useCurrentUser from "@/views/common/use-current-user";
 import useLang from "@/views/common/use-lang";
+import ChatTransfers from "@/views/files/chat-transfers";
 import "./chat-view.css";
 import ChatBody from "./chat-body";
 import ChatHeader from "./chat-header";
@@ -70,6 +71,7 @@ function WritablePane({ chat, userID, splitSize, onSplitSizeChange, children }: 
     >
       <div className="dock column">
         {children}
+        <ChatTransfers cgid={chat.gid} />
         <ChatSendboxReplyView gid={chat.gid} />
       </div>
       <ErrorBoundary>

@@ -59,7 +59,7 @@ function CardPicture({ image, icon }: Card) {
 function CardTitle({ title, url }: Card) {
   if (isValidElement(title)) return title;
   if (!title) return null;
-  if (title === url) {
+  if (title === url && /^(?:https?|krt):/i.test(url)) {
     return (
       <a className="title" href={url}>
         {url}

@@ -1,6 +1,7 @@
 import { type HTMLAttributes, memo, useCallback, useEffect, useRef, useState } from "react";
 import Button from "@/components/button";
 import type { ChatMessage } from "@/core/im/chat-message";
+import { isWebAddress } from "@/core/ui/url";
 import { getUrlMeta, type UrlCard } from "@/core/ui/url-meta";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
@@ -18,6 +19,7 @@ type State = "waiting" | "loading" | "loaded";
 function MessageContentUrl({ message, sleep = false, className, ...rest }: MessageContentUrlProps) {
   const [lang] = useLang();
   const url = String(message.objectContent?.url ?? "");
+  const isPage = isWebAddress(url);
   const [card, setCard] = useState<UrlCard>({ url, title: url });
   const [state, setState] = useState<State>("waiting");
   const latest = useRef<object | null>(null);
@@ -40,11 +42,11 @@ function MessageContentUrl({ message, sleep = false, className, ...rest }: Messa
     [url],
   );
   useEffect(() => {
-    if (!sleep) void load(false);
+    if (!sleep && isPage) void load(false);
     return () => {
       latest.current = null;
     };
-  }, [sleep, load]);
+  }, [sleep, isPage, load]);
 
   return (
     <MessageCard
@@ -52,6 +54,7 @@ function MessageContentUrl({ message, sleep = false, className, ...rest }: Messa
       className={classes("app-message-content-url", className)}
       card={card}
       header={
+        isPage &&
         state !== "loaded" && (
           <Button
             className="small hint--bottom-left"

@@ -13,6 +13,7 @@ import MemberAvatar from "@/views/common/member-avatar";
 import MemberAvatarCommon from "@/views/common/member-avatar-common";
 import useLang from "@/views/common/use-lang";
 import useMemberName from "@/views/common/use-member-name";
+import "./member-menu";
 import { type ForeignSender, findForeignSender } from "./message-sender";
 
 export interface MessageHeaderProps {
@@ -23,7 +24,7 @@ export interface MessageHeaderProps {
   dateFormat?: string;
 }
 
-function showMember(event: MouseEvent, message: ChatMessage, names: readonly string[]): void {
+function showMember(event: MouseEvent, message: ChatMessage, name: string): void {
   const id = Number(message.senderId);
   const context: MenuContext = {
     event,
@@ -31,12 +32,8 @@ function showMember(event: MouseEvent, message: ChatMessage, names: readonly str
     chat: chatsStore.peekCacheItem(message.cgid),
     showMentionBtn: true,
   };
-  const name = names.find((one) => getMenuItemsForContext(one, context).length > 0);
-  if (!name) return;
-  event.preventDefault();
-  // A click on something in a profile leaves the profile open.
-  const options = name === "member.profile" ? { onItemClick: () => false } : {};
-  showContextMenu(name, { ...context, options });
+  if (getMenuItemsForContext(name, context).length === 0) return;
+  showContextMenu(name, context);
 }
 
 function ForeignHeader({
@@ -100,11 +97,10 @@ function MemberHeader({
   const id = Number(message.senderId);
   const name = useMemberName(id);
   const isMe = isCurrentUser(id) && config.ui["chat.showMeAsMySenderName"];
-  const openProfile = (event: MouseEvent): void =>
-    showMember(event, message, ["member.profile", "chat.member"]);
+  const openProfile = (event: MouseEvent): void => showMember(event, message, "member.profile");
   const openMenu = (event: MouseEvent): void => {
     event.stopPropagation();
-    showMember(event, message, ["chat.member"]);
+    showMember(event, message, "chat.member");
   };
   const isMention = !staticUI && config.ui["chat.mentionOthers"];
   const press = {

@@ -38,6 +38,14 @@ const ONLY_IN_CHAT: ReadonlySet<unknown> = new Set([
   "message-reply",
 ]);
 
+/** What others wrote may look like a bubble of its own: only what is around it counts. */
+function findMessageID(target: Element): number {
+  const content = target.closest("[data-from-content]");
+  const around = content?.parentElement;
+  if (around) return findMessageID(around);
+  return Number(target.closest<HTMLElement>(".app-message-bubble")?.dataset.id);
+}
+
 const isEntry = (entry: Entry | null | undefined): entry is Entry => Boolean(entry);
 const isIndex = (entry: Entry): entry is number => typeof entry === "number";
 const isMessage = (entry: Entry): entry is ChatMessage => typeof entry !== "number";
@@ -121,7 +129,7 @@ function MessageList(props: MessageListProps) {
   const showMenu = (event: MouseEvent): void => {
     const target = event.target instanceof Element ? event.target : null;
     if (!target || target.matches("webview, iframe")) return;
-    const id = Number(target.closest<HTMLElement>(".app-message-bubble")?.dataset.id);
+    const id = findMessageID(target);
     if (!id) return;
     if (typeof bubbleContextMenu === "function") {
       bubbleContextMenu(event, id);

@@ -78,7 +78,7 @@ export function keepReadingPlace(
   flow: Element,
   { elementID, offset }: ReadingPlace,
 ): boolean {
-  const element = flow.querySelector(`#${CSS.escape(elementID)}`);
+  const element = flow.querySelector(`:scope > #${CSS.escape(elementID)}`);
   // What was asked of the list already comes first.
   scroller.settle?.();
   const frame = element && measure(scroller, flow);

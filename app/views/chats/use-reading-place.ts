@@ -39,7 +39,7 @@ export const loadOlder = (gid: string, length?: number): void => {
 /** The date above the messages at the top of the view. */
 function findDay(scroller: ScrollListHandle, flow: Element): HTMLElement | null {
   const top = scroller.listElement?.getBoundingClientRect().top;
-  const days = flow.getElementsByClassName("app-message-divider");
+  const days = flow.querySelectorAll(":scope > .app-message-divider");
   const day = top === undefined ? undefined : days[findFirstBelow(days, top, "top") - 1];
   return day instanceof HTMLElement ? day : null;
 }

@@ -22,6 +22,9 @@ export interface FileListItemProps extends FileMenuOptions, HTMLAttributes<HTMLD
   infos?: readonly FileInfoType[];
 }
 
+/** They make "holiday[…]gnp.exe" look like a picture. */
+const TURNING_MARKS = /[\u202a-\u202e\u2066-\u2069]/g;
+
 /** One file as a row. */
 export default function FileListItem({
   file,
@@ -42,7 +45,8 @@ export default function FileListItem({
   ...rest
 }: FileListItemProps) {
   const [lang] = useLang();
-  const { name, editable, cachePath } = file;
+  const { editable, cachePath } = file;
+  const name = file.name.replace(TURNING_MARKS, "");
   return (
     <div
       {...rest}

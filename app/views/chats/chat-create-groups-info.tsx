@@ -57,7 +57,12 @@ export function ChatCreateGroupsInfo({ onRequestClose }: ChatCreateGroupsInfoPro
       disabled={!isNamed}
       label={lang.string("chat.group.start")}
     />,
-    <Button key="cancel" label={lang.string("common.cancel")} onClick={() => onRequestClose()} />,
+    <Button
+      key="cancel"
+      className="x-outline"
+      label={lang.string("common.cancel")}
+      onClick={() => onRequestClose()}
+    />,
   ];
   return (
     <form

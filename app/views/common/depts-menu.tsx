@@ -54,7 +54,7 @@ function DeptRow({ dept, chosen, onChoose }: DeptRowProps) {
       </a>
       {isOpen && isParent && (
         // biome-ignore lint/a11y/useSemanticElements: a fieldset is for fields
-        <div role="group" className="app-depts-menu-branch">
+        <div role="group" className="app-depts-menu-branch list">
           {children.map((child) => (
             <DeptRow key={child.id} dept={child} chosen={chosen} onChoose={onChoose} />
           ))}

@@ -16,7 +16,7 @@ function renderLabel(label: ReactNode, name: string): ReactNode {
   if (isValidElement(label)) return label;
   const text = label || name;
   if (text) return <span className="title">{text}</span>;
-  return <span className="-inline-block loading-holder -relative loading-holder-line" />;
+  return <span className="title loading-holder -relative loading-holder-line" />;
 }
 
 /** A colleague in one line. */

@@ -1,0 +1,23 @@
+import { expect, test } from "vitest";
+import { chooseRecentRows } from "./recent-rows";
+
+const chats = Array.from({ length: 60 }, (_, place) => `chat ${place}`);
+
+const choose = (activeChatId: string | null, count: number, unread: readonly string[] = []) =>
+  chooseRecentRows(chats, {
+    activeChatId,
+    count,
+    isUnread: (gid) => unread.includes(gid),
+    canBeAdded: (gid) => gid !== "everybody",
+  });
+
+test("the first rows, the open chat with some behind it, and whatever waits for the user", () => {
+  expect(choose(null, 10)).toEqual(chats.slice(0, 10));
+  expect(choose("chat 30", 10)).toEqual(chats.slice(0, 41));
+  expect(choose("chat 2", 10, ["chat 50"])).toEqual([...chats.slice(0, 13), "chat 50"]);
+});
+
+test("an open chat that is no recent one comes first, but never the one of everybody", () => {
+  expect(choose("old", 10)).toEqual(["old", ...chats.slice(0, 10)]);
+  expect(choose("everybody", 10)).toEqual(chats.slice(0, 10));
+});

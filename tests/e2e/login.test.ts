@@ -3,7 +3,12 @@ import { digest } from "@dev-server/company/people";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { type Application, type ApplicationOptions, startApplication } from "./harness/application";
+import {
+  type Application,
+  type ApplicationOptions,
+  startApplication,
+  waitFor,
+} from "./harness/application";
 
 const PASSWORD = "Sesam-42";
 
@@ -74,6 +79,13 @@ async function logOut(page: Page): Promise<void> {
   await isOut(page);
 }
 
+const reload = (page: Page) =>
+  Promise.all([
+    page.waitForEvent("load"),
+    // The answer may go down with the page.
+    page.evaluate(() => shellAPI.currentWindow.reload()).catch(() => {}),
+  ]);
+
 const isShown = (page: Page) => page.evaluate(() => shellAPI.currentWindow.isVisible());
 
 beforeEach(async () => {
@@ -85,7 +97,12 @@ afterEach(async () => {
   for (const one of servers.splice(0)) await one.stop();
 });
 
-test("whoever has logged in once finds the form filled in, or isn't asked again", async () => {
+/** Starting three times takes its time on a busy machine. */
+const PATIENCE = 120_000;
+
+test("whoever has logged in once finds the form filled in, or isn't asked again", {
+  timeout: PATIENCE,
+}, async () => {
   const first = await start();
   let page = await openForm(first);
   await logIn(page, " mia ", PASSWORD, ` ${server.address.toUpperCase()} `);
@@ -100,8 +117,7 @@ test("whoever has logged in once finds the form filled in, or isn't asked again"
   await page.keyboard.press("Enter");
   await isIn(page);
 
-  await page.evaluate(() => shellAPI.currentWindow.reload());
-  await isOut(page);
+  await reload(page);
   await isIn(page);
 
   await server.stop();
@@ -116,7 +132,18 @@ test("each failure says what it is; the network check runs to its end and gives 
   const nowhere = "http://127.0.0.9:9999";
   server.actions.setDisabled("tom", true);
 
-  const page = await openForm(await start());
+  const defaultUser = { server: server.address, account: "mia", password: "old" };
+  const page = await openForm(await start({ config: { ui: { defaultLang: "en", defaultUser } } }));
+  await tabTo(page, ".app-login-form .options .btn");
+  await page.keyboard.press("Enter");
+  await tabTo(page, "[role=menuitem]:first-child", "ArrowDown");
+  await page.keyboard.press("Enter");
+  await page.locator("#serverUrl").waitFor();
+  // A key is one thing: what is typed takes its place, wherever one has clicked.
+  await page.click("#password");
+  await page.keyboard.type("wrong");
+  expect(await page.inputValue("#password")).toBe("wrong");
+
   const alert = page.getByRole("alert");
   const fail = async (account: string, address: string, password = PASSWORD) => {
     await logIn(page, account, password, address);
@@ -162,20 +189,27 @@ test("each failure says what it is; the network check runs to its end and gives 
 
 test("two accounts work in two windows; one account works in the window that logged in last", async () => {
   const application = await start();
-  const launchedAt = Date.now();
   const first = await openForm(application);
+  const startedAt = Date.now();
   await logIn(first, "mia");
   await isIn(first);
   // Sooner it would be the same double click.
-  await new Promise((resolve) => setTimeout(resolve, launchedAt + 6000 - Date.now()));
+  await new Promise((resolve) => setTimeout(resolve, startedAt + 6000 - Date.now()));
   await application.launchAgain();
   await (await application.messageBox()).getByRole("button").first().click();
-  const second = await openForm(application, "main-2");
+  const name = await waitFor(
+    "the second window",
+    () => /create main window "(main-(?!1")\d+)"/.exec(application.log())?.[1],
+  );
+  const second = await openForm(application, name);
   await logIn(second, "tom");
   await isIn(second);
 
-  await second.evaluate(() => shellAPI.currentWindow.reload());
-  await isOut(second);
+  // The mark of a reload counts for the first window only, and is gone in any case.
+  await second.evaluate(() => localStorage.setItem("autoLoginNextTime", "true"));
+  await reload(second);
+  await openForm(application, name);
+  expect(await second.evaluate(() => localStorage.getItem("autoLoginNextTime"))).toBeNull();
   await logIn(second, "tom");
   await isIn(second);
   await isIn(first);

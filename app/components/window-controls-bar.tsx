@@ -25,7 +25,6 @@ function useMaximized(controller: WindowStateController): boolean {
   useEffect(() => {
     const update = () => setIsMaximized(controller.isWindowMaximized());
     controller.onWindowMaximizedChanged(update);
-    update();
     return () => {
       controller.offWindowMaximizedChanged(update);
     };

@@ -63,7 +63,10 @@ platform.call("ui.onWindowMinimize", () => void leaveTaskbar().catch(console.err
 platform.call("ui.onWindowBlur", () => {
   if (getAllUserConfig()?.hideWindowOnBlur) putWindowAway();
 });
-onUserAutoLogin(showAfterStart);
+// The form is being drawn right now, and asking for the window's state takes its time.
+onUserAutoLogin((result) => {
+  requestIdleCallback(() => showAfterStart(result), { timeout: 200 });
+});
 onLangChange(({ name = "" }) => {
   // Fonts and line breaks go by it.
   document.documentElement.lang = name;

@@ -8,9 +8,10 @@ type Locked = Pick<
   Chat,
   "isDeletedOne2One" | "isNotInGroup" | "isArchived" | "isDismissed" | "getFinalVisibleDate"
 >;
+type Texts = Pick<Lang, "format" | "string">;
 type Reader = Pick<User, "dismissedGroupLife">;
 
-const describeDismissed = (chat: Locked, { dismissedGroupLife }: Reader, lang: Lang): string => {
+const describeDismissed = (chat: Locked, { dismissedGroupLife }: Reader, lang: Texts): string => {
   const lastDay = chat.getFinalVisibleDate(dismissedGroupLife);
   return lang.format("chat.group.dismissTip", formatDate(lastDay, lang.string("time.format.full")));
 };
@@ -18,7 +19,7 @@ const describeDismissed = (chat: Locked, { dismissedGroupLife }: Reader, lang: L
 /** The first reason that holds is told. */
 const REASONS: readonly {
   readonly holds: (chat: Locked) => boolean;
-  readonly tell: (chat: Locked, user: Reader, lang: Lang) => string;
+  readonly tell: (chat: Locked, user: Reader, lang: Texts) => string;
 }[] = [
   {
     holds: ({ isDeletedOne2One }) => isDeletedOne2One,
@@ -35,6 +36,6 @@ const REASONS: readonly {
   { holds: ({ isDismissed }) => isDismissed, tell: describeDismissed },
 ];
 
-export const describeLock = (chat: Locked, user: Reader, lang: Lang): string =>
+export const describeLock = (chat: Locked, user: Reader, lang: Texts): string =>
   REASONS.find(({ holds }) => holds(chat))?.tell(chat, user, lang) ??
   lang.string("chat.committers.blockedTip");

@@ -1,0 +1,100 @@
+import "@/platform/testing/bridge";
+import "@/style/index.css";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { RawValues } from "@/core/db/entity";
+import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { getActivatedCacheChatsGID } from "@/core/im/im-ui";
+import { enter, leave, list } from "@/core/im/testing/account";
+import { initLang } from "@/core/lang";
+import { setDebugLogLevel } from "@/utils/debug";
+import ChatMessages from "./chat-messages";
+
+setDebugLogLevel(0);
+
+const LAST = 100;
+const START = new Date(2026, 2, 11, 9).getTime();
+
+const said = (index: number, fields: RawValues = {}): RawValues => ({
+  ...{ id: 1000 + index, index, gid: `m${index}`, cgid: "g", user: 2, date: START + index * 1000 },
+  ...{ type: "normal", contentType: "plain", content: `text ${index}\nsecond line` },
+  ...fields,
+});
+
+let root: Root;
+let page: HTMLElement;
+
+beforeEach(async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  await initLang();
+  await enter();
+  list({ gid: "g", lastReadMessageIndex: LAST, lastMessageInfo: said(LAST) });
+  const old = Array.from({ length: LAST }, (_, place) => said(place + 1));
+  chatMessagesStore.store(old, { putToDatabase: false });
+  getActivatedCacheChatsGID("g");
+  page = document.body.appendChild(document.createElement("div"));
+  Object.assign(page.style, { display: "flex", width: "600px", height: "400px" });
+  open();
+  await vi.waitFor(() => expect(topOf(LAST)).toBeLessThan(400));
+});
+
+afterEach(async () => {
+  root.unmount();
+  page.remove();
+  vi.restoreAllMocks();
+  await leave();
+});
+
+function open(): void {
+  root = createRoot(page);
+  root.render(<ChatMessages gid="g" />);
+}
+
+const findList = (): Element | null => page.querySelector(".scroll-list");
+const find = (index: number): Element | null => page.querySelector(`#message-${1000 + index}`);
+const topOf = (index: number): number => find(index)?.getBoundingClientRect().top ?? Number.NaN;
+const jump = (): HTMLElement | null => page.querySelector(".app-message-list-scroll-btn");
+
+async function scroll(distance: number): Promise<void> {
+  findList()?.dispatchEvent(new WheelEvent("wheel", { deltaY: distance, bubbles: true }));
+  await settle();
+}
+
+/** The list has come to rest. */
+async function settle(): Promise<void> {
+  await new Promise((resolve) => setTimeout(resolve, 250));
+}
+
+test("what somebody reads stays in its place while messages come below and above", async () => {
+  await scroll(-300);
+  const read = topOf(LAST - 8);
+  expect(read).toBeGreaterThan(0);
+  expect(jump()?.textContent).toBe("");
+
+  chatMessagesStore.store([said(LAST + 1), said(LAST + 2)], { putToDatabase: false, isNews: true });
+  await vi.waitFor(() => expect(find(LAST + 2)).not.toBeNull());
+  await vi.waitFor(() => expect(jump()?.textContent).toBe("2"));
+  expect(topOf(LAST - 8)).toBeCloseTo(read, 0);
+
+  await chatMessagesListStore.loadMoreList("g");
+  await vi.waitFor(() => expect(find(LAST - 35)).not.toBeNull());
+  await settle();
+  expect(topOf(LAST - 8)).toBeCloseTo(read, 0);
+
+  jump()?.click();
+  await settle();
+  expect(jump()).toBeNull();
+  expect(topOf(LAST + 2)).toBeLessThan(page.getBoundingClientRect().bottom);
+});
+
+test("a chat opens where it was left, also when others have written since", async () => {
+  await scroll(-500);
+  const read = topOf(LAST - 12);
+  expect(read).toBeGreaterThan(0);
+  root.unmount();
+  chatMessagesStore.store([said(LAST + 1), said(LAST + 2)], { putToDatabase: false, isNews: true });
+  await settle();
+  open();
+  await vi.waitFor(() => expect(topOf(LAST - 12)).toBeCloseTo(read, 0));
+});

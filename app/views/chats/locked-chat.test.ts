@@ -1,0 +1,32 @@
+import { expect, test } from "vitest";
+import { zhCN } from "@/lang/zh-cn";
+import { TextMap } from "@/utils/text-map";
+import { describeLock } from "./locked-chat";
+
+const texts = new TextMap(zhCN);
+
+const chat = {
+  isDeletedOne2One: false,
+  isNotInGroup: false,
+  isArchived: false,
+  isDismissed: false,
+  getFinalVisibleDate: (days: number) => new Date(2026, 0, 1 + days).getTime(),
+};
+
+test.each([
+  ["a colleague who is gone", { isDeletedOne2One: true }, "对方账号已被删除，无法继续聊天。"],
+  [
+    "a group that was left and archived since",
+    { isNotInGroup: true, isArchived: true },
+    "你已不在这个讨论组中，无法发送消息。",
+  ],
+  [
+    "an archived group that was dissolved",
+    { isArchived: true, isDismissed: true },
+    "讨论组已归档，无法发送消息。",
+  ],
+  ["a dissolved group", { isDismissed: true }, "讨论组已解散，聊天记录可查看至 2026年1月31日。"],
+  ["a group where few may speak", {}, "你不能在这里发言，可以联系管理员开通。"],
+])("says why nothing can be written: %s", (_, facts, tip) =>
+  expect(describeLock({ ...chat, ...facts }, { dismissedGroupLife: 30 }, texts)).toBe(tip),
+);

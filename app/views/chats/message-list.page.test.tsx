@@ -1,0 +1,103 @@
+import "@/platform/testing/bridge";
+import "@/style/index.css";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { ChatMessage } from "@/core/im/chat-message";
+import { enter, leave } from "@/core/im/testing/account";
+import { initLang } from "@/core/lang";
+import { setDebugLogLevel } from "@/utils/debug";
+import MessageList from "./message-list";
+
+setDebugLogLevel(0);
+
+let root: Root;
+let page: HTMLElement;
+let id = 100;
+
+beforeEach(async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  await initLang();
+  await enter();
+  page = document.body.appendChild(document.createElement("div"));
+  page.style.width = "600px";
+  root = createRoot(page);
+});
+
+afterEach(async () => {
+  root.unmount();
+  page.remove();
+  vi.restoreAllMocks();
+  await leave();
+});
+
+function write(contentType: string, content: unknown, fields: object = {}): ChatMessage {
+  id++;
+  const date = Date.now();
+  return new ChatMessage({
+    id,
+    index: id,
+    cgid: "g",
+    user: 2,
+    date,
+    contentType,
+    content,
+    ...fields,
+  });
+}
+
+const find = (message: ChatMessage): Element | null =>
+  page.querySelector(`:scope .app-message-list > #message-${message.id}`);
+
+test("messages of an attacker show as harmless text in their own place", async () => {
+  const attack = "window.attacked = true";
+  const cover = '<div class="affix" style="position:fixed;inset:0;z-index:9999">cover</div>';
+  const messages = [
+    write("text", `<script>${attack}</script><img src="x" onerror="${attack}">**script**`),
+    write("text", `[link](javascript:${attack})`),
+    write("text", `${cover}`),
+    write("text", '<p id="message-1" class="app-message-divider">divider</p>'),
+    write(
+      "code",
+      JSON.stringify({ lang: `"><script>${attack}</script>`, code: "</code></pre><b>" }),
+    ),
+    write("file", JSON.stringify({ id: 7, name: `<img src=x onerror="${attack}">.txt`, size: 5 })),
+    write("image", JSON.stringify({ type: "base64", content: "file:///etc/passwd" })),
+    write("object", JSON.stringify({ type: "url", url: `javascript:${attack}` })),
+    write("object", "{broken"),
+  ];
+  root.render(<MessageList messagesOrIndexes={messages} />);
+  await vi.waitFor(() => expect(messages.map(find)).not.toContain(null));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+
+  expect("attacked" in window).toBe(false);
+  expect(page.querySelector("script, [onerror], [href^=javascript]")).toBeNull();
+  expect(page.querySelector('[src^="file:"]')).toBeNull();
+  expect(document.getElementById("message-1")).toBeNull();
+  const covering = page.querySelector(".affix")?.getBoundingClientRect();
+  const own = messages[2] && find(messages[2])?.getBoundingClientRect();
+  expect(covering?.height).toBeLessThanOrEqual(own?.height ?? 0);
+});
+
+test("a message that can't be drawn leaves the others alone", async () => {
+  const [before, broken, after] = [
+    write("plain", "before"),
+    write("plain", "x"),
+    write("plain", "after"),
+  ];
+  vi.spyOn(broken as ChatMessage, "isBroadcast", "get").mockImplementation(() => {
+    throw new Error("broken record");
+  });
+  root.render(<MessageList messagesOrIndexes={[before, broken, after]} />);
+  await vi.waitFor(() => expect(page.querySelectorAll(".error-panel")).toHaveLength(1));
+  expect(page.textContent).toMatch(/before.*after/s);
+});
+
+test("the menu is about the message, not about one that its text pretends to be", async () => {
+  const fake = write("text", '<b class="app-message-bubble" data-id="7">not mine</b>');
+  const showMenu = vi.fn();
+  root.render(<MessageList messagesOrIndexes={[fake]} bubbleContextMenu={showMenu} />);
+  await vi.waitFor(() => expect(page.querySelector("b")).not.toBeNull());
+  page.querySelector("b")?.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true }));
+  expect(showMenu.mock.calls[0]?.[1]).toBe(fake.id);
+});

@@ -8,21 +8,14 @@ declare module "emoji-toolkit" {
     readonly category: string;
   }
 
-  /** The emoji data, with conversions between characters, shortnames and pictures. */
+  /** The emoji data. */
   const toolkit: {
     /** By canonical shortname. */
     readonly emojiList: Readonly<Record<string, Emoji | undefined>>;
     /** From an alternative shortname to the canonical one. */
     readonly altShortNames: Readonly<Record<string, string | undefined>>;
-    imagePathPNG: string;
-    fileExtension: string;
-    ascii: boolean;
-    toShort(text: string): string;
-    toImage(text: string): string;
-    shortnameToImage(text: string): string;
-    shortnameToUnicode(text: string): string;
-    mapUnicodeCharactersToShort(): Readonly<Record<string, string | undefined>>;
-    convert(codePoints: string): string;
+    /** From characters to the canonical shortname. */
+    readonly shortnameLookup: Readonly<Record<string, string | undefined>>;
   };
   export default toolkit;
 }

@@ -30,10 +30,24 @@ test.each([
   ["MAC addresses", "00:ab:cd:ef:01:23 00ab.cdef.0123", "00:ab:cd:ef:01:23 00ab.cdef.0123"],
   ["a shortened address", "fe80::ab:1", `fe80:${picture("🆎", ":ab:", "1f18e")}1`],
   ["a text like a placeholder", "{{ADDRESS0}} 00:ab:cd:ef:01:23", "{{ADDRESS0}} 00:ab:cd:ef:01:23"],
+  ["a name after a time", "12:30:smile:", `12:30${smile}`],
+  ["emoji without a gap", ":smile::smile:😄", smile.repeat(3)],
+  ["digits and signs", "8 #1 * ©", "8 #1 * ©"],
   ["an emoticon and an unknown name", ":) <3 :nobody:", ":) <3 :nobody:"],
   ["markup", `<a title=":cry:">x</a>${smile}`, `<a title=":cry:">x</a>${smile}`],
   ["an emoji newer than the pictures", ":trombone:", "🪊"],
 ])("shows as pictures: %s", (_, text, html) => expect(emojiToImage(text)).toBe(html));
+
+test("every emoji is found, also between others", () => {
+  const names = Object.keys(emojiToolkit.emojiList).filter(
+    (name) => !/^:(?:digit_\w+|(?:asterisk|pound)_symbol):$/.test(name),
+  );
+  const characters = names.map((name) => emojiToolkit.shortnameToUnicode(name));
+  expect(characters.filter((text, index) => emojiToolkit.toShort(text) !== names[index])).toEqual(
+    [],
+  );
+  expect(emojiToolkit.toShort(characters.join("x"))).toBe(names.join("x"));
+});
 
 test("shows characters where the settings say so", () => {
   config.ui["chat.useNativeEmoji"] = true;

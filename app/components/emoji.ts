@@ -2,33 +2,18 @@
  * Emoji travel as characters or as shortnames (":cry:") and are shown as pictures, or as characters
  * where the settings say so.
  */
-import type Toolkit from "emoji-toolkit";
 import config from "@/config";
+import { type EmojiTable, type FoundEmoji, replaceEmoji } from "./emoji-search";
 
-const same = (text: string): string => text;
-
-/** Until the table is there, every text stays as it is. */
-let emojiToolkit: Pick<
-  typeof Toolkit,
-  "toShort" | "shortnameToUnicode" | "shortnameToImage" | "convert" | "emojiList" | "altShortNames"
-> = {
-  toShort: same,
-  shortnameToUnicode: same,
-  shortnameToImage: same,
-  convert: same,
-  emojiList: {},
-  altShortNames: {},
-};
-
+/** Until it is there, every text stays as it is. */
+let table: EmojiTable = { emojiList: {}, altShortNames: {}, shortnameLookup: {} };
 let loading: Promise<void> | undefined;
 
 /** Fetches the table of emoji. It is large, so whoever draws texts waits for it, not the whole window. */
 export function loadEmoji(): Promise<void> {
   loading ??= import("emoji-toolkit").then(
     ({ default: toolkit }) => {
-      toolkit.imagePathPNG = config.media["emoji.imagePathPNG"];
-      toolkit.fileExtension = `.${config.media["emoji.imageType"]}`;
-      emojiToolkit = toolkit;
+      table = toolkit;
     },
     (error: unknown) => {
       loading = undefined;
@@ -38,31 +23,44 @@ export function loadEmoji(): Promise<void> {
   return loading;
 }
 
-export { emojiToolkit as default };
+const toCharacters = ({ uc_full }: Pick<FoundEmoji, "uc_full">): string =>
+  String.fromCodePoint(...uc_full.split("-").map((point) => Number.parseInt(point, 16)));
+
+const emojiToolkit = {
+  get emojiList(): EmojiTable["emojiList"] {
+    return table.emojiList;
+  },
+  toShort: (text: string): string =>
+    replaceEmoji(text, table, "characters", ({ shortname }) => shortname),
+  shortnameToUnicode: (text: string): string =>
+    replaceEmoji(text, table, "shortnames", toCharacters),
+};
+export default emojiToolkit;
 
 /** The class of every emoji picture. The toolkit writes it, stylesheets and summaries look for it. */
 export const EMOJI_PICTURE_CLASS = "joypixels";
-
-const SHORTNAME = /:\w+:/g;
 
 /** Newer than the picture set: these are always shown as characters. */
 const WITHOUT_PICTURE =
   /^:(?:(?:men|women|people)_(?:with_bunny_ears|wrestling)_tone\d(?:_tone\d)?|people_with_bunny_ears|ballet_dancer(?:_tone\d)?|distorted_face|fight_cloud|hairy_creature|landslide|orca|treasure_chest|trombone|(?:asterisk|pound)_symbol|digit_\w+):$/;
 
 const canonicalShortname = (shortname: string): string =>
-  emojiToolkit.altShortNames[shortname] ?? shortname;
+  table.altShortNames[shortname] ?? shortname;
 
 export const hasEmojiPicture = (shortname: string): boolean =>
   !WITHOUT_PICTURE.test(canonicalShortname(shortname));
 
-function toPictures(text: string): string {
-  const shortnames = emojiToolkit
-    .toShort(text)
-    .replace(SHORTNAME, (shortname) =>
-      hasEmojiPicture(shortname) ? shortname : emojiToolkit.shortnameToUnicode(shortname),
-    );
-  return emojiToolkit.shortnameToImage(shortnames);
+function drawEmoji(emoji: FoundEmoji): string {
+  const { shortname, uc_base } = emoji;
+  const characters = toCharacters(emoji);
+  if (WITHOUT_PICTURE.test(shortname)) return characters;
+  const source = `${config.media["emoji.imagePathPNG"]}${uc_base}.${config.media["emoji.imageType"]}`;
+  return `<img class="${EMOJI_PICTURE_CLASS}" alt="${characters}" title="${shortname}" src="${source}"/>`;
 }
+
+const toPictures = (text: string): string =>
+  // Shortnames first: the pictures' own titles are markup, which is left alone.
+  replaceEmoji(replaceEmoji(text, table, "shortnames", drawEmoji), table, "characters", drawEmoji);
 
 /** Full IPv6 and MAC addresses: the groups between their colons can read like shortnames. */
 const ADDRESS =
@@ -116,5 +114,5 @@ export interface EmojiItem {
 export function convertEmojiToString({ shortname, id }: EmojiItem): string {
   const key = canonicalShortname(shortname || `:${id}:`);
   const emoji = Object.hasOwn(emojiToolkit.emojiList, key) && emojiToolkit.emojiList[key];
-  return emoji ? emojiToolkit.convert(emoji.uc_full.toUpperCase()) : "";
+  return emoji ? toCharacters(emoji) : "";
 }

@@ -1,0 +1,91 @@
+/**
+ * Finds emoji in texts by looking them up. The toolkit's own search tries thousands of alternatives
+ * at each place, and takes half a second to get ready for that.
+ */
+import type { Emoji } from "emoji-toolkit";
+
+export interface EmojiTable {
+  readonly emojiList: Readonly<Record<string, Emoji | undefined>>;
+  readonly altShortNames: Readonly<Record<string, string | undefined>>;
+  /** From characters to the canonical shortname. */
+  readonly shortnameLookup: Readonly<Record<string, string | undefined>>;
+}
+
+export interface FoundEmoji extends Emoji {
+  /** The canonical one. */
+  readonly shortname: string;
+}
+
+/** What stands in these tags, and within spans and objects, is left alone. */
+const MARKUP = [
+  /<object[^>]*>.*?<\/object>/,
+  /<span[^>]*>.*?<\/span>/,
+  /<(?:object|embed|svg|img|div|span|p|a)[^>]*>/,
+];
+const SHORTNAME = /:[-+\w]+:/;
+/** Characters that may belong together; how many do is up to the table. */
+const CHARACTERS =
+  /[\d#*]\uFE0F?\u20E3|\p{RI}{2}|[\p{ExtPict}\p{EMod}\p{RI}](?:[\p{ExtPict}\p{EMod}\u{E0020}-\u{E007F}]|\uFE0F|\u200D)*/u;
+
+const createSearch = (...kinds: readonly RegExp[]): RegExp =>
+  new RegExp(kinds.map(({ source }) => source).join("|"), "giu");
+
+const SEARCH = {
+  shortnames: createSearch(...MARKUP, SHORTNAME),
+  characters: createSearch(...MARKUP, CHARACTERS),
+} as const;
+
+const LONGEST_EMOJI = 10;
+
+type Found = readonly [length: number, shortname: string];
+
+const find = <Value>(
+  table: Readonly<Record<string, Value | undefined>>,
+  key: string,
+): Value | undefined => (Object.hasOwn(table, key) ? table[key] : undefined);
+
+function findByName({ emojiList, altShortNames }: EmojiTable, name: string): Found | undefined {
+  const shortname = find(emojiList, name) ? name : find(altShortNames, name);
+  return shortname === undefined ? undefined : [name.length, shortname];
+}
+
+/** The longest beginning of the characters that is an emoji. */
+function findByCharacters({ shortnameLookup }: EmojiTable, characters: string): Found | undefined {
+  const points = [...characters.slice(0, 2 * LONGEST_EMOJI)].slice(0, LONGEST_EMOJI);
+  for (; points.length > 0; points.pop()) {
+    const beginning = points.join("");
+    const shortname = find(shortnameLookup, beginning);
+    if (shortname !== undefined) return [beginning.length, shortname];
+  }
+  return undefined;
+}
+
+/** Puts something in the place of every emoji that is written in one of the two ways. */
+export function replaceEmoji(
+  text: string,
+  table: EmojiTable,
+  kind: keyof typeof SEARCH,
+  draw: (emoji: FoundEmoji) => string,
+): string {
+  const search = SEARCH[kind];
+  const pieces: string[] = [];
+  let done = 0;
+  search.lastIndex = 0;
+  for (let match = search.exec(text); match; match = search.exec(text)) {
+    const { index, 0: candidate } = match;
+    if (candidate.startsWith("<")) continue;
+    const isName = kind === "shortnames";
+    const found = (isName ? findByName : findByCharacters)(table, candidate);
+    const emoji = found && find(table.emojiList, found[1]);
+    if (!found || !emoji) {
+      // The colon at the end may begin another name, and any character another emoji.
+      const [first = ""] = candidate;
+      search.lastIndex = index + (isName ? candidate.length - 1 : first.length || 1);
+      continue;
+    }
+    pieces.push(text.slice(done, index), draw({ ...emoji, shortname: found[1] }));
+    done = index + found[0];
+    search.lastIndex = done;
+  }
+  return pieces.length === 0 ? text : pieces.join("") + text.slice(done);
+}

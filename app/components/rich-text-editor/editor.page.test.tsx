@@ -78,6 +78,23 @@ test.each([
   expect(editor.getText()).toBe("a\nb");
 });
 
+test("what is typed right after Enter isn't part of what is sent", () => {
+  const sent: unknown[] = [];
+  const editor = draw({
+    content: "one",
+    handleSendButtonClick: () => {
+      sent.push(editor.getText());
+      editor.clearContent();
+    },
+  });
+  const press = (key: string) =>
+    field().dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));
+  press("Enter");
+  press("t");
+  editor.insertText("two");
+  expect([sent, editor.getText()]).toEqual([["one"], "two"]);
+});
+
 test("signs of Markdown stay as typed", async () => {
   const editor = draw();
   await userEvent.keyboard("# **a** `b` 1. - ");

@@ -83,12 +83,21 @@ function handOverPasted(data: DataTransfer, take: (content: string | File) => un
 /** Keys, paste, drop and double clicks. What the host has set is read at the moment it is needed. */
 function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const send = (): boolean => {
+  const sendNow = (): void => {
     clearTimeout(timer);
-    timer = setTimeout(() => latest.current.handleSendButtonClick?.(), SEND_DELAY);
+    timer = undefined;
+    latest.current.handleSendButtonClick?.();
+  };
+  /** What is typed meanwhile belongs to the next one. */
+  const endMessage = (): void => {
+    if (timer !== undefined) sendNow();
+  };
+  const send = (): boolean => {
+    timer = setTimeout(sendNow, SEND_DELAY);
     return true;
   };
   const handleKeyDown = (view: EditorView, event: KeyboardEvent): boolean => {
+    endMessage();
     if (isComposing(event)) return false;
     const { sendShortcut = "Enter" } = latest.current;
     const keys = sendShortcut.replaceAll("Option", "Alt").replaceAll("+", "-");
@@ -123,7 +132,7 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
       new Plugin({
         props: {
           handleKeyDown,
-          handleDOMEvents: { paste: handlePaste, drop: handleDrop },
+          handleDOMEvents: { beforeinput: endMessage, paste: handlePaste, drop: handleDrop },
           handleDoubleClickOn(_view, _position, node) {
             if (node.type.name !== "image") return false;
             openPicture(node.attrs.src, node.attrs.alt);

@@ -1,13 +1,14 @@
-/** Shows a picture of the editor large. The gallery window registers itself here. */
+/** Shows a picture of the editor large: in the gallery window, once that has registered itself. */
 
 type OpenPicture = (src: string, title: string) => unknown;
 
-let opener: OpenPicture | undefined;
+let opener: OpenPicture = async (src, title) => {
+  const { showMediaPreviewDialog } = await import("@/components/media-preview-dialog");
+  showMediaPreviewDialog({ current: { src, title, prev: false, next: false } });
+};
 
 export function registerPictureOpener(registered: OpenPicture): void {
   opener = registered;
 }
 
-export function openPicture(src: string, title: string): void {
-  opener?.(src, title);
-}
+export const openPicture = (src: string, title: string): unknown => opener(src, title);

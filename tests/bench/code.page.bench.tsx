@@ -1,0 +1,63 @@
+import { createRoot } from "react-dom/client";
+import { test } from "vitest";
+import HighlightCode from "@/components/highlight-code";
+import "@/style/index.css";
+import { report } from "./ratio";
+
+/** Other work on the machine lengthens single pauses: the calmest round counts. */
+const ROUNDS = 7;
+
+const createCode = (lines: number): string =>
+  Array.from(
+    { length: lines },
+    (_, index) => `  const line${index} = call("${index}", [1]); // x`,
+  ).join("\n");
+
+/** Whether the last words of the code have their colour. */
+function isColoured(holder: Element): boolean {
+  const last = holder.querySelector("code")?.lastElementChild;
+  const token = last?.className === "part" ? last.lastElementChild : last;
+  return Boolean(token?.getAttribute("style"));
+}
+
+/** The longest time for which the page can't answer, from showing a code until its last line is coloured. */
+async function longestPause(code: string): Promise<number> {
+  const holder = document.createElement("div");
+  holder.style.cssText = "width: 600px; height: 300px; overflow: auto";
+  document.body.append(holder);
+  const root = createRoot(holder);
+  const { port1, port2 } = new MessageChannel();
+  let longest = 0;
+  let last = performance.now();
+  const done = new Promise<void>((resolve) => {
+    port1.onmessage = () => {
+      const now = performance.now();
+      longest = Math.max(longest, now - last);
+      last = now;
+      if (isColoured(holder)) resolve();
+      else port2.postMessage(null);
+    };
+    port2.postMessage(null);
+  });
+  root.render(<HighlightCode code={code} lang="ts" />);
+  await done;
+  root.unmount();
+  holder.remove();
+  return longest;
+}
+
+test("colouring 10,000 lines", async () => {
+  const [short, long] = [createCode(200), createCode(10_000)];
+  await longestPause(short);
+  await longestPause(short);
+  const times: Record<"short" | "long", number[]> = { short: [], long: [] };
+  for (let round = 0; round < ROUNDS; round += 1) {
+    times.short.push(await longestPause(short));
+    times.long.push(await longestPause(long));
+  }
+  report(
+    "the longest pause while 10,000 lines are coloured",
+    Math.min(...times.long) / Math.min(...times.short),
+    3,
+  );
+});

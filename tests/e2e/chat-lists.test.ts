@@ -1,0 +1,107 @@
+/** Finding people and chats: by keyboard alone, and in new groups. */
+import { type DevServer, startDevServer } from "@dev-server/server";
+import { Peer } from "@dev-server/testing/peer";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Application, startApplication, waitFor } from "./harness/application";
+
+declare global {
+  var $server: typeof import("@/core/server").default;
+  var $profile: typeof import("@/core/profile").default;
+}
+
+let server: DevServer;
+let application: Application;
+let page: Page;
+
+beforeAll(async () => {
+  server = await startDevServer({ port: 0 });
+  application = await startApplication({ config: { ui: { defaultLang: "en" } } });
+  page = await application.page();
+  const isStarted = () => "$server" in globalThis && !document.getElementById("loading");
+  await page.waitForFunction(isStarted, null, { polling: 50 });
+  await page.evaluate(async (address) => {
+    await $server.login({ server: address, account: "mia", authKey: "tavrix" });
+  }, server.address);
+  await page.locator(".app-menu-chat-item").first().waitFor();
+}, 60_000);
+afterAll(async () => {
+  await application.stop();
+  await server.stop();
+});
+
+const result = () => page.locator(".app-menu-search-list .item.hover");
+const hasFocus = (selector: string) =>
+  page.waitForFunction((wanted) => document.activeElement?.matches(wanted), selector);
+
+/** As somebody does who has no mouse. */
+async function tabTo(selector: string): Promise<void> {
+  for (let stops = 0; stops < 40; stops++) {
+    await page.keyboard.press("Tab");
+    if (await page.evaluate((wanted) => document.activeElement?.matches(wanted), selector)) return;
+  }
+  throw new Error(`No way by keyboard to ${selector}.`);
+}
+
+test("somebody finds a colleague by account, pinyin and part of the name, and writes to him", async () => {
+  await tabTo("#chatsMenuSearchInput");
+  for (const words of ["liu.yifan", "liuyi", "一帆"]) {
+    await page.keyboard.press("Control+A");
+    await page.keyboard.type(words);
+    await waitFor(`a colleague called ${words}`, async () =>
+      (await result().allInnerTexts()).some((text) => text.includes("刘一帆")),
+    );
+  }
+  await page.keyboard.press("Enter");
+  await page.locator(".app-chat:not(.hidden) .app-chat-title").getByText("刘一帆").waitFor();
+  await hasFocus(".app-chat-sendbox-editor");
+  await page.keyboard.type("Lunch?");
+  await page.keyboard.press("Enter");
+
+  const gid = await page.evaluate(() => location.hash.split("?")[0]?.split("/").at(-1) ?? "");
+  await waitFor("the message", () =>
+    server.actions.messages(gid).some(({ content }) => content === "Lunch?"),
+  );
+  // The column is back, with the chat in it.
+  await page.locator(`.app-menu-chat-item.active[data-gid="${gid}"]`).getByText("Lunch?").waitFor();
+  expect(await page.locator("#chatsMenuSearchInput").inputValue()).toBe("");
+});
+
+test("a new group with three people and a category stands in all their lists", async () => {
+  await page.evaluate(() => {
+    const { config } = $profile.user ?? {};
+    if (config) config.groupsCategories = { "": { order: 1 }, Launch: { order: 2 } };
+  });
+  const colleagues = { "zhao.min": "赵敏", tom: "Tom Becker", "liu.yifan": "刘一帆" };
+  const people = await Promise.all(
+    Object.keys(colleagues).map((account) => Peer.logIn(server.address, account)),
+  );
+
+  await page.locator(".app-chats-menu-heading").getByRole("button").last().click();
+  await hasFocus(".app-members-select-dialog input");
+  for (const [account, name] of Object.entries(colleagues)) {
+    await page.keyboard.type(account);
+    const found = page.locator(".app-members-select [role=checkbox]");
+    await waitFor(name, async () => (await found.allInnerTexts()).join().trim() === name);
+    await page.keyboard.press("Enter");
+  }
+  await page.getByText("Chosen (3)").waitFor();
+  await page.getByRole("button", { name: "OK" }).click();
+
+  await hasFocus(".chat-create-groups-info input");
+  await page.keyboard.type(" Launch team ");
+  await page.locator(".chat-create-groups-info select").selectOption("Launch");
+  await page.getByRole("button", { name: "Start" }).click();
+  await page.locator(".app-chat:not(.hidden) .app-chat-title").getByText("Launch team").waitFor();
+
+  for (const { account, received } of people) {
+    const isNew = ({ data }: { data?: unknown }) =>
+      Reflect.get(Object(data), "name") === "Launch team";
+    await waitFor(`the group at ${account}`, () => received.some(isNew));
+  }
+  await page.locator(".app-chats-menu-heading").getByRole("button").first().click();
+  await page.getByRole("menuitemcheckbox", { name: "Groups" }).click();
+  const category = page.locator(".group-list", { hasText: "Launch (1)" }).last();
+  await category.locator(".app-menu-chat-item.active").getByText("Launch team").waitFor();
+  for (const person of people) await person.leave();
+});

@@ -18,11 +18,20 @@ function* findSelectors(rules: Iterable<CSSRule>): Generator<string> {
   }
 }
 
+/** The icon font alone has thousands of rules. */
+const known = new WeakMap<CSSStyleSheet, readonly string[]>();
+
+function readSheet(sheet: CSSStyleSheet): readonly string[] {
+  const selectors = known.get(sheet) ?? [...findSelectors(sheet.cssRules)];
+  known.set(sheet, selectors);
+  return selectors;
+}
+
 function* readSheets(): Generator<string> {
   yield `[style*="${property}"]`;
   for (const sheet of document.styleSheets) {
     try {
-      yield* findSelectors(sheet.cssRules);
+      yield* readSheet(sheet);
     } catch {
       // A stylesheet of another origin keeps its rules to itself.
     }

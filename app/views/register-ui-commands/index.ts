@@ -22,6 +22,7 @@ import { chatsStore } from "@/core/im/chats-store";
 import type { Lang } from "@/core/lang";
 import type { Todo } from "@/core/todo";
 
+/** `fromContent` stands where a command only shows something or leaves the last step to the person. */
 interface UICommand extends CommandOptions {
   readonly name: string;
   readonly run: CommandHandler<never>;
@@ -139,6 +140,7 @@ const commands: readonly UICommand[] = [
   {
     name: "showConfirmSendFilesDialog",
     apiLevel: 4,
+    fromContent: true,
     async run(
       _context: CommandContext,
       files: readonly FileData[],
@@ -154,6 +156,7 @@ const commands: readonly UICommand[] = [
   {
     name: "showCreateChatDialog",
     apiLevel: 4,
+    fromContent: true,
     async run(_context: CommandContext, selections?: unknown, callback?: unknown) {
       const { showCreateChatDialog } = await import("@/views/chats/chat-create-dialog");
       return showCreateChatDialog(toIds(selections), asCallback(callback));
@@ -162,6 +165,7 @@ const commands: readonly UICommand[] = [
   {
     name: "showChatMentionsDialog",
     apiLevel: 4,
+    fromContent: true,
     async run(_context: CommandContext, cgid: string, callback?: unknown) {
       const { showChatMentionsDialog } = await import("@/views/chats/chat-mentions-dialog");
       return showChatMentionsDialog(cgid, asCallback(callback));
@@ -170,6 +174,7 @@ const commands: readonly UICommand[] = [
   {
     name: "showMessageInDialog",
     apiLevel: 4,
+    fromContent: true,
     async run(_context: CommandContext, message: unknown, cgid?: unknown, callback?: unknown) {
       const { showMessageInDialog } = await import("@/views/chats/message-view-dialog");
       const chat = typeof cgid === "string" ? cgid : undefined;
@@ -180,6 +185,7 @@ const commands: readonly UICommand[] = [
   {
     name: "viewMedia",
     apiLevel: 2,
+    fromContent: true,
     async run(_context: CommandContext, media: unknown) {
       const { showMediaPreviewDialog } = await import("@/components/media-preview-dialog");
       return showMediaPreviewDialog(
@@ -190,6 +196,7 @@ const commands: readonly UICommand[] = [
   {
     name: "viewChatMessageImage",
     apiLevel: 2,
+    fromContent: true,
     async run(context: CommandContext, cgid: string, messageID: unknown) {
       const { showChatMessageImagePreivew } = await import(
         "@/views/chats/chat-message-image-preview"

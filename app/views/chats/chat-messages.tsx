@@ -1,4 +1,4 @@
-import { type HTMLAttributes, memo, useEffect, useMemo, useState } from "react";
+import { type HTMLAttributes, memo, useEffect, useLayoutEffect, useMemo, useState } from "react";
 import Button from "@/components/button";
 import { pressable } from "@/components/pressable";
 import ScrollList, { type ScrollInfo } from "@/components/scroll-list";
@@ -71,6 +71,27 @@ function LoadRow({ gid, loading, canLoadMore }: LoadRowProps) {
   );
 }
 
+interface DayBadgeProps {
+  /** The divider over the messages of this day. */
+  day: HTMLElement;
+  onClick: () => void;
+}
+
+/** The day that is being read, in its divider's words. */
+function DayBadge({ day, onClick }: DayBadgeProps) {
+  useLang();
+  const [text, setText] = useState(day.textContent);
+  // After a change of language the divider has its new words once everything is drawn.
+  useLayoutEffect(() => setText(day.textContent));
+  if (!text) return null;
+  const press = { onClick };
+  return (
+    <a className="app-message-list-date-badge" {...press} {...pressable(press, "button")}>
+      {text}
+    </a>
+  );
+}
+
 interface JumpButtonProps {
   gid: string;
   pending: ReadonlySet<number>;
@@ -129,11 +150,9 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
     follow(info);
     if (canLoadMore && info.isStickiedAtEnd) loadOlder(gid);
   };
-  const showDay = {
-    onClick: () => {
-      const options = { behavior: "smooth", block: "start", offset: DAY_MARGIN } as const;
-      scroller.current?.scrollToElement?.(day, options);
-    },
+  const showDay = (): void => {
+    const options = { behavior: "smooth", block: "start", offset: DAY_MARGIN } as const;
+    scroller.current?.scrollToElement?.(day, options);
   };
   return (
     <ScrollList
@@ -143,15 +162,7 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
       ref={scroller}
       customView={
         <>
-          {day?.textContent && (
-            <a
-              className="app-message-list-date-badge"
-              {...showDay}
-              {...pressable(showDay, "button")}
-            >
-              {day.textContent}
-            </a>
-          )}
+          {day && <DayBadge day={day} onClick={showDay} />}
           {!isAtNewest && (
             <JumpButton gid={gid} pending={pending} onClick={() => goToNewest(true)} />
           )}

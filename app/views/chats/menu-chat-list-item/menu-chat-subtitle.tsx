@@ -62,7 +62,7 @@ export default function MenuChatSubtitle({
     const facts = { isTyping, message, bulletinID, unreadCount: unreadMessagesCount, isGroup };
     return describeLastMessage({ ...facts, currentUserID, summarize, nameForeignSender });
     // The summaries of pictures, files and the like are in the user's language.
-  }, [isTyping, message, bulletinID, unreadMessagesCount, isGroup, currentUserID, lang]);
+  }, [isTyping, message, bulletinID, unreadMessagesCount, isGroup, currentUserID, lang.name]);
   const labels = MenuChatLabels({ chat, unreadMessagesCount, lang });
   if (line.kind === "empty" && labels.length === 0) return null;
   return (

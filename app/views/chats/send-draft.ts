@@ -23,19 +23,46 @@ export interface RefusedPart {
   readonly error: unknown;
 }
 
+/** For each chat, what ends as soon as the last part of its newest draft is on the way. */
+const turns = new Map<string, Promise<void>>();
+
 /** Answers the first part that the chat did not take; nothing after it was sent. */
-export async function sendDraft(
+async function sendParts(
   { parts }: Draft,
   { gid, isBot }: Pick<Chat, "gid" | "isBot">,
+  endTurn: () => void,
 ): Promise<RefusedPart | undefined> {
   // The chat's record may be another one by the time the next message goes out.
   const chat = { gid };
   for (const part of parts) {
     try {
-      await (part.type === "image" ? sendImage(part, chat) : sendText(part.text, chat, isBot));
+      const sent = part.type === "image" ? sendImage(part, chat) : sendText(part.text, chat, isBot);
+      if (part === parts.at(-1)) endTurn();
+      await sent;
     } catch (error) {
       return { part, error };
     }
   }
   return undefined;
+}
+
+/** A draft that still waits for a picture of its own keeps the next one of its chat waiting, too. */
+export async function sendDraft(
+  draft: Draft,
+  chat: Pick<Chat, "gid" | "isBot">,
+): Promise<RefusedPart | undefined> {
+  const { gid } = chat;
+  const before = turns.get(gid);
+  let endTurn = (): void => {};
+  const turn = new Promise<void>((resolve) => {
+    endTurn = resolve;
+  });
+  turns.set(gid, turn);
+  if (before) await before;
+  try {
+    return await sendParts(draft, chat, endTurn);
+  } finally {
+    endTurn();
+    if (turns.get(gid) === turn) turns.delete(gid);
+  }
 }

@@ -1,0 +1,224 @@
+/** Two people in two windows: what one writes, drops and pastes, the other reads, and no word is lost. */
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { type DevServer, startDevServer } from "@dev-server/server";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Application, startApplication, waitFor } from "./harness/application";
+
+declare global {
+  var $server: typeof import("@/core/server").default;
+  var $profile: typeof import("@/core/profile").default;
+  var $chatsStore: typeof import("@/core/im/chats-store").chatsStore;
+}
+
+const PAIR = "1&2";
+/** Views that nobody has looked at for so long are given up. */
+const VIEW_LIFE = 3000;
+const PICTURE =
+  "data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
+
+let server: DevServer;
+const applications: Application[] = [];
+let mia: Page;
+let tom: Page;
+
+async function logIn(account: string): Promise<Page> {
+  const ui = { defaultLang: "en", "chat.cacheLife": `${VIEW_LIFE}ms` };
+  const application = await startApplication({ config: { ui } });
+  applications.push(application);
+  const page = await application.page();
+  const isStarted = () => "$server" in globalThis && !document.getElementById("loading");
+  await page.waitForFunction(isStarted, null, { polling: 50 });
+  await page.evaluate(
+    async ([address, name]) => {
+      await $server.login({ server: address, account: name, authKey: "tavrix" });
+    },
+    [server.address, account] as const,
+  );
+  return page;
+}
+
+beforeAll(async () => {
+  server = await startDevServer({ port: 0 });
+  [mia, tom] = await Promise.all([logIn("mia"), logIn("tom")]);
+}, 60_000);
+afterAll(async () => {
+  for (const application of applications) await application.stop();
+  await server.stop();
+});
+
+const chat = (page: Page) => page.locator(".app-chat:not(.hidden)");
+const field = (page: Page) => chat(page).locator(".app-chat-sendbox-editor");
+const typed = (page: Page) => field(page).innerText();
+
+/** Opens a chat as people do, and waits until one can write there. */
+async function open(page: Page, gid: string): Promise<void> {
+  await page.locator(`.app-menu-chat-item[data-gid="${gid}"]`).click();
+  const id = `chat-view-${gid.replace("&", "_")}`;
+  await page.locator(`[id="${id}"]:not(.hidden)`).waitFor();
+  await page.waitForFunction(() => document.activeElement?.matches(".app-chat-sendbox-editor"));
+}
+
+async function clear(page: Page): Promise<void> {
+  await field(page).click();
+  await page.keyboard.press("Control+A");
+  await page.keyboard.press("Delete");
+}
+
+/** Types several lines and sends them. */
+async function write(page: Page, ...lines: string[]): Promise<void> {
+  for (const [index, line] of lines.entries()) {
+    if (index > 0) await page.keyboard.press("Shift+Enter");
+    await page.keyboard.type(line);
+  }
+  await page.keyboard.press("Enter");
+}
+
+/** The texts of the newest messages in somebody's window. */
+const read = async (page: Page, count: number) =>
+  (await chat(page).locator(".app-message-bubble .app-message-content").allInnerTexts()).slice(
+    -count,
+  );
+
+const newest = (count: number) =>
+  server.actions
+    .messages(PAIR)
+    .slice(-count)
+    .map(({ contentType, content }) => [contentType, content]);
+
+test("text, a picture between texts, an emoji and code arrive once and in their order", async () => {
+  await open(mia, PAIR);
+  await open(tom, PAIR);
+  await mia.keyboard.type("First");
+  await chat(tom).locator(".app-chat-title").getByText("typing").waitFor();
+  await mia.keyboard.press("Shift+Enter");
+  await mia.keyboard.type("line <b>2</b>");
+  await mia.evaluate((url) => shellAPI.clipboardWriteImageFromDataURL(url), PICTURE);
+  await mia.keyboard.press("Control+V");
+  await field(mia).locator("img").waitFor();
+  await write(mia, "after it");
+  await write(mia, "😀");
+  await chat(mia).locator(".app-chat-sendbox-btn-code").click();
+  await mia.waitForFunction(() => document.activeElement?.matches("textarea"));
+  await mia.keyboard.type("x < 1");
+  await mia.locator(".app-chat-code-dialog .action-submit").click();
+  await waitFor("all messages", () => newest(1)[0]?.[0] === "code");
+  expect(newest(5)).toEqual([
+    ["plain", "First\nline <b>2</b>"],
+    ["image", expect.stringContaining("data:image/png")],
+    ["plain", "after it"],
+    ["emotion", expect.stringContaining(":grinning:")],
+    ["code", expect.stringContaining("x < 1")],
+  ]);
+  for (const page of [mia, tom]) {
+    await expect
+      .poll(() => read(page, 5))
+      .toEqual(["First\nline <b>2</b>", "", "after it", "", expect.stringContaining("x < 1")]);
+  }
+});
+
+test("a dropped file is sent once that was confirmed", async () => {
+  await open(mia, PAIR);
+  const path = join(applications[0]?.folder ?? "", "Plan <b>.pdf");
+  writeFileSync(path, "a plan");
+  const session = await mia.context().newCDPSession(mia);
+  const drag = (type: "dragEnter" | "dragOver" | "drop") =>
+    session.send("Input.dispatchDragEvent", {
+      type,
+      x: 600,
+      y: 300,
+      data: { items: [], files: [path], dragOperationsMask: 1 },
+    });
+  await drag("dragEnter");
+  await drag("dragOver");
+  await mia.locator(".app-chats-dnd-container").waitFor();
+  await drag("dragOver");
+  await drag("drop");
+  const dialog = mia.locator(".modal");
+  await dialog.getByText("Plan <b>.pdf").waitFor();
+  await dialog.locator(".action-submit").click();
+  await chat(tom).getByText("Plan <b>.pdf").waitFor();
+});
+
+test("what both write while the line is cut goes out on request, once", async () => {
+  await open(mia, PAIR);
+  await open(tom, PAIR);
+  const letIn = server.control.rules.add({ on: "serverInfo", do: "status", code: 503 });
+  await mia.keyboard.type("half a sent");
+  server.actions.cut();
+  const isOffline = () => $profile.user?.isOnline === false;
+  for (const page of [mia, tom]) await page.waitForFunction(isOffline);
+  await write(mia, "ence");
+  await write(tom, "anybody there?");
+  const failures = (page: Page) => chat(page).locator(".app-message-status.is-send-failed");
+  for (const page of [mia, tom]) await failures(page).waitFor();
+  await mia.keyboard.type("not sent yet");
+  letIn();
+  for (const page of [mia, tom]) {
+    await page.waitForFunction(() => $profile.user?.isOnline, null, { timeout: 30_000 });
+    await failures(page).locator("a").first().click();
+    await failures(page).waitFor({ state: "detached" });
+  }
+  expect(await typed(mia)).toBe("not sent yet");
+  await clear(mia);
+  for (const page of [mia, tom]) {
+    await expect
+      .poll(async () => (await read(page, 2)).sort())
+      .toEqual(["anybody there?", "half a sentence"]);
+  }
+});
+
+test("what is begun in twelve chats is there on coming back, also when their views were given up", async () => {
+  const gids = await mia
+    .locator(".app-menu-chat-item")
+    .evaluateAll((rows) => rows.map((row) => (row as HTMLElement).dataset.gid ?? ""));
+  const writable = await mia.evaluate(
+    (all) =>
+      all
+        .filter((gid) => {
+          const one = $chatsStore.peekCacheItem(gid);
+          return one && $profile.user && !one.isReadonly($profile.user);
+        })
+        .slice(0, 12),
+    gids,
+  );
+  expect(writable).toHaveLength(12);
+  for (const [index, gid] of writable.entries()) {
+    await open(mia, gid);
+    await mia.keyboard.type(`#${index}`);
+  }
+  await waitFor(
+    "the views to be given up",
+    async () => (await mia.locator(".app-chat").count()) < 3,
+  );
+  for (const [index, gid] of writable.entries()) {
+    await open(mia, gid);
+    expect(await typed(mia)).toBe(`#${index}`);
+    await clear(mia);
+  }
+});
+
+test("a text that the chat refuses stays, also while the chat is closed", async () => {
+  const gid = server.actions.chatNamed("代码评审");
+  await open(mia, gid);
+  const speakers = (list: string, isTold: boolean) =>
+    mia.evaluate(
+      ([id, committers, tells]) => {
+        const one = $chatsStore.peekCacheItem(id);
+        one?.$set("committers", committers);
+        if (one && tells) $chatsStore.store(one, { putToDatabase: false });
+      },
+      [gid, list, isTold] as const,
+    );
+  await speakers("nobody", false);
+  await write(mia, "one", "two");
+  await mia.locator(".messager").getByText("post").waitFor();
+  expect(await typed(mia)).toBe("one\ntwo");
+  await speakers("nobody", true);
+  await field(mia).waitFor({ state: "detached" });
+  await speakers("", true);
+  await expect.poll(() => typed(mia)).toBe("one\ntwo");
+  await mia.keyboard.press("Enter");
+  await waitFor("the message", () => server.actions.messages(gid).at(-1)?.content === "one\ntwo");
+});

@@ -44,7 +44,8 @@ const putWindowAway = (): void => {
 function showAfterStart(result: AutoLoginResult): void {
   if (!platform.call("ui.isFirstMainWindow") || platform.call("ui.isWindowOpenAndFocus")) return;
   const staysHidden = result === "success" && getAllUserConfig()?.hideWindowOnOpenAtLogin;
-  if (!staysHidden) showWindow();
+  if (staysHidden) putWindowAway();
+  else showWindow();
 }
 
 async function leaveTaskbar(): Promise<void> {

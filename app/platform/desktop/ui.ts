@@ -46,8 +46,13 @@ const hasTray = (): Promise<boolean> => tavoAPI.hasTray(windowName);
 
 /** Takes the window out of sight, but never out of reach. */
 async function putWindowAway(): Promise<void> {
-  if (await hasTray()) await windowController.hideWindow();
-  else await windowController.minimizeWindow();
+  if (await hasTray()) {
+    await windowController.hideWindow();
+    return;
+  }
+  // Only what stands on the desktop can be minimised.
+  if (!windowController.isWindowVisible()) await currentWindow.show();
+  await windowController.minimizeWindow();
 }
 
 /** Asks to close: the page may still be asked whether it agrees. */

@@ -41,7 +41,7 @@ export default {
         <div className="kit-row">
           <Button url="#/button" label="A link" icon="open-in-new" />
           <Button className="primary" label="已关注" hoverLabel="取消关注" />
-          <Button label="Skin" skin={{ code: "Tavrix", pale: true }} />
+          <Button label="Skin" skin={{ code: "Tavrix", pale: true, textTint: false }} />
           <Button className="small" label="Small" />
           <Button className="large primary" label="Large" />
         </div>

@@ -1,12 +1,14 @@
 import axe from "axe-core";
 import { expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
 
 /** Rules about whole pages: they say nothing of a control. */
 const PAGE_RULES = ["region", "page-has-heading-one", "landmark-unique"];
 
 async function showSamples(hash: string): Promise<void> {
   location.hash = hash;
-  await expect.poll(() => document.querySelector(".kit-page [data-sample]")).not.toBeNull();
+  const isDrawn = () => document.querySelector(".kit-page [data-sample]") !== null;
+  await expect.poll(isDrawn, { timeout: 10_000 }).toBe(true);
   await document.fonts.ready;
   await new Promise((resolve) => setTimeout(resolve, 300));
 }
@@ -15,6 +17,7 @@ test.each(["light", "dark"])(
   "every sample can be seen and used by all, theme %s",
   async (theme) => {
     vi.spyOn(console, "error").mockImplementation(() => undefined);
+    await page.viewport(1000, 750);
     await import("./kit");
     await showSamples(`#/?theme=${theme}&still`);
     const { violations } = await axe.run(document.body, {

@@ -13,6 +13,15 @@ export async function retry<T>(task: () => Promise<T>, times = 3): Promise<T> {
   }
 }`;
 
+const FOLDED = `def greet(name):
+    print("hello", name)
+
+if __name__ == "__main__":
+    greet("Tavrix")
+    greet("Ming")
+    greet("Ruth")
+    greet("Mika")`;
+
 /** The surface that messages give their code. */
 const frame = {
   padding: "0.4rem 0.6rem",
@@ -47,7 +56,7 @@ export default {
       title: "Folded, language guessed",
       draw: () => (
         <div style={{ ...frame, height: "6rem", overflow: "hidden" }}>
-          <HighlightCode code={CODE} fadeBottom isDark={isDark()} />
+          <HighlightCode code={FOLDED} fadeBottom isDark={isDark()} />
         </div>
       ),
     },

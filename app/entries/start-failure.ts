@@ -1,4 +1,5 @@
 /** What stands in the window when its page could not start: a sentence and a way out. */
+import { reloadWindow } from "@/components/desktop";
 import { lang } from "@/core/lang";
 import { zhCN } from "@/lang/zh-cn";
 
@@ -13,6 +14,6 @@ export function showStartFailure(error: unknown): void {
   const button = document.createElement("button");
   button.className = "btn primary";
   button.textContent = text("app.startAgain");
-  button.addEventListener("click", () => location.reload());
+  button.addEventListener("click", reloadWindow);
   holder.replaceChildren(sentence, button);
 }

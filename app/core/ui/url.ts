@@ -6,6 +6,7 @@ import { type CommandContext, executeCommand, executeCommandLine } from "@/core/
 import { getExtensionRuntime } from "@/utils/extension-runtime";
 import { isWebUrl } from "@/utils/html-helper";
 import { briefForLog } from "@/utils/log-brief";
+import { maskSecrets } from "@/utils/mask-secrets";
 
 /** What following a link needs of a click, the page's own or a component's. */
 export type LinkEvent = Pick<
@@ -41,9 +42,11 @@ function run(line: string, context: CommandContext): true {
   executeCommandLine(line, context).then(
     (answer) => {
       const refused = [answer].flat().filter((one) => one instanceof Error);
-      if (refused.length > 0) console.warn("A link leads nowhere here.", line, ...refused);
+      if (refused.length > 0)
+        console.warn("A link leads nowhere here.", maskSecrets(line), ...refused);
     },
-    (error: unknown) => console.warn("A link's command failed.", line, briefForLog(error)),
+    (error: unknown) =>
+      console.warn("A link's command failed.", maskSecrets(line), briefForLog(error)),
   );
   return true;
 }
@@ -77,7 +80,7 @@ export function openUrl(
   context?: CommandContext | null,
 ): unknown {
   const fromContent = context?.fromContent || isInContent(targetElement);
-  console.collapse("Open Url", "greenBg", url, "greenPale");
+  console.collapse("Open Url", "greenBg", maskSecrets(url), "greenPale");
   console.log("context", briefForLog(context));
   console.groupEnd();
   const full: CommandContext = {

@@ -9,8 +9,9 @@ test("the table is filled once, in Unicode's order, with skin tones behind their
   initEmojiListForPicker();
   const { smile } = table;
   expect(smile).toMatchObject({ shortname: ":smile:", emoji_order: "6", category: "people" });
-  const wave = Number(table.wave?.emoji_order);
-  expect(Number(table.wave_tone5?.emoji_order)).toBe(wave + 5);
+  expect(table.wave?.emoji_order).toBe("577");
+  expect(table.wave_tone5?.emoji_order).toBe("582");
+  expect(table.regional_indicator_a?.emoji_order).toBe("1820");
   expect(table.flag_cn?.unicode).toBe("1f1e8-1f1f3");
   expect(table.relaxed).toBeUndefined();
   expect(Object.keys(table).length).toBeGreaterThan(1500);

@@ -1,6 +1,7 @@
 import react from "@vitejs/plugin-react";
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
+import { findProgram } from "./scripts/setup.mjs";
 
 /** A new object each time: the test runner writes the project's name into it. */
 const browser = () => ({
@@ -8,7 +9,9 @@ const browser = () => ({
   headless: true,
   screenshotFailures: false,
   provider: playwright({
-    launchOptions: { executablePath: process.env.TAVRIX_BROWSER ?? "/usr/bin/chromium" },
+    launchOptions: {
+      executablePath: process.env.TAVRIX_BROWSER ?? findProgram("chromium") ?? undefined,
+    },
   }),
   instances: [{ browser: "chromium" as const }],
 });

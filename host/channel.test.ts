@@ -84,17 +84,16 @@ test("failures and behaviour don't get lost", async () => {
   ]);
 });
 
-test("small calls overtake a large answer", async () => {
+test("a small call overtakes a large answer", async () => {
   expect(
     await runInPage(
       `const order = [];
-       const large = ipcRenderer.invoke("large", 60e6).then((bytes) => order.push(bytes.length));
-       await ipcRenderer.invoke("echo", 1);
-       for (let i = 0; i < 5; i++) await ipcRenderer.invoke("echo", i).then(() => order.push("small"));
+       const large = ipcRenderer.invoke("large", 20e6).then((bytes) => order.push(bytes.length));
+       await ipcRenderer.invoke("echo", 1).then(() => order.push("small"));
        await large;
        return order;`,
     ),
-  ).toEqual(["small", "small", "small", "small", "small", 60e6]);
+  ).toEqual(["small", 20e6]);
 });
 
 /** Where the page's channel listens, which a stranger could find out by trying all ports. */

@@ -3,11 +3,10 @@
  * taskbar entries, the logo. Run it after changing a drawing here and commit the pictures with it.
  */
 import { mkdirSync, writeFileSync } from "node:fs";
-import { dirname, join } from "node:path";
-import { fileURLToPath } from "node:url";
+import { join } from "node:path";
 import { Resvg } from "@resvg/resvg-js";
+import { root } from "./setup.mjs";
 
-const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const pictures = join(root, "media/img");
 const resources = join(root, "app/resources");
 const iconFont = join(root, "node_modules/@mdi/font/fonts/materialdesignicons-webfont.ttf");

@@ -1,15 +1,17 @@
 /** Runs the measurements, or those whose file name holds the given word. */
-import { spawn } from "node:child_process";
 import { once } from "node:events";
+import { join } from "node:path";
 import { buildAll } from "./build.mjs";
+import { onStop, spawnBound } from "./children.mjs";
 import { root, setUp } from "./setup.mjs";
 
-await setUp();
+await setUp("test");
 await buildAll();
-const child = spawn(
-  "npx",
-  ["vitest", "run", "--project", "bench", "--project", "bench-page", ...process.argv.slice(2)],
-  { cwd: root, stdio: "inherit", env: { ...process.env, TAVRIX_BENCH: "1" } },
+const runner = spawnBound(
+  join(root, "node_modules/.bin/vitest"),
+  ["run", "--project=bench", "--project=bench-page", ...process.argv.slice(2)],
+  { cwd: root, stdio: "inherit" },
 );
-const [status] = await once(child, "exit");
+onStop(() => runner.kill("SIGTERM"));
+const [status] = await once(runner, "exit");
 process.exitCode = status ?? 1;

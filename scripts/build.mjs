@@ -16,13 +16,15 @@ import {
   symlinkSync,
   writeFileSync,
 } from "node:fs";
-import { basename, join, relative } from "node:path";
+import { join, relative } from "node:path";
 import { pathToFileURL } from "node:url";
+import { drawEmojiPictures } from "./emoji-pictures.mjs";
 import { withLock } from "./lock.mjs";
 import { root } from "./setup.mjs";
 
 export const buildFolder = process.env.TAVRIX_BUILD ?? join(root, "build");
 const dist = join(buildFolder, "app", "dist");
+export const serverProgram = join(buildFolder, "dev-server", "server.mjs");
 
 const isSource = (name) => !/\.(test|samples)\.tsx?$/.test(name);
 
@@ -51,9 +53,9 @@ function fingerprint(paths, accept) {
 }
 
 /** Runs a build step if its sources changed, and remembers their state once it has succeeded. */
-async function step(name, sources, build, { accept = isSource, variant = "" } = {}) {
+async function step(name, sources, build, accept = isSource) {
   const always = ["package-lock.json", "scripts/build.mjs", "tsconfig.json"];
-  const state = fingerprint([...always, ...sources], accept) + variant;
+  const state = fingerprint([...always, ...sources], accept);
   const stamp = join(buildFolder, `.${name}`);
   if (existsSync(stamp) && readFileSync(stamp, "utf8") === state) return;
   rmSync(stamp, { force: true });
@@ -192,7 +194,7 @@ const nativePackages = {
   },
 };
 
-async function buildServer() {
+async function bundleServer() {
   const { build } = await import("esbuild");
   await build({
     ...nodeBundle,
@@ -202,20 +204,18 @@ async function buildServer() {
   });
 }
 
-function pageEntries(withKit) {
-  const names = readdirSync(join(root, "app/entries")).filter((name) =>
+function pageEntries() {
+  const files = readdirSync(join(root, "app/entries")).filter((name) =>
     /^[a-z]+\.tsx?$/.test(name),
   );
   return Object.fromEntries(
-    names
-      .map((name) => [basename(name).replace(/\.tsx?$/, ""), join(root, "app/entries", name)])
-      .filter(([name]) => withKit || name !== "kit"),
+    files.map((name) => [name.replace(/\.tsx?$/, ""), join(root, "app/entries", name)]),
   );
 }
 
-async function buildPages(withKit) {
+async function buildPages() {
   const { build } = await import("vite");
-  const input = pageEntries(withKit);
+  const input = pageEntries();
   rmSync(join(dist, "parts"), { recursive: true, force: true });
   await build({
     configFile: join(root, "vite.config.ts"),
@@ -270,11 +270,8 @@ function link(target, path) {
 function placeFiles() {
   const app = join(buildFolder, "app");
   mkdirSync(join(app, "screenshot"), { recursive: true });
-  for (const page of ["index.html", "screenshot/index.html"]) {
-    copyFileSync(join(root, "app", page), join(app, page));
-  }
-  if (existsSync(join(root, "app/package.json"))) {
-    copyFileSync(join(root, "app/package.json"), join(app, "package.json"));
+  for (const name of ["index.html", "screenshot/index.html", "package.json"]) {
+    copyFileSync(join(root, "app", name), join(app, name));
   }
   link(join(root, "media"), join(app, "media"));
   link(join(root, "app/resources"), join(app, "resources"));
@@ -292,25 +289,26 @@ exec "\${TAVRIX_NODE:-node}" --enable-source-maps "$here/app/dist/main.mjs" "$@"
   chmodSync(program, 0o755);
 }
 
-/**
- * @param {{ electron?: boolean, kit?: boolean, server?: boolean }} [options] bundles for Electron's
- * program, the kit page (no part of a release), the development chat server
- */
-export async function buildAll({ electron = false, kit = true, server = true } = {}) {
+function withBuildLock(work) {
   mkdirSync(dist, { recursive: true });
-  await withLock(join(buildFolder, ".lock"), async () => {
-    const { drawEmojiPictures } = existsSync(join(root, "scripts/emoji-pictures.mjs"))
-      ? await import("./emoji-pictures.mjs")
-      : {};
+  return withLock(join(buildFolder, ".lock"), work);
+}
+
+const serverStep = () => step("server", ["dev-server", "app/constants"], bundleServer);
+
+/** The development chat server alone. */
+export const buildServer = () => withBuildLock(serverStep);
+
+/** @param {{ electron?: boolean }} [options] also bundles for Electron's program */
+export async function buildAll({ electron = false } = {}) {
+  await withBuildLock(async () => {
     await Promise.all([
-      drawEmojiPictures?.(),
+      drawEmojiPictures(),
+      serverStep(),
       step("host", ["host", "app"], buildHostBundles),
       electron && step("electron", ["app"], buildElectronBundles),
-      server && step("server", ["dev-server", "app/constants"], buildServer),
-      step("pages", ["app", "vite.config.ts"], () => buildPages(kit), {
-        accept: kit ? (file) => !/\.test\.tsx?$/.test(file) : isSource,
-        variant: kit ? " with the kit page" : "",
-      }),
+      // The kit page shows its samples.
+      step("pages", ["app", "vite.config.ts"], buildPages, (file) => !/\.test\.tsx?$/.test(file)),
     ]);
     placeFiles();
   });
@@ -318,6 +316,6 @@ export async function buildAll({ electron = false, kit = true, server = true } =
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? "").href) {
   const { setUp } = await import("./setup.mjs");
-  await setUp();
+  await setUp("build");
   await buildAll({ electron: true });
 }

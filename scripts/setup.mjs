@@ -11,34 +11,96 @@ import { withLock } from "./lock.mjs";
 export const root = join(import.meta.dirname, "..");
 const stamp = join(root, "node_modules", ".installed");
 
-/** What the scripts call, with the Debian package that brings it. */
-const programs = [
-  { name: "chromium", package: "chromium", why: "the browser that draws the windows" },
-  { name: "Xvfb", package: "xvfb", why: "a display for tests and for machines without one" },
-  { name: "openbox", package: "openbox", why: "a small window manager for that display" },
-  { name: "dbus-daemon", package: "dbus", why: "a session bus for notifications and the tray" },
-  { name: "xrandr", package: "x11-xserver-utils", why: "tests with two displays" },
-  { name: "certutil", package: "libnss3-tools", why: "tests over https" },
-  { name: "fc-list", package: "fontconfig", why: "finding fonts" },
-];
-
 export function findProgram(name) {
   const folders = (process.env.PATH ?? "").split(delimiter);
   return folders.map((folder) => join(folder, name)).find((path) => existsSync(path)) ?? null;
 }
 
-function hasFontFor(language) {
-  const list = spawnSync("fc-list", [`:lang=${language}`, "family"], { encoding: "utf8" });
+function hasFont(pattern) {
+  const list = spawnSync("fc-list", [pattern, "family"], { encoding: "utf8" });
   return list.status === 0 && list.stdout.trim() !== "";
 }
 
-function missingSystemPackages() {
-  const missing = programs.filter(({ name }) => !findProgram(name));
-  const canTellFonts = Boolean(findProgram("fc-list"));
-  if (!canTellFonts || !hasFontFor("zh-cn") || !hasFontFor("ja")) {
-    missing.push({ package: "fonts-noto-cjk", why: "Chinese and Japanese text" });
-  }
-  return missing;
+const program = (name) => () => findProgram(name) !== null;
+const font = (pattern) => () => hasFont(pattern);
+
+const everywhere = ["start", "test"];
+const withoutDisplay = process.env.DISPLAY ? ["test"] : everywhere;
+
+/** Debian's packages that the commands need beside Node.js, and how to tell that they are there. */
+const systemPackages = [
+  {
+    name: "chromium",
+    why: "the browser that draws the windows (TAVRIX_BROWSER names another)",
+    for: everywhere,
+    isThere: () => Boolean(process.env.TAVRIX_BROWSER) || findProgram("chromium") !== null,
+  },
+  {
+    name: "xvfb",
+    why: "a display for tests and for machines without one",
+    for: withoutDisplay,
+    isThere: program("Xvfb"),
+  },
+  {
+    name: "openbox",
+    why: "a small window manager for that display",
+    for: withoutDisplay,
+    isThere: program("openbox"),
+  },
+  {
+    name: "fontconfig",
+    why: "finding fonts",
+    for: everywhere,
+    isThere: program("fc-list"),
+  },
+  {
+    name: "fonts-noto-cjk",
+    why: "Chinese and Japanese text",
+    for: everywhere,
+    isThere: () => hasFont(":lang=zh-cn") && hasFont(":lang=ja"),
+  },
+  {
+    name: "fonts-noto-color-emoji",
+    why: "emoji in names",
+    for: everywhere,
+    isThere: font(":lang=und-zsye"),
+  },
+  {
+    name: "fonts-inter",
+    why: "texts as wide as the tests expect",
+    for: ["test"],
+    isThere: font("Inter"),
+  },
+  {
+    name: "dbus",
+    why: "a session bus for tests of the tray",
+    for: ["test"],
+    isThere: program("dbus-daemon"),
+  },
+  {
+    name: "xdotool",
+    why: "a pointer and keys for tests",
+    for: ["test"],
+    isThere: program("xdotool"),
+  },
+  {
+    name: "x11-xserver-utils",
+    why: "tests with two displays",
+    for: ["test"],
+    isThere: program("xrandr"),
+  },
+  {
+    name: "libnss3-tools",
+    why: "tests over https",
+    for: ["test"],
+    isThere: program("certutil"),
+  },
+  { name: "openssl", why: "tests over https", for: ["test"], isThere: program("openssl") },
+];
+
+function withInstallLock(work) {
+  mkdirSync(join(root, ".cache"), { recursive: true });
+  return withLock(join(root, ".cache", "install.lock"), work);
 }
 
 function run(command, args, options = {}) {
@@ -50,23 +112,39 @@ function run(command, args, options = {}) {
   }
 }
 
-function installSystemPackages(missing) {
-  const names = missing.map((item) => item.package);
-  if (process.getuid?.() !== 0 || !findProgram("apt-get")) {
-    const lines = missing.map((item) => `  ${item.package.padEnd(20)} ${item.why}`);
-    console.error(
-      `These are missing on this machine:\n${lines.join("\n")}\n` +
-        `On Debian or Ubuntu install them with:\n  sudo apt-get install ${names.join(" ")}`,
-    );
-    process.exit(1);
-  }
-  console.log(`Installing ${names.join(", ")} …`);
-  const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
-  const quiet = ["-o", "Dpkg::Use-Pty=0", "-qq"];
-  run("apt-get", [...quiet, "update"], { env });
-  run("apt-get", [...quiet, "install", "-y", "--no-install-recommends", ...names], {
-    env,
-    stdio: ["ignore", "ignore", "inherit"],
+const findMissing = (purpose) =>
+  systemPackages.filter((item) => item.for.includes(purpose) && !item.isThere());
+
+function stopAndAskFor(missing) {
+  const lines = missing.map(({ name, why }) => `  ${name.padEnd(24)} ${why}`);
+  console.error(
+    `These are missing on this machine:\n${lines.join("\n")}\n` +
+      "On Debian or Ubuntu install them with:\n" +
+      `  sudo apt-get install ${missing.map(({ name }) => name).join(" ")}`,
+  );
+  process.exit(1);
+}
+
+async function installSystemPackages(purpose) {
+  if (findMissing(purpose).length === 0) return;
+  if (process.getuid?.() !== 0 || !findProgram("apt-get")) stopAndAskFor(findMissing(purpose));
+  await withInstallLock(() => {
+    const missing = findMissing(purpose);
+    if (missing.length === 0) return;
+    const names = missing.map(({ name }) => name);
+    console.log(`Installing ${names.join(", ")} …`);
+    const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
+    const quiet = ["-o", "Dpkg::Use-Pty=0", "-o", "DPkg::Lock::Timeout=300", "-qq"];
+    try {
+      run("apt-get", [...quiet, "update"], { env });
+      run("apt-get", [...quiet, "install", "-y", "--no-install-recommends", ...names], {
+        env,
+        stdio: ["ignore", "ignore", "inherit"],
+      });
+    } catch (error) {
+      console.error(error.message);
+      stopAndAskFor(missing);
+    }
   });
 }
 
@@ -83,8 +161,7 @@ function packagesAreInstalled(digest) {
 async function installPackages() {
   const digest = lockFileDigest();
   if (packagesAreInstalled(digest)) return;
-  mkdirSync(join(root, ".cache"), { recursive: true });
-  await withLock(join(root, ".cache", "install.lock"), () => {
+  await withInstallLock(() => {
     if (packagesAreInstalled(digest)) return;
     console.log("Installing packages …");
     run("npm", ["ci", "--no-fund", "--no-audit", "--loglevel=error"]);
@@ -92,9 +169,11 @@ async function installPackages() {
   });
 }
 
-/** Installs what is missing; says what to install, and stops, where it may not do so itself. */
-export async function setUp() {
-  const missing = missingSystemPackages();
-  if (missing.length > 0) installSystemPackages(missing);
+/**
+ * Installs what is missing; says what to install, and stops, where it may not do so itself.
+ * @param {"build" | "start" | "test"} purpose what is to be done: building takes packages of npm only
+ */
+export async function setUp(purpose) {
+  await installSystemPackages(purpose);
   await installPackages();
 }

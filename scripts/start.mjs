@@ -3,14 +3,13 @@
  * display where there is none, brings up the development chat server, and ends all of it with the
  * client. A second start beside it only launches the program again, as a person would.
  */
-import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
-import { buildAll, buildFolder } from "./build.mjs";
-import { spawnBound, stopChild } from "./children.mjs";
+import { buildAll, buildFolder, serverProgram } from "./build.mjs";
+import { onStop, spawnBound, stopChild } from "./children.mjs";
 import { openDisplay } from "./display.mjs";
 import { layOutInstallation } from "./run-folder.mjs";
 import { root, setUp } from "./setup.mjs";
@@ -31,10 +30,8 @@ function readRunningStart() {
 }
 
 async function startServer() {
-  const program = join(buildFolder, "dev-server", "server.mjs");
-  const server = spawnBound(process.execPath, [program, "--data", join(cache, "server")], {
-    stdio: ["ignore", "pipe", "inherit"],
-  });
+  const args = [serverProgram, "--data", join(cache, "server")];
+  const server = spawnBound(process.execPath, args, { stdio: ["ignore", "pipe", "inherit"] });
   const lines = createInterface({ input: server.stdout });
   const [address] = await Promise.race([
     once(lines, "line"),
@@ -50,27 +47,29 @@ async function startServer() {
 /** A newcomer finds the form filled in; whoever has used the client before finds their own accounts. */
 function offerFirstLogin(buildIn, address) {
   const configHome = process.env.XDG_CONFIG_HOME || join(homedir(), ".config");
-  const isNewcomer = !existsSync(join(configHome, "tavrix"));
+  if (existsSync(join(configHome, "tavrix"))) return;
   const file = join(buildIn, "config.json");
-  const { ui, ...config } = existsSync(file) ? JSON.parse(readFileSync(file, "utf8")) : {};
-  // What an earlier start offered is gone with its server.
-  const { defaultUser: _, ...others } = ui ?? {};
+  const config = existsSync(file) ? JSON.parse(readFileSync(file, "utf8")) : {};
   const defaultUser = { server: address, account: "mia", password: "tavrix" };
-  const offered = isNewcomer ? { ...others, defaultUser } : others;
-  writeFileSync(file, JSON.stringify({ ...config, ui: offered }, null, 2));
+  writeFileSync(file, JSON.stringify({ ...config, ui: { ...config.ui, defaultUser } }, null, 2));
 }
 
 async function main() {
-  await setUp();
-  const withElectron = options.includes("--electron");
-  await buildAll({ electron: withElectron });
-  if (withElectron) {
+  await setUp("start");
+  if (options.includes("--electron")) {
+    await buildAll({ electron: true });
     console.log(`Bundled for Electron's program: electron ${join(buildFolder, "app")}`);
     return 0;
   }
 
   const running = readRunningStart();
-  const { program, buildIn } = await layOutInstallation(join(cache, "installation"));
+  const installation = join(cache, "installation");
+  if (!running) {
+    await buildAll();
+    // The program has changed what earlier starts laid there.
+    rmSync(join(installation, "build-in"), { recursive: true, force: true });
+  }
+  const { program, buildIn } = await layOutInstallation(installation);
   const stops = [];
   let display = process.env.DISPLAY ?? running?.display;
   if (!display) {
@@ -90,7 +89,7 @@ async function main() {
     }
   }
 
-  const client = spawn(program, options, {
+  const client = spawnBound(program, options, {
     stdio: "inherit",
     env: {
       ...process.env,
@@ -99,9 +98,8 @@ async function main() {
       ...(options.includes("--kit") && { BROWSER_URL_PARAMS: "ENTRY=kit" }),
     },
   });
-  // Ctrl+C reaches the client too: it quits in order, and this process waits for it.
-  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"])
-    process.on(signal, () => client.kill(signal));
+  // The client ends first: its pages still write, for which they need their display.
+  onStop(() => client.kill("SIGTERM"));
   const [status] = await once(client, "exit");
   for (const stop of stops) await stop();
   return status ?? 1;

@@ -2,12 +2,12 @@
  * The whole test run: types, lint, unit tests, both bundles, tests of the whole application.
  * Ends with one line that counts all of it.
  */
-import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { checks, runCheck } from "./check.mjs";
+import { onStop, spawnBound, stopChild } from "./children.mjs";
 import { root, setUp } from "./setup.mjs";
 
 const total = { passed: 0, failed: 0 };
@@ -17,23 +17,24 @@ function count(name, succeeded) {
   if (!succeeded) console.error(`✗ ${name}`);
 }
 
+let runner = null;
+
 /** Runs test projects; a runner that leaves no report, or fails without a failed test, counts as failed. */
-async function runTests(name, args) {
+async function runTests(name, projects) {
   const folder = mkdtempSync(join(tmpdir(), "tavrix-report-"));
   const report = join(folder, "report.json");
-  const child = spawn(
-    "npx",
-    [
-      "vitest",
-      "run",
-      ...args,
-      "--reporter=default",
-      "--reporter=json",
-      `--outputFile.json=${report}`,
-    ],
-    { cwd: root, stdio: "inherit" },
-  );
-  const [status] = await once(child, "exit");
+  const args = [
+    "run",
+    ...projects.map((project) => `--project=${project}`),
+    "--reporter=default",
+    "--reporter=json",
+    `--outputFile.json=${report}`,
+  ];
+  runner = spawnBound(join(root, "node_modules/.bin/vitest"), args, {
+    cwd: root,
+    stdio: "inherit",
+  });
+  const [status] = await once(runner, "exit");
   try {
     const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, "utf8"));
     total.passed += numPassedTests;
@@ -57,12 +58,16 @@ async function build() {
   }
 }
 
-await setUp();
+onStop(async () => {
+  if (runner) await stopChild(runner, 10_000);
+  process.exit(1);
+});
+await setUp("test");
 const built = build();
 for (const check of checks) count(check.name, await runCheck(check));
 const isBuilt = await built;
 count("bundles", isBuilt);
-await runTests("unit tests", ["--project", "node", "--project", "page"]);
-if (isBuilt) await runTests("application tests", ["--project", "application"]);
+await runTests("unit tests", ["node", "page"]);
+if (isBuilt) await runTests("application tests", ["application"]);
 console.log(`${total.passed} passed, ${total.failed} failed`);
 process.exitCode = total.failed === 0 ? 0 : 1;

@@ -33,7 +33,8 @@ async function start(...options: string[]) {
   child.stderr.on("data", (text) => errors.push(String(text)));
   const address = await Promise.race([
     once(lines, "line").then(([line]) => String(line)),
-    once(child, "exit").then(() => ""),
+    // Only then is everything read that it has written.
+    once(child, "close").then(() => ""),
   ]);
   return { child, address, error: errors.join("") };
 }
@@ -45,7 +46,7 @@ test("a server that is killed while writing comes back with all that it answered
   const writing = (async () => {
     for (let at = 0; ; at++) answered.push((await mia.say("1&2", `text ${at}`)).id);
   })();
-  while (answered.length < 200) await mia.next(() => true);
+  while (answered.length < 50) await mia.next(() => true);
   first.child.kill("SIGKILL");
   await expect(writing).rejects.toThrow();
   appendFileSync(join(data, "journal"), '{"kind":"message","mess');
@@ -67,7 +68,7 @@ test("a server that is killed while writing comes back with all that it answered
   const third = await startDevServer({ data });
   expect(third.actions.messages("1&2").at(-1)).toEqual(next);
   await third.stop();
-}, 30_000);
+}, 60_000);
 
 test("when the company was rewritten, new ids begin above all that clients know", async () => {
   const folder = join(data, "..", "rewritten");

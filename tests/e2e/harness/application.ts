@@ -1,8 +1,9 @@
-import { type ChildProcess, spawn } from "node:child_process";
+import type { ChildProcess } from "node:child_process";
 import { once } from "node:events";
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { spawnBound } from "@root/scripts/children.mjs";
 import { openDisplay } from "@root/scripts/display.mjs";
 import { layOutInstallation } from "@root/scripts/run-folder.mjs";
 import { type Browser, chromium, type Page } from "playwright-core";
@@ -87,10 +88,10 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
   const portFile = join(home, ".config", "tavrix", "engine", "DevToolsActivePort");
   rmSync(portFile, { force: true });
 
-  const child = spawn(program, args, { env, stdio: ["ignore", "pipe", "pipe"] });
+  const child = spawnBound(program, args, { env, stdio: ["ignore", "pipe", "pipe"] });
   let output = "";
   for (const stream of [child.stdout, child.stderr]) {
-    stream.on("data", (data) => {
+    stream?.on("data", (data) => {
       output += data;
     });
   }
@@ -126,7 +127,7 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
       findPage(`the window ${name}`, (page) => readWindowName(page) === name),
     messageBox: () => findPage("a message box", isMessageBox),
     launchAgain: async (moreArgs = []) => {
-      const second = spawn(program, moreArgs, { env, stdio: "ignore" });
+      const second = spawnBound(program, moreArgs, { env, stdio: "ignore" });
       const [status] = await once(second, "exit");
       return status;
     },

@@ -142,16 +142,16 @@ test("the simple view offers neither sharing nor choosing several messages", () 
 });
 
 test.each<[string, RawValues, string]>([
-  ["a member", {}, "emoticon image - file code markdown setFontSize tips"],
+  ["a member", {}, "emoticon image captureScreen - file code markdown setFontSize tips"],
   [
     "an admin announces",
     { admins: [ME] },
-    "emoticon image - file code markdown setFontSize tips - bulletin",
+    "emoticon image captureScreen - file code markdown setFontSize tips - bulletin",
   ],
   [
     "a bot takes commands",
     { type: "bot" },
-    "emoticon image - bot-command-hint - file code markdown setFontSize tips",
+    "emoticon image captureScreen - bot-command-hint - file code markdown setFontSize tips",
   ],
 ])("the buttons above the send box: %s", (_, fields, expected) => {
   list({ gid: "g", createdBy: "tom", ...fields });

@@ -5,6 +5,7 @@ import { showConfirm } from "@/components/modal";
 import config from "@/config";
 import { executeCommand, isRegisteredCommand } from "@/core/commander";
 import {
+  type ContextMenuItem,
   displayContextMenu,
   formatContextMenuItems,
   type MenuContext,
@@ -200,6 +201,25 @@ function createMarkdownMenu(context: MenuContext): MenuEntries {
   ];
 }
 
+function createMarkdownItem(settings: UserConfig, context: MenuContext): ContextMenuItem {
+  const { sendMarkdown } = settings;
+  const more = sendMarkdown ? createMarkdownMenu(context).filter(Boolean) : [];
+  const label = lang.string(
+    `chat.sendbox.toolbar.markdown.${sendMarkdown ? "enabled" : "disabled"}`,
+  );
+  return {
+    id: "markdown",
+    icon: sendMarkdown ? "sprite-input-markdown-sel" : "sprite-input-markdown-unsel",
+    label: more.length > 0 ? withMore(label ?? "") : label,
+    click() {
+      settings.sendMarkdown = !sendMarkdown;
+    },
+    ...(more.length > 0 && {
+      contextMenu: onEvent((event) => executeCommand("contextMenu", above(event), more)),
+    }),
+  };
+}
+
 /** What an announcement would say beside its button. */
 function describeBulletin(settings: UserConfig, { gid }: Chat): object {
   const pending = settings.getChatBulletinSetting(gid);
@@ -215,7 +235,6 @@ export function createSendBoxToolbar(context: MenuContext): MenuEntries {
   if (!chat || !me) return [];
   const { config: settings } = me;
   const { gid: cgid } = chat;
-  const { sendMarkdown } = settings;
   const hasFiles = me.isVersionSupport(VersionSupport.fileServer);
   const hasDocuments =
     hasFiles &&
@@ -283,21 +302,7 @@ export function createSendBoxToolbar(context: MenuContext): MenuEntries {
           label: lang.string("chat.sendbox.toolbar.code"),
           click: () => void executeCommand("showChatSendCodeDialog", cgid),
         },
-      config.ui["chat.sendMarkdown"] && {
-        id: "markdown",
-        icon: sendMarkdown ? "sprite-input-markdown-sel" : "sprite-input-markdown-unsel",
-        label: sendMarkdown
-          ? withMore(lang.string("chat.sendbox.toolbar.markdown.enabled"))
-          : lang.string("chat.sendbox.toolbar.markdown.disabled"),
-        click() {
-          settings.sendMarkdown = !sendMarkdown;
-        },
-        ...(sendMarkdown && {
-          contextMenu: onEvent((event) =>
-            executeCommand("contextMenu", above(event), createMarkdownMenu(context)),
-          ),
-        }),
-      },
+      config.ui["chat.sendMarkdown"] && createMarkdownItem(settings, context),
       !config.ui["chat.simpleChatView"] &&
         isRegisteredCommand("showChangeFontPopover") && {
           id: "setFontSize",

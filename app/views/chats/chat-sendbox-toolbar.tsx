@@ -39,6 +39,15 @@ function describeAnnouncement({ type, duration, unit }: NonNullable<ToolbarItem[
   return `${kind} ${duration} ${lang.string(`common.time.${unit}`)}`;
 }
 
+/** Or the menu of the page would open, too. */
+const inPlaceOfPageMenu =
+  (show: MouseHandler): MouseHandler =>
+  (event) => {
+    event.preventDefault();
+    event.stopPropagation();
+    return show(event);
+  };
+
 function ToolbarButton({ item }: { item: ToolbarItem }) {
   const { id, type, icon, label, className, content, click, contextMenu, extra } = item;
   const isPill = type === "pill" && id === "bulletin";
@@ -53,7 +62,7 @@ function ToolbarButton({ item }: { item: ToolbarItem }) {
       icon={icon}
       data-hint={typeof label === "string" ? label : undefined}
       onClick={click}
-      onContextMenu={contextMenu}
+      onContextMenu={contextMenu && inPlaceOfPageMenu(contextMenu)}
     >
       {isPill ? extra && describeAnnouncement(extra) : content}
     </Button>

@@ -1,0 +1,55 @@
+/** Mentioning colleagues in the running application, with members and a search of a real server. */
+import { type DevServer, startDevServer } from "@dev-server/server";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Application, startApplication } from "./harness/application";
+
+declare global {
+  var $server: typeof import("@/core/server").default;
+}
+
+let server: DevServer;
+let application: Application;
+let page: Page;
+
+beforeAll(async () => {
+  server = await startDevServer({ port: 0 });
+  application = await startApplication({ config: { ui: { defaultLang: "en" } } });
+  page = await application.page();
+  const isStarted = () => "$server" in globalThis && !document.getElementById("loading");
+  await page.waitForFunction(isStarted, null, { polling: 50 });
+  await page.evaluate(async (address) => {
+    await $server.login({ server: address, account: "mia", authKey: "tavrix" });
+  }, server.address);
+  await page.locator(".app-menu-chat-item", { hasText: "客户端研发组" }).click();
+  await page.waitForFunction(() => document.activeElement?.matches(".app-chat-sendbox-editor"));
+}, 60_000);
+afterAll(async () => {
+  await application.stop();
+  await server.stop();
+});
+
+const people = () => page.locator("[role=option]").allInnerTexts();
+const typed = () => page.locator(".app-chat:not(.hidden) .app-chat-sendbox-editor").innerText();
+
+test("an @ offers everyone and who wrote last; letters search the company", async () => {
+  await page.keyboard.type("Hi @");
+  await expect.poll(people).toContain("Tom Becker");
+  expect((await people())[0]).toContain("everyone");
+  await page.keyboard.type("tom");
+  await expect.poll(people).toEqual(["Tom Becker"]);
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("please look");
+  await page.keyboard.press("Enter");
+  await page.getByText("Hi @Tom Becker please look", { exact: true }).waitFor();
+  expect((await typed()).trim()).toBe("");
+});
+
+test("the link in the list opens the chat's members, whose names go into the box", async () => {
+  await page.keyboard.type("@");
+  await page.locator(".app-mention-suggest-panel a", { hasText: "More" }).click();
+  const dialog = page.locator(".modal");
+  await dialog.getByText("Jonas Weber").click();
+  await dialog.locator(".action-submit").click();
+  await expect.poll(async () => (await typed()).trim()).toBe("@Jonas Weber");
+});

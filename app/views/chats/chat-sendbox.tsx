@@ -24,7 +24,7 @@ import { useAllUserConfig } from "@/views/common/use-user-config";
 import "./chat-sendbox.css";
 import ChatSendboxToolbar from "./chat-sendbox-toolbar";
 import { cutDraft, readDraft } from "./draft";
-import { insertPushed, takePasted } from "./insert-content";
+import { insertPushed, takePasted, whenInserted } from "./insert-content";
 import { keepDraft, putIntoEditor, restoreDraft, showDraftInLists } from "./kept-draft";
 import { sendDraft } from "./send-draft";
 import useSendboxPlaceholder from "./use-sendbox-placeholder";
@@ -61,6 +61,8 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
 
   async function send(): Promise<void> {
     const { current: editor } = editorRef;
+    const insertion = editor && whenInserted(editor);
+    if (insertion) await insertion;
     const document = editor?.getJSON();
     if (!editor || !document || editor.isEmpty()) return;
     const draft = readDraft(document);
@@ -73,7 +75,8 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
     showMessager(error instanceof Error ? error.message : lang.error(error), { type: "danger" });
     const unsent = cutDraft(draft, part);
     const { current: present } = editorRef;
-    if (!present || !putIntoEditor(present, unsent)) keepDraft(gid, unsent);
+    if (present && putIntoEditor(present, unsent)) setEmpty(false);
+    else keepDraft(gid, unsent);
   }
 
   async function takePushed(payload: SendBoxPayload | null | undefined): Promise<void> {
@@ -95,6 +98,7 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
     if (!editor) return undefined;
     const owner = getCurrentUserID();
     restoreDraft(gid, editor);
+    setEmpty(editor.isEmpty() ?? true);
     return () => {
       const document = editor.getJSON();
       const user = getCurrentUserID();

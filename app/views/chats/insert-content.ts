@@ -1,14 +1,36 @@
 /** Puts into a send box what was pasted, or what other modules hand over. */
+import { showMessager } from "@/components/messager";
 import type { RichTextEditorHandle } from "@/components/rich-text-editor";
 import type { SendBoxPayload } from "@/core/im/send-box-bridge";
 import { sendFilesToChat } from "@/core/im/send-files-to-chat";
+import { lang } from "@/core/lang";
 import { fileToBase64 } from "@/utils/file-helper";
 
-async function insertImages(editor: RichTextEditorHandle, files: readonly File[]): Promise<void> {
+const insertions = new WeakMap<RichTextEditorHandle, Promise<void>>();
+
+/** While pictures are still being read, what ends with the last of them. */
+export const whenInserted = (editor: RichTextEditorHandle): Promise<void> | undefined =>
+  insertions.get(editor);
+
+async function readAndInsert(editor: RichTextEditorHandle, files: readonly File[]): Promise<void> {
+  await insertions.get(editor);
   for (const file of files) {
-    const { base64, name } = await fileToBase64(file);
-    editor.setImage(base64, name);
+    try {
+      const { base64, name } = await fileToBase64(file);
+      editor.setImage(base64, name);
+    } catch (error) {
+      console.warn("A picture can't be read.", error);
+      showMessager(lang.error("CANNOT_HANDLE_IMAGE"), { type: "danger" });
+    }
   }
+}
+
+/** One after the other, in the order in which they came. */
+async function insertImages(editor: RichTextEditorHandle, files: readonly File[]): Promise<void> {
+  const insertion = readAndInsert(editor, files);
+  insertions.set(editor, insertion);
+  await insertion;
+  if (insertions.get(editor) === insertion) insertions.delete(editor);
 }
 
 function insertMentions(editor: RichTextEditorHandle, names: string): void {

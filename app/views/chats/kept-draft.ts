@@ -21,16 +21,18 @@ export function keepDraft(gid: string, document: JSONContent): void {
   setChatCacheState(gid, { draft: { type: "doc", content } });
 }
 
-/** Puts a text before whatever the editor holds. */
+/** Puts a text before whatever the editor holds; false without an editor. Nobody has typed it just now. */
 export function putIntoEditor(
   { editor }: RichTextEditorHandle,
   { content = [] }: JSONContent,
 ): boolean {
   if (!editor) return false;
   // Undoing goes back to this text, not to an empty editor.
-  const change = editor.chain().setMeta("addToHistory", false);
-  if (editor.isEmpty) change.setContent({ type: "doc", content }).focus("end").run();
-  else change.insertContentAt(0, content).run();
+  const change = editor.chain().setMeta("addToHistory", false).setMeta("preventUpdate", true);
+  if (editor.isEmpty) {
+    change.setContent({ type: "doc", content }, { emitUpdate: false }).run();
+    editor.commands.setTextSelection(editor.state.doc.content.size);
+  } else change.insertContentAt(0, content).run();
   return true;
 }
 

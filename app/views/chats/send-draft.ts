@@ -3,7 +3,7 @@ import type { Chat } from "@/core/im/chat";
 import { sendImageMessage } from "@/core/im/file-messages";
 import type { Target } from "@/core/im/message-builders";
 import { sendBotCommandMessage, sendEmojiMessage, sendTextMessage } from "@/core/im/send-message";
-import { getAllUserConfig } from "@/core/profile";
+import { getAllUserConfig, getCurrentUserID } from "@/core/profile";
 import { base64ToFile } from "@/utils/file-helper";
 import { type Draft, type DraftImage, type DraftPart, findOnlyEmoji } from "./draft";
 
@@ -30,11 +30,13 @@ const turns = new Map<string, Promise<void>>();
 async function sendParts(
   { parts }: Draft,
   { gid, isBot }: Pick<Chat, "gid" | "isBot">,
+  sender: number | undefined,
   endTurn: () => void,
 ): Promise<RefusedPart | undefined> {
   // The chat's record may be another one by the time the next message goes out.
   const chat = { gid };
   for (const part of parts) {
+    if (getCurrentUserID() !== sender) return undefined;
     try {
       const sent = part.type === "image" ? sendImage(part, chat) : sendText(part.text, chat, isBot);
       if (part === parts.at(-1)) endTurn();
@@ -52,6 +54,8 @@ export async function sendDraft(
   chat: Pick<Chat, "gid" | "isBot">,
 ): Promise<RefusedPart | undefined> {
   const { gid } = chat;
+  // Somebody else may log in before the last picture is uploaded.
+  const sender = getCurrentUserID();
   const before = turns.get(gid);
   let endTurn = (): void => {};
   const turn = new Promise<void>((resolve) => {
@@ -60,7 +64,7 @@ export async function sendDraft(
   turns.set(gid, turn);
   if (before) await before;
   try {
-    return await sendParts(draft, chat, endTurn);
+    return await sendParts(draft, chat, sender, endTurn);
   } finally {
     endTurn();
     if (turns.get(gid) === turn) turns.delete(gid);

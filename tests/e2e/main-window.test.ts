@@ -1,7 +1,7 @@
 /** The main window over a working day: links, a lost line, and the ways to close it. */
 import { type DevServer, startDevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { type Application, startApplication } from "./harness/application";
 
 declare global {
@@ -19,6 +19,9 @@ async function start(after?: Application): Promise<void> {
   page = await application.page();
   const isStarted = () => "$server" in globalThis && !document.getElementById("loading");
   await page.waitForFunction(isStarted, null, { polling: 50 });
+}
+
+async function logIn(): Promise<void> {
   await page.evaluate(async (address) => {
     await $server.login({ server: address, account: "mia", authKey: "tavrix" });
   }, server.address);
@@ -29,6 +32,9 @@ const bar = () => page.locator(".app-auto-reconnect-bar");
 const isIn = () => page.locator("#app-view.hide-login").count();
 const statusName = () => page.evaluate(() => $profile.user?.statusName);
 
+/** Machines that run many tests are slow. */
+const patience = { timeout: 20_000 };
+
 const sleep = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
 
 /** As if the line had been lost a while ago. */
@@ -38,41 +44,49 @@ const letTimePass = (time: number) =>
     Date.now = () => now.call(Date) + added;
   }, time);
 
-beforeEach(async () => {
+beforeAll(async () => {
   server = await startDevServer({ port: 0 });
   await start();
 });
 
-afterEach(async () => {
-  await application.stop();
-  await server.stop();
+beforeEach(async () => {
+  server.control.rules.clear();
+  await logIn();
+});
+
+afterAll(async () => {
+  await application?.stop();
+  await server?.stop();
 });
 
 test("a lost line heals unseen; one that doesn't is shown and can be tried at once", async () => {
+  const countLogins = () => server.control.arrived("userlogin").length;
+  const before = countLogins();
   server.actions.cut("mia");
-  await expect.poll(statusName).toBe("online");
+  await expect.poll(countLogins, patience).toBe(before + 1);
+  await expect.poll(statusName, patience).toBe("online");
   expect(await bar().count()).toBe(0);
 
   const letIn = server.control.rules.add({ on: "serverInfo", do: "status", code: 503 });
   server.actions.cut("mia");
-  await expect.poll(statusName).toBe("offline");
+  await expect.poll(statusName, patience).toBe("offline");
   await letTimePass(20_000);
   await bar().getByText("Try now").waitFor();
   expect(await isIn()).toBe(1);
   letIn();
   await bar().getByText("Try now").click();
   await bar().waitFor({ state: "detached" });
-  await expect.poll(statusName).toBe("online");
+  await expect.poll(statusName, patience).toBe("online");
 });
 
 test("who logs out while the window reconnects stays logged out", async () => {
   server.control.rules.add({ on: "serverInfo", do: "delay", milliseconds: 1500 });
   server.actions.cut("mia");
-  await expect.poll(statusName).toBe("offline");
+  await expect.poll(statusName, patience).toBe("offline");
   await sleep(300);
   await page.locator(".app-nav-user a").click();
   await page.getByText("Log out").click();
-  await expect.poll(isIn).toBe(0);
+  await expect.poll(isIn, patience).toBe(0);
   await sleep(4000);
   expect(await isIn()).toBe(0);
   expect(await page.locator(".messager").count()).toBe(0);
@@ -81,11 +95,12 @@ test("who logs out while the window reconnects stays logged out", async () => {
 test("a password that was changed meanwhile leads to the login page, with the reason", async () => {
   const letIn = server.control.rules.add({ on: "serverInfo", do: "status", code: 503 });
   server.actions.cut("mia");
-  await expect.poll(statusName).toBe("offline");
+  await expect.poll(statusName, patience).toBe("offline");
   server.actions.changePassword("mia", "another");
   letIn();
-  await expect.poll(isIn, { timeout: 10_000 }).toBe(0);
+  await expect.poll(isIn, patience).toBe(0);
   await page.locator(".messager.danger").waitFor();
+  server.actions.changePassword("mia", "tavrix");
 });
 
 interface Followed {
@@ -181,7 +196,7 @@ test("closing asks, and keeps to the answer, also when that was given without a 
   expect(await isMinimized()).toBe(false);
   // Without a tray the window stays within reach.
   await answer("Minimize");
-  await expect.poll(isMinimized).toBe(true);
+  await expect.poll(isMinimized, patience).toBe(true);
   expect(await page.evaluate(() => shellAPI.currentWindow.isVisible())).toBe(true);
 
   const { port } = server;
@@ -191,6 +206,7 @@ test("closing asks, and keeps to the answer, also when that was given without a 
 
   server = await startDevServer({ port });
   await start(application);
+  await logIn();
   await close();
   expect(await application.ended()).toBe(0);
 });

@@ -1,4 +1,5 @@
 import { memo } from "react";
+import ErrorBoundary from "@/components/error-boundary";
 import type { ChatMessage } from "@/core/im/chat-message";
 import MessageListItem, { type MessageListItemProps } from "./message-list-item";
 import useChatMessagesByIndice from "./use-chat-messages-by-indice";
@@ -17,8 +18,7 @@ function stateOf({ isSending, isSendFailed }: ChatMessage): string | undefined {
   return isSendFailed ? "failed" : undefined;
 }
 
-/** A message by its place in the chat. Nothing until it is loaded. */
-function ChatMessageListItem({
+function LoadedMessage({
   cgid,
   messageIndex,
   prevMessageIndex = 0,
@@ -38,5 +38,12 @@ function ChatMessageListItem({
     />
   );
 }
+
+/** A message by its place in the chat. Nothing until it is loaded; one that can't be drawn fails alone. */
+const ChatMessageListItem = (props: ChatMessageListItemProps) => (
+  <ErrorBoundary>
+    <LoadedMessage {...props} />
+  </ErrorBoundary>
+);
 
 export default memo(ChatMessageListItem);

@@ -83,15 +83,14 @@ function MessageItems({
   if (isIndex(first)) {
     const indexes = arrangeIndexes(entries.filter(isIndex), { needResort, reverse });
     return indexes.map((index, place) => (
-      <ErrorBoundary key={index}>
-        <ChatMessageListItem
-          cgid={cgid}
-          messageIndex={index}
-          prevMessageIndex={indexes[place - 1] ?? 0}
-          unread={unreadMessageIndexes?.has(index) ?? false}
-          {...propsOf(index)}
-        />
-      </ErrorBoundary>
+      <ChatMessageListItem
+        key={index}
+        cgid={cgid}
+        messageIndex={index}
+        prevMessageIndex={indexes[place - 1] ?? 0}
+        unread={unreadMessageIndexes?.has(index) ?? false}
+        {...propsOf(index)}
+      />
     ));
   }
   const messages = entries.filter(isMessage);

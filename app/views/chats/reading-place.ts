@@ -53,23 +53,29 @@ function measure({ listElement, scrollInfo }: ScrollListHandle, flow: Element): 
 const glide = ({ list, content, position, stickyToBottom }: Frame): number =>
   stickyToBottom ? list.bottom + position - content.bottom : list.top - position - content.top;
 
-/** The first message in view. */
-export function findReadingPlace(scroller: ScrollListHandle, flow: Element): ReadingPlace | null {
+const placeOf = (element: Element, frame: Frame): ReadingPlace => ({
+  elementID: element.id,
+  offset: element.getBoundingClientRect().top + glide(frame) - frame.list.top,
+});
+
+/**
+ * The first message in view.
+ *
+ * @param sought the message that the list was moved for: then that one
+ */
+export function findReadingPlace(
+  scroller: ScrollListHandle,
+  flow: Element,
+  sought: Element | null = null,
+): ReadingPlace | null {
   const frame = measure(scroller, flow);
   if (!frame) return null;
-  const rest = glide(frame);
+  if (sought?.id && sought.parentElement === flow) return placeOf(sought, frame);
   const { children } = flow;
-  for (
-    let place = findFirstBelow(children, frame.list.top - rest, "bottom");
-    place < children.length;
-    place++
-  ) {
-    const child = children[place];
-    if (!child?.id) continue;
-    const offset = child.getBoundingClientRect().top + rest - frame.list.top;
-    return { elementID: child.id, offset };
-  }
-  return null;
+  let place = findFirstBelow(children, frame.list.top - glide(frame), "bottom");
+  while (place < children.length && !children[place]?.id) place++;
+  const first = children[place];
+  return first ? placeOf(first, frame) : null;
 }
 
 /** Puts a message back to its place, before anything is painted; false when it isn't there. */

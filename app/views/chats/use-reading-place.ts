@@ -80,15 +80,15 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
   const place = useRef<ReadingPlace | null>(null);
   /** Where somebody left off, until it has been reached again. */
   const goal = useRef<SavedPlace | null>(null);
+  /** What somebody wants to see, until the list has moved there. */
+  const sought = useRef<Element | null>(null);
+  const isCorrecting = useRef(false);
   const [isAtNewest, setAtNewest] = useState(false);
   const [day, setDay] = useState<HTMLElement | null>(null);
   const fill = useFilling(gid, scroller);
 
-  const note = useCallback((): void => {
-    if (!scroller.current || !flow.current) return;
-    const { isStickiedAtBegin } = scroller.current.scrollInfo;
-    place.current = isStickiedAtBegin ? null : findReadingPlace(scroller.current, flow.current);
-    setDay(findDay(scroller.current, flow.current));
+  const showDay = useCallback((): void => {
+    if (scroller.current && flow.current) setDay(findDay(scroller.current, flow.current));
   }, []);
 
   useLayoutEffect(() => {
@@ -116,28 +116,47 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
     if (!element || !listElement) return undefined;
     const keep = (): void => {
       const wanted = goal.current ?? place.current;
-      if (scroller.current && wanted && keepReadingPlace(scroller.current, element, wanted)) {
-        goal.current = null;
+      if (scroller.current && wanted) {
+        isCorrecting.current = true;
+        if (keepReadingPlace(scroller.current, element, wanted) && goal.current) {
+          place.current = goal.current;
+          goal.current = null;
+        }
+        isCorrecting.current = false;
       }
-      note();
+      showDay();
       fill();
     };
     const sizes = new ResizeObserver(keep);
     sizes.observe(element);
     sizes.observe(listElement);
-    return () => sizes.disconnect();
-  }, [note, fill]);
+    // On its way to the list, which moves then.
+    const seek = (event: Event): void => {
+      const [, target] =
+        event instanceof CustomEvent && Array.isArray(event.detail) ? event.detail : [];
+      sought.current = target instanceof Element ? target : null;
+    };
+    element.addEventListener("scrolllist", seek);
+    return () => {
+      sizes.disconnect();
+      element.removeEventListener("scrolllist", seek);
+    };
+  }, [showDay, fill]);
 
   const takeFlow = useCallback((element: HTMLDivElement | null): void => {
     flow.current = element;
   }, []);
   const follow = useCallback(
     ({ isStickiedAtBegin }: ScrollInfo): void => {
-      goal.current = null;
       setAtNewest(isStickiedAtBegin);
-      note();
+      showDay();
+      if (isStickiedAtBegin) place.current = null;
+      if (isStickiedAtBegin || isCorrecting.current || !scroller.current || !flow.current) return;
+      goal.current = null;
+      place.current = findReadingPlace(scroller.current, flow.current, sought.current);
+      sought.current = null;
     },
-    [note],
+    [showDay],
   );
   const goToNewest = useCallback((isAnimated: boolean): void => {
     goal.current = null;

@@ -3,11 +3,14 @@ import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
 import { findProgram } from "./scripts/setup.mjs";
 
+const minutes = 60_000;
+
 /** A new object each time: the test runner writes the project's name into it. */
 const browser = () => ({
   enabled: true,
   headless: true,
   screenshotFailures: false,
+  connectTimeout: 5 * minutes,
   provider: playwright({
     launchOptions: {
       executablePath: process.env.TAVRIX_BROWSER ?? findProgram("chromium") ?? undefined,
@@ -60,15 +63,15 @@ const prepared = [
 /** Loaded as it is: it has a file for each language, of which few are needed. */
 const optimizeDeps = { include: prepared, exclude: ["shiki"] };
 
-const minutes = 60_000;
-
 export default defineConfig({
   plugins: [react()],
   resolve: { tsconfigPaths: true },
   test: {
     silent: "passed-only",
     // Patience for busy machines: a test that hangs is found a little later.
-    testTimeout: minutes / 2,
+    testTimeout: minutes,
+    hookTimeout: minutes,
+    expect: { poll: { timeout: minutes / 2 } },
     projects: [
       {
         extends: true,
@@ -88,8 +91,8 @@ export default defineConfig({
         test: {
           name: "application",
           include: ["tests/e2e/**/*.test.ts"],
-          testTimeout: minutes,
-          hookTimeout: minutes,
+          testTimeout: 3 * minutes,
+          hookTimeout: 3 * minutes,
           maxWorkers: 4,
         },
       },

@@ -59,7 +59,10 @@ export function createHttpServer(contextOf: () => Context, certificate?: Certifi
       response.end();
     });
   };
-  return certificate ? createSecureServer(certificate, listener) : createServer(listener);
+  const server = certificate ? createSecureServer(certificate, listener) : createServer(listener);
+  // Kept lines outlast the pauses of a busy machine: else a request meets its line's end.
+  server.keepAliveTimeout = 60_000;
+  return server;
 }
 
 async function answerServerInfo(

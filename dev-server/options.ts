@@ -8,6 +8,8 @@ export interface Certificate {
 
 /** Everything that can be asked of a development server. */
 export interface ServerOptions {
+  /** One of the loopback addresses: nothing but this machine reaches the server. */
+  host: string;
   port: number;
   seed: number;
   people: number;
@@ -42,6 +44,7 @@ export interface ServerOptions {
 }
 
 export const DEFAULTS: Omit<ServerOptions, "start"> = {
+  host: "127.0.0.1",
   port: 11443,
   seed: 1,
   people: 60,

@@ -17,9 +17,6 @@ import { createSocketServer } from "./socket-server";
 import { Journal } from "./store/journal";
 import { Store } from "./store/store";
 
-/** Nothing but this machine reaches the server. */
-const HOST = "127.0.0.1";
-
 export interface DevServer {
   /** With a trailing "/". */
   readonly address: string;
@@ -44,14 +41,14 @@ export async function startDevServer(given: Partial<ServerOptions> = {}): Promis
     return context;
   };
   const http = createHttpServer(contextOf);
-  const port = await listen(http, options.port);
+  const port = await listen(http, options.port, options.host);
   try {
     const { store, journal } = await openStore(options, given);
     const clock = new Clock();
     context = {
       options,
       port,
-      address: `http://${HOST}:${port}/`,
+      address: `http://${options.host}:${port}/`,
       clock,
       store,
       sessions: new Sessions(clock),
@@ -86,8 +83,9 @@ async function serve(
     ? createControlServer(context.control, actions)
     : undefined;
   const stopAnswering = startAnswering(context);
+  const { host } = context.options;
   const addressOf = async (scheme: string, server: Server | undefined) =>
-    server ? `${scheme}://${HOST}:${await listen(server, 0)}/` : "";
+    server ? `${scheme}://${host}:${await listen(server, 0, host)}/` : "";
   return {
     address: context.address,
     port: context.port,
@@ -128,10 +126,10 @@ async function openStore(options: ServerOptions, given: Partial<ServerOptions>) 
   return { store, journal };
 }
 
-async function listen(server: Server, port: number): Promise<number> {
+async function listen(server: Server, port: number, host: string): Promise<number> {
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject);
-    server.listen(port, HOST, () => {
+    server.listen(port, host, () => {
       server.off("error", reject);
       resolve();
     });

@@ -11,13 +11,15 @@ const run = promisify(execFile);
  * A certificate for this machine's loopback, from an authority made for the run. A client trusts it
  * through its own home folder, never by a switch; needs the programs openssl and certutil.
  */
-export async function makeCertificate(): Promise<Certificate & { authority: string }> {
+export async function makeCertificate(
+  address = "127.0.0.1",
+): Promise<Certificate & { authority: string }> {
   const folder = await mkdtemp(join(tmpdir(), "chat-tls-"));
   const path = (name: string) => join(folder, name);
   const openssl = (...args: string[]) => run("openssl", args, { cwd: folder });
   const key = ["-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:prime256v1", "-nodes"];
   try {
-    await writeFile(path("names"), "subjectAltName=IP:127.0.0.1,DNS:localhost\n");
+    await writeFile(path("names"), `subjectAltName=IP:${address},DNS:localhost\n`);
     await openssl(
       ...["req", "-x509", ...key, "-days", "2", "-subj", "/CN=Chat test authority"],
       ...["-keyout", "authority.key", "-out", "authority.pem"],

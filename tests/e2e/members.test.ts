@@ -6,6 +6,7 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { type DevServer, startDevServer } from "@dev-server/server";
+import { ownAddress } from "@dev-server/testing/loopback";
 import { makeZip } from "@tests/zip";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
@@ -43,7 +44,7 @@ const logIn = (account = "mia") =>
 
 beforeAll(async () => {
   script = await bundleForPage("tests/e2e/harness/members-page.ts");
-  server = await startDevServer({ people: 50_000 });
+  server = await startDevServer({ host: ownAddress, people: 50_000 });
   const publicKey = maker.publicKey.export({ type: "spki", format: "pem" });
   application = await startApplication({
     env: { BROWSER_URL_PARAMS: "ENTRY=blank" },
@@ -174,7 +175,7 @@ test("a diagnosis that finds nothing leaves no trace of its login", async () => 
   expect(told.filter(([name]) => name === "login")).toEqual([]);
   expect(isConnected).toBe(false);
   expect(await page.evaluate(() => testPage.getAllUsersFromStore())).not.toHaveProperty([
-    `tom@127.0.0.1__${server.port}`,
+    `tom@${ownAddress}__${server.port}`,
   ]);
 });
 

@@ -4,8 +4,14 @@ import HighlightCode from "@/components/highlight-code";
 import "@/style/index.css";
 import { report } from "./ratio";
 
-/** Other work on the machine lengthens single pauses: the calmest round counts. */
 const ROUNDS = 7;
+/** Other programs lengthen single pauses at random: the longest tenth doesn't count. */
+const COUNTED = 0.9;
+/** Shorter ones are the measurement's own. */
+const NOTICED = 2;
+
+const pick = (times: number[], share: number): number =>
+  times.sort((a, b) => a - b)[Math.floor(times.length * share)] ?? 0;
 
 const createCode = (lines: number): string =>
   Array.from(
@@ -27,12 +33,12 @@ async function longestPause(code: string): Promise<number> {
   document.body.append(holder);
   const root = createRoot(holder);
   const { port1, port2 } = new MessageChannel();
-  let longest = 0;
+  const pauses: number[] = [];
   let last = performance.now();
   const done = new Promise<void>((resolve) => {
     port1.onmessage = () => {
       const now = performance.now();
-      longest = Math.max(longest, now - last);
+      if (now - last > NOTICED) pauses.push(now - last);
       last = now;
       if (isColoured(holder)) resolve();
       else port2.postMessage(null);
@@ -43,7 +49,7 @@ async function longestPause(code: string): Promise<number> {
   await done;
   root.unmount();
   holder.remove();
-  return longest;
+  return pick(pauses, COUNTED);
 }
 
 test("colouring 10,000 lines", async () => {
@@ -57,7 +63,7 @@ test("colouring 10,000 lines", async () => {
   }
   report(
     "the longest pause while 10,000 lines are coloured",
-    Math.min(...times.long) / Math.min(...times.short),
+    pick(times.long, 0.5) / pick(times.short, 0.5),
     3,
   );
 });

@@ -23,6 +23,8 @@ const FIRST_SEQUENCE = 1e12;
 /** Puts the built-in categories below those that people made. */
 const BUILT_IN_OFFSET = 1e11;
 
+const orderOf = ({ order = 0 }: CategorySetting): number => order;
+
 /** The settings by the names that modules ask for. */
 export class UserConfig extends Settings {
   getForExtension(name: string, key?: string, fallback?: unknown): unknown {
@@ -314,10 +316,12 @@ export class UserConfig extends Settings {
       Reflect.deleteProperty(categories, "_hidden");
       this.set("ui.chat.groups.categories", categories);
     }
-    for (const [name, category] of Object.entries(categories)) {
+    // An object lists names like "2024" before all others, wherever they were put.
+    const entries = Object.entries(categories).sort(([, a], [, b]) => orderOf(a) - orderOf(b));
+    for (const [name, category] of entries) {
       // The default category comes first until somebody moves it.
       const isFirst = name === "" && category.order === 1;
-      if (isFirst || (category.order ?? 0) >= FIRST_SEQUENCE) continue;
+      if (isFirst || orderOf(category) >= FIRST_SEQUENCE) continue;
       category.order = timeSequence() + (name.startsWith("_") ? BUILT_IN_OFFSET : 0);
     }
     return categories;

@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
 import { moveCategory, toCategorySettings } from "./category-order";
 
-const categories = ["a", "b", "c"].map((id, place) => ({
-  ...{ id, title: id, list: [], key: place, order: 10 * place + 1 },
+/** The last one is built in: it stands below all others whatever its number says. */
+const categories = [10, 20, 5].map((order, place) => ({
+  ...{ id: "abc".charAt(place), title: "", list: [], key: place, order },
 }));
 
 test.each([

@@ -1,22 +1,27 @@
 import type { ChatCategory } from "@/core/im/im-chats";
 
+type Categories = readonly ChatCategory[];
+
+const placeOf = (categories: Categories, wanted: string): number =>
+  categories.findIndex(({ id }) => id === wanted);
+
+export const isAbove = (categories: Categories, id: string, other: string): boolean =>
+  placeOf(categories, id) < placeOf(categories, other);
+
 /** Moves a category to the place of another one; both ends of the list can be reached. */
-export function moveCategory(
-  categories: readonly ChatCategory[],
-  movedID: string,
-  targetID: string,
-): readonly ChatCategory[] {
-  const moved = categories.find(({ id }) => id === movedID);
-  const target = categories.find(({ id }) => id === targetID);
-  if (!moved || !target || moved === target) return categories;
-  const targetOrder = target.order ?? 0;
-  const order = targetOrder + (targetOrder < (moved.order ?? 0) ? -0.5 : 0.5);
-  return categories
-    .map((category) => (category === moved ? { ...moved, order } : category))
-    .sort((a, b) => (a.order ?? 0) - (b.order ?? 0))
-    .map((category, place) => ({ ...category, order: place + 1 }));
+export function moveCategory(categories: Categories, moved: string, target: string): Categories {
+  const from = placeOf(categories, moved);
+  const to = placeOf(categories, target);
+  if (from < 0 || to < 0 || from === to) return categories;
+  const others = categories.filter((_, place) => place !== from);
+  const arranged = [
+    ...others.slice(0, to),
+    ...categories.slice(from, from + 1),
+    ...others.slice(to),
+  ];
+  return arranged.map((category, place) => ({ ...category, order: place + 1 }));
 }
 
-/** What the user's settings keep. The order of the entries is what lasts. */
-export const toCategorySettings = (categories: readonly ChatCategory[]) =>
+/** What the user's settings keep. */
+export const toCategorySettings = (categories: Categories) =>
   Object.fromEntries(categories.map(({ id, key, order }) => [id, { key, order }]));

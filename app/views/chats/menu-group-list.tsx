@@ -12,7 +12,7 @@ import { type ChatCategory, getGroupsChats } from "@/core/im/im-chats";
 import { getAllUserConfig } from "@/core/profile";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
-import { moveCategory, toCategorySettings } from "./category-order";
+import { isAbove, moveCategory, toCategorySettings } from "./category-order";
 import { focusSendBoxOfOpenChat, moveBetweenRows, showChatMenu } from "./chat-row-events";
 import MenuChatListItem from "./menu-chat-list-item";
 import type { MenuListOfTypeProps } from "./menu-recent-list";
@@ -90,9 +90,10 @@ export default function MenuGroupList({
     const target = groups[groups.indexOf(category) + step];
     if (target) move(category, target);
   };
-  const dropMark = ({ order = 0, id }: ChatCategory): string => {
-    if (!drag || drag.target?.id !== id || drag.dragged.id === id) return "";
-    return `is-dragging ${order < (drag.dragged.order ?? 0) ? "drop-top" : "drop-bottom"}`;
+  const dropMark = ({ id }: ChatCategory): string => {
+    if (!drag || drag.target?.id !== id || drag.dragged.id === id || !isCategories(groups))
+      return "";
+    return `is-dragging ${isAbove(groups, id, drag.dragged.id) ? "drop-top" : "drop-bottom"}`;
   };
   /** Unheard by the page, which would offer to send files. */
   const own = (act: () => void) => (event: DragEvent) => {

@@ -131,6 +131,7 @@ export class ReconnectEpisodes {
       this.tryIfDue();
       return;
     }
+    const failMessage = this.tools.describe(error);
     const isYoung = Date.now() - this.begunAt <= YOUNG_TIME;
     if (!isYoung && !this.isTrayGray) {
       this.isTrayGray = true;
@@ -145,7 +146,7 @@ export class ReconnectEpisodes {
     this.change({
       isShown: !isYoung,
       failures,
-      failMessage: this.tools.describe(error),
+      failMessage,
       tick: failures * WAIT_STEP,
     });
   }

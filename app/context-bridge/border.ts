@@ -5,6 +5,7 @@
  */
 import type { Reply } from "@/constants/channel-data";
 import { describeError } from "@/utils/error-data";
+import { isRecord } from "@/utils/is-record";
 
 /** A member as it crosses: arguments, and for each of them the number of the page's function, or 0. */
 type Crossing = (args: unknown[], numbers: number[]) => Reply | Promise<Reply>;
@@ -19,9 +20,6 @@ function recognise(value: unknown, number: number | undefined): unknown {
   known.set(number, new WeakRef(value));
   return value;
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 /** Prepares a member of the published objects, or a whole table of them, for the border. */
 export function toBorder(member: unknown): unknown {

@@ -3,15 +3,13 @@
  * configuration, before anybody reads a key.
  */
 import { updateConfig } from "@/config";
+import { isRecord } from "@/utils/is-record";
 import { setKeyNaming } from "@/utils/shortcut";
 import { type ModuleTable, modules } from "./desktop";
 import { PlatformModule } from "./platform-module";
 
 export const platform = new PlatformModule<ModuleTable>(modules);
 export type Platform = typeof platform;
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 /** What an installation may not decide: the rights of extensions. */
 const FIXED_KEYS = ["permissions", "localExtensions.enabled"];

@@ -1,3 +1,5 @@
+import { isRecord } from "./is-record";
+
 /** The codes raised by the common ground; other modules raise further codes as plain texts. */
 export const Codes = {
   COMMON_ERROR: "COMMON_ERROR",
@@ -29,9 +31,6 @@ export const Codes = {
 } as const;
 
 export type ErrorExtras = Record<string, unknown>;
-
-const isRecord = (value: unknown): value is ErrorExtras =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 /**
  * A failure that can be shown to people: the language table turns its code into a sentence and

@@ -2,6 +2,7 @@
  * The compact form of messages. A scheme names the properties of each kind of object, so that only
  * their values travel, in a fixed order.
  */
+import { isRecord } from "./is-record";
 import { OptimizerError } from "./optimizer-error";
 
 const BASE_TYPES = {
@@ -40,9 +41,6 @@ export interface DataScheme extends SchemeEntry {
   readonly codes?: ReadonlyMap<unknown, string | number>;
   readonly pattern?: RegExp;
 }
-
-const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 export function isJSONDataEqual(a: unknown, b: unknown): boolean {
   if (a === b) return true;

@@ -1,4 +1,5 @@
 import type { LangKey } from "@/lang/zh-cn";
+import { isRecord } from "./is-record";
 import "./console-style";
 import { formatString } from "./string-helper";
 import { TextMap, type TextTable } from "./text-map";
@@ -12,9 +13,6 @@ export type OptionalLangKey =
   | "chat.blockedCommitterTip"
   | "common.notificationIconLabel"
   | `error.${string}`;
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null;
 
 const textFrom = (value: unknown): string =>
   value === undefined || value === null ? "" : String(value);

@@ -5,6 +5,7 @@ import { socket } from "@/core/server/app-socket";
 import { VersionSupport } from "@/core/server/feature-versions";
 import { delay } from "@/utils/delay";
 import { IdleTaskList } from "@/utils/idle-task-list";
+import { isRecord } from "@/utils/is-record";
 import { SyncPoint } from "./sync-point";
 
 const IDLE_TIMEOUT = 3000;
@@ -17,9 +18,6 @@ export interface CatchUpOptions {
   /** Runs after the first attempt of each connection, whatever came of it. */
   onCaughtUp(isCurrent: () => boolean): Promise<void>;
 }
-
-const isRecord = (value: unknown): value is RawValues =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 export class CatchUp {
   readonly syncPoint = new SyncPoint();

@@ -1,10 +1,12 @@
 /** One message of a chat, as the server has it or as it was written here and isn't there yet. */
+
 import { registerRecordSchema } from "@/core/db/database";
 import { Entity, type RawValues } from "@/core/db/entity";
 import { Schema, type ValuesOf } from "@/core/db/schema";
 import { getCurrentUser } from "@/core/profile";
 import type { User } from "@/core/profile/user";
 import { isNullish } from "@/utils/check-empty";
+import { isRecord } from "@/utils/is-record";
 import { createLocalID, isLocalID } from "@/utils/local-id";
 import {
   createProxyHandler,
@@ -19,7 +21,6 @@ import {
   type Fields,
   type FileDescription,
   type FileRecord,
-  isFields,
   isFileRecord,
   type MessageFile,
   type ObjectContent,
@@ -124,7 +125,7 @@ const toData = (value: unknown): Fields => {
   if (!value) return {};
   const data = typeof value === "string" ? parseJSON(value) : value;
   if (data === undefined) console.warn("The data of a message can't be read.");
-  return isFields(data) ? data : {};
+  return isRecord(data) ? data : {};
 };
 
 const messageSchema = new Schema({
@@ -569,7 +570,7 @@ export class ChatMessage extends Entity {
 
   private parseFields(fallback: Fields = {}): Fields {
     const content = this.parseContent(fallback);
-    return isFields(content) ? content : fallback;
+    return isRecord(content) ? content : fallback;
   }
 
   get codeContent(): CodeContent | null {

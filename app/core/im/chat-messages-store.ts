@@ -14,6 +14,7 @@ import { delay } from "@/utils/delay";
 import { DelayAction } from "@/utils/delay-action";
 import { type ChannelSubscriptionId, delayChannel } from "@/utils/event-channel";
 import { type ExtensionAPI, registerExtensionAPI } from "@/utils/extension-runtime";
+import { isRecord } from "@/utils/is-record";
 import { CatchUp } from "./catch-up";
 import { type Chat, type LatestMessagesUpdate, NOTIFICATION_CHAT_GID } from "./chat";
 import { ChatMessage, isLocalMessageID, TYPES } from "./chat-message";
@@ -90,9 +91,6 @@ interface News {
   readonly messages: number[];
   readonly readChats: Set<Chat>;
 }
-
-const isRecord = (value: unknown): value is RawValues =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 const toRecords = (value: unknown): RawValues[] =>
   Array.isArray(value) ? value.filter(isRecord) : [];

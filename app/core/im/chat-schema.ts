@@ -3,6 +3,7 @@ import { registerRecordSchema } from "@/core/db/database";
 import { type Entity, entitySchema } from "@/core/db/entity";
 import type { ValuesOf } from "@/core/db/schema";
 import { isNullish } from "@/utils/check-empty";
+import { isRecord } from "@/utils/is-record";
 import type { Bulletin, PlainMessage } from "./chat-message";
 
 export interface ChatAvatar {
@@ -28,9 +29,6 @@ const toIdSet = (value: unknown) => (isNullish(value) ? undefined : new Set(toId
 /** Names of chats; an empty text names none. */
 const toGids = (value: unknown): string[] =>
   (Array.isArray(value) ? value : String(value ?? "").split(",")).map(String).filter(Boolean);
-
-const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 function parseRecord(value: unknown): Readonly<Record<string, unknown>> | null {
   if (typeof value !== "string") return isRecord(value) ? value : null;

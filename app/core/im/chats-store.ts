@@ -15,6 +15,7 @@ import { DelayAction } from "@/utils/delay-action";
 import { type ChannelSubscriptionId, EventChannel } from "@/utils/event-channel";
 import { type ExtensionAPI, registerExtensionAPI } from "@/utils/extension-runtime";
 import { IdleTaskList } from "@/utils/idle-task-list";
+import { isRecord } from "@/utils/is-record";
 import {
   Chat,
   type ChatType,
@@ -86,9 +87,6 @@ export interface MuteOptions {
   readonly mustActive?: boolean;
   readonly windowMustFocus?: boolean;
 }
-
-const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 const PAIR = /^(\d+)&(\d+)$/;
 /** Left over from one-to-one chats of which the other member was unknown. */

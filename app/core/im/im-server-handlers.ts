@@ -12,6 +12,7 @@ import { deptsStore } from "@/core/members/depts-store";
 import { getCurrentUser } from "@/core/profile";
 import type { SocketHandler, SocketHandlers } from "@/core/server/app-socket";
 import { VersionSupport } from "@/core/server/feature-versions";
+import { isRecord } from "@/utils/is-record";
 import { type Chat, getTavobotGid, NOTIFICATION_CHAT_GID, toIds } from "./chat";
 import { TYPES } from "./chat-message";
 import { chatMessagesStore } from "./chat-messages-store";
@@ -20,9 +21,6 @@ import { updateChatTyping } from "./im-chat-typing";
 import { EVENT_DISMISSED_CHAT, GroupManagementEvent } from "./im-events";
 
 export { GroupManagementEvent };
-
-const isRecord = (value: unknown): value is RawValues =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 /** Several records come as a list or as the values of an object; one may come by itself. */
 function toRecords(data: unknown, isOne: (data: RawValues) => boolean): RawValues[] {

@@ -66,9 +66,6 @@ export interface FileRecord {
 
 export type Fields = Readonly<Record<string, unknown>>;
 
-export const isFields = (value: unknown): value is Fields =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
-
 export const isFileRecord = (value: object): value is FileRecord =>
   "plain" in value && typeof value.plain === "function";
 

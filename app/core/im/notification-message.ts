@@ -3,8 +3,9 @@ import config from "@/config";
 import type { RawValues } from "@/core/db/entity";
 import { membersStore } from "@/core/members/members-store";
 import { getExtensionRuntime } from "@/utils/extension-runtime";
+import { isRecord } from "@/utils/is-record";
 import { ChatMessage, type Fields, TYPES } from "./chat-message";
-import { isFields, parseJSON } from "./message-contents";
+import { parseJSON } from "./message-contents";
 
 const DEFAULT_CHAT = "notification";
 const DEFAULT_SENDER = "robot1";
@@ -32,7 +33,7 @@ export interface NotificationAction {
 
 const toFields = (value: unknown): Fields => {
   const parsed = typeof value === "string" ? parseJSON(value) : value;
-  return isFields(parsed) ? parsed : {};
+  return isRecord(parsed) ? parsed : {};
 };
 
 const isMeant = (value: unknown): boolean => value !== undefined && value !== null && value !== "";
@@ -61,7 +62,7 @@ const knowsSenders = (runtime: object | undefined): runtime is KnowsSenders =>
   runtime !== undefined && "getNotificationSender" in runtime;
 
 function resolveSender(given: unknown): NotificationSender {
-  let sender: Fields = isFields(given) ? given : { id: textOf(given), realname: textOf(given) };
+  let sender: Fields = isRecord(given) ? given : { id: textOf(given), realname: textOf(given) };
   const runtime = getExtensionRuntime();
   const known = knowsSenders(runtime) ? runtime.getNotificationSender(sender.id) : undefined;
   if (known) sender = { ...known, system: true };
@@ -110,7 +111,7 @@ export class NotificationMessage extends ChatMessage {
 
   override get senderId(): number | string {
     const { sender } = this.data;
-    const id = isFields(sender) ? sender.id : sender;
+    const id = isRecord(sender) ? sender.id : sender;
     if (isMeant(id)) return typeof id === "number" ? id : String(id);
     return this.$get("user") || DEFAULT_SENDER;
   }
@@ -130,7 +131,7 @@ export class NotificationMessage extends ChatMessage {
   get actions(): readonly NotificationAction[] | undefined {
     const { actions } = this.data;
     if (!actions) return undefined;
-    return (Array.isArray(actions) ? actions : [actions]).filter(isFields);
+    return (Array.isArray(actions) ? actions : [actions]).filter(isRecord);
   }
 
   get title(): string {
@@ -156,7 +157,7 @@ export function createNotificationMessage(
   if (raw instanceof NotificationMessage) return raw;
   const data = flatten(toFields(raw));
   const { id, gid, index, date, content, contentType, sender, user } = data;
-  const senderID = isFields(sender) ? sender.id : sender;
+  const senderID = isRecord(sender) ? sender.id : sender;
   return new NotificationMessage({
     ...{ id, gid, index, date, content, contentType, data },
     cgid: textOf(data.cgid) || DEFAULT_CHAT,

@@ -9,6 +9,7 @@ import type { SocketMessage } from "@/core/server/socket-message";
 import { CodedError, Codes } from "@/utils/coded-error";
 import { calculateTimestamp } from "@/utils/date-helper";
 import { getImageSize } from "@/utils/image";
+import { isRecord } from "@/utils/is-record";
 import { Chat } from "./chat";
 import { BULLETIN_TYPES, ChatMessage, CONTENT_TYPES, TYPES } from "./chat-message";
 import { chatMessagesStore } from "./chat-messages-store";
@@ -79,15 +80,13 @@ function fail(messages: readonly ChatMessage[], chat: Chat): void {
   if (failed.length > 0) show(failed);
 }
 
-const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
-  typeof value === "object" && value !== null;
-
 async function request(messages: readonly ChatMessage[], chat: Chat): SendResult {
   const gids = new Set(messages.map(({ gid }) => gid));
   // Without the request's id it may as well be a colleague's message.
   const isAnswer = ({ data }: SocketMessage): boolean =>
-    isRecord(data) &&
-    [data, ...Object.values(data)].some((one) => isRecord(one) && gids.has(String(one.gid)));
+    [data, ...Object.values(Object(data))].some(
+      (one) => isRecord(one) && gids.has(String(one.gid)),
+    );
   const params = [messages.map((message) => message.plainServer())];
   const { syncPoint } = chatMessagesStore.catchUp;
   const hold = syncPoint.hold();

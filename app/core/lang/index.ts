@@ -6,6 +6,7 @@ import { zhCN } from "@/lang/zh-cn";
 import { setCopyCodeHint } from "@/utils/copy-code-hint";
 import { callDesktopService } from "@/utils/desktop-services";
 import { registerExtensionAPI } from "@/utils/extension-runtime";
+import { isRecord } from "@/utils/is-record";
 import { LangHelper } from "@/utils/lang-helper";
 import { getStoreItem, setStoreItem } from "@/utils/store";
 import { type DateLike, describeDate, shortenDate } from "./dates";
@@ -23,9 +24,6 @@ const helper = new LangHelper();
 let langConfig: LangConfig = config.lang;
 let lastSwitch = 0;
 let latestLoad = 0;
-
-const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 /** The texts in what a file or the configuration holds; anything else in it is left out. */
 const textsIn = (value: unknown): Record<string, string> =>

@@ -1,12 +1,10 @@
 /** Settings that belong to this machine and are never sent to the server. */
+import { isRecord } from "@/utils/is-record";
 import { getStoreItem, setStoreItem } from "@/utils/store";
 
 const STORE_KEY = "LOCAL_SETTINGS";
 
 type LocalSettings = Record<string, unknown>;
-
-const isRecord = (value: unknown): value is LocalSettings =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 export function getAllLocalConfig(): LocalSettings {
   const settings = getStoreItem(STORE_KEY, {});

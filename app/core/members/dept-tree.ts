@@ -1,4 +1,5 @@
 /** The company's departments as a tree, made from the list that the server has. */
+import { isRecord } from "@/utils/is-record";
 
 /** A department: what the server says of it, and its place among the others. */
 export interface Dept {
@@ -13,9 +14,6 @@ export interface Dept {
   parentsSet?: ReadonlySet<number>;
   readonly [field: string]: unknown;
 }
-
-const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
-  typeof value === "object" && value !== null;
 
 const parentOf = (depts: ReadonlyMap<number, Dept>, { parent }: Dept): Dept | undefined =>
   parent === undefined ? undefined : depts.get(parent);
@@ -43,7 +41,7 @@ function findCircles(depts: ReadonlyMap<number, Dept>): ReadonlySet<Dept> {
 /** All departments by their id, linked. One that lies below itself counts as a top one. */
 export function buildDepts(data: unknown): Map<number, Dept> {
   const depts = new Map<number, Dept>();
-  for (const [key, value] of Object.entries(isRecord(data) ? data : {})) {
+  for (const [key, value] of Object.entries(Object(data))) {
     const id = Number.parseInt(key, 10);
     if (Number.isNaN(id) || !isRecord(value)) continue;
     const { parent, ...fields } = value;

@@ -8,6 +8,7 @@ import { socket } from "@/core/server/app-socket";
 import { VersionSupport } from "@/core/server/feature-versions";
 import { EventChannel } from "@/utils/event-channel";
 import { registerExtensionAPI } from "@/utils/extension-runtime";
+import { isRecord } from "@/utils/is-record";
 import type { ChannelSubscriptionId } from "@/utils/subscription-channel";
 import { buildDepts, type Dept, deptsDeepSort } from "./dept-tree";
 import type { MemberPager } from "./members-store";
@@ -31,11 +32,8 @@ const DEPTS = "depts";
 const ROLES = "roles";
 const FIRST_PAGE: MemberPager = { pageID: 1, recPerPage: 50 };
 
-const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
-  typeof value === "object" && value !== null;
-
 const readRoles = (roles: unknown): Map<string, string> =>
-  new Map(Object.entries(isRecord(roles) ? roles : {}).map(([code, name]) => [code, `${name}`]));
+  new Map(Object.entries(Object(roles)).map(([code, name]) => [code, `${name}`]));
 
 export class DeptsStore {
   private identify: string | undefined;

@@ -3,6 +3,7 @@ import { registerRecordSchema } from "@/core/db/database";
 import { Entity, entityProperties, type RawValues } from "@/core/db/entity";
 import { Schema, type ValuesOf } from "@/core/db/schema";
 import { lang } from "@/core/lang";
+import { isRecord } from "@/utils/is-record";
 import pinyin from "@/utils/pinyin";
 import {
   createProxyHandler,
@@ -98,9 +99,6 @@ const LANGUAGE_ALIASES = [
   ["cn", "zh-cn"],
   ["tw", "zh-tw"],
 ] as const;
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 export class Member extends Entity {
   static override readonly NAME: string = "Member";

@@ -17,6 +17,7 @@ import { socket } from "@/core/server/app-socket";
 import { VersionSupport } from "@/core/server/feature-versions";
 import { DelayAction } from "@/utils/delay-action";
 import { type ExtensionAPI, registerExtensionAPI } from "@/utils/extension-runtime";
+import { isRecord } from "@/utils/is-record";
 import { QuietTimer } from "@/utils/quiet-timer";
 import type { ChannelSubscriptionId } from "@/utils/subscription-channel";
 import { Member } from "./member";
@@ -61,9 +62,6 @@ export interface MemberPage {
   readonly list: Member[];
   readonly pager: unknown;
 }
-
-const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
-  typeof value === "object" && value !== null;
 
 const isFound = <T>(value: T | null | undefined): value is T => Boolean(value);
 

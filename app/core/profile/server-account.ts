@@ -6,6 +6,7 @@ import config from "@/config";
 import type { Schema, ValuesOf } from "@/core/db/schema";
 import { Member, memberSchema, memberStatus } from "@/core/members/member";
 import { TIME_DAY } from "@/utils/date-helper";
+import { isRecord } from "@/utils/is-record";
 import { md5 } from "@/utils/md5";
 import {
   AUTH_TOKEN_FLAG,
@@ -67,9 +68,6 @@ export interface ClientUpdate {
 
 export type ApiScheme = Readonly<Record<string, unknown>>;
 export type ConferenceSettings = Readonly<Record<string, unknown>>;
-
-const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 const texts = (values: readonly unknown[]): string[] => values.map(String).filter(Boolean);
 

@@ -4,6 +4,7 @@
  */
 import config from "@/config";
 import { DelayAction } from "@/utils/delay-action";
+import { isRecord } from "@/utils/is-record";
 import { md5 } from "@/utils/md5";
 import { type DefaultUserConfig, defaultUserConfig } from "./user-default-config";
 
@@ -15,9 +16,6 @@ const UNSENT_KEYS = "local.unsentKeys";
 
 const NOTICE_DELAY = 100;
 const UPLOAD_DELAY = 5000;
-
-const isRecord = (value: unknown): value is SettingValues =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 const isTemporary = (key: string): boolean => key.startsWith("temp.");
 const staysHere = (key: string): boolean => key.startsWith("local.") || isTemporary(key);

@@ -1,4 +1,5 @@
 /** The accounts that have logged in on this machine. All windows share them. */
+import { isRecord } from "@/utils/is-record";
 import { getStoreItem, removeStoreItem, setStoreItem } from "@/utils/store";
 
 /** An account as it was saved; `User` makes a record of it. */
@@ -19,9 +20,6 @@ export interface SavableUser {
 
 const USER_LIST = "USER_LIST";
 const keyOf = (identify: string): string => `USER::${identify}`;
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 /** When each account was saved last, in milliseconds. */
 export function getAllUsersFromStore(): Record<string, number> {

@@ -9,6 +9,7 @@ import {
 } from "@/core/members/member";
 import { isSameDay, isToday } from "@/utils/date-helper";
 import { DelayAction } from "@/utils/delay-action";
+import { isRecord } from "@/utils/is-record";
 import {
   createProxyHandler,
   createProxyPropertiesMap,
@@ -59,9 +60,6 @@ const NEVER_STORED = ["token", "cipherIV", "sessionID", "status", "password", "v
 
 const PROMOTION_DELAY = 1000;
 const SAVE_DELAY = 100;
-
-const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 export class User extends ServerAccount {
   static override readonly NAME = "USER";

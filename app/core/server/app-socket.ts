@@ -6,6 +6,7 @@ import type { User } from "@/core/profile/user";
 import { Socket, type SocketOptions } from "@/platform/common/socket";
 import { CodedError, Codes } from "@/utils/coded-error";
 import { DEBUG_I } from "@/utils/debug";
+import { isRecord } from "@/utils/is-record";
 import { briefForLog } from "@/utils/log-brief";
 import { md5 } from "@/utils/md5";
 import { PERF_MARK } from "@/utils/perf";
@@ -46,9 +47,6 @@ interface LoginAttempt {
   held?: HeldMessages;
   fail(error: unknown): void;
 }
-
-const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 /** People read the server's own words, where it has any. */
 const createRefusal = ({ apiName, message = "" }: SocketMessage): CodedError =>

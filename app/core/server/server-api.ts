@@ -7,6 +7,7 @@ import type { ApiScheme, ClientUpdate, User } from "@/core/profile/user";
 import { postJSON } from "@/platform/common/http";
 import { CodedError, Codes } from "@/utils/coded-error";
 import { createDate, type DateSource } from "@/utils/date-helper";
+import { isRecord } from "@/utils/is-record";
 import { maskSecrets } from "@/utils/mask-secrets";
 import { PERF_MARK } from "@/utils/perf";
 
@@ -26,9 +27,6 @@ const UNKNOWN_BACK_END =
 
 /** Servers under development don't know their version and have every feature. */
 const UNBUILT_VERSION = "krsbuildversion";
-
-const isRecord = (value: unknown): value is Reply =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 const toText = (value: unknown): string | undefined =>
   value === undefined || value === null ? undefined : String(value);

@@ -6,6 +6,7 @@ import type { Member } from "@/core/members/member";
 import { membersStore } from "@/core/members/members-store";
 import { emitUserLoginOnOtherDeviceEvent } from "@/core/profile";
 import { getExtensionRuntime } from "@/utils/extension-runtime";
+import { isRecord } from "@/utils/is-record";
 import type { SocketHandlers } from "./app-socket";
 
 declare module "@/core/events" {
@@ -15,9 +16,6 @@ declare module "@/core/events" {
 }
 
 type Data = Readonly<Record<string, unknown>>;
-
-const isRecord = (value: unknown): value is Data =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 const isRecordList = (value: unknown): value is Data[] =>
   Array.isArray(value) && value.every(isRecord);

@@ -4,13 +4,11 @@ import { type CommandContext, registerCommand } from "@/core/commander";
 import { showContextMenu } from "@/core/context-menu";
 import { lang } from "@/core/lang";
 import platform from "@/platform";
+import { isRecord } from "@/utils/is-record";
 import { type RouteSegment, setRoutePath } from "./router";
 import { isWebAddress, openUrl, openUrlInDialog } from "./url";
 
 const HINT_TIME = 2000;
-
-const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 const optionsOf = ({ options }: CommandContext): Readonly<Record<string, unknown>> =>
   isRecord(options) ? options : {};

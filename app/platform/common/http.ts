@@ -1,5 +1,6 @@
 /** Plain requests to servers; every failure carries a code. */
 import { CodedError, Codes } from "@/utils/coded-error";
+import { isRecord } from "@/utils/is-record";
 import { maskSecrets } from "@/utils/mask-secrets";
 import { limitTimePromise } from "@/utils/promise";
 import {
@@ -103,9 +104,6 @@ export async function postJSON(url: string, options?: OptionsOrForm): Promise<un
     throw coded;
   }
 }
-
-const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
-  typeof value === "object" && value !== null;
 
 /** The `data` of a reply that wraps it in a record with a status. */
 export async function getJSONData(url: string, options?: OptionsOrForm): Promise<unknown> {

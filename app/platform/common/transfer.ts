@@ -1,5 +1,6 @@
 /** Uploads and downloads in one request, with progress; either can be stopped by its key. */
 import { CodedError, Codes } from "@/utils/coded-error";
+import { isRecord } from "@/utils/is-record";
 
 /** Only called while the total is known. */
 export type OnProgress = (percent: number, loaded: number, total: number) => void;
@@ -86,9 +87,6 @@ export interface UploadOptions {
 }
 
 const DENIED = "user-deny-attach-upload";
-
-const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
-  typeof value === "object" && value !== null;
 
 /** The `data` of the server's reply to an upload. */
 function readUploadReply(responseText: string): unknown {

@@ -1,12 +1,10 @@
 /** The folder of what an installation brings along: its settings and its extensions. */
+import { isRecord } from "@/utils/is-record";
 import { env } from "./env";
 import { fs } from "./fs";
 
 const buildInPath = localAPI.pathJoin(env.appPath, "build-in");
 const configPath = localAPI.pathJoin(buildInPath, "config.json");
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 const getBuildInConfig = (): unknown => fs.readJsonSync(configPath);
 

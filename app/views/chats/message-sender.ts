@@ -1,9 +1,9 @@
 /** Who has sent a message: a colleague, an application or the server itself. */
 import type { ChatMessage } from "@/core/im/chat-message";
-import { isFields } from "@/core/im/message-contents";
 import { isNotificationMessage } from "@/core/im/notification-message";
 import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
+import { isRecord } from "@/utils/is-record";
 
 /** Whoever is no colleague has no record that changes: the message says all about them. */
 export interface ForeignSender {
@@ -17,7 +17,7 @@ const textOf = (value: unknown): string | undefined =>
   typeof value === "string" || typeof value === "number" ? String(value) : undefined;
 
 function describeBot(given: unknown): ForeignSender {
-  const sender = isFields(given) ? given : {};
+  const sender = isRecord(given) ? given : {};
   const name = textOf(sender.displayName ?? sender.realname ?? sender.name);
   if (name) {
     const { id = "", avatar, url } = sender;

@@ -21,15 +21,13 @@ import { ChatMessage } from "@/core/im/chat-message";
 import { chatsStore } from "@/core/im/chats-store";
 import type { Lang } from "@/core/lang";
 import type { Todo } from "@/core/todo";
+import { isRecord } from "@/utils/is-record";
 
 /** `fromContent` stands where a command only shows something or leaves the last step to the person. */
 interface UICommand extends CommandOptions {
   readonly name: string;
   readonly run: CommandHandler<never>;
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 const optionsOf = ({ options }: CommandContext): Record<string, unknown> =>
   isRecord(options) ? options : {};

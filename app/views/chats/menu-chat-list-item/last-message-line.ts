@@ -1,6 +1,6 @@
 /** What the second line of a chat's row says of its newest message. */
 import type { PlainMessage } from "@/core/im/chat-message";
-import { isFields } from "@/core/im/message-contents";
+import { isRecord } from "@/utils/is-record";
 
 export type LastMessageLine =
   | { readonly kind: "empty" }
@@ -35,8 +35,8 @@ const isNotice = ({ type, contentType }: PlainMessage): boolean =>
   (type === "notification" || type === "notify") && contentType !== "object";
 
 function describeNotice(message: PlainMessage): LastMessageLine {
-  const source = isFields(message.data) ? message.data : message;
-  const sender = isFields(source.sender) ? source.sender : {};
+  const source = isRecord(message.data) ? message.data : message;
+  const sender = isRecord(source.sender) ? source.sender : {};
   const who = asText(sender.realname) || asText(sender.name) || asText(sender.id);
   const title = asText(source.title);
   return writeText(who && title ? `${who}: ${title}` : title);

@@ -22,6 +22,7 @@ export function joinsPrevious(
   return (
     previous.senderId === message.senderId &&
     previous.type === message.type &&
-    message.date - previous.date <= longestGapInMinutes * MINUTE
+    // The other way round where the newest come first.
+    Math.abs(message.date - previous.date) <= longestGapInMinutes * MINUTE
   );
 }

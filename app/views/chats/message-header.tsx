@@ -9,6 +9,7 @@ import { membersStore } from "@/core/members/members-store";
 import { isCurrentUser } from "@/core/profile";
 import { openUrl } from "@/core/ui/url";
 import { formatDate } from "@/utils/date-helper";
+import { classes } from "@/utils/html-helper";
 import MemberAvatar from "@/views/common/member-avatar";
 import MemberAvatarCommon from "@/views/common/member-avatar-common";
 import useLang from "@/views/common/use-lang";
@@ -23,6 +24,9 @@ export interface MessageHeaderProps {
   avatarSize?: number;
   dateFormat?: string;
 }
+
+/** A grey line as long as nobody knows the name. */
+const LOADING = "loading-holder -inline-block loading-holder-line";
 
 function showMember(event: MouseEvent, message: ChatMessage, name: string): void {
   const id = Number(message.senderId);
@@ -119,7 +123,11 @@ function MemberHeader({
           onContextMenu={openMenu}
         />
       )}
-      <a className="name" {...press} {...pressable(press, "button")}>
+      <a
+        className={classes("name", { [LOADING]: !name })}
+        {...press}
+        {...pressable(press, "button")}
+      >
         {isMe ? lang.string("chat.message.senderMe") : name}
       </a>
       <span className="time">{time}</span>

@@ -1,6 +1,7 @@
 import { memo, useState } from "react";
 import { pressable } from "@/components/pressable";
-import { executeCommand, isRegisteredCommand } from "@/core/commander";
+import type { ChatMessage } from "@/core/im/chat-message";
+import { chatsStore } from "@/core/im/chats-store";
 import { sendContentToChat } from "@/core/im/im-ui";
 import { getCurrentUserID } from "@/core/profile";
 import { classes } from "@/utils/html-helper";
@@ -9,9 +10,15 @@ import MessageContentRetracted from "./message-content-retracted";
 import type { MessageContentProps } from "./message-content-rich";
 import MessageRibbon from "./message-ribbon";
 
-const CODE_DIALOG = "showChatSendCodeDialog";
+const canReedit = (message: ChatMessage): boolean => message.canReedit(getCurrentUserID() ?? 0);
 
-/** What stands in the place of a message that was taken back. */
+async function reeditCode(message: ChatMessage): Promise<void> {
+  const { showChatCodeDialog } = await import("./chat-send-code-dialog");
+  const chat = chatsStore.peekCacheItem(message.cgid);
+  if (chat) void showChatCodeDialog(chat, { defaultValue: message.doReedit() });
+}
+
+/** What stands in the place of a message that was taken back. Its writer may begin with it anew, once. */
 function MessageRetractedItem({
   message,
   className,
@@ -20,25 +27,23 @@ function MessageRetractedItem({
 }: MessageContentProps) {
   const [lang] = useLang();
   const [isReedited, setReedited] = useState(false);
-  const isPossible = (): boolean =>
-    message.canReedit(getCurrentUserID() ?? 0) &&
-    (!message.isCodeContent || isRegisteredCommand(CODE_DIALOG));
-  const reedit = (): void => {
-    if (!isPossible()) return;
-    setReedited(true);
-    const { cgid, isCodeContent } = message;
-    const text = message.doReedit();
-    if (isCodeContent) {
-      void executeCommand(CODE_DIALOG, cgid, { defaultValue: text });
-    } else {
-      sendContentToChat(text, { type: "text", cgid, clear: false, skipDuplicateText: true });
-    }
+  const press = {
+    onClick(): void {
+      if (!canReedit(message)) return;
+      setReedited(true);
+      if (message.isCodeContent) {
+        reeditCode(message).catch(console.error);
+        return;
+      }
+      const { cgid } = message;
+      const options = { type: "text", cgid, clear: false, skipDuplicateText: true } as const;
+      sendContentToChat(message.doReedit(), options);
+    },
   };
-  const press = { onClick: reedit };
   return (
     <MessageRibbon {...rest} className={classes("center-content", className)}>
       <MessageContentRetracted message={message} />
-      {!isReedited && isPossible() && (
+      {!isReedited && canReedit(message) && (
         <a {...press} {...pressable(press, "button")}>
           {lang.string("chat.message.reedit")}
         </a>

@@ -665,7 +665,6 @@ export const zhCN = {
   "error.SERVER_VERSION_UNKNOWN": "未知的服务器版本。",
   "error.SOCKET_CLOSED": "服务器意外断开了 Socket 连接。",
   "error.SOCKET_CLOSE_ABNORMAL": "无法建立 Socket 连接，可能当前网络不可用。",
-  "error.SOCKET_FAIL": "{reason}",
   "error.SOCKET_TIMEOUT": "Socket 请求超时。",
   "error.THEME_WITHOUT_CSS_FILE": "所选的主题没有找到可用的 CSS 样式文件。",
   "error.TIMEOUT": "操作超时。",

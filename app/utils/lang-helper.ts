@@ -48,6 +48,10 @@ export class LangHelper extends TextMap<LangKey, OptionalLangKey> {
       return this.textOf(error.startsWith("error.") ? error : `error.${error}`) ?? error;
     }
     if (!isRecord(error)) return String(error);
+    const { code, extras } = error;
+    // A server's own words are shown as they stand, where the language has no better ones.
+    const reason = isRecord(extras) ? textFrom(extras.reason) : "";
+    if (reason && code && this.textOf(`error.${code}`) === undefined) return reason;
     const text = this.sentenceFor(error);
     const values = error.formats ?? error.extras;
     if (text === "" || values === undefined || values === null) return text;

@@ -17,8 +17,9 @@ export const QUESTION_HEADERS = {
   "Content-Type": "application/x-www-form-urlencoded; charset=UTF-8",
 };
 
+const OWN_REFUSAL = "HTTP_STATUS_405";
 /** Refusals that hold wherever one asks. */
-const FINAL_CODES = ["HTTP_STATUS_401", "HTTP_STATUS_402", "HTTP_STATUS_403", "HTTP_STATUS_405"];
+const FINAL_CODES = ["HTTP_STATUS_401", "HTTP_STATUS_402", "HTTP_STATUS_403", OWN_REFUSAL];
 
 /** What servers before 3.0 say, since they don't know the question. */
 const TOO_OLD = "map[push:<nil> update:map[]]\n";
@@ -129,11 +130,17 @@ function readRefusal(error: CodedError, user: User): CodedError | undefined {
     return new BackEndUnknown(createRootLogin(user));
   }
   const body = parseBody(responseText);
-  if (!body) return undefined;
+  if (!body) {
+    // Refusals of this kind are explained by the server alone. A proxy's page explains nothing.
+    const isPage = responseText.trimStart().startsWith("<");
+    if (error.code === OWN_REFUSAL && !isPage) error.setExtras({ reason: responseText.trim() });
+    return undefined;
+  }
   if (!body.message) return error;
   const isTokenRefused = Boolean(body.code) || body.data === "Invalid Token.";
   const code = isTokenRefused ? Codes.INVALID_TOKEN : "SER_ERR";
-  return new CodedError(code, String(body.message), error.extras);
+  const reason = String(body.message);
+  return new CodedError(code, reason, { ...error.extras, reason });
 }
 
 /** The server doesn't know the back end that the address names: log in at its root instead. */

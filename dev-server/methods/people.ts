@@ -1,6 +1,7 @@
 import { DEPARTMENTS, departmentsBelow, ROLES } from "@dev-server/company/departments";
 import type { Person } from "@dev-server/company/types";
 import { issueToken } from "@dev-server/login/credentials";
+import { kick } from "@dev-server/login/socket-login";
 import { isMember } from "@dev-server/store/store";
 import { z } from "zod";
 import { type Asking, ids, type Method, method, nothing, Refusal } from "./method";
@@ -138,9 +139,7 @@ function changePassword({ context, connection, person }: Asking, passwordDigest:
   store.change({ kind: "person", id: person.id, fields: { passwordDigest } });
   store.change({ kind: "tokens", id: person.id, tokens: kept });
   for (const other of connections.of(person.id)) {
-    if (other === connection) continue;
-    other.send({ method: "userkickoff", reason: 2 });
-    other.close(5000);
+    if (other !== connection) kick(context, other, 2);
   }
 }
 

@@ -45,12 +45,12 @@ export class DeptsStore {
   private readonly channel = new EventChannel<[DeptsMap | RolesMap]>();
 
   getRoleName(code: string): string | undefined {
-    this.refresh();
+    this.tryFetchDeptsDataFromRemote();
     return this.roles.get(code);
   }
 
   getDept(id: number | string): Dept | undefined {
-    this.refresh();
+    this.tryFetchDeptsDataFromRemote();
     return this.depts.get(Number(id));
   }
 
@@ -64,7 +64,7 @@ export class DeptsStore {
 
   /** The departments below one; 0 for the top ones. Nothing without any, null without that one. */
   getDeptsTree(id = 0): Dept[] | null | undefined {
-    this.refresh();
+    this.tryFetchDeptsDataFromRemote();
     if (this.depts.size === 0) return [];
     if (id !== 0) {
       const dept = this.depts.get(Number(id));
@@ -78,7 +78,7 @@ export class DeptsStore {
   async fetchDeptsTree(id = 0): Promise<Dept[] | null | undefined> {
     if (this.dataStatus !== "updated") {
       if (this.fetch) await this.fetch.answered;
-      else await this.fetchDepts();
+      else await this.fetchDeptsDataFromRemote();
     }
     return this.getDeptsTree(id);
   }
@@ -147,12 +147,12 @@ export class DeptsStore {
   }
 
   /** For readers, who take what is there and hear of changes. */
-  private refresh(): void {
-    if (this.dataStatus !== "updated" && !this.fetch) this.fetchDepts();
+  private tryFetchDeptsDataFromRemote(): void {
+    if (this.dataStatus !== "updated" && !this.fetch) this.fetchDeptsDataFromRemote();
   }
 
   /** Never fails for the one who starts it: what is known stays, and the next reader tries again. */
-  private async fetchDepts(): Promise<void> {
+  private async fetchDeptsDataFromRemote(): Promise<void> {
     if (!isUserOnline() || !socket.isConnected) return;
     let abandon = (): void => {};
     const abandoned = new Promise<never>((_, reject) => {

@@ -36,15 +36,15 @@ const PING_TIMEOUT = 120_000;
 const PING_TIMEOUT_CLOSE = [4000, "PING_TIMEOUT"] as const;
 
 /** Messages that came while a login was running, each at its place. */
-interface HeldMessages {
-  login?: SocketMessage;
-  sessionID?: SocketMessage;
+interface WaitingMessages {
+  userlogin?: SocketMessage;
+  syssessionid?: SocketMessage;
   readonly others: SocketMessage[];
 }
 
 /** A login on its way: from the opening of its connection to the server's answer. */
 interface LoginAttempt {
-  held?: HeldMessages;
+  waitingMessages?: WaitingMessages;
   fail(error: unknown): void;
 }
 
@@ -110,7 +110,7 @@ export class AppSocket extends Socket {
     if (user?.id) message.userID = user.id;
     message.createRequestID();
     const begin = performance.now();
-    super.send(user ? encodeSocketMessage(user, message, this.log.sizes) : message.json);
+    super.send(user ? encodeSocketMessage(user, message, this.log.perfData) : message.json);
     this.log.noteRequest(message, begin);
     return message;
   }
@@ -163,32 +163,32 @@ export class AppSocket extends Socket {
   }
 
   protected override onData(value: unknown): void {
-    const message = decodeSocketMessage(this.user, value, this.log.sizes);
+    const message = decodeSocketMessage(this.user, value, this.log.perfData);
     if (!message) {
       console.error("Cannot handle data:", typeof value, JSON.stringify(value)?.length ?? 0);
       return;
     }
     this.lastHandTime = Date.now();
-    const held = this.attempt?.held;
-    if (held) this.hold(message, held);
-    else this.dispatch(message);
+    const waitingMessages = this.attempt?.waitingMessages;
+    if (waitingMessages) this.hold(message, waitingMessages);
+    else this.handleMessage(message);
   }
 
   /** What comes before the server has accepted the login would find nobody's stores. */
-  private hold(message: SocketMessage, held: HeldMessages): void {
+  private hold(message: SocketMessage, waiting: WaitingMessages): void {
     const method = message.method.toLowerCase();
-    if (method === "userlogin" && message.rid === this.loginRid) held.login = message;
-    else if (method === "syssessionid") held.sessionID = message;
-    else held.others.push(message);
-    const { login, sessionID, others } = held;
-    const isComplete = login && (sessionID || !login.isSuccess);
+    if (method === "userlogin" && message.rid === this.loginRid) waiting.userlogin = message;
+    else if (method === "syssessionid") waiting.syssessionid = message;
+    else waiting.others.push(message);
+    const { userlogin, syssessionid, others } = waiting;
+    const isComplete = userlogin && (syssessionid || !userlogin.isSuccess);
     if (!isComplete) return;
-    if (this.attempt) this.attempt.held = undefined;
-    for (const waiting of [login, sessionID, ...others]) if (waiting) this.dispatch(waiting);
+    if (this.attempt) this.attempt.waitingMessages = undefined;
+    for (const next of [userlogin, syssessionid, ...others]) if (next) this.handleMessage(next);
   }
 
   /** A handler that fails costs only those who wait for its answer. */
-  private dispatch(message: SocketMessage): void {
+  private handleMessage(message: SocketMessage): void {
     const { apiName, isSuccess } = message;
     const entry = this.getHandler(message.method);
     const handler = typeof entry === "string" ? this.findAliased(entry) : entry;
@@ -247,7 +247,7 @@ export class AppSocket extends Socket {
     let attempt: LoginAttempt | undefined;
     try {
       const isAccepted = await new Promise<unknown>((resolve, reject) => {
-        attempt = { held: { others: [] }, fail: reject };
+        attempt = { waitingMessages: { others: [] }, fail: reject };
         this.attempt = attempt;
         timer = setTimeout(
           () => reject(createTimeoutError("userlogin")),

@@ -10,7 +10,7 @@ const REQUEST_FALLBACK = "requestPack";
 const RESPONSE_FALLBACK = "responsePack";
 
 /** How much the compact form saves; counted at the most talkative log level only. */
-export interface SizeCounter {
+export interface PerfData {
   sendSize: number;
   encodedSize: number;
   receiveSize: number;
@@ -51,17 +51,17 @@ function logFailure(title: string, name: string, error: unknown): void {
 export function encodeSocketMessage(
   user: User,
   message: SocketMessage,
-  sizes?: SizeCounter,
+  perfData?: PerfData,
 ): string {
   const optimizer = getJSONOptimizer(user);
   if (!optimizer) return message.json;
   const { requestSchemeName } = message;
   try {
     const text = optimizer.encodeToJSON(requestSchemeName, message.requestData, REQUEST_FALLBACK);
-    if (DEBUG_V && sizes) {
+    if (DEBUG_V && perfData) {
       const { length } = message.json;
-      sizes.sendSize += length;
-      sizes.encodedSize += text.length;
+      perfData.sendSize += length;
+      perfData.encodedSize += text.length;
       logSizes("encoded", requestSchemeName, length, text.length);
     }
     // The server finds the back end before it reads any further.
@@ -80,17 +80,17 @@ const parseText = (data: unknown): unknown => (typeof data === "string" ? JSON.p
 export function decodeSocketMessage(
   user: User | undefined,
   data: unknown,
-  sizes?: SizeCounter,
+  perfData?: PerfData,
 ): SocketMessage | undefined {
   try {
     const value = parseText(data);
     const optimizer = user && Array.isArray(value) && getJSONOptimizer(user);
     const decoded = optimizer ? optimizer.decode(value, null, RESPONSE_FALLBACK) : value;
     const message = SocketMessage.receive(decoded);
-    if (DEBUG_V && sizes && optimizer && message) {
+    if (DEBUG_V && perfData && optimizer && message) {
       const [compact, full] = [JSON.stringify(value).length, JSON.stringify(decoded).length];
-      sizes.receiveSize += compact;
-      sizes.decodedSize += full;
+      perfData.receiveSize += compact;
+      perfData.decodedSize += full;
       logSizes("decoded", message.apiName, full, compact);
     }
     return message;

@@ -1,6 +1,6 @@
 /** What a connection writes into the console: methods and times, never what the messages hold. */
 import { DEBUG_I, DEBUG_V } from "@/utils/debug";
-import type { SizeCounter } from "./server-api-optimization";
+import type { PerfData } from "./server-api-optimization";
 import type { SocketMessage } from "./socket-message";
 
 const KEPT_REQUEST_TIMES = 50;
@@ -16,7 +16,7 @@ const styleOfTime = (time: number): string => {
 const isShown = ({ apiName }: SocketMessage): boolean => DEBUG_I && (apiName !== "ping" || DEBUG_V);
 
 export class SocketLog {
-  readonly sizes: SizeCounter = { sendSize: 0, encodedSize: 0, receiveSize: 0, decodedSize: 0 };
+  readonly perfData: PerfData = { sendSize: 0, encodedSize: 0, receiveSize: 0, decodedSize: 0 };
   /** When each request was written, by its id. */
   private readonly requestTimes = new Map<string, number>();
   private count = 0;

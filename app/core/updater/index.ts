@@ -5,12 +5,13 @@
 import config from "@/config";
 import { executeCommandLine } from "@/core/commander";
 import { type EventSubscriptionId, events } from "@/core/events";
+import { FileData } from "@/core/files/file-data";
 import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
 import type { ClientUpdate, User } from "@/core/profile/user";
 import platform from "@/platform";
+import { briefForLog } from "@/utils/log-brief";
 import { compareVersions, formatVersion } from "@/utils/version";
-import { UpdatePackage } from "./update-package";
 
 type Progress = "ready" | "downloading" | "downloaded" | "downloadFail";
 
@@ -148,10 +149,9 @@ const failDownload = (message: string): void =>
 async function download(user: User, { name, newVersion, ...status }: UpdaterStatus): Promise<void> {
   /** Another account may have logged in, whose server offers something else. */
   const isOurs = (): boolean => current?.user === status.user && current.newVersion === newVersion;
-  const file = new UpdatePackage(
-    `${name}.${newVersion}.${status.downloadFileID}`,
-    status.downloadUrl ?? "",
-  );
+  const gid = `${name}.${newVersion}.${status.downloadFileID}`;
+  const url = status.downloadUrl;
+  const file = FileData.create({ gid, name: `${gid}.zip`, url, storageType: "cache" });
   try {
     const downloadedPath = await platform.call(
       "autoUpdater.downloadNewVersion",
@@ -168,7 +168,7 @@ async function download(user: User, { name, newVersion, ...status }: UpdaterStat
     const message = lang.string("update.message.downloaded");
     changeStatus({ status: "downloaded", progress: 1, downloadedPath, message });
   } catch (error) {
-    console.error("The new version could not be fetched.", error);
+    console.error("The new version could not be fetched.", briefForLog(error));
     if (isOurs()) failDownload(lang.error(error));
   }
 }

@@ -105,3 +105,15 @@ test("a new group with three people and a category stands in all their lists", a
   await category.locator(".app-menu-chat-item.active").getByText("Launch team").waitFor();
   for (const person of people) await person.leave();
 });
+
+test("who comes to a chat that is gone finds the one that waits for an answer", async () => {
+  await page.evaluate(() => {
+    location.hash = "#/chats/recents";
+  });
+  server.actions.write("tom", "1&2", "Are you there?");
+  await page.locator('[data-gid="1&2"] .badge').waitFor();
+  await page.evaluate(() => {
+    location.hash = "#/chats/recents/gone";
+  });
+  await page.locator(".app-chat:not(.hidden) .app-chat-title").getByText("Tom Becker").waitFor();
+});

@@ -18,7 +18,8 @@ import {
 } from "@/core/im/chat-active-state";
 import { getActivatedCacheChatsGID, isChatsCacheChanged } from "@/core/im/chat-view-cache";
 import { chatsStore } from "@/core/im/chats-store";
-import { setLocalConfig } from "@/core/local-config";
+import { rememberLocalConfig } from "@/core/local-config";
+import { getRoutePathArray } from "@/core/ui/router";
 import { classes } from "@/utils/html-helper";
 import { convertTimes } from "@/utils/string-helper";
 import useLang from "@/views/common/use-lang";
@@ -56,6 +57,9 @@ function useKeptChats(activeChatId: string | null | undefined): readonly string[
 function useFollowedRoute(activeChatId: string | null | undefined): void {
   useEffect(() => {
     if (!config.ui["chat.autoActiveNextChat"] || !isChatsAppActive() || !chatsStore.isReady) return;
+    const opened = getRoutePathArray()[2];
+    // On the way to another chat already.
+    if (opened && opened !== activeChatId) return;
     if (!activeChatId || !chatsStore.getChat(activeChatId)) activeNextChatOnMenu();
     else if (activeChatId !== getActiveChatGid()) setActiveChat(activeChatId);
   }, [activeChatId]);
@@ -69,7 +73,7 @@ function ChatsCache({ className, activeChatId, children, ...rest }: ChatsCachePr
   useFollowedRoute(activeChatId);
   const shareHeight = (userID: number, height: number): void => {
     if (!config.ui["chat.sendbox.enableSyncSize"]) return;
-    setLocalConfig(`local.chat.sendbox.height.${userID}`, height);
+    rememberLocalConfig(`local.chat.sendbox.height.${userID}`, height);
     setSendBoxHeight(height);
   };
   return (

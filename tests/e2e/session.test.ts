@@ -243,6 +243,15 @@ test.each<[string, string, Trouble, Partial<LoginInfo>?]>([
   expect(await page.evaluate(() => testPage.socket.isConnected)).toBe(true);
 });
 
+test.each([
+  [405, "Come back on Monday.", "HTTP_STATUS_405", /^Come back on Monday\.$/],
+  [405, "<html>Not allowed</html>", "HTTP_STATUS_405", /^[^<>]+$/],
+  [500, '{"message": "The books are closed."}', "SER_ERR", /^The books are closed\.$/],
+])("a refusal with %i that says %s", async (status, body, code, text) => {
+  server.control.refuseLogins(status, body);
+  expect(await logIn(mia())).toEqual({ code, text: expect.stringMatching(text) });
+});
+
 test("an unknown back end in the address leads to the server's root", async () => {
   const address = `${server.address}nobody`;
   expect(await logIn(mia({ server: address }))).toEqual({ account: "mia" });

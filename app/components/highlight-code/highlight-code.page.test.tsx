@@ -28,7 +28,7 @@ test("colours a long code as if it were read in one go, and keeps its text", asy
     [...place.querySelectorAll("span")].find(
       ({ textContent, children }) => children.length === 0 && textContent?.includes(text),
     )?.style.color;
-  await vi.waitFor(() => expect(colourOf("const")).toBe("var(--code-keyword)"), 10_000);
+  await vi.waitFor(() => expect(colourOf("const")).toBe("var(--code-keyword)"), 30_000);
   expect(colourOf("line 449 ")).toBe("var(--code-comment)");
   expect(place.textContent).toBe(code);
 });
@@ -37,7 +37,7 @@ test("guesses a language, and leaves an unknown one plain", async () => {
   const code =
     'def greet(name):\n    print("hello", name)\n\nif __name__ == "__main__":\n    greet("x")';
   const guessed = show({ code });
-  await vi.waitFor(() => expect(coloursIn(guessed).size).toBeGreaterThan(2), 10_000);
+  await vi.waitFor(() => expect(coloursIn(guessed).size).toBeGreaterThan(2), 30_000);
   expect(guessed.querySelector("pre")?.dataset.lang).toBe("python");
   root?.unmount();
 

@@ -1,7 +1,7 @@
-import { useState } from "react";
+import { useState, useSyncExternalStore } from "react";
 import Button from "@/components/button";
 import type { SampleSet } from "@/components/samples";
-import HighlightCode from ".";
+import HighlightCode, { type HighlightCodeProps } from ".";
 
 const CODE = `/** Waits, then tries again. */
 export async function retry<T>(task: () => Promise<T>, times = 3): Promise<T> {
@@ -29,13 +29,24 @@ const frame = {
   background: "var(--surface-sunken)",
 };
 
+function watchTheme(listener: () => void): () => void {
+  const observer = new MutationObserver(listener);
+  observer.observe(document.body, { attributeFilter: ["class"] });
+  return () => observer.disconnect();
+}
+const isPageDark = () => document.body.classList.contains("os-dark-mode");
+
+function Code(props: Omit<HighlightCodeProps, "isDark">) {
+  return <HighlightCode {...props} isDark={useSyncExternalStore(watchTheme, isPageDark)} />;
+}
+
 function LongCode() {
   const [isShown, setShown] = useState(false);
   const lines = Array.from({ length: 10_000 }, (_, index) => `const line${index} = "${index}";`);
   if (!isShown) return <Button label="10,000 lines" onClick={() => setShown(true)} />;
   return (
     <div style={{ ...frame, height: "10rem", overflow: "auto" }}>
-      <HighlightCode code={lines.join("\n")} lang="ts" />
+      <Code code={lines.join("\n")} lang="ts" />
     </div>
   );
 }
@@ -48,7 +59,7 @@ export default {
       wide: true,
       draw: () => (
         <div style={frame}>
-          <HighlightCode code={CODE} lang="ts" decodeEmojiMessage isDark={isDark()} />
+          <Code code={CODE} lang="ts" decodeEmojiMessage />
         </div>
       ),
     },
@@ -56,7 +67,7 @@ export default {
       title: "Folded, language guessed",
       draw: () => (
         <div style={{ ...frame, height: "6rem", overflow: "hidden" }}>
-          <HighlightCode code={FOLDED} fadeBottom isDark={isDark()} />
+          <Code code={FOLDED} fadeBottom />
         </div>
       ),
     },
@@ -64,14 +75,10 @@ export default {
       title: "Unknown language",
       draw: () => (
         <div style={frame}>
-          <HighlightCode code={'local x = "plain"'} lang="text" />
+          <Code code={'local x = "plain"'} lang="text" />
         </div>
       ),
     },
     long: { title: "Long", draw: LongCode },
   },
 } satisfies SampleSet;
-
-function isDark(): boolean {
-  return document.body.classList.contains("os-dark-mode");
-}

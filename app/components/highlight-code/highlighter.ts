@@ -60,6 +60,8 @@ const ALIASES: Readonly<Record<string, string>> = {
 
 /** These colours of the themes are too pale on our surfaces, so the window has its own for them. */
 const ROLES = {
+  "#24292e": "var(--code-text)",
+  "#e1e4e8": "var(--code-text)",
   "#6a737d": "var(--code-comment)",
   "#d73a49": "var(--code-keyword)",
   "#f97583": "var(--code-keyword)",

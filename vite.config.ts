@@ -72,6 +72,7 @@ export default defineConfig({
     testTimeout: minutes,
     hookTimeout: minutes,
     expect: { poll: { timeout: minutes / 2 } },
+    setupFiles: ["tests/patience.ts"],
     projects: [
       {
         extends: true,

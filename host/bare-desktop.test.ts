@@ -1,12 +1,10 @@
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import {
   prepareApplication,
   type RunningApplication,
   type TestApplication,
   waitUntil,
 } from "./testing/application";
-
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 let application: TestApplication;
 let app: RunningApplication;
@@ -33,12 +31,12 @@ test("without a window manager a window opens, takes the keys, hides and closes"
     });
   const bounds = { x: 400, y: 250, width: 600, height: 400 };
   const focused = [bounds, true, 600, 400, true];
-  await expect.poll(read, { timeout: 15_000 }).toEqual(focused);
+  await expect.poll(read).toEqual(focused);
 
   await app.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]?.hide());
   await waitUntil("the window to hide", async () => !(await read())[1]);
   await app.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]?.show());
-  await expect.poll(read, { timeout: 15_000 }).toEqual(focused);
+  await expect.poll(read).toEqual(focused);
   await app.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]?.close());
   expect(await app.run(({ BrowserWindow }) => BrowserWindow.getAllWindows().length)).toBe(0);
   expect(app.log()).toBe("");

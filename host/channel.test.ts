@@ -1,6 +1,6 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { WebSocket } from "ws";
 import {
   prepareApplication,
@@ -8,8 +8,6 @@ import {
   type TestApplication,
   waitUntil,
 } from "./testing/application";
-
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 let application: TestApplication;
 let app: RunningApplication;

@@ -1,7 +1,7 @@
 /** Services that other programs of the desktop do for the application, over a session bus of its own. */
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { SessionBus } from "./bus/session-bus";
 import {
   prepareApplication,
@@ -9,8 +9,6 @@ import {
   type TestApplication,
   waitUntil,
 } from "./testing/application";
-
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000, expect: { poll: { timeout: 15_000 } } });
 
 let daemon: ChildProcess;
 let desktop: SessionBus;

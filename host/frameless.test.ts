@@ -1,14 +1,12 @@
 /** Windows without a frame, taken hold of with a real pointer. */
 import { execFileSync } from "node:child_process";
-import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import {
   prepareApplication,
   type RunningApplication,
   type TestApplication,
   waitUntil,
 } from "./testing/application";
-
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000, expect: { poll: { timeout: 15_000 } } });
 
 describe.each([
   ["with a window manager", true],

@@ -1,13 +1,11 @@
 /** A window that covers its display, as the cover does on which people cut out a screenshot. */
 import { execFileSync } from "node:child_process";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import {
   prepareApplication,
   type RunningApplication,
   type TestApplication,
 } from "./testing/application";
-
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 60_000, expect: { poll: { timeout: 10_000 } } });
 
 let application: TestApplication;
 let app: RunningApplication;

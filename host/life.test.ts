@@ -1,14 +1,12 @@
 import { readdirSync, readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import {
   prepareApplication,
   type RunningApplication,
   type TestApplication,
   waitUntil,
 } from "./testing/application";
-
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 let application: TestApplication;
 beforeAll(async () => {

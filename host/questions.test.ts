@@ -1,14 +1,12 @@
 /** What the host draws itself: message boxes and pop-up menus, used with a real pointer. */
 import { execFileSync } from "node:child_process";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import {
   prepareApplication,
   type RunningApplication,
   type TestApplication,
   waitUntil,
 } from "./testing/application";
-
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000, expect: { poll: { timeout: 15_000 } } });
 
 let application: TestApplication;
 let running: RunningApplication;

@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { join } from "node:path";
-import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import {
   prepareApplication,
   type RunningApplication,
@@ -12,8 +12,6 @@ import { openConnection, type XConnection } from "./x11/connection";
 let application: TestApplication;
 let app: RunningApplication;
 let desktop: XConnection;
-
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 beforeAll(async () => {
   application = await prepareApplication();

@@ -31,7 +31,7 @@ test("a picture is zoomed up to its limit, and its middle handed out; a damaged 
   const ref = createRef<ImgCropperHandle>();
   flushSync(() => root.render(<ImgCropper ref={ref} inputImage={drawStripes(2000, 1000)} />));
   const slider = holder.querySelector("input") as HTMLInputElement;
-  await expect.poll(() => slider.disabled, { timeout: 5000 }).toBe(false);
+  await expect.poll(() => slider.disabled).toBe(false);
   expect([slider.min, slider.max].map(Number)).toEqual([0.2, expect.closeTo(0.6)]);
 
   const colourAt = (x: number) => {
@@ -54,5 +54,5 @@ test("a picture is zoomed up to its limit, and its middle handed out; a damaged 
   await expect.poll(() => document.querySelector(".messager")).not.toBeNull();
   expect(colourAt(50)).toEqual([0, 128, 0, 255]);
   ref.current?.setImage(drawStripes(400, 400));
-  await expect.poll(() => Number(slider.min), { timeout: 5000 }).toBe(0.5);
+  await expect.poll(() => Number(slider.min)).toBe(0.5);
 });

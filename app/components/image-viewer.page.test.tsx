@@ -150,7 +150,7 @@ test("damaged, giant and endless pictures are left by keys or a click; a failed 
   await expect.poll(() => find(".media-broken")).not.toBeNull();
   await userEvent.keyboard("{ArrowRight}");
   await expect.poll(() => find(".media-preview-title")?.textContent).toContain("giant");
-  await expect.poll(() => find(".media-broken"), { timeout: 10_000 }).not.toBeNull();
+  await expect.poll(() => find(".media-broken")).not.toBeNull();
   await userEvent.keyboard("{ArrowRight}");
   await expect.poll(() => find(".note")?.textContent).toContain("recalled");
   await userEvent.click(find(".media-preview-step.next") as HTMLElement);
@@ -165,5 +165,5 @@ test("damaged, giant and endless pictures are left by keys or a click; a failed 
   await userEvent.keyboard("{ArrowRight}");
   await expect.poll(() => find(".layer-image-viewer .mdi-loading")).not.toBeNull();
   await userEvent.keyboard("{Escape}");
-  await expect.poll(() => find(".layer-image-viewer"), { timeout: 2000 }).toBeNull();
+  await expect.poll(() => find(".layer-image-viewer")).toBeNull();
 });

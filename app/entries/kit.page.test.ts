@@ -8,7 +8,7 @@ const PAGE_RULES = ["region", "page-has-heading-one", "landmark-unique"];
 async function showSamples(hash: string): Promise<void> {
   location.hash = hash;
   const isDrawn = () => document.querySelector(".kit-page [data-sample]") !== null;
-  await expect.poll(isDrawn, { timeout: 10_000 }).toBe(true);
+  await expect.poll(isDrawn).toBe(true);
   await document.fonts.ready;
   await new Promise((resolve) => setTimeout(resolve, 300));
 }

@@ -68,7 +68,7 @@ test("a server that is killed while writing comes back with all that it answered
   const third = await startDevServer({ data });
   expect(third.actions.messages("1&2").at(-1)).toEqual(next);
   await third.stop();
-}, 60_000);
+});
 
 test("when the company was rewritten, new ids begin above all that clients know", async () => {
   const folder = join(data, "..", "rewritten");

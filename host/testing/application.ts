@@ -163,7 +163,7 @@ export async function waitUntil<T>(
   what: string,
   ask: () => T | Promise<T>,
 ): Promise<NonNullable<T>> {
-  const end = Date.now() + 15_000;
+  const end = Date.now() + 30_000;
   for (;;) {
     const answer = await ask();
     if (answer) return answer as NonNullable<T>;

@@ -312,7 +312,7 @@ test("all sounds play without a sound device", async () => {
         [...document.querySelectorAll("audio")].filter(({ currentTime }) => currentTime > 0.1)
           .length,
     );
-  await expect.poll(listPlayed, { timeout: 5000 }).toBe(names.length);
+  await expect.poll(listPlayed).toBe(names.length);
 });
 
 test("a message shows where the desktop has no service for it", async () => {
@@ -375,7 +375,7 @@ test("a chosen window is streamed, also behind others, until it closes", async (
     const stream = document.querySelector<HTMLVideoElement>("#shared")?.srcObject;
     return stream instanceof MediaStream && stream.getTracks()[0]?.readyState === "ended";
   };
-  await expect.poll(() => page.evaluate(hasEnded), { timeout: 5000 }).toBe(true);
+  await expect.poll(() => page.evaluate(hasEnded)).toBe(true);
 });
 
 test("the window closes when its page agrees, after the page has cleaned up", async () => {

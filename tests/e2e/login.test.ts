@@ -122,7 +122,7 @@ test("whoever has logged in once finds the form filled in, or isn't asked again"
 
   await server.stop();
   page = await openForm(await startAgain(second, "--open-at-login"));
-  await expect.poll(() => isShown(page), { timeout: 20_000 }).toBe(true);
+  await expect.poll(() => isShown(page)).toBe(true);
   await page.getByRole("alert").waitFor();
 });
 

@@ -10,8 +10,6 @@ import { initLang } from "@/core/lang";
 import "@/style/index.css";
 import Display from ".";
 
-const FADE = { timeout: 2000 };
-
 let root: Root;
 let opener: HTMLButtonElement;
 let field: HTMLInputElement;
@@ -37,13 +35,13 @@ beforeEach(async () => {
 
 afterEach(async () => {
   for (const box of document.querySelectorAll(".display")) Display.remove(box.id);
-  await expect.poll(() => document.querySelector(".display"), FADE).toBeNull();
+  await expect.poll(() => document.querySelector(".display")).toBeNull();
   root.unmount();
 });
 
 const isShown = (id: string) => document.getElementById(id)?.classList.contains("in") ?? false;
-const shown = (id: string) => expect.poll(() => isShown(id), FADE).toBe(true);
-const gone = (id: string) => expect.poll(() => document.getElementById(id), FADE).toBeNull();
+const shown = (id: string) => expect.poll(() => isShown(id)).toBe(true);
+const gone = (id: string) => expect.poll(() => document.getElementById(id)).toBeNull();
 const buttonIn = (id: string, name: string) =>
   document.querySelector<HTMLElement>(`#${id} .action-${name}`) as HTMLElement;
 const nap = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
@@ -196,7 +194,7 @@ test("the latest call decides whether a layer stays, and every callback runs", a
   const note = (name: string) => () => calls.push(name);
   Display.show({ id: "quick", content: "…", onShown: note("shown"), onHidden: note("hidden") });
   Display.hide("quick", note("hide"));
-  await expect.poll(() => calls, FADE).toEqual(["shown", "hidden", "hide"]);
+  await expect.poll(() => calls).toEqual(["shown", "hidden", "hide"]);
   await gone("quick");
 
   Display.show({ id: "again", content: "…" });

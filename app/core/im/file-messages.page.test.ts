@@ -30,13 +30,17 @@ lang.change("en", {
 
 const { net, dialog } = platform.modules;
 const LIMIT = 50_000;
-/** What the server was sent, as content type and content. */
+interface Request {
+  readonly method: string;
+  readonly params: [{ contentType: string; content: string }[]];
+}
+
+/** The messages that the server was sent, as content type and content. */
 const sent = () =>
-  vi.mocked(socket.sendAndListen).mock.calls.flatMap(([message]) => {
-    const [messages] = (
-      message as unknown as { params: [{ contentType: string; content: string }[]] }
-    ).params;
-    return messages.map(({ contentType, content }) => [contentType, content] as const);
+  vi.mocked(socket.sendAndListen).mock.calls.flatMap(([request]) => {
+    const { method, params } = request as unknown as Request;
+    if (method !== "messagesend") return [];
+    return params[0].map(({ contentType, content }) => [contentType, content] as const);
   });
 const notices = () => vi.mocked(messager.showMessager).mock.calls.map(([text]) => text);
 

@@ -1,4 +1,5 @@
 /** The defaults of the whole application. Keys are flat: a dotted key is one key. */
+import { isNotEmptyString } from "@/utils/check-empty";
 import lang from "./lang.json";
 import { type Manifest, pkg } from "./manifest";
 import media from "./media.json";
@@ -114,7 +115,7 @@ export function updateConfig(overrides: ConfigOverrides, target: object = config
 /** The name of a special edition, or an empty text. */
 export function getSpecialVersionName(): string {
   const name: unknown = config.system.specialVersion;
-  return typeof name === "string" && name !== "" ? name : config.pkg.specialVersion;
+  return isNotEmptyString(name) ? name : config.pkg.specialVersion;
 }
 
 const config: Config = {

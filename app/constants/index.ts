@@ -1,5 +1,22 @@
 /** Names that several parts of the system share. */
 
+/** What the program's start may tell its pages: switches for development, no secrets. */
+export const ENVIRONMENT_VARIABLES = [
+  "DIRNAME",
+  "LANG",
+  "NODE_ENV",
+  "HOT",
+  "HOT_SERVER",
+  "HTTPS",
+  "PERF",
+  "REACT_PERF",
+  "PERF_FPS_INTERVAL",
+  "EXTENSIONS_PATH",
+  "SKIP_INSTALL_EXTENSIONS",
+  "BROWSER_URL_PARAMS",
+  "DEV_TOOLS",
+];
+
 export const PlatformType = {
   desktop: "desktop",
   browser: "browser",

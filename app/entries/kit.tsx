@@ -185,7 +185,7 @@ async function start(): Promise<void> {
   // A plain page shows the kit too; only a window of the application has a desktop behind it.
   if ("localAPI" in globalThis) {
     const { default: platform } = await import("@/platform");
-    platform.init({ config, lang });
+    platform.init({ config });
   }
   await Promise.all([initLang(), loadEmoji()]);
   document.getElementById("loading")?.remove();

@@ -41,6 +41,10 @@ export class DelayAction<Args extends readonly unknown[] = [], Result = unknown>
   /** Runs now, in place of the waiting call. */
   doIm(...args: Args): void {
     this.timer.cancel();
+    this.run(args);
+  }
+
+  private run(args: Args): void {
     this.done = false;
     const result = this.action(...args);
     this.callback?.(result);
@@ -50,7 +54,8 @@ export class DelayAction<Args extends readonly unknown[] = [], Result = unknown>
   private timeIsUp(): void {
     const { args } = this;
     if (!args) return;
-    if (this.idle) requestIdleCallback(() => this.doIm(...args));
-    else this.doIm(...args);
+    // A call that comes while this one waits for an idle moment gets its own.
+    if (this.idle) requestIdleCallback(() => this.run(args));
+    else this.run(args);
   }
 }

@@ -99,6 +99,18 @@ test("a call from inside the delayed action counts as a new one", () => {
   expect([runs, action.isDone]).toEqual([2, true]);
 });
 
+test("an action that waits for an idle moment costs no later call its turn", () => {
+  vi.stubGlobal("requestIdleCallback", (whenIdle: () => void) => setTimeout(whenIdle, 50));
+  const run = vi.fn();
+  const action = new DelayAction<[text: string]>(run, 100, null, true);
+  action.do("first");
+  vi.advanceTimersByTime(120);
+  action.do("second");
+  vi.advanceTimersByTime(1000);
+  expect(run.mock.calls).toEqual([["first"], ["second"]]);
+  vi.unstubAllGlobals();
+});
+
 test("throttle runs the first call at once and puts the next off", () => {
   const run = vi.fn();
   const throttled = throttle(run, 1000);

@@ -1,3 +1,5 @@
+import { parseValue } from "./parse-value";
+
 type ClassRecord = { readonly [name: string]: unknown };
 export type ClassItem =
   string | number | boolean | null | undefined | ClassRecord | readonly ClassItem[];
@@ -34,19 +36,11 @@ export function getSearchParam(
   return name ? (params.get(name) ?? "") : Object.fromEntries(params);
 }
 
-const readValue = (text: string): unknown => {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return text;
-  }
-};
-
 /** Reads the values of parameters as JSON where they parse. */
 export const parseSearchParams = (
   params: Readonly<Record<string, string>>,
 ): Record<string, unknown> =>
-  Object.fromEntries(Object.entries(params).map(([name, value]) => [name, readValue(value)]));
+  Object.fromEntries(Object.entries(params).map(([name, value]) => [name, parseValue(value)]));
 
 type SearchValue = string | number | boolean | null;
 

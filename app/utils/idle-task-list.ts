@@ -1,4 +1,6 @@
 import "./console-style";
+import { briefForLog } from "./log-brief";
+
 export interface IdleTaskOptions<Params extends readonly unknown[], Result> {
   readonly params?: Params;
   /** Gets the error alone, or null and the result. */
@@ -46,6 +48,7 @@ export class IdleTaskList {
           "red",
         );
         console.error(error);
+        console.log("task", briefForLog(task));
         console.log("waiting tasks", this.size);
         console.groupEnd();
         onComplete?.(error);

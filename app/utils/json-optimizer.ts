@@ -2,6 +2,7 @@
  * The compact form of messages. A scheme names the properties of each kind of object, so that only
  * their values travel, in a fixed order.
  */
+import { isNotEmptyArray } from "./check-empty";
 import { isRecord } from "./is-record";
 import { OptimizerError } from "./optimizer-error";
 
@@ -244,9 +245,7 @@ export class JSONOptimizer {
         return this.encodeObject(scheme, value, fail);
       case "array":
         if (value instanceof Set) return [...value];
-        return Array.isArray(value) && value.length > 0
-          ? this.encodeList(scheme, value, fail)
-          : value;
+        return isNotEmptyArray(value) ? this.encodeList(scheme, value, fail) : value;
       case "string":
       case "number":
       case "boolean":

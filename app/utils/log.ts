@@ -1,5 +1,6 @@
 /** The banner that a page writes into its console when it starts. */
 import config from "@/config";
+import { ENVIRONMENT_VARIABLES } from "@/constants";
 import "./debug";
 import {
   getCommandLine,
@@ -11,21 +12,6 @@ import { maskSecrets } from "./mask-secrets";
 
 const COMPONENTS = ["electron", "node", "chrome", "modules", "v8"];
 
-const VARIABLES = [
-  "DIRNAME",
-  "LANG",
-  "NODE_ENV",
-  "HOT",
-  "HOT_SERVER",
-  "PERF",
-  "REACT_PERF",
-  "PERF_FPS_INTERVAL",
-  "EXTENSIONS_PATH",
-  "SKIP_INSTALL_EXTENSIONS",
-  "BROWSER_URL_PARAMS",
-  "DEV_TOOLS",
-];
-
 function describeProgram(): Record<string, string> {
   const { company, license, homepage, bugs } = config.pkg;
   const versions = getComponentVersions();
@@ -36,7 +22,7 @@ function describeProgram(): Record<string, string> {
     ["Issues", bugs],
     ...COMPONENTS.map((name) => [name, versions[name]] as const),
     ["arch", getProcessorArchitecture()],
-    ...VARIABLES.map((name) => [`env.${name}`, getEnvironmentVariable(name)] as const),
+    ...ENVIRONMENT_VARIABLES.map((name) => [`env.${name}`, getEnvironmentVariable(name)] as const),
     ["argv", JSON.stringify(getCommandLine())],
   ];
   return Object.fromEntries(

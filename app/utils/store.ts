@@ -2,6 +2,7 @@
  * The page's local storage, for values of any kind. Texts are kept as they are and read as JSON
  * where they parse: a stored text "123" comes back as a number.
  */
+import { parseValue } from "./parse-value";
 
 /** Throws when the storage is full: whoever saves decides whether a person has to know. */
 export function setStoreItem(key: string, value: unknown): void {
@@ -10,17 +11,9 @@ export function setStoreItem(key: string, value: unknown): void {
   else localStorage.setItem(key, text);
 }
 
-const readText = (text: string): unknown => {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return text;
-  }
-};
-
 export function getStoreItem(key: string, defaultValue?: unknown): unknown {
   const text = localStorage.getItem(key);
-  return (text === null ? null : readText(text)) ?? defaultValue;
+  return (text === null ? null : parseValue(text)) ?? defaultValue;
 }
 
 export const removeStoreItem = (key: string): void => localStorage.removeItem(key);

@@ -3,6 +3,7 @@ import config, { type LangConfig, type OfferedLanguage } from "@/config";
 import { Language } from "@/constants";
 import { type EventSubscriptionId, events } from "@/core/events";
 import { zhCN } from "@/lang/zh-cn";
+import { isNotEmptyString } from "@/utils/check-empty";
 import { setCopyCodeHint } from "@/utils/copy-code-hint";
 import { callDesktopService } from "@/utils/desktop-services";
 import { registerExtensionAPI } from "@/utils/extension-runtime";
@@ -81,10 +82,7 @@ export async function initLang(extra: Partial<LangConfig> = {}): Promise<void> {
   callDesktopService("language.setRequestChangeLangHandler", (name: string) => {
     loadLanguage(name, false).catch(console.error);
   });
-  await loadLanguage(
-    candidates.find((name): name is string => typeof name === "string" && name !== "") ??
-      Language.zhCN,
-  );
+  await loadLanguage(candidates.find(isNotEmptyString) ?? Language.zhCN);
 }
 
 export function onLangChange(listener: (lang: Lang) => unknown): EventSubscriptionId {

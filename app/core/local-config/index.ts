@@ -24,6 +24,15 @@ export function setLocalConfig(keyOrSettings: string | LocalSettings, value?: un
   setStoreItem(STORE_KEY, { ...getAllLocalConfig(), ...changes });
 }
 
+/** For what only spares people a step, such as sizes: a full storage keeps nobody from working. */
+export function rememberLocalConfig(key: string, value: unknown): void {
+  try {
+    setLocalConfig(key, value);
+  } catch (error) {
+    console.warn(`"${key}" could not be saved on this machine.`, error);
+  }
+}
+
 export function removeLocalConfig(key: string): void {
   const { [key]: removed, ...others } = getAllLocalConfig();
   if (removed !== undefined) setStoreItem(STORE_KEY, others);

@@ -2,7 +2,7 @@
 import config from "@/config";
 import { type EventSubscriptionId, events } from "@/core/events";
 import { initIM } from "@/core/im";
-import { initLang, lang } from "@/core/lang";
+import { initLang } from "@/core/lang";
 import platform from "@/platform";
 
 declare module "@/core/events" {
@@ -25,7 +25,7 @@ export default function onRuntimeReady(callback: () => unknown): EventSubscripti
 async function start(): Promise<void> {
   // All modules of the page have loaded when this has come back: their commands and menus are there.
   await initLang();
-  platform.init({ config, lang });
+  platform.init({ config });
   initIM();
   isReady = true;
   events.emit(EVENT.ready);

@@ -46,7 +46,11 @@ export function isAutoLoginNextTime(): boolean {
 async function logOutAndReload(): Promise<void> {
   logout().catch(console.warn);
   await delay(LOGOUT_TIME);
-  setStoreItem(AUTO_LOGIN_NEXT_TIME, true);
+  try {
+    setStoreItem(AUTO_LOGIN_NEXT_TIME, true);
+  } catch (error) {
+    console.warn("The new page asks for the login, since the storage is full.", error);
+  }
   await platform.call("ui.reloadWindow");
 }
 

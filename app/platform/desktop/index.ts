@@ -9,6 +9,7 @@ import { sound } from "@/platform/common/sound";
 import { autoUpdater } from "./auto-updater";
 import { buildIn } from "./build-in";
 import { clipboard } from "./clipboard";
+import { contextmenu, webview } from "./context-menu";
 import { docCookies } from "./cookies";
 import { crypto } from "./crypto";
 import { dialog } from "./dialog";
@@ -36,6 +37,8 @@ export const modules = {
   init,
   language,
   env,
+  screenshot,
+  contextmenu,
   image,
   ui,
   shortcut,
@@ -48,11 +51,11 @@ export const modules = {
   Socket,
   notify,
   clipboard,
+  webview,
   buildIn,
   autoUpdater,
   netTools,
   displayMedia,
-  screenshot,
   docCookies,
   remoteEvents,
 };

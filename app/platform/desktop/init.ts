@@ -1,5 +1,4 @@
 import type { Config } from "@/config";
-import type { Lang } from "@/core/lang";
 import { sound } from "@/platform/common/sound";
 import { buildIn } from "./build-in";
 import { followLanguage } from "./language";
@@ -8,7 +7,6 @@ import { removeOldDrafts } from "./whole-file";
 
 export interface PlatformOptions {
   readonly config?: Config;
-  readonly lang?: Lang;
 }
 
 /** Starts what a main window needs of the desktop. Child windows never call it. */

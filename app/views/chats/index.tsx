@@ -6,7 +6,7 @@ import SplitPane from "@/components/split-pane";
 import config from "@/config";
 import { getActiveChatGid, getChatMenuType } from "@/core/im/chat-active-state";
 import { chatsStore } from "@/core/im/chats-store";
-import { getLocalConfig, setLocalConfig } from "@/core/local-config";
+import { getLocalConfig, rememberLocalConfig } from "@/core/local-config";
 import { getCurrentUserID } from "@/core/profile";
 import { classes } from "@/utils/html-helper";
 import Routes from "@/views/common/routes";
@@ -52,7 +52,7 @@ function ChatsPage({ className, match, hidden = false }: SectionProps) {
         minSize={NARROWEST_MENU}
         maxSize={WIDEST_MENU}
         defaultSize={width}
-        onChange={(size) => setLocalConfig(widthKey(), size)}
+        onChange={(size) => rememberLocalConfig(widthKey(), size)}
       >
         {!isSmall && <Menu className="dock" filterType={menuType} activeChatId={activeChatId} />}
         <ChatsCache className="dock" activeChatId={activeChatId}>

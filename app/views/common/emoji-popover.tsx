@@ -6,7 +6,7 @@ import { initEmojiListForPicker, type PickerEmoji } from "@/components/emoji-pic
 import Popover, { type PopoverPosition, showPopover } from "@/components/popover";
 import config from "@/config";
 import { lang } from "@/core/lang";
-import { getLocalConfig, setLocalConfig } from "@/core/local-config";
+import { getLocalConfig, rememberLocalConfig } from "@/core/local-config";
 import { getAllUserConfig } from "@/core/profile";
 
 const ID = "app-emoji-popover";
@@ -44,7 +44,7 @@ const listFrequent = (): readonly string[] =>
 
 function countUse({ name }: PickerEmoji): void {
   const counts = readCounts();
-  setLocalConfig(COUNTS, { ...counts, [name]: (counts[name] ?? 0) + 1 });
+  rememberLocalConfig(COUNTS, { ...counts, [name]: (counts[name] ?? 0) + 1 });
 }
 
 const listCategories = (): readonly EmojiCategory[] =>

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import Checkbox from "@/components/checkbox";
 import Icon from "@/components/icon";
+import { showMessager } from "@/components/messager";
 import { setLocalConfig } from "@/core/local-config";
 import { getAllUserConfig } from "@/core/profile";
 import useLang from "@/views/common/use-lang";
@@ -19,9 +20,14 @@ export default function P2pCheckbox({ isSizeLimit = false, canUseP2p = true }: P
     return <div className="muted">{lang.string("chat.sendbox.toolbar.file.online.unusable")}</div>;
   }
   const change = (checked: boolean): void => {
-    setChecked(checked);
-    if (isSizeLimit) getAllUserConfig()?.set("ui.chat.sendBigFileOnline", checked);
-    else setLocalConfig("sendCurrentFilesByP2p", checked);
+    try {
+      if (isSizeLimit) getAllUserConfig()?.set("ui.chat.sendBigFileOnline", checked);
+      else setLocalConfig("sendCurrentFilesByP2p", checked);
+      setChecked(checked);
+    } catch (error) {
+      console.warn("The choice could not be saved on this machine.", error);
+      showMessager(lang.error("USER_DATA_PATH_DENY"), { type: "danger" });
+    }
   };
   const label = lang.string(isSizeLimit ? "file.upload.p2p.always" : "file.upload.p2p.label");
   const hint = lang.string("file.upload.p2p.hint");

@@ -1,5 +1,6 @@
 /** What the login form may start with: from the installation, and from the page's address. */
 import { AUTH_PASSWORD_FLAG, AUTH_TOKEN_FLAG } from "@/core/profile/auth-key";
+import { parseValue } from "@/utils/parse-value";
 
 export interface LoginDefaults {
   readonly server: string;
@@ -18,24 +19,16 @@ type Values = Readonly<Record<string, unknown>>;
 
 const BUILT_IN: Values = { rememberMe: true };
 
-const parseJSON = (text: string): unknown => {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return text;
-  }
-};
-
 /** A password "1e5" is no number, though JSON takes it for one. */
 function readText(value: unknown): string {
   if (typeof value === "number") return String(value);
   if (typeof value !== "string") return "";
-  const parsed = parseJSON(value);
+  const parsed = parseValue(value);
   return typeof parsed === "string" ? parsed : value;
 }
 
 const readSwitch = (value: unknown): boolean =>
-  Boolean(typeof value === "string" ? parseJSON(value) : value);
+  Boolean(typeof value === "string" ? parseValue(value) : value);
 
 /** @param params the parameters of the page's address, which count more than the installation's */
 export function readLoginDefaults(

@@ -1,5 +1,6 @@
 import { once } from "node:events";
 import type { AddressInfo } from "node:net";
+import type { Chat, Message } from "@dev-server/company/types";
 import type { ServerOptions } from "@dev-server/options";
 import { startDevServer } from "@dev-server/server";
 import { Peer } from "@dev-server/testing/peer";
@@ -61,6 +62,29 @@ test("the server hands on messages half as fast as a bare relay", async () => {
   });
   await server.stop();
   relay.stop();
+});
+
+test("a message costs the same in a short chat and in one of 200,000", async () => {
+  const server = await startDevServer(largest);
+  const mia = await Peer.logIn(server.address, "mia");
+  const chats = (await mia.ask("chatgetlist")) as (Chat & { lastMessageInfo: Message | null })[];
+  const byLength = chats
+    .filter((chat) => chat.type === "group" && chat.committers === "")
+    .filter((chat) => chat.dismissDate === 0 && chat.archiveDate === 0)
+    .map(({ gid, lastMessageInfo }) => ({ gid, length: lastMessageInfo?.index ?? 0 }))
+    .sort((one, other) => one.length - other.length);
+  const [short, long] = [byLength.find(({ length }) => length >= 10), byLength.at(-1)];
+  if (!short || !long) throw new Error("The company has too few chats.");
+  const writeInto = (gid: string) => () => {
+    for (let at = 0; at < 2000; at++) server.actions.write("mia", gid, "text");
+  };
+  await compare({
+    name: `a message in a chat of ${long.length} against one in a chat of ${short.length}`,
+    baseline: writeInto(short.gid),
+    subject: writeInto(long.gid),
+    atMost: 1.3,
+  });
+  await server.stop();
 });
 
 async function startRelay() {

@@ -80,10 +80,22 @@ test("a morning on which everybody comes", async () => {
     return metrics.find(({ name }) => name === "TaskDuration")?.value ?? 0;
   };
   const before = await readBusyTime();
+  const wait = page.evaluate((someone) => {
+    const { membersStore } = peoplePage;
+    const begin = performance.now();
+    return new Promise<number>((resolve) => {
+      const subscription = membersStore.subscribe(someone, () => {
+        membersStore.unsubscribe(subscription);
+        resolve((performance.now() - begin) / 1000);
+      });
+      membersStore.getMember(someone);
+    });
+  }, first + watched);
   for (let change = 0; change < rate * seconds; change += 1) {
     server.actions.setStatus(accounts[change % watched] ?? "", change % 2 ? "busy" : "away");
     await sleep(1000 / rate);
   }
   const busy = (await readBusyTime()) - before;
   report(`the page's time that ${rate} changes of status a second take`, busy / seconds, 0.2);
+  report("seconds until somebody's name appears meanwhile", await wait, 4);
 });

@@ -65,11 +65,7 @@ class Screen extends EventEmitter {
     return primary;
   };
 
-  getCursorScreenPoint = (): Electron.Point => {
-    const { x, y } = x11.callSync("readPointer");
-    const factor = x11.callSync("readDesktop").scaleFactor;
-    return { x: Math.round(x / factor), y: Math.round(y / factor) };
-  };
+  getCursorScreenPoint = (): Electron.Point => x11.callSync("readPointer");
 
   getDisplayNearestPoint = (point: Electron.Point): Electron.Display =>
     this.getAllDisplays().reduce((nearest, display) =>

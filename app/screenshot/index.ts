@@ -4,9 +4,11 @@
  */
 import type { ScreenshotImage } from "@/constants/channel-data";
 import type { ScreenshotAPI } from "@/context-bridge/screenshot";
+import { delay } from "@/utils/delay";
+import { pictureSizeOf } from "@/utils/picture-size";
 import "@/style/tokens.css";
 import "./index.css";
-import { chooseSource, pickSourceForCurrentScreen, pictureSizeOf } from "./screen-picture";
+import { chooseSource, pickSourceForCurrentScreen } from "./screen-picture";
 import {
   type Action,
   calculatePosition,
@@ -19,6 +21,9 @@ import {
 } from "./selection";
 
 declare const screenshotAPI: ScreenshotAPI;
+
+/** No display stays uncovered for longer, whatever the engine is busy with. */
+const PAINT_TIME = 500;
 
 const query = new URLSearchParams(location.search);
 const _currentDisplayID = query.get("id") ?? "";
@@ -83,10 +88,27 @@ async function takeScreenshot(): Promise<Blob> {
   return new Blob([new Uint8Array(source.png)], { type: "image/png" });
 }
 
+/**
+ * Settles when the next picture has been drawn, which also happens while the window is hidden: once
+ * shown, it begins with what was drawn last.
+ */
+function whenPainted(): Promise<unknown> {
+  if (document.visibilityState === "hidden") return Promise.resolve();
+  const painted = new Promise<void>((resolve) => {
+    new PerformanceObserver((_, observer) => {
+      observer.disconnect();
+      resolve();
+    }).observe({ type: "element" });
+  });
+  return Promise.race([painted, delay(PAINT_TIME)]);
+}
+
 async function showPicture(address: string): Promise<void> {
   const old = screenFront.src;
+  const painted = whenPainted();
   for (const image of [screenBg, screenFront]) image.src = address;
-  await Promise.all([screenBg.decode(), screenFront.decode()]);
+  await screenFront.decode(); // and with it the other one, which is the same
+  await painted;
   if (old.startsWith("blob:")) URL.revokeObjectURL(old);
 }
 

@@ -1,17 +1,12 @@
 /** Finds the picture of the overlay's own display among those of all displays. */
 import type { ScreenDisplay, ScreenPicture } from "@/constants/channel-data";
+import { pictureSizeOf } from "@/utils/picture-size";
 import type { Size } from "./selection";
 
 type Note = (...facts: readonly unknown[]) => void;
 
 const isSameSize = (one: Size, other: Size): boolean =>
   one.width === other.width && one.height === other.height;
-
-/** How large a display's picture is when no pixel of it is lost. */
-export const pictureSizeOf = ({ width, height, scaleFactor }: Omit<ScreenDisplay, "id">): Size => ({
-  width: Math.ceil(width * scaleFactor),
-  height: Math.ceil(height * scaleFactor),
-});
 
 /** For systems that don't tell which display a picture is of. */
 export function pickSourceForCurrentScreen(

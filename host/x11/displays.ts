@@ -152,10 +152,13 @@ export function createDisplayOperations(x: XConnection, tell: Tell = () => {}) {
     /** From now on changes of the displays are told. */
     watchDisplays: (): void => x.watchRoot(x.client.eventMask.StructureNotify ?? 0),
 
-    /** Where the pointer is, in pixels of the desktop. */
+    /** Where the pointer is, in pixels of a page. */
     readPointer: async (): Promise<{ x: number; y: number }> => {
-      const { rootX, rootY } = await x.ask<{ rootX: number; rootY: number }>("QueryPointer", root);
-      return { x: rootX, y: rootY };
+      const [{ rootX, rootY }, factor] = await Promise.all([
+        x.ask<{ rootX: number; rootY: number }>("QueryPointer", root),
+        readScaleFactor(),
+      ]);
+      return { x: Math.round(rootX / factor), y: Math.round(rootY / factor) };
     },
   };
 }

@@ -298,7 +298,8 @@ export function createWindowOperations(
     const { width, height } = await x.ask<Rectangle>("GetGeometry", id);
     const { monitors } = await readDesktop();
     const monitor = chooseMonitor(monitors, { x: left, y: top, width, height });
-    client.ChangeWindowAttributes(id, { overrideRedirect: 1 });
+    // Without a background it shows what lies below until the page has drawn itself: nothing flashes.
+    client.ChangeWindowAttributes(id, { overrideRedirect: 1, backgroundPixmap: 0 });
     if (held.delete(id)) client.ReparentWindow(id, root, left, top);
     if (monitor) {
       const { x: edge, y, width, height } = monitor;

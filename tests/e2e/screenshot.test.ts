@@ -6,7 +6,8 @@ import { createCaptureOperations } from "@host/x11/capture";
 import { openConnection, type XConnection } from "@host/x11/connection";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
-import { type Application, startApplication, waitFor } from "./harness/application";
+import { type Application, startApplication } from "./harness/application";
+import { listCovers, waitForCovers } from "./harness/covers";
 import { bundleForPage, loadIntoPage } from "./harness/modules";
 
 const LEFT = { x: 0, y: 0, width: 900, height: 1000 };
@@ -44,31 +45,16 @@ describe.each([1, 1.5])("at scale %f", (scale) => {
   let desktop: XConnection;
   let run: ReturnType<typeof runOn>;
 
-  const countShown = () => application.log().split(">> SCREENSHOT: show window").length - 1;
-
   /** Begins a screenshot and waits until both displays are covered. */
-  async function begin(): Promise<{ result: Promise<unknown> }> {
-    const shown = countShown();
-    const result = page.evaluate(() => desktopPage.screenshot.captureAndCutScreenImage());
-    await waitFor("the overlays", () => countShown() === shown + 2);
+  async function begin(hideWindow = false): Promise<{ result: Promise<unknown> }> {
+    const result = page.evaluate(
+      (hide) => desktopPage.screenshot.captureAndCutScreenImage(hide),
+      hideWindow,
+    );
+    await waitForCovers(desktop, 2, LEFT.height);
     return { result };
   }
-
-  /** How many windows lie on the desktop beside the stripes. */
-  async function countCovers(): Promise<number> {
-    const { children } = await desktop.ask<{ children: number[] }>("QueryTree", desktop.root);
-    const covers = await Promise.all(
-      children.map(async (id) => {
-        const { mapState, overrideRedirect } = await desktop.ask<Record<string, number>>(
-          "GetWindowAttributes",
-          id,
-        );
-        const { height, width } = await desktop.ask<typeof LEFT>("GetGeometry", id);
-        return mapState === 2 && overrideRedirect === 1 && height === 1000 && width > 600;
-      }),
-    );
-    return covers.filter(Boolean).length;
-  }
+  const countCovers = async () => (await listCovers(desktop, LEFT.height)).length;
 
   const drag = (from: [number, number], to: [number, number]) =>
     run(
@@ -124,12 +110,15 @@ describe.each([1, 1.5])("at scale %f", (scale) => {
   test("Escape, an empty selection, a second request and an unplugged display leave nothing behind", async () => {
     const mark = () => page.evaluate(() => shellAPI.clipboardReadImageMark());
     const before = await mark();
-    const first = await begin();
+    const isVisible = () => page.evaluate(() => shellAPI.currentWindow.isVisible());
+    const first = await begin(true);
+    expect(await isVisible()).toBe(false);
     expect(await page.evaluate(() => tavoAPI.takeScreenshot())).toBeNull();
     expect(await countCovers()).toBe(2);
     run("xdotool", "key", "Escape");
     expect(await first.result).toBeNull();
     await expect.poll(countCovers).toBe(0);
+    expect(await isVisible()).toBe(true);
 
     const second = await begin();
     run("xdotool", "mousemove", "200", "200", "click", "1", "key", "Return");

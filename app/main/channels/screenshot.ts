@@ -1,4 +1,4 @@
-import { nativeImage, screen } from "electron";
+import { nativeImage } from "electron";
 import { screenshotChannels } from "@/constants/channels";
 import type { TavrixApp } from "@/main/application";
 import { raiseOverlay } from "@/main/screenshot/overlay-window";
@@ -9,11 +9,13 @@ export function bindScreenshotChannels(application: TavrixApp): void {
   const { screenCapture } = application;
   bindChannels(application, screenshotChannels, {
     "tavo:takeScreenshot": (_page, mode) => screenCapture.takeScreenshot(mode),
-    "screenshot:getScreens": (_page, size) => screenCapture.getScreens(size),
+    "screenshot:getScreens": ({ contents }, size) => screenCapture.getScreens(contents, size),
     "screenshot:getDisplays": () =>
-      screen
-        .getAllDisplays()
-        .map(({ id, size, scaleFactor }) => ({ id: String(id), ...size, scaleFactor })),
+      screenCapture.displays.map(({ id, size, scaleFactor }) => ({
+        id: String(id),
+        ...size,
+        scaleFactor,
+      })),
     "screenshot:copyImage": (_page, png) =>
       writeClipboardImage(nativeImage.createFromBuffer(Buffer.from(png))),
     "screenshot:moveToTop": ({ nativeWindow }) => {

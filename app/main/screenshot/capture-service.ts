@@ -15,15 +15,10 @@ import type { ScreenPicture, ScreenshotImage } from "@/constants/channel-data";
 import { toImageData } from "@/main/channels/images";
 import { mainLang } from "@/main/language";
 import { isMac, isWindows } from "@/main/platform";
+import { pictureSizeOf } from "@/utils/picture-size";
 import { CaptureFiles } from "./capture-files";
 import { runCaptureProgram, startCaptureProgram } from "./capture-program";
-import {
-  callOverlay,
-  createOverlay,
-  hideOverlay,
-  raiseOverlay,
-  showOverlay,
-} from "./overlay-window";
+import { callOverlay, createOverlay, hideOverlay, showOverlay } from "./overlay-window";
 
 type Resolver = (image: ScreenshotImage | null) => void;
 
@@ -35,6 +30,8 @@ async function readScreens(thumbnailSize: Size): Promise<ScreenPicture[]> {
   }));
 }
 
+const rank = (display: Display, nearest: Display): number => Number(display.id === nearest.id);
+
 export class ScreenCaptureService {
   /** Overlays by display. They are made once, and hidden between screenshots. */
   readonly captureWindows = new Map<number, BrowserWindow>();
@@ -45,6 +42,8 @@ export class ScreenCaptureService {
   readonly #coming = new Map<number, Promise<BrowserWindow>>();
   #hasMacToolFailed = false;
   #areDisplaysWatched = false;
+  /** As they were when the overlays were last brought in line with them. */
+  displays: readonly Display[] = [];
   /** What all displays show, by the size asked for: each overlay needs one of the same pictures. */
   readonly #screens = new Map<string, Promise<ScreenPicture[]>>();
 
@@ -93,6 +92,9 @@ export class ScreenCaptureService {
     if (resolver) this.#resolver = resolver;
     this.#watchDisplays();
     const displays = screen.getAllDisplays();
+    this.displays = displays;
+    const nearest = screen.getDisplayNearestPoint(screen.getCursorScreenPoint());
+    if (show && !isMac) this.#readAhead(displays);
     for (const [id, overlay] of this.captureWindows) {
       if (displays.some((display) => display.id === id)) continue;
       this.#close(id, overlay);
@@ -113,10 +115,9 @@ export class ScreenCaptureService {
     if (failures.length > 0 && ready.length === 0) throw failures[0]?.reason;
     // Cancelled in the meantime, as when a display was unplugged.
     if (!show || this.#resolver !== resolver) return displays.length;
+    // The one under the pointer last: it keeps the keyboard.
+    ready.sort((one, other) => rank(one.display, nearest) - rank(other.display, nearest));
     for (const { overlay, display } of ready) showOverlay(overlay, display);
-    const nearest = screen.getDisplayNearestPoint(screen.getCursorScreenPoint());
-    const first = ready.find(({ display }) => display.id === nearest.id) ?? ready[0];
-    if (first) raiseOverlay(first.overlay);
     return displays.length;
   }
 
@@ -162,12 +163,28 @@ export class ScreenCaptureService {
     this.showWindows().catch((error) => console.error(">> SCREENSHOT: error", error));
   };
 
-  /** All overlays ask at the same time: for those of one size the displays are read once. */
-  getScreens(size: Size): Promise<ScreenPicture[]> {
+  /** The overlays will ask for these pictures as soon as they have heard of the screenshot. */
+  #readAhead(displays: readonly Display[]): void {
+    for (const { size, scaleFactor } of displays) {
+      // Whoever asks for it hears of a failure.
+      this.#readScreens(pictureSizeOf({ ...size, scaleFactor })).catch(() => undefined);
+    }
+  }
+
+  /** For displays of one size all are read once. */
+  #readScreens(size: Size): Promise<ScreenPicture[]> {
     const key = `${size.width}x${size.height}`;
     const present = this.#screens.get(key) ?? readScreens(size);
     this.#screens.set(key, present);
     return present;
+  }
+
+  /** What an overlay has to choose from: its own display's picture alone where that is known. */
+  async getScreens(page: WebContents, size: Size): Promise<ScreenPicture[]> {
+    const pictures = await this.#readScreens(size);
+    const [id] = [...this.captureWindows].find(([, { webContents }]) => webContents === page) ?? [];
+    const own = pictures.filter(({ displayId }) => displayId === String(id));
+    return own.length > 0 ? own : pictures;
   }
 
   async ensureCaptureWindow(display: Display): Promise<BrowserWindow> {

@@ -85,8 +85,8 @@ export function showOverlay(overlay: BrowserWindow, { bounds }: Display): void {
     overlay.setIgnoreMouseEvents(false);
     overlay.setFullScreen(true);
   } else overlay.setKiosk(true);
-  overlay.show();
   keepOnTop(overlay);
+  overlay.show();
   overlay.moveTop();
   console.log(">> SCREENSHOT: show window", overlay.id, bounds);
 }

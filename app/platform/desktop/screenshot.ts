@@ -26,8 +26,11 @@ async function findWindowBelow(): Promise<string | undefined> {
 
 /** A picture that was on the clipboard before is none: the person has cancelled. */
 async function take(): Promise<Screenshot | null> {
-  const before = shellAPI.clipboardReadImageMark();
-  const answer = await tavoAPI.takeScreenshot();
+  // Nobody is quick enough to finish before the clipboard has been looked at.
+  const [answer, before] = await Promise.all([
+    tavoAPI.takeScreenshot(),
+    shellAPI.clipboardFindImageMark(),
+  ]);
   if (!answer?.clipboard || shellAPI.clipboardReadImageMark() === before) {
     console.log("canceled");
     return null;
@@ -48,24 +51,28 @@ async function restorePlace(windowBelow: string): Promise<void> {
 async function captureAndCutScreenImage(
   hideWindow = false,
 ): Promise<Screenshot | null | undefined> {
-  const { currentWindow } = shellAPI;
-  const windowBelow = await findWindowBelow();
-  const wasVisible = currentWindow.isVisible();
   if (isRunning) return null;
   isRunning = true;
-  const isHidden = hideWindow && wasVisible;
+  const { currentWindow } = shellAPI;
+  const isHidden = hideWindow && currentWindow.isVisible();
   console.groupCollapsed("SCREENSHOT", isHidden ? "hidden current window" : "");
+  let windowBelow: string | undefined;
   try {
     if (isHidden) {
+      windowBelow = await findWindowBelow();
       await currentWindow.hide();
       await delay(REDRAW_TIME);
+      return await take();
     }
-    return await take();
+    const screenshot = take();
+    // The covers aren't there yet, and don't have to wait for this.
+    [, windowBelow] = await Promise.all([screenshot, findWindowBelow()]);
+    return await screenshot;
   } catch (error) {
     console.warn("The screenshot has failed.", error);
     return undefined;
   } finally {
-    if (wasVisible && windowBelow) await restorePlace(windowBelow);
+    if (windowBelow && (isHidden || currentWindow.isVisible())) await restorePlace(windowBelow);
     if (isHidden) {
       await currentWindow.show();
       await currentWindow.focus();

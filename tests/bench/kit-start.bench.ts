@@ -44,7 +44,9 @@ test("the share of controls that a page doesn't show in its start", async () => 
         await page.waitForSelector("button");
       };
     };
-    const imports = HEAVY.map((name, index) => `import * as part${index} from "@/components/${name}";`);
+    const imports = HEAVY.map(
+      (name, index) => `import * as part${index} from "@/components/${name}";`,
+    );
     const uses = HEAVY.map((_, index) => `part${index}`);
     await compare({
       name: "a page with the whole kit that shows a button, against one without the large controls",

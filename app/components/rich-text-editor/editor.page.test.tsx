@@ -7,6 +7,7 @@ import { loadLanguage } from "@/core/lang";
 import RichTextEditor, { type RichTextEditorHandle, type RichTextEditorProps } from ".";
 import { collectLeaves } from "./document-leaves";
 import { type Mentionable, registerMentionSource } from "./mention-source";
+import { registerPictureOpener } from "./picture-opener";
 import "@/style/index.css";
 
 const GROUP = { gid: "group", isGroupOrSystem: true };
@@ -186,6 +187,18 @@ test("pictures stand on a line of their own, mentions and breaks come from marku
   editor.clearContent();
   expect(editor.getJSON()).toEqual({ type: "doc", content: [paragraph()] });
   expect(editor.isEmpty()).toBe(true);
+});
+
+test("a double click shows a picture large", async () => {
+  const open = vi.fn();
+  registerPictureOpener(open);
+  const editor = draw();
+  const source = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="90" height="60"/>')}`;
+  editor.setImage(source, "a.svg");
+  const picture = field().querySelector("img");
+  await expect.poll(() => picture?.naturalWidth).toBe(90);
+  if (picture) await userEvent.dblClick(picture);
+  expect(open).toHaveBeenCalledExactlyOnceWith(source, "a.svg");
 });
 
 const PEOPLE: readonly Mentionable[] = [

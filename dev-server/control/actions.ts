@@ -10,10 +10,9 @@ import { answer } from "@dev-server/methods";
 import { memberRecord } from "@dev-server/methods/records";
 import type { Notification } from "@dev-server/store/changes";
 import type { Answer } from "@dev-server/wire/envelope";
+import { type Noise, startNoise } from "./noise";
 
 type Written = Partial<Pick<Message, "type" | "contentType" | "data" | "gid">>;
-
-import { type Noise, startNoise } from "./noise";
 
 /** What tests make the server do. People act through the same methods and rights as everybody. */
 export class Actions {

@@ -1,7 +1,16 @@
 import type { Chat } from "@dev-server/company/types";
 import type { Context } from "@dev-server/context";
 import { z } from "zod";
-import { chatMethod, gid, type Method, method, owner, Refusal, superAdmin } from "./method";
+import {
+  chatMethod,
+  gid,
+  gidFirst,
+  type Method,
+  method,
+  owner,
+  Refusal,
+  superAdmin,
+} from "./method";
 import { onePage, page } from "./pages";
 
 /** A column and a direction, "name_desc"; empty for the order of creation. */
@@ -29,7 +38,7 @@ export const administrationMethods: Record<string, Method> = {
 
   chatgetmemberdetails: chatMethod({
     params: z.tuple([gid, page, sort, z.string()]),
-    chat: ([chat]) => chat,
+    chat: gidFirst,
     may: [superAdmin],
     run({ context }, chat, [, pager, order, text]) {
       const word = text.trim().toLowerCase();

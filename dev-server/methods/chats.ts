@@ -7,6 +7,8 @@ import {
   chatMethod,
   checkSelf,
   gid,
+  gidFirst,
+  gidSecond,
   id,
   ids,
   type Method,
@@ -20,8 +22,6 @@ import {
 import { chatList, chatRecord, listedChat } from "./records";
 
 const readers = [member, superAdmin, publicGroup];
-const gidFirst = <T>([chat]: readonly [string, ...T[]]) => chat;
-const gidSecond = ([, chat]: readonly [unknown, string]) => chat;
 
 export const chatMethods: Record<string, Method> = {
   chatgetlist: method({

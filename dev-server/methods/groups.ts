@@ -10,6 +10,8 @@ import {
   chatMethod,
   checkSelf,
   gid,
+  gidFirst,
+  gidSecond,
   group,
   id,
   ids,
@@ -22,9 +24,6 @@ import {
   superAdmin,
   whileOpen,
 } from "./method";
-
-const gidFirst = ([chat]: readonly [string, ...unknown[]]) => chat;
-const gidSecond = ([, chat]: readonly [unknown, string]) => chat;
 
 /** "" and "$ALL": everybody; "$ADMINS"; or the ids of those who may speak. */
 const committers = z.string().regex(/^(|\$ALL|\$ADMINS|\d+(,\d+)*)$/);

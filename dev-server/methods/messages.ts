@@ -11,6 +11,7 @@ import {
   chatMethod,
   checkSelf,
   gid,
+  gidFirst,
   id,
   ids,
   type Method,
@@ -39,8 +40,6 @@ const sent = z.strictObject({
 });
 
 const recalled = sent.extend({ deleted: z.literal(true), content: z.string().nullish() });
-
-const inChat = ([chat]: readonly [string, ...unknown[]]) => chat;
 
 export const messageMethods: Record<string, Method> = {
   messagesend: method({
@@ -96,7 +95,7 @@ export const messageMethods: Record<string, Method> = {
 
   messagegetlist: chatMethod({
     params: z.tuple([gid, ids]),
-    chat: inChat,
+    chat: gidFirst,
     may: [member],
     run({ context }, chat, [, wanted]) {
       const found = wanted.flatMap((one) => context.store.messageById(one) ?? []);
@@ -106,7 +105,7 @@ export const messageMethods: Record<string, Method> = {
 
   messagegetlistbyindexes: chatMethod({
     params: z.tuple([gid, ids]),
-    chat: inChat,
+    chat: gidFirst,
     may: [member],
     run: ({ context }, chat, [, indexes]) => ({
       data: indexes.flatMap((index) => context.store.message(chat.gid, index) ?? []),
@@ -115,7 +114,7 @@ export const messageMethods: Record<string, Method> = {
 
   chatgetmessageinfo: chatMethod({
     params: z.tuple([gid]),
-    chat: inChat,
+    chat: gidFirst,
     may: [member],
     run({ context: { store } }, { gid: chat }) {
       const messageCount = store.messageCount(chat);
@@ -126,7 +125,7 @@ export const messageMethods: Record<string, Method> = {
   /** From an id on, that one included; highest first when reversed. */
   messagesync: chatMethod({
     params: z.tuple([gid, z.int().min(0), z.boolean(), z.int().min(1).max(1000), z.boolean()]),
-    chat: inChat,
+    chat: gidFirst,
     may: [member],
     run({ context: { store } }, chat, [, from, reverse, limit, idsOnly]) {
       const count = store.messageCount(chat.gid);

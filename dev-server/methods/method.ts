@@ -139,6 +139,9 @@ export const canWrite: Rule = (chat, person) =>
   isOpen(chat) && chat.archiveDate === 0 && member(chat, person) && speaker(chat, person);
 
 export const gid = z.string().min(1);
+/** Most methods name their chat first, those that set a flag name it second. */
+export const gidFirst = ([chat]: readonly [string, ...unknown[]]): string => chat;
+export const gidSecond = ([, chat]: readonly [unknown, string]): string => chat;
 export const id = z.int().min(1);
 export const ids = z.array(id);
 export const nothing = z.union([z.undefined(), z.tuple([])]);

@@ -1,5 +1,5 @@
 /** Who is logged in on this page, and what happens to that account. */
-import { type EventSubscriptionId, events } from "@/core/events";
+import { type EventArgs, type EventSubscriptionId, events } from "@/core/events";
 import { lang } from "@/core/lang";
 import type { CodedError } from "@/utils/coded-error";
 import { registerExtensionAPI } from "@/utils/extension-runtime";
@@ -130,7 +130,7 @@ export const onUserAutoLogin = (listener: Listener<"autoLogin">): EventSubscript
   events.on(EVENT.autoLogin, listener);
 
 export const onUserStatusChange = (
-  listener: (...args: import("@/core/events").EventArgs<"user.status.change">) => unknown,
+  listener: (...args: EventArgs<"user.status.change">) => unknown,
 ): EventSubscriptionId => events.on("user.status.change", listener);
 
 export const onUserConfigChange = (

@@ -52,9 +52,9 @@ async function captureAndCutScreenImage(
   hideWindow = false,
 ): Promise<Screenshot | null | undefined> {
   if (isRunning) return null;
-  isRunning = true;
   const { currentWindow } = shellAPI;
   const isHidden = hideWindow && currentWindow.isVisible();
+  isRunning = true;
   console.groupCollapsed("SCREENSHOT", isHidden ? "hidden current window" : "");
   let windowBelow: string | undefined;
   try {
@@ -65,8 +65,8 @@ async function captureAndCutScreenImage(
       return await take();
     }
     const screenshot = take();
-    // The covers aren't there yet, and don't have to wait for this.
-    [, windowBelow] = await Promise.all([screenshot, findWindowBelow()]);
+    // The covers aren't there yet, and don't have to wait for this. Without it the window stays on top.
+    windowBelow = await findWindowBelow().catch(() => undefined);
     return await screenshot;
   } catch (error) {
     console.warn("The screenshot has failed.", error);

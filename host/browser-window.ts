@@ -140,6 +140,7 @@ export class BrowserWindow extends EventEmitter {
   async attach(page: NewPage, url: string): Promise<void> {
     this.webContents.attach(page, url);
     const windowId = await this.#findEngineWindow(page);
+    if (windowId === null) return;
     const { width, height } = this.#bounds;
     const closed = new Promise<void>((resolve) => this.once("closed", () => resolve()));
     const found = await findXWindow(windowId, { width, height }, closed);
@@ -152,8 +153,11 @@ export class BrowserWindow extends EventEmitter {
     this.#giveXWindow(id);
   }
 
-  /** A page that another one opens is there before its window: then its next step brings it. */
-  async #findEngineWindow({ target: { targetId }, session }: NewPage): Promise<number> {
+  /**
+   * A page that another one opens is there before its window: then its next step brings it. Nothing
+   * when this window has closed meanwhile.
+   */
+  async #findEngineWindow({ target: { targetId }, session }: NewPage): Promise<number | null> {
     for (;;) {
       const nextStep = new Promise<void>((resolve) => {
         session.once("Page.frameNavigated", () => resolve());
@@ -162,8 +166,8 @@ export class BrowserWindow extends EventEmitter {
       try {
         const { windowId } = await engine.browser.send("Browser.getWindowForTarget", { targetId });
         return windowId;
-      } catch (error) {
-        if (this.#isDestroyed) throw error;
+      } catch {
+        if (this.#isDestroyed) return null;
         await nextStep;
       }
     }

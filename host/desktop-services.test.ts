@@ -1,35 +1,28 @@
 /** Services that other programs of the desktop do for the application, over a session bus of its own. */
-import { type ChildProcess, spawn } from "node:child_process";
-import { once } from "node:events";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { SessionBus } from "./bus/session-bus";
+import type { SessionBus } from "./bus/session-bus";
 import {
   prepareApplication,
   type RunningApplication,
   type TestApplication,
   waitUntil,
 } from "./testing/application";
+import { openSessionBus, type TestBus } from "./testing/session-bus";
 
-let daemon: ChildProcess;
+let bus: TestBus;
 let desktop: SessionBus;
 let application: TestApplication;
 let running: RunningApplication;
 
 beforeAll(async () => {
-  daemon = spawn("dbus-daemon", ["--session", "--print-address", "--nofork"]);
-  const [address] = await once(daemon.stdout as NonNullable<ChildProcess["stdout"]>, "data");
-  const bus = await SessionBus.connect(String(address).trim());
-  if (!bus) throw new Error("There is no session bus.");
-  desktop = bus;
+  bus = await openSessionBus();
+  desktop = bus.desktop;
   application = await prepareApplication({ windowManager: false });
-  running = await application.start({
-    env: { DBUS_SESSION_BUS_ADDRESS: String(address).trim() },
-  });
+  running = await application.start({ env: { DBUS_SESSION_BUS_ADDRESS: bus.address } });
 });
 afterAll(async () => {
   await application.stop();
-  desktop.close();
-  daemon.kill();
+  bus.stop();
 });
 
 test("a tray that starts later shows the icon, its hint and its menu", async () => {

@@ -40,7 +40,7 @@ async function startServer() {
     }),
   ]);
   lines.on("line", (line) => console.log(`[server] ${line}`));
-  console.log(`The chat server listens on ${address}; log in as mia with the password tavrix.`);
+  console.log(`The chat server listens on ${address}`);
   return { address, stop: () => stopChild(server) };
 }
 

@@ -1,8 +1,6 @@
 /** Messages on the desktop, shown by a service that the test plays itself. */
-import { type ChildProcess, spawn } from "node:child_process";
-import { once } from "node:events";
 import { fileURLToPath } from "node:url";
-import { SessionBus } from "@host/bus/session-bus";
+import { openSessionBus, type TestBus } from "@host/testing/session-bus";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, startApplication } from "./harness/application";
 import { bundleForPage, loadIntoPage } from "./harness/modules";
@@ -10,18 +8,13 @@ import { bundleForPage, loadIntoPage } from "./harness/modules";
 const path = "/org/freedesktop/Notifications";
 const name = "org.freedesktop.Notifications";
 
-let daemon: ChildProcess;
-let desktop: SessionBus;
+let bus: TestBus;
 let application: Application;
 const asked: unknown[][] = [];
 
 beforeAll(async () => {
-  daemon = spawn("dbus-daemon", ["--session", "--print-address", "--nofork"]);
-  if (!daemon.stdout) throw new Error("The session bus has no output.");
-  const address = String(await once(daemon.stdout, "data")).trim();
-  const bus = await SessionBus.connect(address);
-  if (!bus) throw new Error("There is no session bus.");
-  desktop = bus;
+  bus = await openSessionBus();
+  const { desktop } = bus;
   const service = {
     GetCapabilities: () => ["body", "actions", "body-markup"],
     Notify: (...message: unknown[]) => asked.push(message),
@@ -34,13 +27,12 @@ beforeAll(async () => {
   } satisfies Record<string, [string, string]>;
   desktop.offer(path, service, { name, methods });
   await desktop.requestName(name);
-  const env = { BROWSER_URL_PARAMS: "ENTRY=blank", DBUS_SESSION_BUS_ADDRESS: address };
+  const env = { BROWSER_URL_PARAMS: "ENTRY=blank", DBUS_SESSION_BUS_ADDRESS: bus.address };
   application = await startApplication({ env });
 });
 afterAll(async () => {
   await application?.stop();
-  desktop?.close();
-  daemon?.kill();
+  bus?.stop();
 });
 
 test("a message shows as it was written, under the application's name, and can be clicked", async () => {
@@ -67,8 +59,8 @@ test("a message shows as it was written, under the application's name, and can b
   ]);
   expect(JSON.stringify(hints)).toContain("[128,128,512,true,8,4,");
 
-  desktop.tell(path, name, "ActionInvoked", "us", 1, "default");
-  desktop.tell(path, name, "NotificationClosed", "uu", 1, 2);
+  bus.desktop.tell(path, name, "ActionInvoked", "us", 1, "default");
+  bus.desktop.tell(path, name, "NotificationClosed", "uu", 1, 2);
   await expect
     .poll(() => page.evaluate(() => Reflect.get(window, "told")))
     .toEqual(["click", "close"]);

@@ -1,22 +1,17 @@
-import { type ChildProcess, spawn } from "node:child_process";
-import { once } from "node:events";
-import { SessionBus } from "@host/bus/session-bus";
+import type { SessionBus } from "@host/bus/session-bus";
+import { openSessionBus, type TestBus } from "@host/testing/session-bus";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, startApplication, waitFor } from "./harness/application";
 
-let daemon: ChildProcess;
+let bus: TestBus;
 let desktop: SessionBus;
 let application: Application;
 /** The icons in the tray, each by the name of its connection to the bus. */
 const icons: string[] = [];
 
 beforeAll(async () => {
-  daemon = spawn("dbus-daemon", ["--session", "--print-address", "--nofork"]);
-  if (!daemon.stdout) throw new Error("The session bus has no output.");
-  const address = String(await once(daemon.stdout, "data")).trim();
-  const bus = await SessionBus.connect(address);
-  if (!bus) throw new Error("There is no session bus.");
-  desktop = bus;
+  bus = await openSessionBus();
+  desktop = bus.desktop;
   const watcher = {
     RegisterStatusNotifierItem: (name: string) => void icons.push(name),
     IsStatusNotifierHostRegistered: true,
@@ -28,13 +23,12 @@ beforeAll(async () => {
     properties: { IsStatusNotifierHostRegistered: "b" },
   });
   await desktop.requestName("org.kde.StatusNotifierWatcher");
-  const env = { BROWSER_URL_PARAMS: "ENTRY=blank", DBUS_SESSION_BUS_ADDRESS: address };
+  const env = { BROWSER_URL_PARAMS: "ENTRY=blank", DBUS_SESSION_BUS_ADDRESS: bus.address };
   application = await startApplication({ windowManager: true, env });
 });
 afterAll(async () => {
   await application?.stop();
-  desktop?.close();
-  daemon?.kill();
+  bus?.stop();
 });
 
 /** Does what a main window's interface does once it is drawn, and waits for the icon. */

@@ -167,6 +167,21 @@ test("a remembered login works on a machine whose clock is an hour wrong", async
   expect(await reconnect()).toEqual({ account });
 });
 
+test("a login token is exchanged when the server asks for it, and the new one is kept", async () => {
+  server.control.askForRenewal("mia");
+  expect(await logIn(mia())).toEqual({ account: "mia" });
+  await waitFor("the new token", () =>
+    page.evaluate(() => {
+      const { user } = testPage.profile;
+      if (!user || user.tokenNeedRenew) return false;
+      return testPage.getUserFromStore(user.identify)?.authKey === user.authKey;
+    }),
+  );
+  expect(server.control.arrived("userrenewauthtoken")).toHaveLength(1);
+  await loseLine();
+  expect(await reconnect()).toEqual({ account: "mia" });
+});
+
 type Trouble = (control: DevServer["control"]) => unknown;
 
 const onLogin = { on: "userlogin", account: "mia" } as const;

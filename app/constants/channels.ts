@@ -291,6 +291,7 @@ export const pushes = {
   [WINDOW_EVENT.MAXIMIZE]: push<[]>(),
   [WINDOW_EVENT.UNMAXIMIZE]: push<[]>(),
   [WINDOW_EVENT.SHOW]: push<[]>(),
+  [WINDOW_EVENT.HIDE]: push<[]>(),
   [WINDOW_EVENT.RESTORE]: push<[]>(),
   [WINDOW_EVENT.LEAVE_FULL_SCREEN]: push<[]>(),
   [remoteEvents.WEBVIEW_NEW_WINDOW]: push<[contentsId: number, request: WindowRequest]>(),

@@ -6,6 +6,7 @@ export const WINDOW_EVENT = {
   MAXIMIZE: "window:event:maximize",
   UNMAXIMIZE: "window:event:unmaximize",
   SHOW: "window:event:show",
+  HIDE: "window:event:hide",
   RESTORE: "window:event:restore",
   LEAVE_FULL_SCREEN: "window:event:leave-full-screen",
 } as const;

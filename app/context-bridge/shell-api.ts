@@ -127,6 +127,7 @@ export const shellAPI = {
   onWindowMaximize: subscribes(WINDOW_EVENT.MAXIMIZE),
   onWindowUnmaximize: subscribes(WINDOW_EVENT.UNMAXIMIZE),
   onWindowShow: subscribes(WINDOW_EVENT.SHOW),
+  onWindowHide: subscribes(WINDOW_EVENT.HIDE),
   onWindowRestore: subscribes(WINDOW_EVENT.RESTORE),
   onWindowLeaveFullScreen: subscribes(WINDOW_EVENT.LEAVE_FULL_SCREEN),
   ipcOff: unsubscribe,

@@ -1,5 +1,6 @@
 /** Whether the user has a chat before their eyes. The main window's route tells, in a later module. */
 import platform from "@/platform";
+import { callAll } from "@/utils/call-all";
 
 let isOpened = (_gid: string): boolean => false;
 
@@ -10,24 +11,25 @@ export function setOpenedChatTest(test: (gid: string) => boolean): void {
 /** The chat is open on the chats page; the window may be anywhere. */
 export const isChatOpened = (gid: string): boolean => isOpened(gid);
 
-/** The page waits while the main process answers: not for every message of a busy day. */
-const ANSWER_HOLDS = 250;
+const ask = (name: "ui.isWindowFocus" | "ui.isWindowOpenAndFocus"): boolean =>
+  platform.has(name) && Boolean(platform.call(name));
 
-const answers = new Map<string, { readonly value: boolean; readonly time: number }>();
+export const isWindowFocused = (): boolean => ask("ui.isWindowFocus");
 
-function askPlatform(name: "ui.isWindowFocus" | "ui.isWindowOpenAndFocus"): boolean {
-  const known = answers.get(name);
-  const now = performance.now();
-  if (known && now - known.time < ANSWER_HOLDS) return known.value;
-  const value = platform.has(name) && Boolean(platform.call(name));
-  answers.set(name, { value, time: now });
-  return value;
-}
+export const isWindowOpenAndFocused = (): boolean => ask("ui.isWindowOpenAndFocus");
 
-export const isWindowFocused = (): boolean => askPlatform("ui.isWindowFocus");
+const followers = new Set<() => unknown>();
+let isFollowing = false;
 
-export const isWindowOpenAndFocused = (): boolean => askPlatform("ui.isWindowOpenAndFocus");
-
-if (typeof window !== "undefined") {
-  for (const change of ["focus", "blur"]) window.addEventListener(change, () => answers.clear());
+/** The listener hears when the window gets the focus or loses it. The answer ends that. */
+export function onWindowFocusChange(listener: () => unknown): () => void {
+  if (!isFollowing) {
+    isFollowing = true;
+    const tell = () => callAll([...followers]);
+    for (const change of ["ui.onWindowFocus", "ui.onWindowBlur"] as const) {
+      if (platform.has(change)) platform.call(change, tell);
+    }
+  }
+  followers.add(listener);
+  return () => void followers.delete(listener);
 }

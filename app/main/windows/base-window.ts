@@ -146,6 +146,7 @@ export abstract class AppBaseWindow {
 
   private bindWindowEvents(window: BrowserWindow): void {
     window.on("show", () => this.sendToRenderer(WINDOW_EVENT.SHOW));
+    window.on("hide", () => this.sendToRenderer(WINDOW_EVENT.HIDE));
     window.on("focus", () => {
       this.sendToRenderer(WINDOW_EVENT.FOCUS);
       this.handleWindowFocus(window);

@@ -6,19 +6,47 @@ const { currentWindow } = shellAPI;
 
 type Listener = () => unknown;
 
-const hideWindow = (): Promise<void> => currentWindow.hide();
-const focusWindow = (): Promise<void> => currentWindow.focus();
-const restoreWindow = (): Promise<void> => currentWindow.restore();
-const minimizeWindow = (): Promise<void> => currentWindow.minimize();
+/** What the main process has said of the window, for as long as that holds. */
+const answers = new Map<() => boolean, boolean>();
+const forgetAnswers = (): void => answers.clear();
+
+for (const follow of [
+  shellAPI.onWindowFocus,
+  shellAPI.onWindowBlur,
+  shellAPI.onWindowMinimize,
+  shellAPI.onWindowRestore,
+  shellAPI.onWindowShow,
+  shellAPI.onWindowHide,
+]) {
+  follow(forgetAnswers);
+}
+
+/** The page stands still while it asks, and each message that comes wants to know: once a change is enough. */
+const askOnce = (question: () => boolean) => (): boolean => {
+  const answer = answers.get(question) ?? question();
+  answers.set(question, answer);
+  return answer;
+};
+
+/** The change may be there before its event. */
+const changing = (change: () => Promise<void>) => async (): Promise<void> => {
+  await change();
+  forgetAnswers();
+};
+
+const hideWindow = changing(() => currentWindow.hide());
+const focusWindow = changing(() => currentWindow.focus());
+const restoreWindow = changing(() => currentWindow.restore());
+const minimizeWindow = changing(() => currentWindow.minimize());
 const reloadWindow = (): Promise<void> => currentWindow.reload();
 const setWindowTitle = (title: string): Promise<void> => currentWindow.setTitle(title);
 
 const isWindowMaximized = (): boolean => currentWindow.isMaximized();
-const isWindowFocus = (): boolean => currentWindow.isFocused();
+const isWindowFocus = askOnce(() => currentWindow.isFocused());
 const isWindowVisible = (): boolean => currentWindow.isVisible();
 /** Whether the window stands on the desktop, be it behind others. */
-const isWindowOpen = (): boolean => !currentWindow.isMinimized() && currentWindow.isVisible();
-const isWindowOpenAndFocus = (): boolean => currentWindow.isFocused() && isWindowOpen();
+const isWindowOpen = askOnce(() => !currentWindow.isMinimized() && currentWindow.isVisible());
+const isWindowOpenAndFocus = (): boolean => isWindowFocus() && isWindowOpen();
 
 async function showAndFocusWindow(): Promise<void> {
   if (currentWindow.isMinimized()) {

@@ -1,8 +1,8 @@
-import { type HTMLAttributes, memo, useEffect, useState } from "react";
+import { type HTMLAttributes, memo, useSyncExternalStore } from "react";
 import Icon from "@/components/icon";
 import config from "@/config";
 import type { Chat } from "@/core/im/chat";
-import { isWindowOpenAndFocused } from "@/core/im/opened-chat";
+import { isWindowOpenAndFocused, onWindowFocusChange } from "@/core/im/opened-chat";
 import type { Lang } from "@/core/lang";
 import { classes } from "@/utils/html-helper";
 import StatusDot from "@/views/common/status-dot";
@@ -35,22 +35,8 @@ const LABELS = [
   { key: "isDeleted", text: "chat.deleted", colour: "dark" },
 ] as const;
 
-function useWindowFocus(): boolean {
-  const [isFocused, setFocused] = useState(isWindowOpenAndFocused);
-  useEffect(() => {
-    const update = () => setFocused(isWindowOpenAndFocused());
-    window.addEventListener("focus", update);
-    window.addEventListener("blur", update);
-    return () => {
-      window.removeEventListener("focus", update);
-      window.removeEventListener("blur", update);
-    };
-  }, []);
-  return isFocused;
-}
-
 function UnreadCount({ chat }: { chat: Chat }) {
-  const isSeen = useWindowFocus();
+  const isSeen = useSyncExternalStore(onWindowFocusChange, isWindowOpenAndFocused);
   if (isSeen || !chat.hasUnreadMessages) return null;
   return (
     <span className={`label badge -rounded-full ${chat.isMuteOrHidden ? "blue" : "red"}`}>

@@ -15,7 +15,7 @@ export interface XConnection {
   readNumbers(window: number, name: string): Promise<number[]>;
   writeNumbers(window: number, name: string, type: string, values: number[]): Promise<void>;
   removeProperty(window: number, name: string): Promise<void>;
-  /** Asks the window manager for something, as its specification wants it. */
+  /** Asks the window manager for something, in the form that it expects. */
   tellManager(window: number, message: string, values: number[]): Promise<void>;
   /** Events of the root window; each caller adds its own. */
   watchRoot(eventMask: number): void;

@@ -164,7 +164,7 @@ export class Schema<F extends Fields = Fields> {
   }
 
   /**
-   * A field's specification.
+   * How a field is written and read.
    *
    * @param fallback what a field that the schema lacks is taken for; true stands for "any"
    */

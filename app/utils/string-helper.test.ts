@@ -80,6 +80,7 @@ describe("formats of user input", () => {
 test.each([
   ["[@Li](@#12) hi, [@#a.b](@#3)", "@Li hi, @#a.b"],
   ["[@Li](@#x) [Li](@#12)", "[@Li](@#x) [Li](@#12)"],
+  ["[@all] [@Tom Becker [Ext]](@#2)", "[@all] @Tom Becker [Ext]"],
 ])("restoreMessageContainAt(%j)", (text, expected) => {
   expect(restoreMessageContainAt(text)).toBe(expected);
 });

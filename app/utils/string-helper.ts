@@ -109,11 +109,14 @@ const IP_PATTERN = /\b(25[0-5]|2[0-4]\d|[01]?\d?\d)(\.(25[0-5]|2[0-4]\d|[01]?\d?
 /** Whether the text has an IPv4 address in it. */
 export const isValidIP = (text: string): boolean => IP_PATTERN.test(text);
 
-const MENTION_LINK_PATTERN = new RegExp(`\\[${REGEXP_AT_USER}\\]\\(@#\\d+\\)`, "g");
+/** How messages mention somebody, "[@Li Na](@#12)": name and id. No name reaches into another link. */
+export const REGEXP_MENTION_LINK = "\\[@((?:(?!\\[@|\\]\\(@#).){1,100})\\]\\(@#(\\d+)\\)";
 
-/** Turns mention links "[@Li](@#12)" back into the "@Li" that was typed. */
+const MENTION_LINK = new RegExp(REGEXP_MENTION_LINK, "g");
+
+/** Turns mention links back into the "@Li Na" that was typed. */
 export function restoreMessageContainAt<T>(text: T): T | string {
-  return typeof text === "string" ? text.replace(MENTION_LINK_PATTERN, "@$1") : text;
+  return typeof text === "string" ? text.replace(MENTION_LINK, "@$1") : text;
 }
 
 export const escapeRegExp = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");

@@ -42,6 +42,8 @@ test("an @ offers everyone and who wrote last; letters search the company", asyn
   await page.keyboard.type("please look");
   await page.keyboard.press("Enter");
   await page.getByText("Hi @Tom Becker please look", { exact: true }).waitFor();
+  const sent = server.actions.messages(server.actions.chatNamed("客户端研发组")).at(-1);
+  expect(sent?.content).toBe("Hi [@Tom Becker](@#2) please look");
   expect((await typed()).trim()).toBe("");
 });
 

@@ -12,10 +12,13 @@ import {
 import Avatar from "@/components/avatar";
 import ListItem from "@/components/list-item";
 import { lang } from "@/core/lang";
-import { getMentionSource, type Mentionable, type MentionChat } from "./mention-source";
-
-/** Stands for all members of a chat. */
-export const EVERYONE_ID = -999;
+import {
+  describeMention,
+  EVERYONE_ID,
+  getMentionSource,
+  type Mentionable,
+  type MentionChat,
+} from "./mention-source";
 
 export interface MentionPanelHandle {
   /** Answers true when the list has made use of the key. */
@@ -59,7 +62,7 @@ export default function MentionSuggestionPanel({
   const rowId = items.length > 0 ? `${listId}-${index}` : null;
 
   const choose = (person: Mentionable | undefined): void => {
-    if (person) command({ id: person.displayName, label: person.displayName });
+    if (person) command(describeMention(person));
   };
   const move = (step: number): void =>
     setHighlight({ items, index: (index + step + items.length) % items.length });

@@ -10,6 +10,15 @@ export interface Mentionable {
   readonly displayName: string;
 }
 
+/** Stands for all members of a chat. */
+export const EVERYONE_ID = -999;
+
+/** What a mention holds: its name may be somebody else's too, and only the id says who is meant. */
+export const describeMention = ({ id, displayName: label }: Mentionable) => ({
+  id: id === EVERYONE_ID ? label : `#${id}`,
+  label,
+});
+
 /** What mentions need of the chat that is written to. */
 export interface MentionChat {
   readonly gid: string;

@@ -6,8 +6,13 @@ import { createRef } from "react";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { lang } from "@/core/lang";
-import MentionSuggestionPanel, { EVERYONE_ID, type MentionPanelHandle } from "./mention-members";
-import { getMentionSource, type Mentionable, type MentionChat } from "./mention-source";
+import MentionSuggestionPanel, { type MentionPanelHandle } from "./mention-members";
+import {
+  EVERYONE_ID,
+  getMentionSource,
+  type Mentionable,
+  type MentionChat,
+} from "./mention-source";
 
 export interface MentionSuggestionOptions {
   /** Read at each "@": the record is replaced while people write. */

@@ -27,6 +27,9 @@ test.each([
   ["@Ann, look", "[@Ann](@#12), look"],
   ["[@Ann](@#12)", "[@Ann](@#12)"],
   ["@Nobody", "@Nobody"],
+  ["Thanks @Ann. (@Ann)", "Thanks [@Ann](@#12). (@Ann)"],
+  ["@Annさん", "[@Ann](@#12)さん"],
+  ["[@Ann Lee](@#5) @Annabel", "[@Ann Lee](@#5) @Annabel"],
 ])("typed mentions: %s", (typed, expected) => {
   expect(texts.normalizeMentionsInMessage(typed)).toBe(expected);
 });
@@ -80,11 +83,21 @@ test.each<[object, string]>([
   expect(texts.getChatMessageSummaryText(new ChatMessage({ cgid: "g", ...fields }))).toBe(expected);
 });
 
+test("everybody is called in the words of any language", async () => {
+  const languages = import.meta.glob<Record<string, string>>("/lang/*.json", { import: "default" });
+  for (const load of Object.values(languages)) {
+    const word = (await load())["chat.message.atAll"];
+    expect([word, texts.getChatMessageMentionType(`@${word}`)]).toEqual([word, "all"]);
+  }
+});
+
 test.each([
   ["hi @MIA", "me"],
   ["[@x](@#1)", "me"],
   ["[@x](@#12)", false],
   ["@all lunch", "all"],
+  ["@allison lunch", false],
+  ["[@Mia Wong](@#12)", false],
   ["mail a@b.c", false],
 ])("who is called by %s", (text, expected) => {
   expect(texts.getChatMessageMentionType(text)).toBe(expected);

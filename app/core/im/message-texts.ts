@@ -9,7 +9,12 @@ import type { Member } from "@/core/members/member";
 import type { MembersStore } from "@/core/members/members-store";
 import { escapeHTML, linkify } from "@/utils/html-helper";
 import markdown from "@/utils/markdown";
-import { escapeRegExp, limitStringLength, REGEXP_AT_USER } from "@/utils/string-helper";
+import {
+  escapeRegExp,
+  limitStringLength,
+  REGEXP_AT_USER,
+  REGEXP_MENTION_LINK,
+} from "@/utils/string-helper";
 import type { ChatMessage } from "./chat-message";
 import { isNotificationMessage } from "./notification-message";
 
@@ -24,10 +29,21 @@ export interface TextSources {
 export type RenderFilter = (html: string) => string | null | undefined;
 export type MessageFilter = (text: string, message: ChatMessage) => string;
 
-const TYPED_MENTION = new RegExp(`([[(]?)${REGEXP_AT_USER}([\\])]?)`, "g");
-const MENTION_LINK = /\[@(#?[^\s[\]@]{1,20})\]\(@#(\d+)\)/g;
+const MENTION_LINK = new RegExp(REGEXP_MENTION_LINK, "g");
+/** A link, which stays, or an "@" with all that may belong to a name after it. */
+const MENTION = new RegExp(
+  `${REGEXP_MENTION_LINK}|@(#?[\\p{L}\\p{M}\\p{N}_][\\p{L}\\p{M}\\p{N}_.'’ -]{0,60})`,
+  "gu",
+);
+/** Where a name may end: behind a word, but not before the dot of an account such as "li.na". */
+const NAME_END = /(?<=[\p{L}\p{M}\p{N}_])(?![\p{L}\p{M}\p{N}_]|\.[\p{L}\p{N}_])/gu;
+/** Without a blank behind it, the name is taken to end with what names are mostly made of. */
+const SHORT_NAME = new RegExp(`^(?:@#\\d+|${REGEXP_AT_USER})`);
 /** A mention that the Markdown renderer has made a link of. */
 const MENTION_ANCHOR = /<a href="@#(\d+)">@?([^<]*)<\/a>/g;
+
+/** People call everybody in their own language, and all are meant. */
+const EVERYBODY = ["all", "所有人", "everyone", "全員", "mọi người"];
 
 /** Tags, with whatever stands quoted in them. */
 const TAG = /(<(?:"[^"]*"|'[^']*'|[^>"'])*>)/;
@@ -63,17 +79,36 @@ function readText(html: string): string {
   return (body.textContent ?? "").trim().replace(/[\r\n]/g, " ");
 }
 
+/** What may be the name at the beginning of a text, the longest first. */
+function* readNames(text: string): Generator<string> {
+  const ends = Array.from(text.matchAll(NAME_END), ({ index }) => index);
+  for (const end of ends.reverse()) yield text.slice(0, end);
+  yield SHORT_NAME.exec(`@${text}`)?.[0].slice(1) ?? "";
+}
+
 export function createMessageTexts({ members, lang, currentUser, knowsConferences }: TextSources) {
   let extraFilter: RenderFilter | undefined;
   const label = (key: string): string => `[${lang.string(key)}]`;
   const everybody = (): string => lang.string("chat.message.atAll") || "all";
 
+  /** Everybody, in any language and in the words of this one; not "@allison". */
+  const createEverybodyPattern = (): RegExp => {
+    const names = new Set([...EVERYBODY, everybody()]);
+    return new RegExp(`@(?:${[...names].map(escapeRegExp).join("|")})(?!\\w)`, "gi");
+  };
+
   /** Makes links of the mentions that somebody has typed: "@Ann" becomes "[@Ann](@#12)". */
   function normalizeMentionsInMessage(text: string): string {
-    return text.replace(TYPED_MENTION, (whole, before: string, name: string, after: string) => {
-      if ((before === "[" && after === "]") || (before === "(" && after === ")")) return whole;
-      const member = members.guessMemberInCache(name);
-      return member ? `${before}[@${member.displayName}](@#${member.id})${after}` : whole;
+    return text.replace(MENTION, (whole, _name, _id, typed: string | undefined, place: number) => {
+      for (const name of typed ? readNames(typed) : []) {
+        const member = members.guessMemberInCache(name);
+        if (!member) continue;
+        const around = `${text[place - 1]}${text[place + 1 + name.length]}`;
+        // Part of another link.
+        if (around === "[]" || around === "()") return whole;
+        return `[@${member.displayName}](@#${member.id})${typed?.slice(name.length)}`;
+      }
+      return whole;
     });
   }
 
@@ -87,15 +122,13 @@ export function createMessageTexts({ members, lang, currentUser, knowsConference
   /** Marks the mentions in HTML. With `plain` they lead nowhere. */
   function linkMentionsInText(html: string, plain = false): string {
     if (!html.includes("@")) return html;
-    const all = everybody();
-    const atAll = new RegExp(`@(?:all(?![\\w])|${escapeRegExp(all)})`, "gi");
     const linked = html.replace(MENTION_ANCHOR, (_, id: string, name: string) =>
       showMention(name, id, plain),
     );
     return changeText(linked, (text) =>
       text
         .replace(MENTION_LINK, (_, name: string, id: string) => showMention(name, id, plain))
-        .replace(atAll, () => `<span class="at-all">@${all}</span>`),
+        .replace(createEverybodyPattern(), () => `<span class="at-all">@${everybody()}</span>`),
     );
   }
 
@@ -170,12 +203,12 @@ export function createMessageTexts({ members, lang, currentUser, knowsConference
   function getChatMessageMentionType(text: string | null | undefined): "me" | "all" | false {
     const user = currentUser();
     if (!text?.includes("@") || !user?.account) return false;
-    const lower = text.toLowerCase();
-    const calls = (name: string): boolean =>
-      name !== "" && lower.includes(`@${name.toLowerCase()}`);
     if (new RegExp(`@#${user.id}(?!\\d)`).test(text)) return "me";
-    if (calls(user.account) || calls(user.realname)) return "me";
-    return calls("all") || calls(everybody()) ? "all" : false;
+    // Links say by their id who is meant; others may have a name that begins like the user's.
+    const typed = text.replace(MENTION_LINK, "");
+    const names = [user.account, user.realname].filter(Boolean).map(escapeRegExp);
+    if (new RegExp(`@(?:${names.join("|")})(?!\\w)`, "i").test(typed)) return "me";
+    return createEverybodyPattern().test(typed) ? "all" : false;
   }
 
   return {

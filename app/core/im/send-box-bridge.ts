@@ -1,6 +1,7 @@
 /** Any module hands content to the send box of a chat; the box listens while it is in the page. */
 import { executeCommandLine, isRegisteredCommand } from "@/core/commander";
 import { type EventSubscriptionId, events } from "@/core/events";
+import type { Member } from "@/core/members/member";
 import { membersStore } from "@/core/members/members-store";
 import { getAllUserConfig } from "@/core/profile";
 import type { ClipboardImage } from "@/platform/desktop/clipboard";
@@ -16,6 +17,8 @@ export interface SendBoxOptions {
   readonly clear?: boolean;
   /** Send what the box holds then. */
   readonly send?: boolean;
+  /** Who is meant by the names of a mention. */
+  readonly members?: readonly Pick<Member, "id" | "displayName">[];
   /** In place of the content argument. */
   readonly content?: unknown;
   readonly [option: string]: unknown;
@@ -58,10 +61,10 @@ export function mentionMemberInSendbox(
 ): void {
   const list = ([ids ?? []].flat() as (number | string)[]).map(Number);
   if (list.length === 0) return;
-  const names = membersStore.getMembers(list).map((member) => member?.displayName ?? "");
+  const members = membersStore.getMembers(list).filter((member) => member?.displayName) as Member[];
+  const names = members.map(({ displayName }) => displayName).join(",");
   const options = typeof target === "string" ? { cgid: target } : target;
-  const mentioned = names.filter(Boolean).join(",");
-  if (mentioned) sendContentToChat(mentioned, { type: "mention", ...options });
+  if (names) sendContentToChat(names, { type: "mention", members, ...options });
 }
 
 /** @param text what the box holds */

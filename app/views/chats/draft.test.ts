@@ -11,6 +11,7 @@ const text = (content: string, mark?: string): JSONContent => ({
   ...(mark && { marks: [{ type: mark }] }),
 });
 const mention = (label: string): JSONContent => ({ type: "mention", attrs: { id: label, label } });
+const known: JSONContent = { type: "mention", attrs: { id: "#2", label: "Tom Becker" } };
 const hardBreak: JSONContent = { type: "hardBreak" };
 const line = (...content: JSONContent[]): JSONContent => ({ type: "paragraph", content });
 const empty: JSONContent = { type: "paragraph" };
@@ -35,6 +36,12 @@ test.each<[string, JSONContent[], string[]]>([
     "two mentions and a text",
     [line(mention("Ann"), text(" "), mention("Bo"), text(" hi"))],
     ["@Ann @Bo hi"],
+  ],
+  ["a colleague", [line(known, text(" hi"))], ["[@Tom Becker](@#2) hi"]],
+  [
+    "a colleague in code",
+    [line(text("```"), hardBreak, known, hardBreak, text("```"), known)],
+    ["```\n@Tom Becker\n```[@Tom Becker](@#2)"],
   ],
   ["text around a picture", [line(text("a")), image("1"), line(text("b"))], ["a", "<1>", "b"]],
   [

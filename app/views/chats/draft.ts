@@ -38,10 +38,18 @@ function readLeaves({ content = [], ...document }: JSONContent): readonly JSONCo
   return collectLeaves({ ...document, content: content.filter((node) => !isEmptyParagraph(node)) });
 }
 
+const isInCode = (before: string): boolean => before.split("```").length % 2 === 0;
+
+/** A name alone would be found among colleagues only while it is one word and one person's. */
+function writeMention({ id, label }: NonNullable<JSONContent["attrs"]>, before: string): string {
+  const isKnown = /^#\d+$/.test(id) && !isInCode(before);
+  return isKnown ? `[@${label}](@${id})` : `@${label ?? ""}`;
+}
+
 /** What a leaf adds to a text that holds `before` already. */
 function writeLeaf(leaf: JSONContent, before: string, next: JSONContent | undefined): string {
-  const { type, text = "", attrs } = leaf;
-  if (type === "mention") return `@${attrs?.label ?? ""}`;
+  const { type, text = "", attrs = {} } = leaf;
+  if (type === "mention") return writeMention(attrs, before);
   if (type === "hardBreak") return before && "\n";
   if (type !== "text") return "";
   // Blanks alone are no text, but they keep two names apart.

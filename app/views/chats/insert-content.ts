@@ -1,9 +1,11 @@
 /** Puts into a send box what was pasted, or what other modules hand over. */
 import { showMessager } from "@/components/messager";
 import type { RichTextEditorHandle } from "@/components/rich-text-editor";
+import { describeMention } from "@/components/rich-text-editor/mention-source";
 import type { SendBoxPayload } from "@/core/im/send-box-bridge";
 import { sendFilesToChat } from "@/core/im/send-files-to-chat";
 import { lang } from "@/core/lang";
+import { membersStore } from "@/core/members/members-store";
 import { fileToBase64 } from "@/utils/file-helper";
 
 const insertions = new WeakMap<RichTextEditorHandle, Promise<void>>();
@@ -33,9 +35,17 @@ async function insertImages(editor: RichTextEditorHandle, files: readonly File[]
   if (insertions.get(editor) === insertion) insertions.delete(editor);
 }
 
-function insertMentions(editor: RichTextEditorHandle, names: string): void {
-  const mentions = names.split(",").flatMap((name) => [
-    { type: "mention", attrs: { id: name, label: name } },
+/** Whoever hands over names alone means the colleagues that are called so. */
+const findMentioned = (names: string) =>
+  names.split(",").map((name) => membersStore.guessMemberInCache(name) ?? name);
+
+function insertMentions(editor: RichTextEditorHandle, { content, members }: SendBoxPayload): void {
+  const mentioned = members ?? findMentioned(String(content));
+  const mentions = mentioned.flatMap((one) => [
+    {
+      type: "mention",
+      attrs: typeof one === "string" ? { id: one, label: one } : describeMention(one),
+    },
     { type: "text", text: " " },
   ]);
   editor.insertContent(mentions);
@@ -43,13 +53,14 @@ function insertMentions(editor: RichTextEditorHandle, names: string): void {
 
 export async function insertPushed(
   editor: RichTextEditorHandle,
-  { type, content }: SendBoxPayload,
+  payload: SendBoxPayload,
 ): Promise<void> {
+  const { type, content } = payload;
   if (!content) return;
   if (type === "image") {
     const files = [content].flat().filter((file): file is File => file instanceof File);
     await insertImages(editor, files);
-  } else if (type === "mention") insertMentions(editor, String(content));
+  } else if (type === "mention") insertMentions(editor, payload);
   else editor.insertText(String(content));
 }
 

@@ -5,6 +5,7 @@ import type { Target } from "@/core/im/message-builders";
 import { sendBotCommandMessage, sendEmojiMessage, sendTextMessage } from "@/core/im/send-message";
 import { getAllUserConfig, getCurrentUserID } from "@/core/profile";
 import { base64ToFile } from "@/utils/file-helper";
+import { restoreMessageContainAt } from "@/utils/string-helper";
 import { type Draft, type DraftImage, type DraftPart, findOnlyEmoji } from "./draft";
 
 async function sendImage({ src, name }: DraftImage, chat: Target): Promise<unknown> {
@@ -13,7 +14,9 @@ async function sendImage({ src, name }: DraftImage, chat: Target): Promise<unkno
 
 async function sendText(text: string, chat: Target, isBot: boolean): Promise<unknown> {
   const settings = getAllUserConfig();
-  if (isBot && settings?.botMode === "command") return sendBotCommandMessage(text, chat);
+  if (isBot && settings?.botMode === "command") {
+    return sendBotCommandMessage(String(restoreMessageContainAt(text)), chat);
+  }
   const emoji = settings?.sendHDEmoticon ? findOnlyEmoji(text) : undefined;
   return emoji ? sendEmojiMessage(emoji, chat) : sendTextMessage(text, chat);
 }

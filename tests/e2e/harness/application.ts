@@ -142,7 +142,8 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
       await browser?.close().catch(() => {});
       if (after) return;
       await ownDisplay?.stop();
-      rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+      // The browser's reporter of crashes outlives it for a moment, and writes there.
+      rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
     },
   };
 }

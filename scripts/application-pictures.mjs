@@ -21,6 +21,11 @@ const tile = (color, content) =>
 
 const mark = tile("#1a363f", letter("#fff") + dot("#ff7a63"));
 const grayMark = tile("#8b979b", letter("#fff") + dot("#fff"));
+/** The company's own products send notifications under this mark. */
+const senderMark = tile(
+  "#0d6880",
+  '<path fill="#fff" d="M7 8h4.200L16 20.800 20.800 8H25l-6.800 17h-4.400Z"/>',
+);
 const outline = svg(32, 32, letter("#000") + dot("#000"));
 const nothing = svg(32, 32, "");
 
@@ -87,6 +92,7 @@ const files = {
   "tray-iconTemplate@2x.png": draw(outline, 36),
   "tray-icon.ico": drawIcon(mark),
   "tray-gray-icon.ico": drawIcon(grayMark),
+  "velmor-icon.png": draw(senderMark, 96),
   "logo.png": draw(logo("#1a363f"), 560),
   "logo-inverse.png": draw(logo("#fff"), 560),
   ...Object.fromEntries(

@@ -971,6 +971,7 @@ export const zhCN = {
   "login.ldap": "使用 LDAP 登录",
   "login.ldap.confirm":
     "使用 LDAP 登录需要服务器支持，并且不能使用“记住密码”和“自动登录”功能。是否继续？",
+  "login.ldap.turnedOn": "已改用 LDAP 登录，“记住我”和“自动登录”已关闭。",
   "login.moreLoginSettings": "更多登录设置",
   "login.nonSecurity.btn": "继续使用非安全模式连接",
   "login.nonSecurity.confirm":

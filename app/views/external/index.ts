@@ -1,4 +1,5 @@
 /** The table of views that extensions find on the page: the same ones that the window itself uses. */
+import common from "@/views/common/external";
 import index from "@/views/index/external";
 import login from "@/views/login/external";
 import main from "@/views/main/external";
@@ -6,6 +7,6 @@ import main from "@/views/main/external";
 declare global {
   var externalViews: Readonly<Record<string, Readonly<Record<string, unknown>>>>;
 }
-globalThis.externalViews = { index, login, main };
+globalThis.externalViews = { common, index, login, main };
 
 export default globalThis.externalViews;

@@ -3,6 +3,7 @@ import Button from "@/components/button";
 import Checkbox from "@/components/checkbox";
 import Icon from "@/components/icon";
 import InputControl, { type InputControlHandle } from "@/components/input-control";
+import { showMessager } from "@/components/messager";
 import { showConfirm } from "@/components/modal";
 import config from "@/config";
 import { executeCommand, isRegisteredCommand } from "@/core/commander";
@@ -247,7 +248,8 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
   }
 
   handleLDAPChanged = async (value: boolean): Promise<void> => {
-    if (value && !this.hasShowedLDAPConfirm) {
+    const isAsking = value && !this.hasShowedLDAPConfirm;
+    if (isAsking) {
       this.hasShowedLDAPConfirm = true;
       const isAgreed = await showConfirm(lang.string("login.ldap.confirm"), {
         style: QUESTION_WIDTH,
@@ -256,6 +258,8 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
       if (!isAgreed) return;
     }
     this.changeLDAP(value);
+    // Whoever said no the first time and chooses it again has to see what has changed.
+    if (value && !isAsking) showMessager(lang.string("login.ldap.turnedOn"), { autoHide: true });
   };
 
   private askForOpenConnection(): Promise<boolean> {

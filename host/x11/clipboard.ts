@@ -11,7 +11,8 @@ export type ClipboardData = Record<string, Uint8Array>;
 
 /** The x11 package can't write more than this to a property at once. */
 const pieceSize = 240 * 1024;
-const patience = 1500;
+/** How long another program may be silent; a page may stand still meanwhile. */
+const patience = 3000;
 const managerPatience = 1000;
 
 const plainText = "text/plain";
@@ -24,6 +25,7 @@ interface Reading {
   target: number;
   /** Set while the data comes in pieces. */
   pieces: Buffer[] | null;
+  readonly silence: NodeJS.Timeout;
   finish(data: Buffer | null): void;
 }
 
@@ -148,6 +150,7 @@ export async function createClipboardOperations(x: XConnection) {
   }
 
   async function receivePiece(current: Reading, pieces: Buffer[]) {
+    current.silence.refresh();
     const { data } = await takeInbox();
     if (data.length > 0) pieces.push(data);
     else current.finish(Buffer.concat(pieces));
@@ -181,17 +184,18 @@ export async function createClipboardOperations(x: XConnection) {
     }
   });
 
-  async function convert(selection: number, target: number, time: number, longest: number) {
+  async function convert(selection: number, target: number, time: number, silent: number) {
     return new Promise<Buffer | null>((resolve, reject) => {
-      const timer = setTimeout(() => {
+      const silence = setTimeout(() => {
         reading = null;
         reject(new Error("The program that holds the clipboard doesn't answer."));
-      }, longest);
+      }, silent);
       reading = {
         target,
         pieces: null,
+        silence,
         finish: (data) => {
-          clearTimeout(timer);
+          clearTimeout(silence);
           reading = null;
           resolve(data);
         },
@@ -201,8 +205,8 @@ export async function createClipboardOperations(x: XConnection) {
   }
 
   /** One after the other: all answers arrive in the same property. */
-  function fetchFrom(selection: number, target: number, longest = patience) {
-    const next = lastRead.then(async () => convert(selection, target, await readTime(), longest));
+  function fetchFrom(selection: number, target: number, silent = patience) {
+    const next = lastRead.then(async () => convert(selection, target, await readTime(), silent));
     lastRead = next.catch(() => {});
     return next;
   }

@@ -86,6 +86,19 @@ const reload = (page: Page) =>
     page.evaluate(() => shellAPI.currentWindow.reload()).catch(() => {}),
   ]);
 
+/** Leaves no room for anything more, and half a record in place of this machine's settings. */
+const spoilStorage = (page: Page) =>
+  page.evaluate(() => {
+    localStorage.setItem("LOCAL_SETTINGS", '{"local.ui.zoomFactor":');
+    for (let size = 2 ** 23; size >= 1; size /= 2) {
+      try {
+        localStorage.setItem(`filler ${size}`, "x".repeat(size));
+      } catch {
+        // The next one may still fit.
+      }
+    }
+  });
+
 const isShown = (page: Page) => page.evaluate(() => shellAPI.currentWindow.isVisible());
 
 beforeEach(async () => {
@@ -100,16 +113,23 @@ afterEach(async () => {
 /** Starting three times takes its time on a busy machine. */
 const PATIENCE = 120_000;
 
-test("whoever has logged in once finds the form filled in, or isn't asked again", {
+test("whoever has logged in once finds language and form as they were, or isn't asked again", {
   timeout: PATIENCE,
 }, async () => {
   const first = await start();
   let page = await openForm(first);
   await logIn(page, " mia ", PASSWORD, ` ${server.address.toUpperCase()} `);
   await isIn(page);
+  await page.evaluate(() => Object.assign(window, { isSamePage: true }));
+  await page.locator(".app-nav-user a").click();
+  await page.getByRole("menuitem", { name: "Language" }).click();
+  await page.locator(".app-language-switcher [lang=ja]").click();
+  await page.getByPlaceholder("検索").first().waitFor();
+  expect(await page.evaluate(() => "isSamePage" in window)).toBe(true);
 
   const second = await startAgain(first);
   page = await openForm(second);
+  await page.getByLabel("アカウント", { exact: true }).waitFor();
   expect(await page.inputValue("#account")).toBe("mia");
   await tabTo(page, ".options .checkbox:nth-child(2) input");
   await page.keyboard.press("Space");
@@ -120,10 +140,17 @@ test("whoever has logged in once finds the form filled in, or isn't asked again"
   await reload(page);
   await isIn(page);
 
-  await server.stop();
+  const letIn = server.control.rules.add({ on: "serverInfo", do: "status", code: 503 });
   page = await openForm(await startAgain(second, "--open-at-login"));
   await expect.poll(() => isShown(page)).toBe(true);
   await page.getByRole("alert").waitFor();
+
+  letIn();
+  await spoilStorage(page);
+  await reload(page);
+  await isIn(page);
+  const warnings = (await page.consoleMessages()).map((message) => message.text());
+  expect(warnings).toContainEqual(expect.stringContaining("settings of this machine are damaged"));
 });
 
 test("each failure says what it is; the network check runs to its end and gives nothing away", async () => {

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { events } from "@/core/events";
 import { md5 } from "@/utils/md5";
 import { createUser } from "./index";
 import { AUTH_PASSWORD_FLAG, AUTH_TOKEN_FLAG, User } from "./user";
@@ -68,6 +69,23 @@ test("a directory password goes out as typed and is never saved", () => {
     vi.runAllTimers();
     expect(localStorage.getItem("USER::mia@host__11443")).not.toContain("pepper");
   }
+});
+
+test("an account that can't be saved on this machine is told once, until there is room", () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const heard = vi.fn();
+  const id = events.on("user.save.fail", heard);
+  const user = create("tavrix", { rememberMe: true });
+  const write = vi.spyOn(localStorage, "setItem").mockImplementation(() => {
+    throw new DOMException("full", "QuotaExceededError");
+  });
+  for (const _ of [1, 2]) user.saveNow();
+  expect(heard.mock.calls).toEqual([[user]]);
+  write.mockRestore();
+  user.saveNow();
+  expect(localStorage.getItem("USER::mia@host__11443")).toContain("mia");
+  events.off(id);
+  vi.restoreAllMocks();
 });
 
 test("keys made from a token follow the server's clock", () => {

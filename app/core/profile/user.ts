@@ -37,6 +37,8 @@ declare module "@/core/events" {
   interface EventMap {
     "user.config.change": [changes: SettingValues, settings: UserConfig, user: User];
     "user.status.change": [status: MemberStatusView, oldStatus: MemberStatusView, user: User];
+    /** Told once, until saving works again. */
+    "user.save.fail": [user: User];
     "user.config.requestUpload": [changes: SettingValues, settings: UserConfig, user: User];
   }
 }
@@ -80,6 +82,7 @@ export class User extends ServerAccount {
   private restoredFrom = "";
   private settings: UserConfig | undefined;
   private promotion: ReturnType<typeof setTimeout> | undefined;
+  private isUnsaved = false;
   private readonly saveTask = new DelayAction(() => this.saveNow(), SAVE_DELAY);
 
   constructor(values?: RawValues | null) {
@@ -113,8 +116,11 @@ export class User extends ServerAccount {
   saveNow(): void {
     try {
       saveUserToStore(this);
+      this.isUnsaved = false;
     } catch (error) {
       console.error("The account could not be saved on this machine.", error);
+      if (!this.isUnsaved) events.emit("user.save.fail", this);
+      this.isUnsaved = true;
     }
   }
 

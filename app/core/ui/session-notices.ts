@@ -2,6 +2,7 @@
 import { displayHide } from "@/components/display";
 import { showMessager } from "@/components/messager";
 import config from "@/config";
+import { events } from "@/core/events";
 import { lang } from "@/core/lang";
 import { requestAttention } from "@/core/notice";
 import {
@@ -32,10 +33,8 @@ function readLoginedUsers(): Record<string, unknown> {
   return typeof users === "object" && users !== null ? { ...users } : {};
 }
 
-/** Others read them; a full storage must not cost the login. */
-function changeLoginedUsers(change: (users: Record<string, unknown>) => void): void {
-  const users = readLoginedUsers();
-  change(users);
+/** Others read them; a full storage must cost neither the start nor the login. */
+function saveLoginedUsers(users: Readonly<Record<string, unknown>>): void {
   try {
     setStoreItem(LOGINED_USERS, users);
   } catch (error) {
@@ -43,10 +42,16 @@ function changeLoginedUsers(change: (users: Record<string, unknown>) => void): v
   }
 }
 
+function changeLoginedUsers(change: (users: Record<string, unknown>) => void): void {
+  const users = readLoginedUsers();
+  change(users);
+  saveLoginedUsers(users);
+}
+
 const isFirstMainWindow = (): boolean => platform.call("ui.isFirstMainWindow");
 
 if (isFirstMainWindow() && !sessionStorage.getItem(LAST_OPEN_TIME)) {
-  setStoreItem(LOGINED_USERS, {});
+  saveLoginedUsers({});
   sessionStorage.setItem(LAST_OPEN_TIME, String(Date.now()));
 }
 
@@ -62,6 +67,11 @@ onUserLogin((user, error, isReconnect) => {
   changeLoginedUsers((users) => {
     users[user.identify] ??= platform.env.windowName;
   });
+});
+
+// Next time this machine won't know what was to be remembered.
+events.on("user.save.fail", () => {
+  showMessager(lang.error("USER_DATA_PATH_DENY"), { type: "danger" });
 });
 
 function logInAgain(user: User): void {

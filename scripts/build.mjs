@@ -237,6 +237,8 @@ async function buildPages() {
           entryFileNames: "[name].js",
           chunkFileNames: "parts/[name]-[hash].js",
           assetFileNames: "parts/[name]-[hash][extname]",
+          // A panel in the place of a broken component says its name, and so do its reports.
+          keepNames: true,
         },
       },
       manifest: true,

@@ -8,6 +8,7 @@ import DynamicForm from "./dynamic-form";
 import HotkeyInputControl from "./hotkey-input-control";
 import { bindHotkeys } from "./hotkeys";
 import InputControl from "./input-control";
+import { SearchBox } from "./search-box";
 import SearchControl from "./search-control";
 
 let root: Root;
@@ -100,17 +101,36 @@ test("a search is reported when typing pauses, and cleared by its button", async
   await expect.poll(() => search.mock.lastCall).toEqual([""]);
 });
 
-test("a shortcut field records keys and refuses modifiers alone", async () => {
+test("a shortcut field records keys, refuses modifiers alone, and is left by Tab twice", async () => {
   const record = vi.fn();
   const input = draw(<HotkeyInputControl onChange={record} onlyMotifyKeysText="More keys" />);
   input.focus();
   await userEvent.keyboard("{Control>}a{/Control}");
   expect(input.value).toBe("Ctrl+A");
+  await userEvent.keyboard("{Tab}");
+  expect(input.value).toBe("Tab");
+  await userEvent.keyboard("{Tab}");
+  expect(document.activeElement).not.toBe(input);
+  expect(input.value).toBe("Ctrl+A");
+  input.focus();
   await userEvent.keyboard("{Control}");
   expect(holder.textContent).toContain("More keys");
   input.blur();
   expect(record).toHaveBeenLastCalledWith("");
   expect(holder.textContent).toContain("More keys");
+});
+
+test("keys of a composition choose nothing in a search box", async () => {
+  const choose = vi.fn();
+  const options = [{ label: "你好", value: 1 }];
+  const input = draw(<SearchBox options={options} onChange={choose} />);
+  input.focus();
+  await userEvent.keyboard("{ArrowDown}");
+  const enter = { key: "Enter", bubbles: true, cancelable: true };
+  input.dispatchEvent(new KeyboardEvent("keydown", { ...enter, isComposing: true }));
+  expect(choose).not.toHaveBeenCalled();
+  input.dispatchEvent(new KeyboardEvent("keydown", enter));
+  expect(choose).toHaveBeenCalledExactlyOnceWith(1);
 });
 
 test("a described form answers its texts, without files", () => {

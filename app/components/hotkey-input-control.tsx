@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type Ref, useImperativeHandle, useState } from "react";
+import { type KeyboardEvent, type Ref, useImperativeHandle, useRef, useState } from "react";
 import { classes } from "@/utils/html-helper";
 import { formatKeyDecoration, getKeyDecoration, isOnlyModifyKeys } from "@/utils/shortcut";
 import InputControl, { type InputControlProps } from "./input-control";
@@ -16,7 +16,7 @@ export interface HotkeyInputControlProps
   ref?: Ref<HotkeyInputControlHandle>;
 }
 
-/** Records the keys that are pressed in it. */
+/** Records the keys that are pressed in it. Tab twice leaves it, with the keys that it had before. */
 export default function HotkeyInputControl({
   defaultValue = "",
   onChange,
@@ -28,6 +28,8 @@ export default function HotkeyInputControl({
 }: HotkeyInputControlProps) {
   const [hotkey, setHotkey] = useState(() => formatKeyDecoration(defaultValue));
   const [warning, setWarning] = useState("");
+  const beforeTab = useRef(hotkey);
+  const wasTab = useRef(false);
   useImperativeHandle(ref, () => ({ getValue: () => hotkey }), [hotkey]);
 
   const record = (next: string) => {
@@ -35,15 +37,21 @@ export default function HotkeyInputControl({
     onChange?.(next);
   };
   const handleKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
-    if (event.nativeEvent.code === "Backspace") {
+    const isTab = event.key === "Tab";
+    if (event.nativeEvent.code === "Backspace" || (isTab && wasTab.current)) {
+      if (!isTab) beforeTab.current = "";
+      wasTab.current = false;
       setWarning("");
-      record("");
+      record(beforeTab.current);
       return;
     }
     event.preventDefault();
     event.stopPropagation();
     const next = getKeyDecoration(event);
-    setWarning(isOnlyModifyKeys(next) ? onlyMotifyKeysText : "");
+    const isComplete = !isOnlyModifyKeys(next);
+    if (isComplete) wasTab.current = isTab;
+    if (isComplete && !isTab) beforeTab.current = next;
+    setWarning(isComplete ? "" : onlyMotifyKeysText);
     record(next);
   };
   return (
@@ -56,7 +64,10 @@ export default function HotkeyInputControl({
       inputProps={{
         onKeyDown: handleKeyDown,
         onBlur: () => {
-          if (isOnlyModifyKeys(hotkey)) record("");
+          wasTab.current = false;
+          if (!isOnlyModifyKeys(hotkey)) return;
+          beforeTab.current = "";
+          record("");
         },
         ...inputProps,
       }}

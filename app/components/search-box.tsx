@@ -2,6 +2,7 @@ import { useEffect, useId, useMemo, useRef, useState } from "react";
 import { classes } from "@/utils/html-helper";
 import { caculateScore } from "@/utils/string-helper";
 import Icon from "./icon";
+import { isComposing } from "./keys";
 
 export interface SearchBoxOption<Value extends string | number = string | number> {
   readonly label: string;
@@ -91,6 +92,7 @@ export function SearchBox<Value extends string | number>({
           closing.current = setTimeout(() => setIsOpen(false), CLOSING_DELAY);
         }}
         onKeyDown={(event) => {
+          if (isComposing(event)) return;
           const option = found[current];
           if (event.key === "ArrowDown") move(1);
           else if (event.key === "ArrowUp") move(-1);

@@ -77,6 +77,7 @@ export default function SearchControl({
       label={<Icon name="sprite-search" />}
       labelStyle={{ zIndex: 1 }}
       {...rest}
+      value={undefined} // the field keeps its text, whatever an extension passes
       ref={control}
       defaultValue={defaultValue}
       className={classes("search", className, hasFocus ? "focus" : "normal", { empty: isEmpty })}

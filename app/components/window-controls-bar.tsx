@@ -1,5 +1,5 @@
 import { memo, useEffect, useState } from "react";
-import lang from "@/core/lang";
+import { useLang } from "@/core/lang/lang-context";
 import Button from "./button";
 
 /** How the platform lets a page control its own window. */
@@ -37,6 +37,7 @@ function useMaximized(controller: WindowStateController): boolean {
 
 /** The title bar of a window without a frame: moves it, and has its three buttons. */
 function WindowControlsBar({ controller, title = "" }: WindowControlsBarProps) {
+  const [lang] = useLang();
   const isMaximized = useMaximized(controller);
   const titleView = title !== "" && <div className="app-titlebar-title">{title}</div>;
   if (!controller.showWindowControls) {

@@ -13,8 +13,8 @@ test("the table is filled once, in Unicode's order, with skin tones behind their
   expect(table.wave_tone5?.emoji_order).toBe("582");
   expect(table.regional_indicator_a?.emoji_order).toBe("1820");
   expect(table.flag_cn?.unicode).toBe("1f1e8-1f1f3");
-  expect(table.relaxed).toBeUndefined();
-  expect(Object.keys(table).length).toBeGreaterThan(1500);
+  expect(table.heart).toMatchObject({ emoji_order: "645", unicode_alt: "2764-fe0f" });
+  expect(Object.keys(table)).toHaveLength(1820);
   initEmojiListForPicker();
   expect(table.smile).toBe(smile);
 });

@@ -41,13 +41,18 @@ function listInOrder(): readonly string[] {
   return [...emoji, ...flags, ...letters];
 }
 
+const toCodePoints = (characters: string): string =>
+  [...characters].map((sign) => sign.codePointAt(0)?.toString(16).padStart(4, "0")).join("-");
 const withoutColons = (shortname: string): string => shortname.slice(1, -1);
 
-/** An emoji whose full form has more characters than its base has no entry; its place stays free. */
+/** Emoji are found by their base form: the full one of the red heart has a selector behind it. */
 export function initEmojiListForPicker(): void {
   if (table.smile) return;
-  const shortnames = toolkit.toShort(listInOrder().join("\n")).split("\n");
-  for (const [index, shortname] of shortnames.entries()) {
+  const byBase = new Map(
+    Object.entries(toolkit.emojiList).map(([shortname, emoji]) => [emoji?.uc_base, shortname]),
+  );
+  for (const [index, characters] of listInOrder().entries()) {
+    const shortname = byBase.get(toCodePoints(characters)) ?? "";
     const emoji = toolkit.emojiList[shortname];
     if (!emoji) continue;
     const name = withoutColons(shortname);

@@ -93,7 +93,7 @@ export default function Calendar({ date, isValidDay, onChange, children }: Calen
                 key={day.format("YYYY-MM-DD")}
                 type="button"
                 data-day={day.format("YYYY-MM-DD")}
-                aria-label={day.format("YYYY-MM-DD dddd")}
+                aria-label={day.format("D dddd, YYYY-MM")}
                 aria-pressed={isChosen}
                 disabled={!isValidDay(day)}
                 tabIndex={day.isSame(current, "day") ? 0 : -1}

@@ -23,8 +23,9 @@ const integerType = 19;
 
 interface Reading {
   target: number;
-  /** Set while the data comes in pieces. */
-  pieces: Buffer[] | null;
+  /** From its announcement on, whatever is laid into the inbox is a piece of the data. */
+  isAnnounced: boolean;
+  readonly pieces: Buffer[];
   readonly silence: NodeJS.Timeout;
   finish(data: Buffer | null): void;
 }
@@ -145,15 +146,14 @@ export async function createClipboardOperations(x: XConnection) {
       return;
     }
     const { type, data } = await takeInbox();
-    if (type === incremental) current.pieces = [];
-    else current.finish(data);
+    if (type !== incremental) current.finish(data);
   }
 
-  async function receivePiece(current: Reading, pieces: Buffer[]) {
+  async function receivePiece(current: Reading) {
     current.silence.refresh();
     const { data } = await takeInbox();
-    if (data.length > 0) pieces.push(data);
-    else current.finish(Buffer.concat(pieces));
+    if (data.length > 0) current.pieces.push(data);
+    else current.finish(Buffer.concat(current.pieces));
   }
 
   function handleProperty({ wid, atom, state, time }: XEvent) {
@@ -161,8 +161,8 @@ export async function createClipboardOperations(x: XConnection) {
     if (wid !== window) {
       if (isDeleted) sending.get(`${wid}:${atom}`)?.();
     } else if (atom === clock) clockWaiters.shift()?.(time);
-    else if (atom === inbox && !isDeleted && reading?.pieces)
-      receivePiece(reading, reading.pieces).catch(() => reading?.finish(null));
+    else if (atom === inbox && !isDeleted && reading?.isAnnounced)
+      receivePiece(reading).catch(() => reading?.finish(null));
   }
 
   x.onEvent((event) => {
@@ -175,8 +175,10 @@ export async function createClipboardOperations(x: XConnection) {
         if (event.owner === window) owned = new Map();
         break;
       case "SelectionNotify":
-        if (event.requestor === window && reading?.target === event.target)
-          receive(event, reading).catch(() => reading?.finish(null));
+        if (event.requestor !== window || reading?.target !== event.target) break;
+        // At once: the first piece may come together with the answer that promises it.
+        reading.isAnnounced = true;
+        receive(event, reading).catch(() => reading?.finish(null));
         break;
       case "PropertyNotify":
         handleProperty(event);
@@ -192,7 +194,8 @@ export async function createClipboardOperations(x: XConnection) {
       }, silent);
       reading = {
         target,
-        pieces: null,
+        isAnnounced: false,
+        pieces: [],
         silence,
         finish: (data) => {
           clearTimeout(silence);

@@ -1,6 +1,7 @@
 import {
   type HTMLAttributes,
   memo,
+  useCallback,
   useEffect,
   useLayoutEffect,
   useMemo,
@@ -71,11 +72,12 @@ function ChatsCache({ className, activeChatId, children, ...rest }: ChatsCachePr
   const [sendBoxHeight, setSendBoxHeight] = useState(0);
   const gids = useKeptChats(activeChatId);
   useFollowedRoute(activeChatId);
-  const shareHeight = (userID: number, height: number): void => {
+  // Always the same one, or each kept chat would draw again.
+  const shareHeight = useCallback((userID: number, height: number): void => {
     if (!config.ui["chat.sendbox.enableSyncSize"]) return;
     rememberLocalConfig(`local.chat.sendbox.height.${userID}`, height);
     setSendBoxHeight(height);
-  };
+  }, []);
   return (
     <div {...rest} className={classes("app-chats-cache", className)}>
       {gids.map((gid) => (

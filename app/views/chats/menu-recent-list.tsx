@@ -1,4 +1,4 @@
-import { memo, type ReactNode } from "react";
+import { memo, type ReactNode, useMemo } from "react";
 import { chatsStore } from "@/core/im/chats-store";
 import MenuChatList from "./menu-chat-list";
 import { chooseRecentRows } from "./recent-rows";
@@ -14,8 +14,9 @@ export interface MenuListOfTypeProps {
 
 const ROW_PROPS = { hideOnLoading: true };
 
-const isUnread = (gid: string): boolean =>
-  chatsStore.peekCacheItem(gid)?.hasUnreadMessages ?? false;
+/** Looks at every chat: for each new order, not for each chat that is opened. */
+const findUnread = (gids: readonly string[]): ReadonlySet<string> =>
+  new Set(gids.filter((gid) => chatsStore.peekCacheItem(gid)?.hasUnreadMessages));
 
 const canBeAdded = (gid: string): boolean => {
   const chat = chatsStore.peekCacheItem(gid);
@@ -25,8 +26,10 @@ const canBeAdded = (gid: string): boolean => {
 /** The chats with the newest messages first. */
 function MenuRecentList({ children, activeChatId, ...rest }: MenuListOfTypeProps) {
   const recents = useRecentChats();
+  const unread = useMemo(() => findUnread(recents), [recents]);
   const [count, endID] = useGrowingCount(recents.length);
   if (recents.length === 0) return null;
+  const isUnread = (gid: string): boolean => unread.has(gid);
   return (
     <MenuChatList
       {...rest}

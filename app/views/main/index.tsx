@@ -1,5 +1,6 @@
 import { type HTMLAttributes, memo, useMemo, useState } from "react";
 import { Redirect, Route, useLocation, useRoute } from "wouter";
+import { getRoutePath } from "@/core/ui/router";
 import { classes } from "@/utils/html-helper";
 import Routes from "@/views/common/routes";
 import useRoutePath from "@/views/common/use-route-path";
@@ -20,14 +21,17 @@ function useNavbarActiveID() {
   /** Holds for the route that it was set at. */
   const [replaced, setReplaced] = useState({ route: "", id: "" });
   const finalNavbarActiveID = replaced.route === route ? replaced.id : originNavbarActiveID;
+  // Not a new one for each route: everything that was ever opened would be searched for readers of it.
   return useMemo(
     () => ({
       originNavbarActiveID,
       finalNavbarActiveID,
-      setFinalNavbarActiveID: (id: string) =>
-        setReplaced((held) => (held.route === route && held.id === id ? held : { route, id })),
+      setFinalNavbarActiveID(id: string) {
+        const route = getRoutePath();
+        setReplaced((held) => (held.route === route && held.id === id ? held : { route, id }));
+      },
     }),
-    [originNavbarActiveID, finalNavbarActiveID, route],
+    [originNavbarActiveID, finalNavbarActiveID],
   );
 }
 

@@ -118,6 +118,34 @@ test("text, a picture between texts, an emoji and code arrive once and in their 
   }
 });
 
+test("a message that attacks does nothing; what it may offer is there for a click", async () => {
+  await open(mia, PAIR);
+  const attack = "document.title = 'attacked'";
+  const text = [
+    `<script>${attack}</script><img src="x" onerror="${attack}">`,
+    `<a href="javascript:${attack}">script</a>`,
+    "[command](!showAlert/attacked)",
+    "[second](krt://setRoute/chats|showAlert/attacked)",
+    "[answer](krt://sendContentToServerBySendbox/I%20quit)",
+    "```\nx < 1\n```",
+  ];
+  const { id } = server.actions.write("tom", PAIR, text.join("\n\n"), { contentType: "text" });
+  const message = chat(mia).locator(".app-message-bubble").last();
+  for (const link of ["script", "command", "second", "answer"]) {
+    await message.getByText(link, { exact: true }).click();
+  }
+  // A bot offers answers in this way: sending them is left to the person.
+  await expect.poll(() => typed(mia)).toBe("I quit");
+  await message.locator(".btn-copy-code").click();
+  await waitFor("the code", () =>
+    mia.evaluate(() => shellAPI.clipboardReadText().trim() === "x < 1"),
+  );
+  expect(await mia.title()).not.toContain("attacked");
+  expect(await mia.getByText("attacked").count()).toBe(0);
+  expect(server.actions.messages(PAIR).at(-1)?.id).toBe(id);
+  await clear(mia);
+});
+
 test("a dropped file is sent once that was confirmed", async () => {
   await open(mia, PAIR);
   const path = join(applications[0]?.folder ?? "", "Plan <b>.pdf");

@@ -1,6 +1,7 @@
 import "@/platform/testing/bridge";
 import { beforeEach, expect, test, vi } from "vitest";
-import { getRoutePath, parseRoutePath, setRoutePath } from "@/core/ui/router";
+import { getRoutePath, parseRoutePath } from "@/core/ui/router";
+import { openRoute } from "@/core/ui/testing/open-route";
 import { setDebugLogLevel } from "@/utils/debug";
 import {
   activeNextChatOnMenu,
@@ -13,20 +14,15 @@ import {
 
 setDebugLogLevel(0);
 
-const open = async (...route: readonly string[]): Promise<void> => {
-  setRoutePath(...route);
-  await new Promise((resolve) => setTimeout(resolve));
-};
-
-beforeEach(() => open("contacts"));
+beforeEach(() => openRoute("contacts"));
 
 test("the route says which chat is open; it stays active while others things are shown", async () => {
   const heard = vi.fn();
   onActiveChat(heard);
-  await open("chats", "recents", "1&2");
-  await open("chats", "groups", "1&2");
+  await openRoute("chats", "recents", "1&2");
+  await openRoute("chats", "groups", "1&2");
   expect(setActiveChat("1&2")).toBe(false);
-  await open("contacts");
+  await openRoute("contacts");
   expect(heard.mock.calls).toEqual([
     ["1&2", "recents"],
     ["1&2", "groups"],
@@ -62,7 +58,7 @@ test.each<[string, string[], string, string | null]>([
     menu.append(item);
   }
   expect(activeNextChatOnMenu({ lastChatGid: "another" })).toBe(false);
-  await open("chats", "recents", left);
+  await openRoute("chats", "recents", left);
   expect(activeNextChatOnMenu({ lastChatGid: left })).toBe(expected !== null);
   if (expected) expect(isOpenedActiveChat(expected)).toBe(true);
 });

@@ -129,13 +129,6 @@ export function readRows(rows: readonly MessageInput[], store?: ChatMessagesStor
   });
 }
 
-/** The notifications with the numbers that they ought to have, by rising id. */
-export async function reindexNotifications(): Promise<ChatMessage[]> {
-  const messages = await queryMessagesFromDatabase(NOTIFICATION_CHAT_GID, null, { reverse: false });
-  for (const [place, message] of messages.entries()) message.index = place + 1;
-  return messages;
-}
-
 export const isMessagePinnedInChat = (id: number, cgid: string): boolean =>
   chatsStore.peekCacheItem(cgid)?.isPinnedMessage(id) ?? false;
 

@@ -5,7 +5,7 @@ import { lang } from "@/core/lang";
 import { getCurrentNotice } from "@/core/notice";
 import type { User } from "@/core/profile/user";
 import { socket } from "@/core/server/app-socket";
-import { setRoutePath } from "@/core/ui/router";
+import { openRoute } from "@/core/ui/testing/open-route";
 import platform from "@/platform";
 import { setDebugLogLevel } from "@/utils/debug";
 import { chatsStore } from "./chats-store";
@@ -26,7 +26,6 @@ let focus = (): unknown => undefined;
 
 /** The newest message; ids rise over all tests, as on a server. */
 let lastID = 1000;
-let lastRoute = "";
 const say = (gid: string, index: number, fields: RawValues = {}): number => {
   const about = { user: 2, type: "normal", contentType: "plain", content: `text ${index}` };
   lastID++;
@@ -39,14 +38,6 @@ const say = (gid: string, index: number, fields: RawValues = {}): number => {
 
 /** All timers between a message and its notice have run. */
 const settle = () => vi.advanceTimersByTimeAsync(1500);
-
-async function open(...route: readonly string[]): Promise<void> {
-  const arrived = new Promise((resolve) => {
-    addEventListener("hashchange", resolve, { once: true });
-  });
-  if (setRoutePath(...route) !== lastRoute) await arrived;
-  lastRoute = setRoutePath(...route);
-}
 
 let user: User;
 
@@ -72,7 +63,7 @@ beforeEach(async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   vi.spyOn(socket, "sendAndListen").mockResolvedValue(true as never);
   desktop.isFocused = false;
-  await open("contacts");
+  await openRoute("contacts");
   user = await enter();
   vi.useFakeTimers();
   list({ gid: "g" }, { gid: "h" }, { gid: "1&2", type: "one2one", members: [1, 2] });
@@ -102,14 +93,14 @@ test("the badge follows messages, muting, reading and leaving", async () => {
   push("chatLeave", { gid: "h", members: [2] });
   await settle();
   expect(badge()).toBe("1");
-  await open("chats", "recents", "g");
+  await openRoute("chats", "recents", "g");
   await settle();
   expect(badge()).toBe("");
   expect(getCurrentNotice()).toMatchObject({ count: 0, tray: { label: "", flash: false } });
 });
 
 test("an open chat is read once the window has the focus", async () => {
-  await open("chats", "recents", "g");
+  await openRoute("chats", "recents", "g");
   await settle();
   say("g", 1);
   await settle();

@@ -9,7 +9,6 @@ import { lang, onLangChange } from "@/core/lang";
 import { getMemberAvatar } from "@/core/members/member-helper";
 import {
   isMatchWindowCondition,
-  type Notice,
   type NotificationOptions,
   playNoticeSound,
   requestAttention,
@@ -42,7 +41,6 @@ const PAUSE = 200;
 /** In a steady stream of messages the badge follows all the same. */
 const LONGEST_WAIT = 1000;
 
-let lastChatNotice: Notice = { count: 0 };
 /** The newest message that a notification was considered for. */
 let lastNotifiedId = 0;
 
@@ -138,21 +136,18 @@ function computeChatNotice(): void {
   lastNotifiedId = Math.max(lastNotifiedId, newestId);
   const flash =
     total > 0 && settings.flashTrayIcon && isMatchWindowCondition(settings.flashTrayIconCondition);
-  lastChatNotice = {
+  updateNotice({
     count: total,
     ...(notification && { notification }),
     tray: { label: total > 0 ? describeTotal(total) : "", flash },
     userInfo: `${user.displayName} [${lang.string(`member.status.${user.statusName ?? "online"}`)}]`,
-  };
-  updateNotice(lastChatNotice);
+  });
 }
 
 const recompute = new DelayAction(computeChatNotice, PAUSE, null, false, LONGEST_WAIT);
 
 /** Soon brings badge, tray and notification up to date with what is unread. */
 export const updateChatNotice = (): void => recompute.do();
-
-export const getLastChatNotice = (): Notice => lastChatNotice;
 
 function soundNewMessages(): void {
   const user = getCurrentUser();

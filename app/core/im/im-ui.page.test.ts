@@ -12,7 +12,7 @@ import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
 import { socket } from "@/core/server/app-socket";
 import { SocketMessage } from "@/core/server/socket-message";
-import { setRoutePath } from "@/core/ui/router";
+import { openRoute } from "@/core/ui/testing/open-route";
 import { setDebugLogLevel } from "@/utils/debug";
 import { setActiveChat } from "./chat-active-state";
 import { chatMessagesStore } from "./chat-messages-store";
@@ -26,11 +26,6 @@ lang.change("en", { "chat.group.exitTip": "Owners stay" });
 const boxes = { a: vi.fn(), b: vi.fn() };
 let sent: unknown[];
 const dialog = vi.fn();
-
-const open = async (...route: readonly string[]): Promise<void> => {
-  setRoutePath(...route);
-  await new Promise((resolve) => setTimeout(resolve));
-};
 
 beforeAll(() => {
   ui.initImUI();
@@ -49,7 +44,7 @@ beforeEach(async () => {
   vi.spyOn(socket, "sendAndListen").mockResolvedValue(true as never);
   await enter();
   list({ gid: "a", createdBy: getCurrentUser()?.account }, { gid: "b" });
-  await open("chats", "recents", "a");
+  await openRoute("chats", "recents", "a");
 });
 afterEach(async () => {
   vi.restoreAllMocks();
@@ -93,7 +88,7 @@ test("what a link in a message may run", async () => {
 
 test("views stay until nobody has looked at them for half an hour", async () => {
   ui.getActivatedCacheChatsGID("a");
-  await open("chats", "recents", "b");
+  await openRoute("chats", "recents", "b");
   ui.setChatCacheState("a", { scrollPos: 7 });
   expect(ui.getActivatedCacheChatsGID("b")).toEqual(["a", "b"]);
   expect(ui.takeOutChatCacheState("a", "scrollPos")).toBe(7);
@@ -103,7 +98,7 @@ test("views stay until nobody has looked at them for half an hour", async () => 
   expect(ui.isChatsCacheChanged()).toBe(true);
   expect(ui.getActivatedCacheChatsGID()).toEqual(["b"]);
   expect(ui.isChatsCacheChanged()).toBe(false);
-  await open("chats", "recents", "a");
+  await openRoute("chats", "recents", "a");
   expect(ui.getActivatedCacheChatsGID()).toContain("a");
   await enter();
   expect(ui.getActivatedCacheChatsGID()).toEqual([]);
@@ -135,12 +130,11 @@ test("a chat that was left or disbanded gives way to its neighbour", async () =>
 
 const answered = new WeakSet<Element>();
 
-/** Answers the next question; null cancels it. */
+/** Answers the next question, once those before it have gone; null cancels it. */
 async function answer(text: string | null): Promise<void> {
   const field = await vi.waitFor(() => {
-    const fields = [...document.querySelectorAll<HTMLInputElement>(".modal input")];
-    const found = fields.find((one) => !answered.has(one));
-    if (!found) throw new Error("There is no question yet.");
+    const [found, other] = document.querySelectorAll<HTMLInputElement>(".modal input");
+    if (!found || other || answered.has(found)) throw new Error("There is no question yet.");
     return found;
   });
   answered.add(field);

@@ -175,9 +175,7 @@ export function createMessageTexts({ members, lang, currentUser, knowsConference
   }
 
   function summarize(message: ChatMessage): string {
-    if (isNotificationMessage(message)) {
-      return `${message.senderName}: ${message.title || (message.content ?? "")}`;
-    }
+    if (isNotificationMessage(message)) return message.summaryText;
     if (message.isEmotionContent) return label("chat.message.type.emoji");
     if (message.isFileContent) return message.fileContent?.name ?? "";
     if (message.isImageContent) return label("chat.message.type.image");

@@ -88,6 +88,10 @@ function describeMember(id: number): NotificationSender {
 export class NotificationMessage extends ChatMessage {
   private resolvedSender: NotificationSender | undefined;
 
+  static override create(value: ChatMessage | RawValues): NotificationMessage {
+    return createNotificationMessage(value);
+  }
+
   /** All that it tells. */
   get notification(): Fields {
     return this.data;
@@ -143,7 +147,7 @@ export class NotificationMessage extends ChatMessage {
   }
 
   get summaryText(): string {
-    return `${this.getSender().displayName}: ${this.title || (this.content ?? "")}`;
+    return `${this.senderName}: ${this.title || (this.content ?? "")}`;
   }
 }
 
@@ -152,7 +156,7 @@ export const isNotificationMessage = (message: ChatMessage): message is Notifica
   message.isNotification;
 
 export function createNotificationMessage(
-  raw: RawValues | string | NotificationMessage,
+  raw: RawValues | string | ChatMessage,
 ): NotificationMessage {
   if (raw instanceof NotificationMessage) return raw;
   const data = flatten(toFields(raw));

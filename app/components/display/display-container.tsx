@@ -1,10 +1,7 @@
 import { Component, type CSSProperties, type ReactNode } from "react";
 import fuid from "@/utils/fuid";
-import DisplayLayer, {
-  type DisplayLayerProps,
-  type LayerCallback,
-  type LayerContent,
-} from "./display-layer";
+import DisplayLayer from "./display-layer";
+import type { DisplayLayerProps, LayerCallback, LayerContent, LoadCallback } from "./layer-props";
 
 export type LayerId = string | null | undefined;
 type HideCallback = (found?: false) => void;
@@ -120,11 +117,7 @@ export default class DisplayContainer extends Component {
     return this.hide(id, callback, true);
   }
 
-  load(
-    id: LayerId,
-    content?: LayerContent,
-    callback?: (loaded: true, content: ReactNode, layer: DisplayLayer) => void,
-  ): DisplayLayer | null {
+  load(id: LayerId, content?: LayerContent, callback?: LoadCallback): DisplayLayer | null {
     return this.#withLayer(id, (layer) => layer.loadContent(content, callback));
   }
 

@@ -1,17 +1,21 @@
 import {
   Component,
   type CSSProperties,
-  type HTMLAttributes,
+  createRef,
   type MouseEvent as ReactMouseEvent,
   type ReactNode,
 } from "react";
-import ErrorBoundary from "@/components/error-boundary";
-import Spinner from "@/components/spinner";
 import { classes } from "@/utils/html-helper";
-import { isPromise } from "@/utils/promise";
 import { StatusMapper } from "@/utils/status";
+import LoadedContent from "./layer-content";
 import { FocusGuard, type Opener, returnFocus, takeFocus } from "./layer-focus";
 import { addLayer, type LayerRelease, removeLayer } from "./layer-keys";
+import {
+  boxAttributesOf,
+  type DisplayLayerProps,
+  type LayerCallback,
+  type LoadCallback,
+} from "./layer-props";
 
 const STAGE = new StatusMapper(["init", "ready", "shown", "hidden"], "init");
 export type StageName = "init" | "ready" | "shown" | "hidden";
@@ -23,60 +27,11 @@ const FIRST_ORDER = 1100;
 
 let nextOrder = FIRST_ORDER;
 
-export type LayerCallback = (layer: DisplayLayer) => void;
-export type LayerContent = ReactNode | Promise<ReactNode> | (() => ReactNode | Promise<ReactNode>);
-export interface LayerAction {
-  readonly type: string;
-}
-
-export interface DisplayLayerProps
-  extends Omit<HTMLAttributes<HTMLDivElement>, "content" | "id" | "onLoad"> {
-  id?: string;
-  /** What the box shows: a value, a promise of one, or a function that answers either. */
-  content?: LayerContent;
-  contentLoadFail?: ReactNode;
-  /** While the content is on its way: true shows the spinner. */
-  loadingContent?: ReactNode;
-  contentClassName?: string;
-  header?: ReactNode;
-  footer?: ReactNode;
-  rootClassName?: string;
-  zIndex?: number;
-  /** A class of the stylesheets; showing and hiding complete at once without one. */
-  animation?: string | false;
-  /** The kind of layer: "modal", "messager", "contextmenu", "popover". */
-  plugName?: string;
-  /** A click on the backdrop never hides a modal layer. */
-  modal?: boolean;
-  backdrop?: boolean;
-  backdropClassName?: string;
-  enableBackdropClick?: boolean;
-  show?: boolean;
-  /** Whether keys pressed elsewhere in the window count; a function also gets all other keys. */
-  hotkey?: boolean | ((event: KeyboardEvent, layer: DisplayLayer) => void);
-  /** Keeps a hidden layer, to be shown again. */
-  cache?: boolean;
-  listenUpdateStyle?: boolean;
-  onShow?: LayerCallback | null;
-  onShown?: LayerCallback | null;
-  onHide?: LayerCallback | null;
-  onHidden?: LayerCallback | null;
-  onLoad?: ((loaded: true, content: ReactNode, layer: DisplayLayer) => void) | null;
-  /** Escape cancels, Enter submits. */
-  // biome-ignore lint/suspicious/noExplicitAny: dialogs hand their own kind of action and event on
-  onAction?: ((action: any, event?: any) => unknown) | null;
-}
-
 interface DisplayLayerState {
   readonly stage: number;
-  readonly loading: boolean;
-  readonly content: ReactNode;
   readonly style: CSSProperties | null;
   readonly zIndex: number;
 }
-
-const isReady = (content: LayerContent): content is ReactNode =>
-  typeof content !== "function" && !isPromise(content);
 
 /**
  * One overlay: a backdrop and a box with header, content and footer. Whatever was asked for last,
@@ -97,8 +52,6 @@ export default class DisplayLayer extends Component<DisplayLayerProps, DisplayLa
 
   override state: DisplayLayerState = {
     stage: STAGE.defaultValue,
-    loading: !isReady(this.props.content),
-    content: isReady(this.props.content) ? this.props.content : null,
     style: null,
     zIndex: nextOrder++,
   };
@@ -122,7 +75,7 @@ export default class DisplayLayer extends Component<DisplayLayerProps, DisplayLa
   } | null = null;
   /** The latest show or hide: only that one decides what becomes of the layer. */
   #latestCall: symbol | null = null;
-  #latestLoad: symbol | null = null;
+  readonly #content = createRef<LoadedContent>();
 
   get id(): string {
     return this.props.id ?? "";
@@ -233,30 +186,10 @@ export default class DisplayLayer extends Component<DisplayLayerProps, DisplayLa
     else action();
   }
 
-  loadContent(
-    content: LayerContent = this.props.content,
-    callback?: (loaded: true, content: ReactNode, layer: DisplayLayer) => void,
-  ): void {
-    const load = Symbol("load");
-    this.#latestLoad = load;
-    const present = (shown: ReactNode) => {
-      const finish = () => {
-        this.props.onLoad?.(true, shown, this);
-        callback?.(true, shown, this);
-      };
-      // A late answer must not take the place of newer content.
-      if (this.#latestLoad === load) this.setState({ loading: false, content: shown }, finish);
-      else finish();
-    };
-    const result = typeof content === "function" ? content() : content;
-    if (!isPromise(result)) {
-      present(result as ReactNode);
-      return;
-    }
-    this.setState({ loading: true, content: null });
-    (result as Promise<ReactNode>).then(present, (error: unknown) => {
-      console.warn("The content of a layer could not be loaded.", error);
-      present(this.props.contentLoadFail);
+  loadContent(content = this.props.content, callback?: LoadCallback): void {
+    this.#content.current?.load(content, (shown) => {
+      this.props.onLoad?.(true, shown, this);
+      callback?.(true, shown, this);
     });
   }
 
@@ -302,39 +235,9 @@ export default class DisplayLayer extends Component<DisplayLayerProps, DisplayLa
   };
 
   override render(): ReactNode {
-    const {
-      id,
-      content: _content,
-      contentLoadFail: _contentLoadFail,
-      loadingContent,
-      contentClassName,
-      header,
-      footer,
-      children,
-      className,
-      rootClassName,
-      style,
-      zIndex: _zIndex,
-      animation,
-      plugName,
-      modal: _modal,
-      backdrop,
-      backdropClassName,
-      enableBackdropClick: _enableBackdropClick,
-      show: _show,
-      hotkey: _hotkey,
-      cache: _cache,
-      listenUpdateStyle: _listenUpdateStyle,
-      onShow: _onShow,
-      onShown: _onShown,
-      onHide: _onHide,
-      onHidden: _onHidden,
-      onLoad: _onLoad,
-      onAction: _onAction,
-      ...rest
-    } = this.props;
-    const { stage, loading, content, style: extraStyle } = this.state;
-    const loadingView = loadingContent === true ? <Spinner /> : loadingContent;
+    const { id, content, header, children, footer, style, animation, plugName, backdrop } =
+      this.props;
+    const stageName = STAGE.getName(this.state.stage);
     return (
       <div
         ref={(element) => {
@@ -342,8 +245,8 @@ export default class DisplayLayer extends Component<DisplayLayerProps, DisplayLa
         }}
         className={classes(
           "display-layer",
-          rootClassName,
-          `display-stage-${STAGE.getName(stage)}`,
+          this.props.rootClassName,
+          `display-stage-${stageName}`,
           plugName && `display-layer-${plugName}`,
           { "has-animation": Boolean(animation) },
         )}
@@ -352,7 +255,7 @@ export default class DisplayLayer extends Component<DisplayLayerProps, DisplayLa
         {backdrop && (
           // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: Escape does the same
           <div
-            className={classes("display-backdrop", backdropClassName)}
+            className={classes("display-backdrop", this.props.backdropClassName)}
             onClick={this.#handleBackdropClick}
           >
             <div className="user-app-dragable dock-top" />
@@ -363,17 +266,27 @@ export default class DisplayLayer extends Component<DisplayLayerProps, DisplayLa
         <div
           tabIndex={-1}
           onClick={this.#handleBoxClick}
-          {...rest}
+          {...boxAttributesOf(this.props)}
           ref={(element) => {
             this.displayElement = element;
           }}
           id={id}
-          className={classes("display", animation, className, { in: STAGE.isSame(stage, "shown") })}
-          style={{ ...style, ...extraStyle }}
+          className={classes("display", animation, this.props.className, {
+            in: stageName === "shown",
+          })}
+          style={{ ...style, ...this.state.style }}
         >
           {header}
-          <div id={id && `${id}-content`} className={classes("content", contentClassName)}>
-            <ErrorBoundary>{loading ? loadingView : content}</ErrorBoundary>
+          <div
+            id={id && `${id}-content`}
+            className={classes("content", this.props.contentClassName)}
+          >
+            <LoadedContent
+              ref={this.#content}
+              content={content}
+              failView={this.props.contentLoadFail}
+              loadingView={this.props.loadingContent}
+            />
           </div>
           {children}
           {footer}

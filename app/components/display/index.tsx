@@ -7,16 +7,16 @@ import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import DisplayContainer, { type LayerId } from "./display-container";
 import type DisplayLayer from "./display-layer";
-import type { DisplayLayerProps, LayerCallback } from "./display-layer";
+import type { DisplayLayerProps, LayerCallback } from "./layer-props";
 
 export { default as ClickOutsideWrapper } from "./click-outside-wrapper";
+export { default as DisplayLayer } from "./display-layer";
 export type {
   DisplayLayerProps,
   LayerAction,
   LayerCallback,
   LayerContent,
-} from "./display-layer";
-export { default as DisplayLayer } from "./display-layer";
+} from "./layer-props";
 export { DisplayContainer };
 
 let registry: DisplayContainer | null = null;

@@ -1,6 +1,6 @@
 import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { showContextMenu } from "@/components/context-menu";
 import HotkeyInputControl from "@/components/hotkey-input-control";
@@ -8,14 +8,20 @@ import { showMessager } from "@/components/messager";
 import { showConfirm, showModal, showPrompt } from "@/components/modal";
 import { initLang } from "@/core/lang";
 import "@/style/index.css";
-import Display from ".";
+import Display, { DisplayLayer } from ".";
 
 let root: Root;
 let opener: HTMLButtonElement;
 let field: HTMLInputElement;
 
-beforeEach(async () => {
+/** Only the tests of what happens meanwhile wait until layers have faded. */
+const FADING = { animation: "fade" };
+
+beforeAll(async () => {
   await initLang();
+  DisplayLayer.defaultProps.animation = "";
+});
+beforeEach(() => {
   const holder = document.createElement("div");
   document.body.prepend(holder);
   root = createRoot(holder);
@@ -173,7 +179,7 @@ test("a button works once, however often it is pressed, until its handler refuse
         answer = resolve;
       }),
   );
-  showModal({ id: "send", title: "Send", content: "", onSubmit: send });
+  showModal({ ...FADING, id: "send", title: "Send", content: "", onSubmit: send });
   await shown("send");
   const submit = buttonIn("send", "submit");
   submit.click();
@@ -192,12 +198,18 @@ test("a button works once, however often it is pressed, until its handler refuse
 test("the latest call decides whether a layer stays, and every callback runs", async () => {
   const calls: string[] = [];
   const note = (name: string) => () => calls.push(name);
-  Display.show({ id: "quick", content: "…", onShown: note("shown"), onHidden: note("hidden") });
+  Display.show({
+    ...FADING,
+    id: "quick",
+    content: "…",
+    onShown: note("shown"),
+    onHidden: note("hidden"),
+  });
   Display.hide("quick", note("hide"));
   await expect.poll(() => calls).toEqual(["shown", "hidden", "hide"]);
   await gone("quick");
 
-  Display.show({ id: "again", content: "…" });
+  Display.show({ ...FADING, id: "again", content: "…" });
   await shown("again");
   Display.hide("again");
   await nap(100);
@@ -208,7 +220,7 @@ test("the latest call decides whether a layer stays, and every callback runs", a
 
 test("a hidden layer that is kept does not act on keys", async () => {
   const act = vi.fn();
-  Display.show({ id: "kept", content: "…", cache: true, animation: false, onAction: act });
+  Display.show({ id: "kept", content: "…", cache: true, onAction: act });
   await shown("kept");
   Display.hide("kept");
   await expect.poll(() => Display.getRef("kept")?.stageName).toBe("init");
@@ -223,10 +235,11 @@ test("a toast leaves the focus alone, and its timer starts anew with it", async 
   await shown("toast");
   await userEvent.keyboard("abc{Enter}");
   expect(field.value).toBe("abc");
-  showMessager("Sent", { id: "toast", autoHide: 700 });
-  await nap(450);
+  showMessager("Sent", { id: "toast" });
+  await nap(400);
   expect(isShown("toast")).toBe(true);
   expect(document.getElementById("toast")?.textContent).toContain("Sent");
+  showMessager("Sent", { id: "toast", autoHide: 10 });
   await gone("toast");
 });
 

@@ -1,0 +1,59 @@
+import { Component, type ReactNode } from "react";
+import ErrorBoundary from "@/components/error-boundary";
+import Spinner from "@/components/spinner";
+import { isPromise } from "@/utils/promise";
+import type { LayerContent } from "./layer-props";
+
+interface LoadedContentProps {
+  content: LayerContent;
+  /** Shown when the promise of a content fails. */
+  failView: ReactNode;
+  /** While the content is on its way: true shows the spinner. */
+  loadingView: ReactNode;
+}
+
+interface LoadedContentState {
+  readonly isLoading: boolean;
+  readonly shown: ReactNode;
+}
+
+const isReady = (content: LayerContent): content is ReactNode =>
+  typeof content !== "function" && !isPromise(content);
+
+/** The content of a layer, which may arrive later than its box. A failure in it stays in it. */
+export default class LoadedContent extends Component<LoadedContentProps, LoadedContentState> {
+  override state: LoadedContentState = isReady(this.props.content)
+    ? { isLoading: false, shown: this.props.content }
+    : { isLoading: true, shown: null };
+
+  #latestLoad: symbol | null = null;
+
+  /** @param finish gets what is shown then; it runs for every load, also for one that comes too late */
+  load(content: LayerContent, finish: (shown: ReactNode) => void): void {
+    const load = Symbol("load");
+    this.#latestLoad = load;
+    const present = (shown: ReactNode) => {
+      // A late answer must not take the place of newer content.
+      if (this.#latestLoad === load)
+        this.setState({ isLoading: false, shown }, () => finish(shown));
+      else finish(shown);
+    };
+    const result = typeof content === "function" ? content() : content;
+    if (!isPromise(result)) {
+      present(result as ReactNode);
+      return;
+    }
+    this.setState({ isLoading: true, shown: null });
+    (result as Promise<ReactNode>).then(present, (error: unknown) => {
+      console.warn("The content of a layer could not be loaded.", error);
+      present(this.props.failView);
+    });
+  }
+
+  override render(): ReactNode {
+    const { isLoading, shown } = this.state;
+    const { loadingView } = this.props;
+    const waiting = loadingView === true ? <Spinner /> : loadingView;
+    return <ErrorBoundary>{isLoading ? waiting : shown}</ErrorBoundary>;
+  }
+}

@@ -217,6 +217,7 @@ async function buildPages() {
   const { build } = await import("vite");
   const input = pageEntries();
   rmSync(join(dist, "parts"), { recursive: true, force: true });
+  const { NODE_ENV } = process.env;
   await build({
     configFile: join(root, "vite.config.ts"),
     root,
@@ -244,6 +245,8 @@ async function buildPages() {
       manifest: true,
     },
   });
+  // The bundler says "production" to all that this process starts later, tests too.
+  if (NODE_ENV === undefined) delete process.env.NODE_ENV;
   linkStylesheets(Object.keys(input));
 }
 

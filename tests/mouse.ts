@@ -39,6 +39,16 @@ export const pressMouse = (point: Point) =>
 export const releaseMouse = (point: Point) =>
   send("mouseReleased", point, { button: "left", buttons: 0, clickCount: 1 });
 
+/** Both clicks are on their way before the page answers the first: a busy machine keeps them together. */
+export async function doubleClick(point: Point): Promise<void> {
+  const timestamp = Date.now() / 1000;
+  const clicks = [1, 2].flatMap((clickCount) => [
+    send("mousePressed", point, { button: "left", buttons: 1, clickCount, timestamp }),
+    send("mouseReleased", point, { button: "left", buttons: 0, clickCount, timestamp }),
+  ]);
+  await Promise.all(clicks);
+}
+
 /** @param time when it happened, as far as the page can tell */
 export const turnWheel = (point: Point, deltaY: number, time = Date.now()) =>
   send("mouseWheel", point, { deltaX: 0, deltaY, timestamp: time / 1000 });

@@ -1,4 +1,12 @@
-import { centreOf, dragMouse, moveMouse, type Point, pressMouse, releaseMouse } from "@tests/mouse";
+import {
+  centreOf,
+  doubleClick,
+  dragMouse,
+  moveMouse,
+  type Point,
+  pressMouse,
+  releaseMouse,
+} from "@tests/mouse";
 import type { ReactNode } from "react";
 import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";
@@ -53,8 +61,8 @@ test("a click closes, a double click resets, a drag moves a large picture up to 
   await wait(400);
   expect(close).not.toHaveBeenCalled();
 
-  await click(centre);
-  await click(centre);
+  await moveMouse(centre);
+  await doubleClick(centre);
   await expect.poll(() => picture.getBoundingClientRect().width).toBe(400);
   await wait(400);
   expect(close).not.toHaveBeenCalled();

@@ -32,17 +32,22 @@ const bar = () => page.locator(".app-auto-reconnect-bar");
 const isIn = () => page.locator("#app-view.hide-login").count();
 const statusName = () => page.evaluate(() => $profile.user?.statusName);
 
-/** Machines that run many tests are slow. */
-const patience = { timeout: 20_000 };
-
 const sleep = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
 
-/** As if the line had been lost a while ago. */
-const letTimePass = (time: number) =>
-  page.evaluate((added) => {
+/** Loses the line as if that had been a while ago. */
+async function loseLineLongAgo(): Promise<void> {
+  await page.evaluate(() => {
     const { now } = Date;
-    Date.now = () => now.call(Date) + added;
-  }, time);
+    Object.assign(globalThis, { now });
+    Date.now = () => now.call(Date) - 20_000;
+  });
+  server.actions.cut("mia");
+  await expect.poll(statusName).toBe("offline");
+  // Logins prove themselves with the time of day.
+  await page.evaluate(() => {
+    Date.now = Reflect.get(globalThis, "now");
+  });
+}
 
 beforeAll(async () => {
   server = await startDevServer({ port: 0 });
@@ -51,7 +56,9 @@ beforeAll(async () => {
 
 beforeEach(async () => {
   server.control.rules.clear();
-  await logIn();
+  server.control.allowLogins();
+  if ((await isIn()) === 0) await logIn();
+  await expect.poll(statusName).toBe("online");
 });
 
 afterAll(async () => {
@@ -63,44 +70,74 @@ test("a lost line heals unseen; one that doesn't is shown and can be tried at on
   const countLogins = () => server.control.arrived("userlogin").length;
   const before = countLogins();
   server.actions.cut("mia");
-  await expect.poll(countLogins, patience).toBe(before + 1);
-  await expect.poll(statusName, patience).toBe("online");
+  await expect.poll(countLogins).toBe(before + 1);
+  await expect.poll(statusName).toBe("online");
   expect(await bar().count()).toBe(0);
 
-  const letIn = server.control.rules.add({ on: "serverInfo", do: "status", code: 503 });
-  server.actions.cut("mia");
-  await expect.poll(statusName, patience).toBe("offline");
-  await letTimePass(20_000);
+  server.control.refuseLogins(503);
+  // The attempt fails once the page has the right time again; else the next one shows the bar.
+  server.control.rules.add({ on: "serverInfo", do: "delay", milliseconds: 1000, times: 1 });
+  await loseLineLongAgo();
   await bar().getByText("Try now").waitFor();
   expect(await isIn()).toBe(1);
-  letIn();
+  server.control.allowLogins();
   await bar().getByText("Try now").click();
   await bar().waitFor({ state: "detached" });
-  await expect.poll(statusName, patience).toBe("online");
+  await expect.poll(statusName).toBe("online");
 });
 
 test("who logs out while the window reconnects stays logged out", async () => {
+  const countLogins = () => server.control.arrived("userlogin").length;
+  const before = countLogins();
   server.control.rules.add({ on: "serverInfo", do: "delay", milliseconds: 1500 });
   server.actions.cut("mia");
-  await expect.poll(statusName, patience).toBe("offline");
-  await sleep(300);
+  await expect.poll(() => page.evaluate(() => $profile.user?.isLogging)).toBe(true);
   await page.locator(".app-nav-user a").click();
-  await page.getByText("Log out").click();
-  await expect.poll(isIn, patience).toBe(0);
-  await sleep(4000);
+  await page.getByRole("menuitem", { name: "Log out" }).click();
+  await expect.poll(isIn).toBe(0);
+  await expect.poll(() => page.evaluate(() => $profile.user?.isLogging)).toBe(false);
+  // Time for a second thought.
+  await sleep(1000);
   expect(await isIn()).toBe(0);
+  expect(countLogins()).toBe(before);
   expect(await page.locator(".messager").count()).toBe(0);
 });
 
 test("a password that was changed meanwhile leads to the login page, with the reason", async () => {
-  const letIn = server.control.rules.add({ on: "serverInfo", do: "status", code: 503 });
+  server.control.refuseLogins(503);
   server.actions.cut("mia");
-  await expect.poll(statusName, patience).toBe("offline");
+  await expect.poll(statusName).toBe("offline");
   server.actions.changePassword("mia", "another");
-  letIn();
-  await expect.poll(isIn, patience).toBe(0);
-  await page.locator(".messager.danger").waitFor();
+  server.control.allowLogins();
+  await expect.poll(isIn).toBe(0);
+  await page.locator(".messager.danger a").last().click();
   server.actions.changePassword("mia", "tavrix");
+});
+
+test("routes that lead nowhere lose nothing", async () => {
+  const chats = page.locator(".app-chats");
+  await chats.evaluate((element) => Object.assign(element, { isSame: true }));
+  for (const route of ["#/nowhere", "#/no/such/place/at/all", "#/%zz"]) {
+    await page.evaluate((hash) => {
+      location.hash = hash;
+    }, route);
+    await chats.waitFor({ state: "hidden" });
+    await page.locator(".nav-item").first().click();
+    await chats.waitFor();
+  }
+  expect(await chats.evaluate((element) => "isSame" in element)).toBe(true);
+});
+
+test("under a dialog too, the window has its buttons", async () => {
+  await page.evaluate(() => $commands.get("showLanguageSwitchDialog")?.func({}));
+  await page.locator(".app-language-switcher").waitFor();
+  const isMaximized = () => page.evaluate(() => shellAPI.currentWindow.isMaximized());
+  await page.click("#max-window-btn");
+  await expect.poll(isMaximized).toBe(true);
+  await page.click("#max-window-btn");
+  await expect.poll(isMaximized).toBe(false);
+  await page.keyboard.press("Escape");
+  await page.locator(".app-language-switcher").waitFor({ state: "detached" });
 });
 
 interface Followed {
@@ -187,16 +224,14 @@ const close = () => page.evaluate(() => void shellAPI.currentWindow.close());
 test("closing asks, and keeps to the answer, also when that was given without a server", async () => {
   const answer = async (text: string, remember = false) => {
     await close();
-    const question = await application.messageBox();
-    if (remember) await question.getByRole("checkbox").check();
-    await question.getByRole("button", { name: text }).click();
+    await application.answer(text, { remember });
   };
   const isMinimized = () => page.evaluate(() => shellAPI.currentWindow.isMinimized());
   await answer("Cancel", true);
   expect(await isMinimized()).toBe(false);
   // Without a tray the window stays within reach.
   await answer("Minimize");
-  await expect.poll(isMinimized, patience).toBe(true);
+  await expect.poll(isMinimized).toBe(true);
   expect(await page.evaluate(() => shellAPI.currentWindow.isVisible())).toBe(true);
 
   const { port } = server;

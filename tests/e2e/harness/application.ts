@@ -30,6 +30,8 @@ export interface Application {
   page(name?: string): Promise<Page>;
   /** The page of the message box that asks something, once it is there. */
   messageBox(): Promise<Page>;
+  /** Presses this button of the next message box, and waits until the box has gone. */
+  answer(button: string | RegExp, options?: { remember?: boolean }): Promise<void>;
   /** Launches the program a second time beside this one and gives its exit status. */
   launchAgain(args?: string[]): Promise<number | null>;
   /** Resolves with the exit status when the program has ended by itself. */
@@ -56,9 +58,11 @@ function readWindowName(page: Page): string | null {
   return URL.canParse(page.url()) ? new URL(page.url()).searchParams.get("WIN_NAME") : null;
 }
 
-/** Overlays for screenshots wait in the background and have no name either. */
-const isMessageBox = (page: Page): boolean =>
-  readWindowName(page) === null && !page.url().includes("/screenshot/index.html");
+/** Overlays for screenshots, which wait in the background, have no name either, but no buttons. */
+const isMessageBox = async (page: Page): Promise<boolean> =>
+  readWindowName(page) === null &&
+  !page.url().includes("/screenshot/index.html") &&
+  (await page.locator("button").count()) > 0;
 
 /** Starts the built application with a display, user-data folder and temporary folder of its own. */
 export async function startApplication(options: ApplicationOptions = {}): Promise<Application> {
@@ -108,15 +112,17 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
     return browser;
   };
 
-  const findPage = async (what: string, accept: (page: Page) => boolean) => {
+  const findPage = async (what: string, accept: (page: Page) => boolean | Promise<boolean>) => {
     const connected = await connect();
-    return waitFor(what, () =>
-      connected
-        .contexts()
-        .flatMap((context) => context.pages())
-        .find(accept),
-    );
+    return waitFor(what, async () => {
+      for (const page of connected.contexts().flatMap((context) => context.pages())) {
+        // A page that is closing has no answer.
+        if (await Promise.resolve(accept(page)).catch(() => false)) return page;
+      }
+      return null;
+    });
   };
+  const messageBox = () => findPage("a message box", isMessageBox);
 
   return {
     folder,
@@ -125,7 +131,17 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
     log: () => output,
     page: (name = "main-1") =>
       findPage(`the window ${name}`, (page) => readWindowName(page) === name),
-    messageBox: () => findPage("a message box", isMessageBox),
+    messageBox,
+    answer: async (button, { remember = false } = {}) => {
+      const box = await messageBox();
+      if (remember) await box.getByRole("checkbox").check();
+      const press = box.getByRole("button", { name: button }).click();
+      // The answer to the click may go down with the page.
+      const pressed = press.catch((error: unknown) => {
+        if (!box.isClosed()) throw error;
+      });
+      await Promise.all([box.waitForEvent("close"), pressed]);
+    },
     launchAgain: async (moreArgs = []) => {
       const second = spawnBound(program, moreArgs, { env, stdio: "ignore" });
       const [status] = await once(second, "exit");

@@ -12,6 +12,8 @@ const PAIR = "1&2";
 
 let script: string;
 let server: DevServer;
+let mia: Client;
+let tom: Client;
 const applications: Application[] = [];
 
 interface Client {
@@ -43,11 +45,10 @@ const logIn = (page: Page, account: string) =>
     [server.address, account] as const,
   );
 
-async function startClient(account: string, after?: Application): Promise<Client> {
-  const client = await startApplicationPage(after);
-  await logIn(client.page, account);
-  await client.page.evaluate(() => void imPage.stayOnline());
-  return client;
+/** Logs in, and comes back after each lost line. */
+async function stayOnline({ page }: Client, account: string): Promise<void> {
+  await logIn(page, account);
+  await page.evaluate(() => void imPage.stayOnline());
 }
 
 const savedIn = async (page: Page, gid: string) =>
@@ -63,6 +64,7 @@ const newServer = async (options: Partial<ServerOptions> = {}) => {
 
 beforeAll(async () => {
   script = await bundleForPage("tests/e2e/harness/im-page.ts");
+  [mia, tom] = await Promise.all([startApplicationPage(), startApplicationPage()]);
 });
 afterAll(async () => {
   for (const application of applications) await application.stop();
@@ -79,11 +81,13 @@ function countUnread(account: string, gid: string): number {
 
 describe("one client", () => {
   let page: Page;
+  beforeAll(() => {
+    page = mia.page;
+  });
 
   /** Another server each time, and so another account in the same page. */
   const enter = async (options: Partial<ServerOptions> = {}) => {
     await newServer(options);
-    page ??= (await startApplicationPage()).page;
     await logIn(page, "mia");
     await settle({ page });
   };
@@ -131,6 +135,11 @@ describe("one client", () => {
         return unread === countUnread("mia", gid) && (unread === 0) === (gid === opened);
       });
     }
+    const found = await page.evaluate(
+      (gids) => imPage.searchChatsMessagesInDatabase("missed", gids, { returnType: "count" }),
+      chats,
+    );
+    expect(found.reduce((sum, result) => sum + (result?.count ?? 0), 0)).toBe(500);
     const { list } = await page.evaluate((gid) => imPage.shown(gid), opened);
     expect(list.at(-1)?.[2]).toBe(written.findLast(({ cgid }) => cgid === opened)?.content);
     expect(server.control.wrong()).toEqual([]);
@@ -242,8 +251,7 @@ test("what the server took stands once and in order on both sides, the rest show
 }, async () => {
   await newServer();
   const first = server.actions.messages(PAIR).length + 1;
-  const mia = await startClient("mia");
-  let tom = await startClient("tom");
+  await Promise.all([stayOnline(mia, "mia"), stayOnline(tom, "tom")]);
   for (const { page } of [mia, tom]) await page.evaluate((gid) => imPage.openChat(gid), PAIR);
 
   const write = ({ page }: Client, name: string, from: number, count: number) =>
@@ -270,7 +278,8 @@ test("what the server took stands once and in order on both sides, the rest show
   await Promise.all(writing.slice(1));
   tom.application.process.kill("SIGKILL");
   await tom.application.ended();
-  tom = await startClient("tom", tom.application);
+  tom = await startApplicationPage(tom.application);
+  await stayOnline(tom, "tom");
   await tom.page.evaluate((gid) => imPage.openChat(gid), PAIR);
   await Promise.all([writing[0], write(tom, "tom", 250, 250), disturb(3)]);
   server.control.rules.clear();

@@ -57,7 +57,8 @@ test("a click closes, a double click resets, a drag moves a large picture up to 
   const centre = { x: 200, y: 180 };
   await dragMouse(centre, { x: 300, y: 180 }, { x: 395, y: 180 });
   await dragMouse(centre, { x: 300, y: 180 }, { x: 395, y: 180 });
-  expect(picture.getBoundingClientRect().left).toBeCloseTo(holder.getBoundingClientRect().left);
+  const edge = holder.getBoundingClientRect().left;
+  await expect.poll(() => picture.getBoundingClientRect().left).toBeCloseTo(edge);
   await wait(400);
   expect(close).not.toHaveBeenCalled();
 

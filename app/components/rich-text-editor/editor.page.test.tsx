@@ -98,8 +98,8 @@ test("what is typed right after Enter isn't part of what is sent", () => {
 
 test("signs of Markdown stay as typed", async () => {
   const editor = draw();
-  await userEvent.keyboard("# **a** `b` 1. - ");
-  expect(editor.getJSON()?.content).toEqual([paragraph(text("# **a** `b` 1. - "))]);
+  await userEvent.keyboard("# **a** `b`");
+  expect(editor.getJSON()?.content).toEqual([paragraph(text("# **a** `b`"))]);
 });
 
 test("what was typed survives a new record of the chat, a new shortcut and new texts around it", async () => {

@@ -130,7 +130,7 @@ test("the wheel moves the list once it keeps turning, and not while a box inside
   );
   const outside = centreOf(document.getElementById("row-2") as Element);
   await moveMouse(outside);
-  const start = Date.now() - 10_000;
+  const start = performance.timeOrigin; // a page knows no earlier time
   await turnWheel(outside, 50, start); // the first one of all counts
   await expect.poll(() => list.scrollInfo.position).toBe(50);
   await turnWheel(outside, 50, start + 400);
@@ -143,9 +143,9 @@ test("the wheel moves the list once it keeps turning, and not while a box inside
   list.scrollTo(0, false);
   await frames();
   const inner = document.getElementById("inner") as HTMLElement;
-  await turnWheel(centreOf(inner), 60, start + 5000);
+  await turnWheel(centreOf(inner), 60, start + 1000);
   await expect.poll(() => inner.scrollTop).toBeGreaterThan(0);
-  await turnWheel(centreOf(inner), 60, start + 5100);
+  await turnWheel(centreOf(inner), 60, start + 1100);
   await frames(3);
   expect(list.scrollInfo.position).toBe(0);
 });
@@ -190,6 +190,7 @@ test("the scrollbar jumps to where it is pressed and follows the mouse, also ove
       <iframe title="Page" srcDoc="" style={{ width: 150, height: 150 }} />
       {rows(0, 60)}
     </>,
+    { scrollbarHideDelay: 60_000 },
   );
   const { right, top } = listElement().getBoundingClientRect();
   const largest = list.scrollInfo.scrollHeight - HEIGHT;
@@ -198,11 +199,10 @@ test("the scrollbar jumps to where it is pressed and follows the mouse, also ove
     { x: right - 4, y: top + 20 },
     { x: right - 90, y: top + 91 },
   );
-  await frames();
-  expect(list.scrollInfo.position).toBe(Math.floor((86 / (HEIGHT - 28)) * largest));
+  const followed = Math.floor((86 / (HEIGHT - 28)) * largest);
+  await expect.poll(() => list.scrollInfo.position).toBe(followed);
   await dragMouse({ x: right - 4, y: top + HEIGHT - 1 });
-  await frames();
-  expect(list.scrollInfo.isStickiedAtEnd).toBe(true);
+  await expect.poll(() => list.scrollInfo.isStickiedAtEnd).toBe(true);
   expect(listElement().classList).toContain("is-scrolling");
 });
 

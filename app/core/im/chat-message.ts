@@ -455,7 +455,7 @@ export class ChatMessage extends Entity {
     const { cacheFilePath, replyTo } = known;
     if (cacheFilePath && !this.cacheFilePath) this.$.cacheFilePath = cacheFilePath;
     if (!this.retracted || this.senderId !== currentUserID) return;
-    this.contentBackup = known.content || known.contentBackup;
+    this.setBackup(known.content || known.contentBackup);
     if (replyTo && !this.replyTo) this.replyTo = replyTo;
   }
 

@@ -1,6 +1,6 @@
 /** What a batch of messages changes in its chat: the newest message, the unread ones, the unsent ones. */
-import type { Chat } from "./chat";
 import type { Bulletin, ChatMessage, PlainMessage } from "./chat-message";
+import type { ReadableChat } from "./chat-reading";
 
 export interface LatestMessagesOptions {
   /** Without it every message concerns the user and none is their own. */
@@ -53,7 +53,7 @@ const isSameMessage = (first: PlainMessage, second: PlainMessage): boolean =>
   first.id === second.id;
 
 export function readLatestMessages(
-  chat: Chat,
+  chat: ReadableChat,
   messages: readonly ChatMessage[],
   { currentUserID, isFocusedActiveChat = false, isNews = () => true }: LatestMessagesOptions,
 ): LatestMessages {

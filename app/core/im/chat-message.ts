@@ -1,8 +1,7 @@
 /** One message of a chat, as the server has it or as it was written here and isn't there yet. */
 
-import { registerRecordSchema } from "@/core/db/database";
 import { Entity, type RawValues } from "@/core/db/entity";
-import { Schema, type ValuesOf } from "@/core/db/schema";
+import type { Schema } from "@/core/db/schema";
 import { getCurrentUser } from "@/core/profile";
 import type { User } from "@/core/profile/user";
 import { isNullish } from "@/utils/check-empty";
@@ -31,39 +30,30 @@ import {
   withoutPath,
 } from "./message-contents";
 
+import {
+  BULLETIN_TYPES,
+  type Bulletin,
+  CONTENT_TYPES,
+  type ContentType,
+  type MessageFields,
+  type MessageType,
+  messageSchema,
+  OBJECT_TYPES,
+  type PlainMessage,
+  type ServerMessage,
+  TYPES,
+} from "./message-schema";
+
 export type * from "./message-contents";
-
-export const TYPES = {
-  /** A line of the chat itself, such as that a file was offered. */
-  broadcast: "broadcast",
-  normal: "normal",
-  notification: "notification",
-  notify: "notify",
-  bulletin: "bulletin",
-  botcommand: "botcommand",
-} as const;
-export type MessageType = keyof typeof TYPES;
-
-export const CONTENT_TYPES = {
-  file: "file",
-  image: "image",
-  /** Markdown. */
-  text: "text",
-  plain: "plain",
-  emotion: "emotion",
-  code: "code",
-  object: "object",
-} as const;
-export type ContentType = keyof typeof CONTENT_TYPES;
-
-export const OBJECT_TYPES = {
-  default: "default",
-  url: "url",
-  conferenceInvite: "conferenceInvite",
-} as const;
-
-export const BULLETIN_TYPES = { bulletin: "bulletin", notice: "notice" } as const;
-export type BulletinType = keyof typeof BULLETIN_TYPES;
+export {
+  BULLETIN_TYPES,
+  type Bulletin,
+  CONTENT_TYPES,
+  type ContentType,
+  OBJECT_TYPES,
+  type PlainMessage,
+  TYPES,
+} from "./message-schema";
 
 /** How long a sender may take a message back, in milliseconds. */
 export const DELETE_MESSAGE_TIME = 120_000;
@@ -73,84 +63,12 @@ export const EXPIRATION_TIME = 20_000;
 
 export const isLocalMessageID = isLocalID;
 
-export interface Bulletin {
-  /** Of the message that announces it. */
-  readonly id: number;
-  /** By the server's clock, in milliseconds; 0 once it was recalled. */
-  readonly expiration: number;
-  readonly type: BulletinType;
-}
-
-/** The stored form. */
-export interface PlainMessage extends Readonly<Record<string, unknown>> {
-  readonly id: number;
-  readonly index: number;
-  readonly gid: string;
-  readonly cgid: string;
-  readonly user: number;
-  readonly date: number;
-  readonly type: string;
-  readonly contentType: string;
-  readonly content: string | undefined;
-  readonly deleted: boolean;
-  readonly data: unknown;
-}
-
-/** What the server gets. */
-export interface ServerMessage extends Readonly<Record<string, unknown>> {
-  readonly gid: string;
-  readonly cgid: string;
-  readonly type: string;
-  readonly contentType: string;
-  readonly content: string | undefined;
-  readonly user: number;
-  readonly data: string;
-  readonly deleted: boolean;
-}
-
 /** What `chat-message-helper` has made of a text; dropped when the content changes. */
 export interface RenderedMessage {
   readonly html: string;
   /** Too long or too big for a bubble beside others. */
   readonly isBlock: boolean;
 }
-
-const toText = (value: unknown): string | undefined => {
-  if (isNullish(value)) return undefined;
-  return typeof value === "object" ? JSON.stringify(value) : String(value);
-};
-
-/** A sender's data is never taken for more than plain fields. */
-const toData = (value: unknown): Fields => {
-  if (!value) return {};
-  const data = typeof value === "string" ? parseJSON(value) : value;
-  if (data === undefined) console.warn("The data of a message can't be read.");
-  return isRecord(data) ? data : {};
-};
-
-const messageSchema = new Schema({
-  id: { type: "int", primaryKey: true },
-  index: { type: "int", indexed: true },
-  unionId: { type: "string", indexed: true },
-  gid: { type: "string", indexed: true },
-  cgid: { type: "string", indexed: true },
-  user: { type: "int", indexed: true },
-  date: { type: "timestamp", indexed: true },
-  type: { type: "string", indexed: true },
-  contentType: { type: "string", indexed: true },
-  content: { type: "string", setter: toText },
-  keys: { type: "string" },
-  deleted: { type: "boolean" },
-  noticeEndTime: { type: "timestamp" },
-  bulletinExpiration: { type: "timestamp", indexed: true },
-  data: { type: "json", setter: toData },
-  cacheFilePath: { type: "string" },
-});
-registerRecordSchema("ChatMessage", messageSchema);
-
-type MessageFields = Omit<ValuesOf<typeof messageSchema>, "data"> & {
-  data: Fields | undefined;
-} & Entity["fields"];
 
 const messageProperties = createProxyPropertiesMap<ChatMessage>([
   "gid",

@@ -173,6 +173,18 @@ test("after a change of account a store writes nothing of the old one's", async 
   expect(await db.members?.toArray()).toEqual([{ id: 1 }]);
 });
 
+test("the next write opens a database again that the browser closed, as on a full disk", async () => {
+  const account = newAccount();
+  await initUserDatabase(account);
+  const save = () =>
+    writeToDatabase(account, ({ members }) => members?.put({ id: 1 }) ?? Promise.reject());
+  db.database?.db?.close();
+  expect(db.members).toBeNull();
+  expect(await save()).toBe(true);
+  db.database?.destroy();
+  expect(await save()).toBe(false);
+});
+
 test("a write that fails ends its busy task", async () => {
   const account = newAccount();
   await initUserDatabase(account);

@@ -111,6 +111,8 @@ export class UserDatabase {
   readonly identify: string;
   readonly options: DexieOptions;
   db: Dexie | null = null;
+  /** It was opened, and nobody but the browser has closed it since. */
+  isInUse = false;
   private opening: Promise<Dexie> | null = null;
   /** Says why an upgrade was aborted; the library only tells that it was. */
   private upgrade: IDBTransaction | null = null;
@@ -171,11 +173,14 @@ export class UserDatabase {
     this.opening ??= this.openOrRebuild().finally(() => {
       this.opening = null;
     });
-    return this.opening;
+    const database = await this.opening;
+    this.isInUse = true;
+    return database;
   }
 
   /** Closes the database; its content stays. */
   destroy(): void {
+    this.isInUse = false;
     this.db?.close();
   }
 

@@ -84,10 +84,13 @@ export async function writeToDatabase(
   identify: string | undefined,
   write: (database: UserDatabase) => PromiseLike<unknown>,
 ): Promise<boolean> {
-  if (!current?.isOpen || current.identify !== identify) return false;
+  const database = current;
+  if (!database?.isInUse || database.identify !== identify) return false;
   beginDBBusyTask();
   try {
-    await write(current);
+    // The browser closes it by itself when a write finds no room on the disk.
+    await database.open();
+    await write(database);
     return true;
   } finally {
     endDBBusyTask();

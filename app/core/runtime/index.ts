@@ -1,5 +1,7 @@
 /** Brings up the services of a main window's page, one after the other. */
 import config from "@/config";
+import "@/core/commander/extension-commands";
+import "@/core/context-menu/extension-menus";
 import { type EventSubscriptionId, events } from "@/core/events";
 import { initIM } from "@/core/im";
 import { initLang } from "@/core/lang";

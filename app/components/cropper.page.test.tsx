@@ -1,15 +1,9 @@
+import { draw, stage } from "@tests/stage";
 import { createRef } from "react";
-import { flushSync } from "react-dom";
-import { createRoot } from "react-dom/client";
-import { afterEach, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import "@/style/index.css";
 import { ImgCropper, type ImgCropperHandle } from "./cropper";
-
-const holder = document.createElement("div");
-document.body.prepend(holder);
-const root = createRoot(holder);
-afterEach(() => root.unmount());
 
 /** Red on the left, blue on the right, and a narrow green strip in the middle. */
 function drawStripes(width: number, height: number): string {
@@ -29,8 +23,8 @@ function drawStripes(width: number, height: number): string {
 
 test("a picture is zoomed up to its limit, and its middle handed out; a damaged one changes nothing", async () => {
   const ref = createRef<ImgCropperHandle>();
-  flushSync(() => root.render(<ImgCropper ref={ref} inputImage={drawStripes(2000, 1000)} />));
-  const slider = holder.querySelector("input") as HTMLInputElement;
+  draw(<ImgCropper ref={ref} inputImage={drawStripes(2000, 1000)} />);
+  const slider = stage.querySelector("input") as HTMLInputElement;
   await expect.poll(() => slider.disabled).toBe(false);
   expect([slider.min, slider.max].map(Number)).toEqual([0.2, expect.closeTo(0.6)]);
 

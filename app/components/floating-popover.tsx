@@ -1,35 +1,20 @@
 import {
-  arrow,
-  autoUpdate,
-  FloatingArrow,
-  type FloatingArrowProps,
   FloatingFocusManager,
-  flip,
   type OffsetOptions,
-  offset,
-  shift,
   useClick,
   useDismiss,
-  useFloating,
   useInteractions,
   useRole,
 } from "@floating-ui/react";
-import { type MouseEvent, type ReactNode, useCallback, useRef, useState } from "react";
+import { type MouseEvent, useId } from "react";
 import { classes } from "@/utils/html-helper";
-import { makeReachable } from "./pressable";
+import { BoxArrow, type FloatingBoxProps, useFloatingBox } from "./floating-box";
 
-export interface FloatingPopoverProps {
-  /** A click on it opens the box. */
-  referenceNode?: ReactNode;
-  floatingNode?: ReactNode;
-  referenceClassName?: string;
-  floatingClassName?: string;
+export interface FloatingPopoverProps extends FloatingBoxProps {
   offsetValue?: OffsetOptions;
-  useArrow?: boolean;
-  arrowOptions?: Partial<Omit<FloatingArrowProps, "context" | "ref">>;
 }
 
-/** An element inside with `data-action="close"` closes the box. */
+/** A click on its reference opens a box; an element inside with `data-action="close"` closes it. */
 export default function FloatingPopover({
   referenceNode,
   floatingNode,
@@ -37,22 +22,16 @@ export default function FloatingPopover({
   floatingClassName,
   offsetValue = 10,
   useArrow = true,
-  arrowOptions = {},
+  arrowOptions,
 }: FloatingPopoverProps) {
-  const [isOpen, setIsOpen] = useState(false);
-  const arrowElement = useRef<SVGSVGElement>(null);
-  const { refs, floatingStyles, context } = useFloating({
-    open: isOpen,
-    onOpenChange: setIsOpen,
+  const referenceId = useId();
+  const box = useFloatingBox({
+    distance: offsetValue,
+    hasArrow: useArrow,
     strategy: "fixed",
-    middleware: [
-      offset(offsetValue),
-      flip(),
-      shift(),
-      useArrow ? arrow({ element: arrowElement }) : null,
-    ],
-    whileElementsMounted: autoUpdate,
+    referenceRole: "button",
   });
+  const { context } = box;
   const { floating: role } = useRole(context);
   const { getReferenceProps, getFloatingProps } = useInteractions([
     useClick(context),
@@ -61,30 +40,30 @@ export default function FloatingPopover({
     { floating: role },
   ]);
   const handleClick = ({ target }: MouseEvent) => {
-    if (target instanceof HTMLElement && target.dataset.action === "close") setIsOpen(false);
+    if (target instanceof HTMLElement && target.dataset.action === "close") box.setIsOpen(false);
   };
-  const setReference = useCallback(
-    (element: HTMLElement | null) => {
-      refs.setReference(element);
-      makeReachable(element, "button");
-    },
-    [refs.setReference],
-  );
   return (
     <>
-      <span ref={setReference} className={referenceClassName} {...getReferenceProps()}>
+      <span
+        ref={box.setReference}
+        id={referenceId}
+        className={referenceClassName}
+        {...getReferenceProps()}
+      >
         {referenceNode}
       </span>
-      {isOpen && (
+      {box.isOpen && (
         <FloatingFocusManager context={context} modal={false}>
           <div
-            ref={refs.setFloating}
+            ref={box.setFloating}
             className={classes("floating-node-container", floatingClassName)}
-            style={floatingStyles}
-            {...getFloatingProps({ onClick: handleClick })}
+            style={box.floatingStyles}
+            {...getFloatingProps({ onClick: handleClick, "aria-labelledby": referenceId })}
           >
             {floatingNode}
-            {useArrow && <FloatingArrow ref={arrowElement} context={context} {...arrowOptions} />}
+            {useArrow && (
+              <BoxArrow element={box.arrowElement} context={context} {...arrowOptions} />
+            )}
           </div>
         </FloatingFocusManager>
       )}

@@ -1,86 +1,52 @@
 import {
-  arrow,
-  autoUpdate,
-  FloatingArrow,
-  type FloatingArrowProps,
-  flip,
   type OffsetOptions,
-  offset as offsetBy,
   type Placement,
-  shift,
   useDismiss,
-  useFloating,
   useFocus,
   useHover,
   useInteractions,
   useRole,
 } from "@floating-ui/react";
-import { type ReactNode, useCallback, useRef, useState } from "react";
-import { makeReachable } from "./pressable";
+import { BoxArrow, type FloatingBoxProps, useFloatingBox } from "./floating-box";
 
-export interface FloatingTooltipProps {
-  /** The pointer over it, or the focus on it, opens the box. */
-  referenceNode?: ReactNode;
-  floatingNode?: ReactNode;
+export interface FloatingTooltipProps extends FloatingBoxProps {
   placement?: Placement;
   offset?: OffsetOptions;
-  useArrow?: boolean;
-  arrowOptions?: Partial<Omit<FloatingArrowProps, "context" | "ref">>;
-  referenceClassName?: string;
-  floatingClassName?: string;
 }
 
+/** The pointer over its reference, or the focus on it, opens a box. */
 export default function FloatingTooltip({
   referenceNode,
   floatingNode,
   placement = "top",
   offset = 4,
   useArrow = true,
-  arrowOptions = {},
+  arrowOptions,
   referenceClassName,
   floatingClassName,
 }: FloatingTooltipProps) {
-  const [isOpen, setIsOpen] = useState(false);
-  const arrowElement = useRef<SVGSVGElement>(null);
-  const { refs, floatingStyles, context } = useFloating({
-    open: isOpen,
-    onOpenChange: setIsOpen,
-    placement,
-    middleware: [
-      offsetBy(offset),
-      flip(),
-      shift(),
-      useArrow ? arrow({ element: arrowElement }) : null,
-    ],
-    whileElementsMounted: autoUpdate,
-  });
+  const box = useFloatingBox({ distance: offset, hasArrow: useArrow, placement });
+  const { context } = box;
   const { getReferenceProps, getFloatingProps } = useInteractions([
     useHover(context, { move: false }),
     useFocus(context),
     useDismiss(context),
     useRole(context, { role: "tooltip" }),
   ]);
-  const setReference = useCallback(
-    (element: HTMLElement | null) => {
-      refs.setReference(element);
-      makeReachable(element);
-    },
-    [refs.setReference],
-  );
   return (
     <>
-      <span ref={setReference} className={referenceClassName} {...getReferenceProps()}>
+      <span ref={box.setReference} className={referenceClassName} {...getReferenceProps()}>
         {referenceNode}
       </span>
-      {isOpen && (
+      {box.isOpen && (
         <div
-          ref={refs.setFloating}
+          ref={box.setFloating}
           className={floatingClassName}
-          style={floatingStyles}
+          style={box.floatingStyles}
           {...getFloatingProps()}
         >
           {floatingNode}
-          {useArrow && <FloatingArrow ref={arrowElement} context={context} {...arrowOptions} />}
+          {useArrow && <BoxArrow element={box.arrowElement} context={context} {...arrowOptions} />}
         </div>
       )}
     </>

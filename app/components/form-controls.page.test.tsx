@@ -1,7 +1,6 @@
+import { draw as drawView, stage } from "@tests/stage";
 import type { ReactNode } from "react";
-import { flushSync } from "react-dom";
-import { createRoot, type Root } from "react-dom/client";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import Button from "./button";
 import DynamicForm from "./dynamic-form";
@@ -11,22 +10,9 @@ import InputControl from "./input-control";
 import { SearchBox } from "./search-box";
 import SearchControl from "./search-control";
 
-let root: Root;
-let holder: HTMLElement;
-
-beforeEach(() => {
-  holder = document.createElement("div");
-  document.body.append(holder);
-  root = createRoot(holder);
-});
-afterEach(() => {
-  root.unmount();
-  holder.remove();
-});
-
 function draw(view: ReactNode): HTMLInputElement {
-  flushSync(() => root.render(view));
-  return holder.querySelector("input") as HTMLInputElement;
+  drawView(view);
+  return stage.querySelector("input") as HTMLInputElement;
 }
 
 function compose(input: HTMLInputElement, steps: readonly string[]): void {
@@ -95,7 +81,7 @@ test("a search is reported when typing pauses, and cleared by its button", async
   input.focus();
   await userEvent.keyboard("ab ");
   await expect.poll(() => search.mock.calls).toEqual([["ab "]]);
-  holder.querySelector<HTMLElement>(".close")?.click();
+  stage.querySelector<HTMLElement>(".close")?.click();
   expect(input.value).toBe("");
   expect(document.activeElement).toBe(input);
   await expect.poll(() => search.mock.lastCall).toEqual([""]);
@@ -114,10 +100,10 @@ test("a shortcut field records keys, refuses modifiers alone, and is left by Tab
   expect(input.value).toBe("Ctrl+A");
   input.focus();
   await userEvent.keyboard("{Control}");
-  expect(holder.textContent).toContain("More keys");
+  expect(stage.textContent).toContain("More keys");
   input.blur();
   expect(record).toHaveBeenLastCalledWith("");
-  expect(holder.textContent).toContain("More keys");
+  expect(stage.textContent).toContain("More keys");
 });
 
 test("keys of a composition choose nothing in a search box", async () => {
@@ -145,7 +131,7 @@ test("a described form answers its texts, without files", () => {
       ]}
     />,
   );
-  holder.querySelector("form")?.requestSubmit();
+  stage.querySelector("form")?.requestSubmit();
   expect(handle).toHaveBeenCalledWith({ reason: "trip", days: "2" });
 });
 
@@ -157,7 +143,7 @@ test("a disabled button does nothing, by mouse or by keyboard", async () => {
       <Button type="a" label="Send" disabled onClick={act} />
     </>,
   );
-  for (const button of holder.querySelectorAll<HTMLElement>(".btn")) {
+  for (const button of stage.querySelectorAll<HTMLElement>(".btn")) {
     button.focus();
     await userEvent.keyboard("{Enter} ");
     button.click();

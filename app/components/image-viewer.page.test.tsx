@@ -7,10 +7,8 @@ import {
   pressMouse,
   releaseMouse,
 } from "@tests/mouse";
-import type { ReactNode } from "react";
-import { flushSync } from "react-dom";
-import { createRoot, type Root } from "react-dom/client";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { draw, stage } from "@tests/stage";
+import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import "@/style/index.css";
 import AdvancedImageViewer from "./advanced-image-viewer";
@@ -18,21 +16,6 @@ import MediaPreview, { type MediaItem } from "./media-preview";
 import { showMediaPreviewDialog } from "./media-preview-dialog";
 import { drawPicture } from "./sample-pictures";
 
-let root: Root;
-let holder: HTMLElement;
-
-beforeEach(() => {
-  holder = document.createElement("div");
-  holder.style.cssText = "position: relative; width: 400px; height: 300px";
-  document.body.prepend(holder);
-  root = createRoot(holder);
-});
-afterEach(() => {
-  root.unmount();
-  holder.remove();
-});
-
-const draw = (view: ReactNode) => flushSync(() => root.render(view));
 const find = (selector: string) => document.querySelector<HTMLElement>(selector);
 const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
 
@@ -57,7 +40,7 @@ test("a click closes, a double click resets, a drag moves a large picture up to 
   const centre = { x: 200, y: 180 };
   await dragMouse(centre, { x: 300, y: 180 }, { x: 395, y: 180 });
   await dragMouse(centre, { x: 300, y: 180 }, { x: 395, y: 180 });
-  const edge = holder.getBoundingClientRect().left;
+  const edge = stage.getBoundingClientRect().left;
   await expect.poll(() => picture.getBoundingClientRect().left).toBeCloseTo(edge);
   await wait(400);
   expect(close).not.toHaveBeenCalled();

@@ -1,30 +1,16 @@
-import type { ReactNode } from "react";
+import { draw, stage } from "@tests/stage";
 import { flushSync } from "react-dom";
-import { createRoot, type Root } from "react-dom/client";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { beforeAll, expect, test, vi } from "vitest";
 import { initLang } from "@/core/lang";
 import GroupList, { type GroupListProps } from "./group-list";
 import GrowingList from "./growing-list";
 import Pager, { type PagerProps } from "./pager";
 
-let root: Root;
-let holder: HTMLElement;
+beforeAll(() => initLang());
 
-beforeEach(async () => {
-  await initLang();
-  holder = document.createElement("div");
-  document.body.append(holder);
-  root = createRoot(holder);
-});
-afterEach(() => {
-  root.unmount();
-  holder.remove();
-});
-
-const draw = (view: ReactNode) => flushSync(() => root.render(view));
 const click = (selector: string) =>
-  flushSync(() => holder.querySelector<HTMLElement>(selector)?.click());
-const titles = () => [...holder.querySelectorAll(".title")].map((title) => title.textContent);
+  flushSync(() => stage.querySelector<HTMLElement>(selector)?.click());
+const titles = () => [...stage.querySelectorAll(".title")].map((title) => title.textContent);
 
 interface Person {
   id: number;
@@ -45,7 +31,7 @@ test("a group shows its entries a page at a time, and draws only those that are 
       showMoreText="{0} more"
     />,
   );
-  const state = () => [holder.querySelectorAll("i:not(.icon)").length, titles()[0]];
+  const state = () => [stage.querySelectorAll("i:not(.icon)").length, titles()[0]];
   expect(state()).toEqual([20, "25 more"]);
   click(".muted");
   expect(state()).toEqual([40, "5 more"]);
@@ -87,7 +73,7 @@ test("a growing list says how far it is and keeps up with a changed count", () =
         loadMoreText="{loadedCount}/{totalCount}"
       />,
     );
-  const state = () => [holder.querySelectorAll("b").length, holder.querySelector("a")?.textContent];
+  const state = () => [stage.querySelectorAll("b").length, stage.querySelector("a")?.textContent];
   show(50);
   expect(state()).toEqual([20, "20/50"]);
   click("a");
@@ -114,7 +100,7 @@ test.each<[string, PagerProps, string, number[]]>([
 ])("pager: %s", (_, props, number, targets) => {
   const onPageChange = vi.fn();
   draw(<Pager {...props} onPageChange={onPageChange} />);
-  for (const button of holder.querySelectorAll("button")) button.click();
-  expect(holder.textContent).toBe(number);
+  for (const button of stage.querySelectorAll("button")) button.click();
+  expect(stage.textContent).toBe(number);
   expect(onPageChange.mock.calls.flat()).toEqual(targets);
 });

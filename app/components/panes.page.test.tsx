@@ -1,8 +1,8 @@
 import { centreOf, dragMouse } from "@tests/mouse";
-import { type ReactNode, useState } from "react";
+import { draw, stage } from "@tests/stage";
+import { useState } from "react";
 import { flushSync } from "react-dom";
-import { createRoot, type Root } from "react-dom/client";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import "@/style/index.css";
 import SplitPane, { type SplitPaneProps } from "./split-pane";
@@ -10,22 +10,7 @@ import TabPane from "./tab-pane";
 import Table from "./table";
 import { Tabs } from "./tabs";
 
-let root: Root;
-let holder: HTMLElement;
-
-beforeEach(() => {
-  holder = document.createElement("div");
-  holder.style.cssText = "position: relative; width: 400px; height: 300px";
-  document.body.prepend(holder);
-  root = createRoot(holder);
-});
-afterEach(() => {
-  root.unmount();
-  holder.remove();
-});
-
-const draw = (view: ReactNode) => flushSync(() => root.render(view));
-const find = (selector: string) => holder.querySelector<HTMLElement>(selector) as HTMLElement;
+const find = (selector: string) => stage.querySelector<HTMLElement>(selector) as HTMLElement;
 
 const frame = (name: string) => (
   <iframe id={name} title={name} srcDoc="" style={{ border: 0, width: "100%", height: "100%" }} />
@@ -76,7 +61,7 @@ test("a seam moves with the arrow keys and as its caller says; a missing pane le
     </SplitPane>,
   );
   expect(find("p").getBoundingClientRect().width).toBe(400);
-  expect(holder.querySelector(".Resizer")).toBeNull();
+  expect(stage.querySelector(".Resizer")).toBeNull();
 });
 
 test("tabs change by click and arrow key, and keep what they are told to keep", async () => {
@@ -101,7 +86,7 @@ test("tabs change by click and arrow key, and keep what they are told to keep", 
   expect(find(".tab-pane.active").textContent).toBe("content of b");
   expect(find("input")).toBe(field);
   show();
-  expect(holder.querySelector("input")).toBeNull();
+  expect(stage.querySelector("input")).toBeNull();
 
   // Shown by the caller: any other tab can be asked for, again and again.
   show({ activePaneKey: "a" });
@@ -122,12 +107,10 @@ test("a table marks its sorted column, shows placeholders, and tells of clicks f
     canSort: true,
   }));
   const icons = () =>
-    [...holder.querySelectorAll("th .icon")].map(({ className }) =>
-      className.replace(/.*mdi-/, ""),
-    );
+    [...stage.querySelectorAll("th .icon")].map(({ className }) => className.replace(/.*mdi-/, ""));
   draw(<Table columns={columns} loading sortedColumn="role_desc" />);
   expect(icons()).toEqual(["unfold-more-horizontal", "chevron-down", "unfold-more-horizontal"]);
-  expect(holder.querySelectorAll("td .loading-holder-line")).toHaveLength(30);
+  expect(stage.querySelectorAll("td .loading-holder-line")).toHaveLength(30);
 
   const calls: string[] = [];
   draw(

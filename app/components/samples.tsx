@@ -30,3 +30,11 @@ const LONG_PEOPLE = [
 /** Names to draw with: short ones, or such that have to be cut. */
 export const useNames = (): readonly string[] =>
   useContext(LongNamesContext) ? LONG_PEOPLE : PEOPLE;
+
+/** Somebody's avatar as it stands in small rows. */
+export const avatarOf = (name: string) => ({
+  className: "user-avatar -rounded-full",
+  label: name.slice(0, 1),
+  skin: name,
+  size: 24,
+});

@@ -134,9 +134,11 @@ function Samples({ name, set, view }: { name: string; set: SampleSet; view: View
             <h3>
               <a href={addressOf({ ...view, control: name, sample })}>{title}</a>
             </h3>
-            <ErrorBoundary>
-              <Draw />
-            </ErrorBoundary>
+            <div>
+              <ErrorBoundary>
+                <Draw />
+              </ErrorBoundary>
+            </div>
           </div>
         ))}
       </div>

@@ -1,5 +1,4 @@
-import { flushSync } from "react-dom";
-import { createRoot, type Root } from "react-dom/client";
+import { draw, stage } from "@tests/stage";
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { showContextMenu } from "@/components/context-menu";
@@ -10,7 +9,6 @@ import { initLang } from "@/core/lang";
 import "@/style/index.css";
 import Display, { DisplayLayer } from ".";
 
-let root: Root;
 let opener: HTMLButtonElement;
 let field: HTMLInputElement;
 
@@ -22,27 +20,21 @@ beforeAll(async () => {
   DisplayLayer.defaultProps.animation = "";
 });
 beforeEach(() => {
-  const holder = document.createElement("div");
-  document.body.prepend(holder);
-  root = createRoot(holder);
-  flushSync(() =>
-    root.render(
-      <>
-        <input id="field" />
-        <button id="opener" type="button">
-          Open
-        </button>
-      </>,
-    ),
+  draw(
+    <>
+      <input id="field" />
+      <button id="opener" type="button">
+        Open
+      </button>
+    </>,
   );
-  opener = holder.querySelector("button") as HTMLButtonElement;
-  field = holder.querySelector("input") as HTMLInputElement;
+  opener = stage.querySelector("button") as HTMLButtonElement;
+  field = stage.querySelector("input") as HTMLInputElement;
 });
 
 afterEach(async () => {
   for (const box of document.querySelectorAll(".display")) Display.remove(box.id);
   await expect.poll(() => document.querySelector(".display")).toBeNull();
-  root.unmount();
 });
 
 const isShown = (id: string) => document.getElementById(id)?.classList.contains("in") ?? false;

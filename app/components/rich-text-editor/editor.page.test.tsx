@@ -1,7 +1,6 @@
+import { draw as drawView, stage } from "@tests/stage";
 import { createRef } from "react";
-import { flushSync } from "react-dom";
-import { createRoot, type Root } from "react-dom/client";
-import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
+import { beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import { cdp, userEvent } from "vitest/browser";
 import { loadLanguage } from "@/core/lang";
 import RichTextEditor, { type RichTextEditorHandle, type RichTextEditorProps } from ".";
@@ -12,30 +11,18 @@ import "@/style/index.css";
 
 const GROUP = { gid: "group", isGroupOrSystem: true };
 
-let root: Root;
-let holder: HTMLElement;
 const ref = createRef<RichTextEditorHandle>();
 const send = vi.fn();
 
-beforeEach(() => {
-  holder = document.createElement("div");
-  document.body.append(holder);
-  root = createRoot(holder);
-  send.mockClear();
-});
-afterEach(() => {
-  root.unmount();
-  holder.remove();
-});
+beforeEach(() => void send.mockClear());
 
 function draw(props: Partial<RichTextEditorProps> = {}): RichTextEditorHandle {
-  const view = <RichTextEditor ref={ref} chat={GROUP} handleSendButtonClick={send} {...props} />;
-  flushSync(() => root.render(view));
+  drawView(<RichTextEditor ref={ref} chat={GROUP} handleSendButtonClick={send} {...props} />);
   if (!ref.current) throw new Error("The editor has no handle.");
   return ref.current;
 }
 
-const field = () => holder.querySelector(".rich-text-editor") as HTMLElement;
+const field = () => stage.querySelector(".rich-text-editor") as HTMLElement;
 const pause = (milliseconds: number) => new Promise((done) => setTimeout(done, milliseconds));
 
 function paste(items: readonly (File | readonly [type: string, text: string])[]): void {

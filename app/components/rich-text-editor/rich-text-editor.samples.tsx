@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import Avatar from "@/components/avatar";
 import Button from "@/components/button";
-import { type SampleSet, useNames } from "@/components/samples";
+import { avatarOf, type SampleSet, useNames } from "@/components/samples";
 import RichTextEditor, { type RichTextEditorHandle } from ".";
 import { registerMentionSource } from "./mention-source";
 
@@ -11,7 +11,7 @@ const DRAFT =
   '<p>英文版我 16:00 前过一遍。<span data-type="mention" data-id="Aoife Brennan" data-label="Aoife Brennan">@Aoife Brennan</span> 第二段统一译成“回滚窗口”，可以吗？</p>';
 
 function SampleAvatar({ memberID }: { memberID: number }) {
-  return <Avatar className="-rounded-full" size={24} skin={memberID} label="A" />;
+  return <Avatar {...avatarOf(useNames()[memberID] ?? "")} />;
 }
 
 function SampleEditor({ content, isGroup = true }: { content?: string; isGroup?: boolean }) {

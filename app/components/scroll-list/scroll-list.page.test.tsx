@@ -1,7 +1,6 @@
 import { centreOf, dragMouse, moveMouse, turnWheel } from "@tests/mouse";
+import { draw as drawView, stage } from "@tests/stage";
 import { createRef, type ReactNode } from "react";
-import { flushSync } from "react-dom";
-import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { scrollIntoView } from "@/utils/html-helper";
@@ -11,20 +10,9 @@ import ScrollList, { type ScrollListHandle, type ScrollListProps } from ".";
 const ROW = 30;
 const HEIGHT = 200;
 
-let root: Root;
-let holder: HTMLElement;
 const handle = createRef<ScrollListHandle>();
 
-beforeEach(() => {
-  holder = document.createElement("div");
-  document.body.prepend(holder);
-  root = createRoot(holder);
-});
-afterEach(() => {
-  root.unmount();
-  holder.remove();
-  Reflect.deleteProperty(window, "ontouchstart");
-});
+afterEach(() => void Reflect.deleteProperty(window, "ontouchstart"));
 
 const useTouchScreen = () => Object.assign(window, { ontouchstart: null });
 
@@ -40,18 +28,16 @@ const frames = async (count = 2) => {
 };
 
 async function draw(children: ReactNode, props: ScrollListProps = {}): Promise<ScrollListHandle> {
-  flushSync(() =>
-    root.render(
-      <ScrollList ref={handle} animation={false} style={{ height: HEIGHT, width: 200 }} {...props}>
-        {children}
-      </ScrollList>,
-    ),
+  drawView(
+    <ScrollList ref={handle} animation={false} style={{ height: HEIGHT, width: 200 }} {...props}>
+      {children}
+    </ScrollList>,
   );
   await frames();
   return handle.current as ScrollListHandle;
 }
 
-const listElement = () => holder.firstElementChild as HTMLElement;
+const listElement = () => stage.firstElementChild as HTMLElement;
 const topOf = (row: number) =>
   (document.getElementById(`row-${row}`)?.getBoundingClientRect().top ?? Number.NaN) -
   listElement().getBoundingClientRect().top;
@@ -69,12 +55,10 @@ describe.each([
       list.scrollTo(position, false);
       await frames();
       const before = topOf(120);
-      flushSync(() =>
-        root.render(
-          <ScrollList ref={handle} animation={false} style={{ height: HEIGHT }} stickyToBottom>
-            {rows(80, 150)}
-          </ScrollList>,
-        ),
+      drawView(
+        <ScrollList ref={handle} animation={false} style={{ height: HEIGHT }} stickyToBottom>
+          {rows(80, 150)}
+        </ScrollList>,
       );
       // What each frame shows counts, not only where the list ends up.
       for (let frame = 0; frame < 5; frame += 1) {
@@ -93,11 +77,11 @@ describe.each([
     list.scrollTo(400, false);
     await frames();
     const before = topOf(30);
-    holder.hidden = true;
+    stage.hidden = true;
     await frames();
     await draw(rows(-20, 53), { stickyToBottom: true });
     expect(list.scrollInfo.position).toBe(400);
-    holder.hidden = false;
+    stage.hidden = false;
     await frames(4);
     expect(topOf(30)).toBe(before);
   });
@@ -178,7 +162,7 @@ test("keys scroll, but belong to the control that has the focus", async () => {
   expect(listElement().scrollTop).toBe(0);
   expect(await press(" {ArrowDown}")).toBe(shown);
   expect(await press("{PageDown}")).toBe(shown + 160);
-  holder.querySelector("input")?.focus();
+  stage.querySelector("input")?.focus();
   await frames();
   const inField = list.scrollInfo.position;
   expect(await press("{End}{PageDown}")).toBe(inField);

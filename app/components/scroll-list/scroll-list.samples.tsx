@@ -1,7 +1,7 @@
 import { type ReactNode, useRef, useState } from "react";
 import Button from "@/components/button";
 import ListItem from "@/components/list-item";
-import { type SampleSet, useNames } from "@/components/samples";
+import { avatarOf, type SampleSet, useNames } from "@/components/samples";
 import ScrollList, { ScrollListClassic, type ScrollListHandle } from ".";
 
 const HEIGHT = "9rem";
@@ -10,11 +10,10 @@ function People({ count }: { count: number }) {
   const names = useNames();
   return Array.from({ length: count }, (_, index) => {
     const name = names[index % names.length] ?? "";
-    const avatar = { label: name.slice(0, 1), skin: name, size: 24, className: "-rounded-full" };
     return (
       <ListItem
         key={index}
-        avatar={avatar}
+        avatar={avatarOf(name)}
         title={name}
         subtitle={`10:${String(index % 60).padStart(2, "0")}`}
         onClick={() => undefined}

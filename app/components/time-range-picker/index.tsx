@@ -1,4 +1,4 @@
-import type { Dayjs } from "dayjs";
+import dayjs, { type Dayjs } from "dayjs";
 import { type PrimitiveAtom, useAtom, useStore } from "jotai";
 import { type KeyboardEvent, useRef, useState } from "react";
 import { showContextMenu } from "@/components/context-menu";
@@ -37,7 +37,9 @@ export default function TimeRangePicker({ startTimeAtom, timeRangeAtom }: TimeRa
   const [lang] = useLang();
   const store = useStore();
   const [timeRange, setTimeRange] = useAtom(timeRangeAtom);
-  const [startTime, setStartTime] = useState(() => store.get(startTimeAtom));
+  const [time, setTime] = useState(() => store.get(startTimeAtom));
+  // A date keeps the language that it was made in.
+  const startTime = time.locale(dayjs.locale());
   const field = useRef<HTMLInputElement>(null);
 
   const openPicker = async (): Promise<void> => {
@@ -52,9 +54,9 @@ export default function TimeRangePicker({ startTimeAtom, timeRangeAtom }: TimeRa
           <StartTimePanel
             date={startTime}
             readTime={() => store.get(startTimeAtom)}
-            onChange={(time) => {
-              setStartTime(time);
-              store.set(startTimeAtom, time);
+            onChange={(next) => {
+              setTime(next);
+              store.set(startTimeAtom, next);
             }}
           />
         ),

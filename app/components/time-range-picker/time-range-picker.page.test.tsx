@@ -1,7 +1,7 @@
+import { draw, stage } from "@tests/stage";
 import dayjs from "dayjs";
 import { atom, createStore, Provider } from "jotai";
 import { flushSync } from "react-dom";
-import { createRoot } from "react-dom/client";
 import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { calculateDuration } from "@/components/utils/calculate-duration";
@@ -14,17 +14,12 @@ test("a start is picked by day, hour and minute; each keeps the others", async (
   const store = createStore();
   const tomorrow = dayjs().add(1, "day").hour(9).minute(12).second(0);
   const [startTimeAtom, timeRangeAtom] = [atom(tomorrow), atom(25)];
-  const holder = document.createElement("div");
-  document.body.append(holder);
-  const root = createRoot(holder);
-  flushSync(() =>
-    root.render(
-      <Provider store={store}>
-        <TimeRangePicker startTimeAtom={startTimeAtom} timeRangeAtom={timeRangeAtom} />
-      </Provider>,
-    ),
+  draw(
+    <Provider store={store}>
+      <TimeRangePicker startTimeAtom={startTimeAtom} timeRangeAtom={timeRangeAtom} />
+    </Provider>,
   );
-  const field = holder.querySelector("#startTime") as HTMLInputElement;
+  const field = stage.querySelector("#startTime") as HTMLInputElement;
   field.focus();
   await userEvent.keyboard("{Enter}");
   const panel = () => document.getElementById("start-time-picker");
@@ -49,13 +44,12 @@ test("a start is picked by day, hour and minute; each keeps the others", async (
   );
   expect(field.value).toBe(later.format("YYYY-MM-DD dddd HH:mm"));
 
-  const duration = holder.querySelector("#timeRange") as HTMLSelectElement;
+  const duration = stage.querySelector("#timeRange") as HTMLSelectElement;
   expect(duration.value).toBe("25");
   await userEvent.selectOptions(duration, "120");
   expect(store.get(timeRangeAtom)).toBe(120);
   press("button", "完成");
   await expect.poll(panel).toBeNull();
-  root.unmount();
 });
 
 test.each([

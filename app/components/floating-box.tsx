@@ -1,0 +1,74 @@
+/** What the boxes have in common that hang beside an element and follow it: place, arrow, reach. */
+import {
+  arrow,
+  autoUpdate,
+  FloatingArrow,
+  type FloatingArrowProps,
+  type FloatingContext,
+  flip,
+  type OffsetOptions,
+  offset,
+  shift,
+  type UseFloatingOptions,
+  useFloating,
+} from "@floating-ui/react";
+import {
+  type AriaRole,
+  type ReactNode,
+  type RefObject,
+  useCallback,
+  useRef,
+  useState,
+} from "react";
+import { makeReachable } from "./pressable";
+
+export interface FloatingBoxProps {
+  referenceNode?: ReactNode;
+  floatingNode?: ReactNode;
+  referenceClassName?: string;
+  floatingClassName?: string;
+  useArrow?: boolean;
+  arrowOptions?: Partial<Omit<FloatingArrowProps, "context" | "ref">>;
+}
+
+interface BoxOptions extends Pick<UseFloatingOptions, "placement" | "strategy"> {
+  distance: OffsetOptions;
+  hasArrow: boolean;
+  /** Of the reference's holder, where nothing in it can be reached by itself. */
+  referenceRole?: AriaRole;
+}
+
+export function useFloatingBox({ distance, hasArrow, referenceRole, ...options }: BoxOptions) {
+  const [isOpen, setIsOpen] = useState(false);
+  const arrowElement = useRef<SVGSVGElement>(null);
+  const { refs, floatingStyles, context } = useFloating({
+    ...options,
+    open: isOpen,
+    onOpenChange: setIsOpen,
+    middleware: [
+      offset(distance),
+      flip(),
+      shift(),
+      hasArrow ? arrow({ element: arrowElement }) : null,
+    ],
+    whileElementsMounted: autoUpdate,
+  });
+  const setReference = useCallback(
+    (element: HTMLElement | null) => {
+      refs.setReference(element);
+      makeReachable(element, referenceRole);
+    },
+    [refs.setReference, referenceRole],
+  );
+  const { setFloating } = refs;
+  return { isOpen, setIsOpen, context, floatingStyles, arrowElement, setReference, setFloating };
+}
+
+interface BoxArrowProps extends Partial<Omit<FloatingArrowProps, "context" | "ref">> {
+  context: FloatingContext;
+  element: RefObject<SVGSVGElement | null>;
+}
+
+export const BoxArrow = ({ element, ...rest }: BoxArrowProps) => (
+  <FloatingArrow ref={element} fill="var(--surface-raised)" {...rest} />
+);

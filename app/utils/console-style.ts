@@ -3,13 +3,12 @@
  * every module reaches them without an import; the level flags bring this module along.
  */
 
-/** A style's name, raw CSS, a list of both, or CSS properties by name. */
-export type ConsoleStyle =
-  string | readonly string[] | Readonly<Record<string, string | number | undefined>>;
-
 declare global {
   interface Console {
-    /** Logs one line of texts, each followed by its style: text, style, text, style … */
+    /**
+     * Logs one line of texts, each followed by its style: text, style, text, style … A style is a name,
+     * raw CSS, a list of both, or CSS properties by name.
+     */
     color(...textsAndStyles: readonly unknown[]): void;
     /** Opens a collapsed group whose title is made the same way. */
     collapse(...textsAndStyles: readonly unknown[]): void;

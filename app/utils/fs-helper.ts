@@ -49,8 +49,6 @@ export interface JsonOptions extends Partial<TextOptions> {
 const utf8: TextOptions = { encoding: "utf8" };
 const wholeTree = { recursive: true, force: true };
 
-export type FileHelpers = ReturnType<typeof createFileHelpers>;
-
 export function createFileHelpers(services: FileServices) {
   const { pathDirname, pathJoin, pathResolve } = services;
   const isDirectory = services.fsIsDirectoryPromise;

@@ -1,5 +1,6 @@
 import config from "@/config";
 import { timeSequence } from "@/utils/fuid";
+import { isRecord } from "@/utils/is-record";
 import { Settings, type SettingValues } from "./settings";
 import type { CategorySetting, ChatFontSize, NoticeCondition } from "./user-default-config";
 
@@ -14,9 +15,6 @@ export interface ChatBulletinSetting {
   readonly duration: number;
   readonly unit: "minute" | "hour" | "day" | "week";
 }
-
-const isRecord = (value: unknown): value is SettingValues =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 /** Smaller orders are places in a list, as older clients counted them. */
 const FIRST_SEQUENCE = 1e12;

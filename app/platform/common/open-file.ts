@@ -11,7 +11,7 @@ export interface OpenFileOptions {
 type OnFiles = (files: File[] | null) => unknown;
 
 /** Endings get their dot, media types stay as they are; "*" stands for any. */
-export const formatAccept = ({ filters = [] }: OpenFileOptions): string =>
+const formatAccept = ({ filters = [] }: OpenFileOptions): string =>
   filters
     .flatMap(({ extensions }) => extensions)
     .filter((extension) => extension !== "" && extension !== "*")

@@ -15,9 +15,13 @@ setDebugLogLevel(0);
 
 const LAST = 100;
 const START = new Date(2026, 2, 11, 9).getTime();
+const DAY = 86_400_000;
+/** From here on it is the next day. */
+const MORNING = 88;
 
 const said = (index: number, fields: RawValues = {}): RawValues => ({
-  ...{ id: 1000 + index, index, gid: `m${index}`, cgid: "g", user: 2, date: START + index * 1000 },
+  ...{ id: 1000 + index, index, gid: `m${index}`, cgid: "g", user: 2 },
+  date: START + index * 1000 + (index < MORNING ? 0 : DAY),
   ...{ type: "normal", contentType: "plain", content: `text ${index}\nsecond line` },
   ...fields,
 });
@@ -61,9 +65,18 @@ async function scroll(distance: number): Promise<void> {
   await settle();
 }
 
+const frame = () => new Promise((resolve) => requestAnimationFrame(resolve));
+
 /** The list has come to rest. */
 async function settle(): Promise<void> {
-  await new Promise((resolve) => setTimeout(resolve, 250));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  let moves: Animation[];
+  do {
+    await frame();
+    await frame();
+    moves = findList()?.getAnimations({ subtree: true }) ?? [];
+    await Promise.allSettled(moves.map(({ finished }) => finished));
+  } while (moves.length > 0);
 }
 
 test("what somebody reads stays in its place while messages come below and above", async () => {
@@ -86,6 +99,15 @@ test("what somebody reads stays in its place while messages come below and above
   await settle();
   expect(jump()).toBeNull();
   expect(topOf(LAST + 2)).toBeLessThan(page.getBoundingClientRect().bottom);
+});
+
+test("the date above the messages is that of the messages below it, also after a long way", async () => {
+  const day = () => page.querySelector(".app-message-list-date-badge")?.textContent;
+  await scroll(-800);
+  expect(day()).toContain("2026-3-11");
+  jump()?.click();
+  await settle();
+  expect(day()).toContain("2026-3-12");
 });
 
 test("a chat opens where it was left, also when others have written since", async () => {

@@ -53,6 +53,14 @@ function measure({ listElement, scrollInfo }: ScrollListHandle, flow: Element): 
 const glide = ({ list, content, position, stickyToBottom }: Frame): number =>
   stickyToBottom ? list.bottom + position - content.bottom : list.top - position - content.top;
 
+const topOf = (frame: Frame): number => frame.list.top - glide(frame);
+
+/** Where the list's upper edge will be among its elements as they stand now; nothing while it is hidden. */
+export function findTop(scroller: ScrollListHandle, flow: Element): number | null {
+  const frame = measure(scroller, flow);
+  return frame && topOf(frame);
+}
+
 const placeOf = (element: Element, frame: Frame): ReadingPlace => ({
   elementID: element.id,
   offset: element.getBoundingClientRect().top + glide(frame) - frame.list.top,
@@ -72,7 +80,7 @@ export function findReadingPlace(
   if (!frame) return null;
   if (sought?.id && sought.parentElement === flow) return placeOf(sought, frame);
   const { children } = flow;
-  let place = findFirstBelow(children, frame.list.top - glide(frame), "bottom");
+  let place = findFirstBelow(children, topOf(frame), "bottom");
   while (place < children.length && !children[place]?.id) place++;
   const first = children[place];
   return first ? placeOf(first, frame) : null;

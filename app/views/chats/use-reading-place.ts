@@ -14,6 +14,7 @@ import { setChatCacheState, takeOutChatCacheState } from "@/core/im/im-ui";
 import {
   findFirstBelow,
   findReadingPlace,
+  findTop,
   keepReadingPlace,
   type ReadingPlace,
 } from "./reading-place";
@@ -38,9 +39,9 @@ export const loadOlder = (gid: string, length?: number): void => {
 
 /** The date above the messages at the top of the view. */
 function findDay(scroller: ScrollListHandle, flow: Element): HTMLElement | null {
-  const top = scroller.listElement?.getBoundingClientRect().top;
+  const top = findTop(scroller, flow);
   const days = flow.querySelectorAll(":scope > .app-message-divider");
-  const day = top === undefined ? undefined : days[findFirstBelow(days, top, "top") - 1];
+  const day = top === null ? undefined : days[findFirstBelow(days, top, "top") - 1];
   return day instanceof HTMLElement ? day : null;
 }
 

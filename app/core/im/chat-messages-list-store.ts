@@ -1,8 +1,6 @@
 /** Which messages each chat shows: the list that its view draws, and whether older ones can follow. */
 import { setCallbackOnInitedDatabase } from "@/core/db";
 import { DataStore } from "@/core/db/datastore";
-import type { ChannelSubscriptionId } from "@/utils/event-channel";
-import { type ExtensionAPI, registerExtensionAPI } from "@/utils/extension-runtime";
 import { isDiffList } from "@/utils/list-helper";
 import type { Chat, LatestMessagesUpdate } from "./chat";
 import type { ChatMessage } from "./chat-message";
@@ -305,18 +303,6 @@ chatMessagesStore.afterStoreChatMessages((chat, update, isUrgent) =>
   chatMessagesListStore.followMessages(chat, update, isUrgent),
 );
 chatMessagesStore.keepWhile((message) => chatMessagesListStore.isShown(message));
-
-const extensionOperations: Readonly<Record<string, NonNullable<ExtensionAPI["func"]>>> = {
-  getChatMessageList: (cgid: string) => chatMessagesListStore.getList(cgid),
-  subscribeChatMessageList: (cgid: string, listener: (item: ChatMessagesListItem) => unknown) =>
-    chatMessagesListStore.subscribe(cgid, listener),
-  subscribeAnyChatMessageList: (listener: (items: readonly ChatMessagesListItem[]) => unknown) =>
-    chatMessagesListStore.subscribeAny(listener),
-  unsubscribeChatMessageList: (id: ChannelSubscriptionId) => chatMessagesListStore.unsubscribe(id),
-};
-for (const [name, func] of Object.entries(extensionOperations)) {
-  registerExtensionAPI({ name: `im.${name}`, level: 3, func });
-}
 
 /** For the developer console. */
 Object.assign(globalThis, { $chatMessagesListStore: chatMessagesListStore });

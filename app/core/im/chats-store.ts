@@ -1,47 +1,29 @@
 /** All chats of the logged-in user: what the server says of them and what is known here. */
-import config from "@/config";
 import { registerCommand } from "@/core/commander";
 import { db, putRows, setCallbackOnInitedDatabase, writeToDatabase } from "@/core/db";
-import { DataStore, type StoreOptions } from "@/core/db/datastore";
+import type { StoreOptions } from "@/core/db/datastore";
 import type { RawValues } from "@/core/db/entity";
-import { lang } from "@/core/lang";
 import type { Member } from "@/core/members/member";
-import { type MemberSearchOptions, membersStore } from "@/core/members/members-store";
+import { membersStore } from "@/core/members/members-store";
 import { getCurrentUser, getCurrentUserID, onUserLogout } from "@/core/profile";
 import type { User } from "@/core/profile/user";
 import { socket } from "@/core/server/app-socket";
-import { VersionSupport } from "@/core/server/feature-versions";
 import { DelayAction } from "@/utils/delay-action";
 import { type ChannelSubscriptionId, EventChannel } from "@/utils/event-channel";
-import { type ExtensionAPI, registerExtensionAPI } from "@/utils/extension-runtime";
 import { IdleTaskList } from "@/utils/idle-task-list";
 import { isRecord } from "@/utils/is-record";
-import {
-  Chat,
-  type ChatType,
-  createOne2OneChatGid,
-  getTavobotGid,
-  NOTIFICATION_CHAT_GID,
-  TYPES,
-  toIds,
-} from "./chat";
-import { type ChatOrder, getOne2OneChatGid, sortChats } from "./chat-helper";
-import {
-  emitUnreadMessagesChange,
-  subscribeUnreadMessagesChange,
-  tryEmitUnreadMessagesChange,
-} from "./chat-message-notice";
-import { rankChats, scoreChat, scoreName, toSearchWords } from "./chat-search";
+import { Chat, createOne2OneChatGid, TYPES, toIds } from "./chat";
+import { getOne2OneChatGid } from "./chat-helper";
+import { emitUnreadMessagesChange, tryEmitUnreadMessagesChange } from "./chat-message-notice";
+import { ChatQueries } from "./chat-queries";
+import { createChat, listAddedChats } from "./chat-records";
 import { syncLastReadMessageForChat } from "./chats-server-api";
 import { mergeChat, readChatRow } from "./merge-chats";
 import { isChatOpened, isWindowFocused } from "./opened-chat";
 import { flushOnLeave, WriteQueue } from "./write-queue";
 
-const HOUR = 3_600_000;
-const RECENT = 7 * 24 * HOUR;
-/** The chats that the server doesn't list begin as if they had been quiet for so long. */
-const ADDED_CHAT_AGE = 36 * HOUR;
-const RECENT_CONTACTS = 20;
+export type { SearchChatsOptions } from "./chat-queries";
+export { createChat } from "./chat-records";
 
 const PUBLISH = { pause: 100, longestWait: 500 };
 const ANNOUNCE = { pause: 30, longestWait: 200 };
@@ -53,35 +35,6 @@ export interface StoreChatsOptions extends StoreOptions<Chat, string, RawValues>
   readonly putToDatabase?: boolean | "reset";
 }
 
-export interface QueryChatsOptions {
-  /** False keeps the order of the store. */
-  readonly sortRules?: ChatOrder | false;
-  /** 0 for all. */
-  readonly limit?: number;
-  readonly includeDeleted?: boolean;
-  /** Leave out what the server doesn't have. */
-  readonly excludeLocal?: boolean;
-}
-
-export interface RecentChatsOptions {
-  readonly includeStar?: boolean;
-  readonly sortList?: ChatOrder;
-  readonly excludeSystemChats?: boolean;
-  readonly includeReadonly?: boolean;
-  /** In milliseconds; 0 for any age. */
-  readonly maxRecentTime?: number;
-  readonly excludeBotChats?: boolean;
-}
-
-export interface SearchChatsOptions {
-  readonly chatType?: "" | "contacts" | "groups";
-  readonly excludeMemberIdList?: ReadonlySet<number> | false;
-  readonly includeReadonly?: boolean;
-  /** Ask the server for people too. */
-  readonly searchFromRemote?: boolean;
-  readonly includeNotification?: boolean;
-}
-
 export interface MuteOptions {
   /** Only when the chat is open on the chats page. */
   readonly mustActive?: boolean;
@@ -89,38 +42,6 @@ export interface MuteOptions {
 }
 
 const PAIR = /^(\d+)&(\d+)$/;
-/** Left over from one-to-one chats of which the other member was unknown. */
-const HALF_PAIR = /^\d+&$/;
-
-/** The record of a chat, with a name to show. */
-export function createChat(data: Chat | RawValues): Chat {
-  const chat = data instanceof Chat ? data : new Chat(data);
-  if (chat.isOne2One) {
-    if (!chat.theOtherMemberID) {
-      const me = getCurrentUserID();
-      const other = [...chat.members].find((id) => id !== me);
-      chat.theOtherMemberID = (chat.isPrivate ? me : other) ?? 0;
-    }
-    const other = membersStore.peekCacheItem(chat.theOtherMemberID);
-    if (other?.isDeleted) chat.isDeleted = true;
-    if (!chat.name && !chat.isPrivate && other) chat.name = other.displayName;
-  }
-  if (!chat.name) {
-    const name = nameFor(chat);
-    if (name) chat.name = name;
-  }
-  return chat;
-}
-
-function nameFor(chat: Chat): string {
-  if (chat.isPrivate) {
-    return lang.format("chat.privateChat.name", getCurrentUser()?.displayName ?? "");
-  }
-  if (chat.isOne2One) return "";
-  if (chat.isSystem) return lang.string("chat.systemGroup.name");
-  if (chat.isRobot) return lang.string("common.notification");
-  return lang.format("chat.group.tempName", chat.id);
-}
 
 async function ask<Answer>(
   method: string,
@@ -151,32 +72,7 @@ export async function fetchChatListFromRemote(): Promise<unknown> {
   return ask("chatsearch", ["", null, "", true], (answer) => answer ?? {});
 }
 
-/** Chats that every user has and no server lists. */
-function listAddedChats(user: User): RawValues[] {
-  const { id } = user;
-  const common = { members: [id], lastActiveTime: Date.now() - ADDED_CHAT_AGE };
-  const chats: RawValues[] = [];
-  const hasBot = user.isVersionSupport(VersionSupport.tavobot);
-  if (config.system["notification.enable"]) {
-    const name = lang.string("common.notification");
-    // Where there is a bot, it is the one who notifies.
-    const about = { gid: NOTIFICATION_CHAT_GID, type: TYPES.robot, name, deleted: hasBot };
-    chats.push({ ...common, ...about });
-  }
-  if (user.isVersionSupport(VersionSupport.privateChat)) {
-    const name = lang.format("chat.privateChat.name", user.displayName);
-    chats.push({ ...common, gid: createOne2OneChatGid(id, id), type: TYPES.one2one, name });
-  }
-  if (hasBot) {
-    const imgUrl = `${user.backendURL ?? ""}data/image/tavobot.png`;
-    const avatar = { type: "image", data: { imgUrl } };
-    const name = lang.string("common.tavobot");
-    chats.push({ ...common, gid: getTavobotGid(id), type: TYPES.bot, name, avatar });
-  }
-  return chats;
-}
-
-export class ChatsStore extends DataStore<Chat, string, RawValues> {
+export class ChatsStore extends ChatQueries {
   private ready = false;
   /** As they were saved, until the server's list has come. */
   private rows: readonly RawValues[] = [];
@@ -503,205 +399,6 @@ export class ChatsStore extends DataStore<Chat, string, RawValues> {
     return gids.map((gid) => this.getChat(gid));
   }
 
-  getAllChats(sortRules: ChatOrder | false = "default"): Chat[] {
-    return this.queryChats(() => true, { sortRules });
-  }
-
-  queryChats(
-    test: (chat: Chat, gid: string) => unknown,
-    {
-      sortRules = "default",
-      limit = 0,
-      includeDeleted = false,
-      excludeLocal = false,
-    }: QueryChatsOptions = {},
-  ): Chat[] {
-    const found = this.filter((chat, gid) => {
-      if (HALF_PAIR.test(gid) || (chat.isDeleted && !includeDeleted)) return false;
-      if (excludeLocal && chat.isLocal && !chat.isPrivate) return false;
-      return Boolean(test(chat, gid));
-    });
-    if (sortRules) sortChats(found, sortRules);
-    return limit > 0 ? found.slice(0, limit) : found;
-  }
-
-  getSystemChats(limit = 0): Chat[] {
-    return this.queryChats(({ isSystem }) => isSystem, { limit });
-  }
-
-  getPrivateChats({
-    sortRules = "recentFirst",
-    excludeLocal = false,
-  }: Pick<QueryChatsOptions, "sortRules" | "excludeLocal"> = {}): Chat[] {
-    return this.queryChats(({ isOne2One }) => isOne2One, { sortRules, excludeLocal });
-  }
-
-  getBotChats(): Chat[] {
-    const isOne = ({ isNotification, isBot }: Chat): boolean => isNotification || isBot;
-    return this.queryChats(isOne, { sortRules: "recentFirst" });
-  }
-
-  getRecentChats({
-    includeStar = true,
-    sortList = "recentFirst",
-    excludeSystemChats = false,
-    includeReadonly = true,
-    maxRecentTime = RECENT,
-    excludeBotChats = false,
-  }: RecentChatsOptions = {}): Chat[] {
-    const user = getCurrentUser();
-    const since = maxRecentTime ? Date.now() - maxRecentTime : 0;
-    const chats = this.queryChats(
-      (chat) => {
-        const { isBot, isDismissed, frozen, isMerged, hasUnreadMessages } = chat;
-        if ((excludeSystemChats && chat.isSystem) || (excludeBotChats && isBot)) return false;
-        if (isDismissed || frozen || isMerged) return false;
-        if (chat.hidden && chat.isArchived && !hasUnreadMessages && !isBot) return false;
-        if (!includeReadonly && user && chat.isReadonly(user)) return false;
-        const hasMessage = Boolean(chat.lastMessageInfo);
-        const isRecent = maxRecentTime === 0 || chat.lastActiveTime >= since;
-        return (
-          hasUnreadMessages ||
-          Boolean(chat.draft) ||
-          (includeStar && chat.star) ||
-          isBot ||
-          (isRecent && hasMessage) ||
-          chat.isPrivate ||
-          (chat.isNotification && hasMessage)
-        );
-      },
-      { sortRules: sortList },
-    );
-    return chats.length === 0 && !excludeSystemChats ? this.getSystemChats() : chats;
-  }
-
-  getLastChatWithUnreadMessages(): Chat | undefined {
-    const options = { sortRules: "lastMessageId", limit: 1 };
-    return this.queryChats(({ hasUnreadMessages }) => hasUnreadMessages, options)[0];
-  }
-
-  getGroupsChats(
-    sortRules: ChatOrder | false = "recentFirst",
-    onlyMine = false,
-    includeReadonly = true,
-  ): Chat[] {
-    const user = getCurrentUser();
-    if (!user) return [];
-    const test = (chat: Chat): boolean =>
-      chat.isGroupOrSystem &&
-      (!onlyMine || chat.createdBy === user.account) &&
-      (includeReadonly || !chat.isReadonly(user)) &&
-      !chat.isMerged &&
-      chat.isVisible(user.dismissedGroupLife);
-    return this.queryChats(test, { sortRules, excludeLocal: true });
-  }
-
-  // Searching
-
-  async searchChats(
-    text: string,
-    {
-      chatType = "",
-      excludeMemberIdList = false,
-      includeReadonly = true,
-      searchFromRemote = false,
-      includeNotification = false,
-    }: SearchChatsOptions = {},
-  ): Promise<Chat[]> {
-    const words = toSearchWords(text);
-    if (words.length === 0) return [];
-    const excluded = new Set(excludeMemberIdList || []);
-    const candidates = this.queryChats(
-      (chat) => {
-        const { isOne2One, isNotification } = chat;
-        if (isNotification && !includeNotification) return false;
-        if (isOne2One && searchFromRemote && !chat.isPrivate) return false;
-        if (isOne2One ? chatType === "groups" : chatType === "contacts") return false;
-        if (chatType === "groups" && !chat.isGroupOrSystem) return false;
-        if (isOne2One && excluded.has(chat.theOtherMemberID)) return false;
-        return this.canBeFound(chat, includeReadonly);
-      },
-      { sortRules: false },
-    );
-    const found = rankChats(candidates, (chat) => {
-      const other = chat.isOne2One ? membersStore.getMember(chat.theOtherMemberID) : undefined;
-      return scoreChat(chat, words, chat.isOne2One ? (other ?? null) : undefined);
-    });
-    if (!searchFromRemote) return found;
-    found.push(...(await this.searchPeople(words, excluded)));
-    return found.sort((a, b) => b.score - a.score);
-  }
-
-  private canBeFound(chat: Chat, includeReadonly: boolean): boolean {
-    const user = getCurrentUser();
-    if (chat.isDismissed || chat.isMerged) return false;
-    return includeReadonly || !user || !chat.isReadonly(user);
-  }
-
-  private async searchPeople(
-    words: readonly string[],
-    excluded: ReadonlySet<number>,
-  ): Promise<Chat[]> {
-    const user = getCurrentUser();
-    if (!user) return [];
-    const exclude = [...excluded, user.id];
-    const options: MemberSearchOptions = { exclude };
-    try {
-      const members = await membersStore.searchFromRemote(words.join(" "), options);
-      return members
-        .filter(({ id }) => !exclude.includes(id))
-        .map(({ id, displayName }) => {
-          const about = { type: TYPES.one2one, createdBy: user.account, name: displayName };
-          const chat = new Chat({ members: [user.id, id], theOtherMemberID: id, ...about });
-          chat.score = scoreName(displayName, words);
-          return chat;
-        });
-    } catch (error) {
-      console.warn("Search members form server error", error);
-      return [];
-    }
-  }
-
-  searchGroupChats(
-    text: string,
-    { includeReadonly = true, excludeSystemChats = true } = {},
-  ): Chat[] {
-    const words = toSearchWords(text);
-    if (words.length === 0) return [];
-    const candidates = this.queryChats(
-      (chat) =>
-        chat.isGroupOrSystem &&
-        !(excludeSystemChats && chat.isSystem) &&
-        this.canBeFound(chat, includeReadonly),
-      { sortRules: false },
-    );
-    return rankChats(candidates, (chat) => scoreChat(chat, words));
-  }
-
-  /** People whom the user has written with or looked at lately. */
-  getRecentContactMembers(limit = RECENT_CONTACTS): Member[] {
-    const chats = new Map<Member, Chat>();
-    this.forEach((chat) => {
-      if (!chat.isOne2One || chat.isLocal || !chat.lastMessageInfo) return;
-      const member = membersStore.peekCacheItem(chat.theOtherMemberID);
-      if (member && !member.isDeleted) chats.set(member, chat);
-    });
-    const byAccess = (a: Member, b: Member): number =>
-      b.lastAccessTime - a.lastAccessTime || a.id - b.id;
-    const indexOf = (member: Member): number => chats.get(member)?.lastMessageIndex ?? 0;
-    const contacts = [...chats.keys()]
-      .sort((a, b) => indexOf(b) - indexOf(a) || byAccess(a, b))
-      .slice(0, limit);
-    if (contacts.length === limit) return contacts;
-    const taken = new Set(contacts);
-    const me = getCurrentUserID();
-    const since = Date.now() - RECENT;
-    const others = membersStore
-      .filter((member) => member.id !== me && !taken.has(member) && member.lastAccessTime > since)
-      .sort(byAccess);
-    return [...contacts, ...others].slice(0, limit);
-  }
-
   // From the server
 
   /** The ids of a chat's members; large groups are fetched when somebody asks. */
@@ -744,37 +441,12 @@ export class ChatsStore extends DataStore<Chat, string, RawValues> {
 export const chatsStore = new ChatsStore();
 export default chatsStore;
 
-export type { ChatType };
-
 setCallbackOnInitedDatabase((identify) => chatsStore.open(identify));
 onUserLogout(() => chatsStore.unsaved.flush());
 flushOnLeave(chatsStore.unsaved);
 membersStore.subscribeAny((members) => chatsStore.updateFromMembers(members));
 
 registerCommand("fetchPublicChats", () => chatsStore.fetchPublicChats());
-
-const viewOf = (chat: Chat | null | undefined): object | null | undefined => chat?.proxy;
-const viewsOf = (chats: readonly (Chat | null | undefined)[]) => chats.map(viewOf);
-
-const extensionOperations: Readonly<Record<string, NonNullable<ExtensionAPI["func"]>>> = {
-  getChats: (gids: readonly string[]) => viewsOf(chatsStore.getChats(gids)),
-  queryChats: (test: (chat: object, gid: string) => unknown) =>
-    viewsOf(chatsStore.queryChats((chat, gid) => test(chat.proxy, gid))),
-  fetchPublicChats: async () => viewsOf(await chatsStore.fetchPublicChats()),
-  getChat: (gid: string) => viewOf(chatsStore.getChat(gid)),
-  subscribeChats: (gids: string | readonly string[], listener: (changed: unknown) => unknown) =>
-    typeof gids === "string"
-      ? chatsStore.subscribe(gids, (chat) => listener(viewOf(chat)))
-      : chatsStore.subscribe(gids, (chats) => listener(viewsOf(chats))),
-  subscribeAnyChats: (listener: (changed: unknown) => unknown) =>
-    chatsStore.subscribeAny((chats) => listener(viewsOf(chats))),
-  unsubscribeChats: (id: ChannelSubscriptionId) => chatsStore.unsubscribe(id),
-  subscribeNoticeChange: (listener: (total: number) => unknown) =>
-    subscribeUnreadMessagesChange(listener),
-};
-for (const [name, func] of Object.entries(extensionOperations)) {
-  registerExtensionAPI({ name: `im.${name}`, level: 3, func });
-}
 
 /** For the developer console. */
 Object.assign(globalThis, { $chatsStore: chatsStore });

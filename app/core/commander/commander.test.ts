@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { connectExtensionRuntime, type ExtensionAPI } from "@/utils/extension-runtime";
+import { connectExtensions } from "@/utils/testing/extensions";
 import {
   executeCommand,
   executeCommandLine,
@@ -72,23 +72,14 @@ test.each([
 });
 
 test("extensions run what they may, and own what they register", async () => {
-  const apis = new Map<string, ExtensionAPI>();
   const granted = new Set(["ext.getExtension", "commander.executeCommand.extension.a.x"]);
-  connectExtensionRuntime({
-    registerExtensionAPI: (api) => {
-      for (const each of [api].flat() as ExtensionAPI[]) apis.set(each.name, each);
-    },
-    checkExtensionAPIPermission: (_, api) => granted.has(api),
-    exts: { getExt: (name) => ({ name }) },
-  });
-  const call = (extension: string, api: string, ...args: unknown[]): unknown =>
-    Reflect.apply(apis.get(`commander.${api}`)?.func ?? (() => {}), { name: extension }, args);
+  const call = connectExtensions(granted);
 
-  expect(call("a", "registerCommand", "x", run)).toBe(true);
-  await expect(call("a", "executeCommandLine", "~x/1")).resolves.toEqual(["1"]);
-  expect(() => call("a", "executeCommand", "open")).toThrow("has not permission");
-  expect(call("b", "unregisterCommand", "x")).toBe(false);
+  expect(call("a", "commander.registerCommand", "x", run)).toBe(true);
+  await expect(call("a", "commander.executeCommandLine", "~x/1")).resolves.toEqual(["1"]);
+  expect(() => call("a", "commander.executeCommand", "open")).toThrow("has not permission");
+  expect(call("b", "commander.unregisterCommand", "x")).toBe(false);
   granted.delete("ext.getExtension");
   expect(() => executeCommand("extension.a.x")).toThrow('the extension "a" is not available');
-  expect(call("a", "unregisterCommand", "x")).toBe(true);
+  expect(call("a", "commander.unregisterCommand", "x")).toBe(true);
 });

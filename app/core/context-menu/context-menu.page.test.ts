@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setContextMenuDisplay } from "@/core/context-menu-independent";
 import { lang, loadLanguage } from "@/core/lang";
-import { connectExtensionRuntime, type ExtensionAPI } from "@/utils/extension-runtime";
+import { connectExtensions } from "@/utils/testing/extensions";
 import {
   addContextMenuCreator,
   type ContextMenuItem,
@@ -113,24 +113,17 @@ test("showing: at the event, named after the menu, and never empty", () => {
 });
 
 test("an extension adds to the menus that it may, by an alias too, and gets no way into the page", () => {
-  const apis = new Map<string, ExtensionAPI>();
   const granted = new Set(["ext.getExtension", "contextmenu.addContextMenuCreator.chat"]);
-  connectExtensionRuntime({
-    registerExtensionAPI: (api) => {
-      for (const each of [api].flat() as ExtensionAPI[]) apis.set(each.name, each);
-    },
-    checkExtensionAPIPermission: (_, api) => granted.has(api),
-    exts: { getExt: (name) => ({ name }) },
-  });
-  const call = (extension: string, api: string, ...args: unknown[]): unknown =>
-    Reflect.apply(apis.get(`contextmenu.${api}`)?.func ?? (() => {}), { name: extension }, args);
+  const call = connectExtensions(granted);
   addContextMenuCreator("@talk", "chat,message");
   const click = vi.fn();
   const create = () => [{ id: "x", click }];
 
-  expect(() => call("a", "addContextMenuCreator", "@talk", create)).toThrow("has not permission");
+  expect(() => call("a", "contextmenu.addContextMenuCreator", "@talk", create)).toThrow(
+    "has not permission",
+  );
   granted.add("contextmenu.addContextMenuCreator.message");
-  const id = String(call("a", "addContextMenuCreator", "@talk", create));
+  const id = String(call("a", "contextmenu.addContextMenuCreator", "@talk", create));
   added.push(id);
   add("message", "own", { order: 100 });
   const items = getMenuItemsForContext("message");
@@ -139,7 +132,7 @@ test("an extension adds to the menus that it may, by an alias too, and gets no w
   items.at(-1)?.click?.(items[0] ?? {}, 0, event as never);
   expect(click.mock.lastCall?.[2]).toMatchObject({ clientX: 7 });
   expect(click.mock.lastCall?.[2].target).toBeUndefined();
-  expect(call("b", "removeContextMenuCreator", id)).toBe(false);
+  expect(call("b", "contextmenu.removeContextMenuCreator", id)).toBe(false);
   granted.clear();
   expect(idsOf(getMenuItemsForContext("message"))).toBe("own");
 });

@@ -1,0 +1,21 @@
+import { connectExtensionRuntime, type ExtensionAPI } from "@/utils/extension-runtime";
+
+/**
+ * Plays the extension runtime for a test, with the permissions that are granted to everybody.
+ * Answers a function that runs an operation as one of the extensions.
+ */
+export function connectExtensions(granted: ReadonlySet<string>) {
+  const apis = new Map<string, ExtensionAPI>();
+  connectExtensionRuntime({
+    registerExtensionAPI: (api) => {
+      for (const each of [api].flat() as ExtensionAPI[]) apis.set(each.name, each);
+    },
+    checkExtensionAPIPermission: (_, api) => granted.has(api),
+    exts: { getExt: (name) => ({ name }) },
+  });
+  return (extension: string, api: string, ...args: unknown[]): unknown => {
+    const { func } = apis.get(api) ?? {};
+    if (!func) throw new Error(`Nobody offers "${api}".`);
+    return Reflect.apply(func, { name: extension }, args);
+  };
+}

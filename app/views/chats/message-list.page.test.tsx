@@ -65,6 +65,7 @@ test("messages of an attacker show as harmless text in their own place", async (
     write("image", JSON.stringify({ type: "base64", content: "file:///etc/passwd" })),
     write("object", JSON.stringify({ type: "url", url: `javascript:${attack}` })),
     write("object", "{broken"),
+    write("plain", "line\n".repeat(10_000)),
   ];
   root.render(<MessageList messagesOrIndexes={messages} />);
   await vi.waitFor(() => expect(messages.map(find)).not.toContain(null));
@@ -77,6 +78,8 @@ test("messages of an attacker show as harmless text in their own place", async (
   const covering = page.querySelector(".affix")?.getBoundingClientRect();
   const own = messages[2] && find(messages[2])?.getBoundingClientRect();
   expect(covering?.height).toBeLessThanOrEqual(own?.height ?? 0);
+  // A few turns of the wheel lead past all of them.
+  expect(page.offsetHeight).toBeLessThan(5000);
 });
 
 test("a message that can't be drawn leaves the others alone", async () => {

@@ -630,6 +630,8 @@ export const zhCN = {
   "error.CANNOT_CAPTURE_SCREEN":
     "无法截图：系统不允许应用读取屏幕。在 Linux 上，请改用 X11 会话登录系统。",
   "error.CANNOT_HANDLE_IMAGE": "无法处理此图片。",
+  "error.CANNOT_RECALL_MESSAGE": "只能撤回自己两分钟内发送的消息。",
+  "error.CANNOT_RENAME_CHAT": "你不能修改此讨论组的名称。",
   "error.CLIENT_REQUIRE_UPDATE": "客户端版本太低，需要进行升级后才能登入系统。",
   "error.COMMON_ERROR": "操作失败，请稍后重试。",
   "error.CONFERENCE_CLOSED": "会议已结束",

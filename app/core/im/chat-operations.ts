@@ -9,6 +9,7 @@ import type { User } from "@/core/profile/user";
 import { socket } from "@/core/server/app-socket";
 import { VersionSupport } from "@/core/server/feature-versions";
 import type { SocketMessage } from "@/core/server/socket-message";
+import { CodedError } from "@/utils/coded-error";
 import { timeSequence } from "@/utils/fuid";
 import { Chat, createOne2OneChatGid, TYPES } from "./chat";
 import type { ChatMessage } from "./chat-message";
@@ -43,8 +44,9 @@ function ifAllowed<Answer>(
   return user && isAllowed(user) ? operation(user) : undefined;
 }
 
-const refuse = (why?: string): Promise<never> =>
-  Promise.reject(why === undefined ? undefined : new Error(why));
+/** @param why as extensions get it; the code stands for the sentence that people read */
+const refuse = (why?: string, code?: string): Promise<never> =>
+  Promise.reject(code === undefined ? undefined : new CodedError(code, why));
 
 const asList = <Item>(items: Item | readonly Item[]): Item[] => [items].flat() as Item[];
 
@@ -160,9 +162,9 @@ export async function renameChat(
 ): Promise<SocketMessage> {
   const user = getCurrentUser();
   if (!chat || !user || !(user.isSuperAdmin || chat.canRename(user))) {
-    return refuse("You have no permission to rename the chat.");
+    return refuse("You have no permission to rename the chat.", "CANNOT_RENAME_CHAT");
   }
-  if (chat.isLocal) return refuse("Cannot rename a local chat.");
+  if (chat.isLocal) return refuse("Cannot rename a local chat.", "CANNOT_RENAME_CHAT");
   return write("chatRename", chat.gid, name);
 }
 
@@ -271,7 +273,7 @@ export const unpinMessage = (
 export async function deleteChatMessage(message: ChatMessage, chat: Chat): Promise<unknown> {
   const user = getCurrentUser();
   if (!user || !(message.canDelete(user) || chat.isAdmin(user))) {
-    return refuse("Current use can't delete the message.");
+    return refuse("Current use can't delete the message.", "CANNOT_RECALL_MESSAGE");
   }
   return ask("messageretract", [{ ...message.plainServer(), deleted: true }]);
 }

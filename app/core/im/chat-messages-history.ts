@@ -16,7 +16,8 @@ import {
   type HistoryFetchTask,
   resetAbortSyncSignal,
 } from "./fetch-history-events";
-import { isRefusal, type PagerInput } from "./message-paging";
+import type { PagerInput } from "./message-paging";
+import { isRefusal } from "./request-failures";
 
 const PAGE_SIZE = 50;
 

@@ -11,10 +11,10 @@ import { lang } from "@/core/lang";
 import type { Member } from "@/core/members/member";
 import { isUserOnline } from "@/core/profile";
 import platform from "@/platform";
-import { CodedError, Codes } from "@/utils/coded-error";
 import type { Chat } from "./chat";
 import type { ChatMessage } from "./chat-message";
 import { chatsStore } from "./chats-store";
+import { isRefusal } from "./request-failures";
 
 declare module "@/core/context-menu" {
   interface MenuContext {
@@ -25,9 +25,6 @@ declare module "@/core/context-menu" {
 }
 
 export type MenuEntries = MaybeMenuEntry[];
-
-const isRefusal = (error: unknown): boolean =>
-  error instanceof CodedError && error.code === Codes.SOCKET_FAIL;
 
 /**
  * Does what an item stands for, and says why when that fails.

@@ -13,6 +13,7 @@ import { chatsStore } from "./chats-store";
 import { type MessageInput, readRows } from "./message-records";
 import { readRowsByID, readRowsByUnionID } from "./message-rows";
 import { isChatOpened } from "./opened-chat";
+import { logFailure } from "./request-failures";
 
 export type KeyBy = "id" | "index";
 
@@ -45,13 +46,6 @@ const isFound = <T>(value: T | null | undefined): value is T => Boolean(value);
 
 const nameKey = (key: number, cgid: string, keyBy: KeyBy): string =>
   keyBy === "id" ? `${key}` : `${cgid}@${key}`;
-
-function logFailure(what: string, error: unknown, about: unknown): void {
-  console.collapse("STORE.ChatMessage", "redBg", what, "redPale");
-  console.log("about", about);
-  console.log("error", error);
-  console.groupEnd();
-}
 
 export abstract class MessageLookUp extends DataStore<ChatMessage, number, RawValues> {
   /** Message ids by "<chat>@<index>". */

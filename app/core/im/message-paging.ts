@@ -1,11 +1,11 @@
 /** The history of a chat in pages, the newest or the oldest first. */
 import { socket } from "@/core/server/app-socket";
-import { CodedError, Codes } from "@/utils/coded-error";
 import { NOTIFICATION_CHAT_GID } from "./chat";
 import type { ChatMessage } from "./chat-message";
 import type { ChatMessagesStore } from "./chat-messages-store";
 import { chatsStore } from "./chats-store";
 import { queryMessagesCountFromDatabase, queryRawMessagesFromDatabase } from "./message-rows";
+import { logFailure } from "./request-failures";
 
 const DEFAULT_PAGE_SIZE = 20;
 
@@ -60,13 +60,6 @@ export interface SyncMessagesOptions {
 }
 
 const countOf = (value: unknown): number => Math.max(0, Number(value) || 0);
-
-function logFailure(what: string, error: unknown, params: readonly unknown[]): void {
-  console.collapse("STORE.ChatMessage", "redBg", what, "redPale");
-  console.log("params", params);
-  console.log("error", error);
-  console.groupEnd();
-}
 
 /** Null when it can't be had. */
 export async function fetchChatMessageInfoFromRemote(
@@ -215,7 +208,3 @@ export async function loadNotificationsByPage(
     nextPager: pageID < pageTotal ? beside(1, reverse ? before : behind) : null,
   };
 }
-
-/** The server has answered, and said no: about this chat there is nothing to be had. */
-export const isRefusal = (error: unknown): boolean =>
-  error instanceof CodedError && error.code === Codes.SOCKET_FAIL;

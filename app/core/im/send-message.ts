@@ -6,7 +6,6 @@ import { getCurrentUser, isUserOnline } from "@/core/profile";
 import type { User } from "@/core/profile/user";
 import { socket } from "@/core/server/app-socket";
 import type { SocketMessage } from "@/core/server/socket-message";
-import { CodedError, Codes } from "@/utils/coded-error";
 import { calculateTimestamp } from "@/utils/date-helper";
 import { getImageSize } from "@/utils/image";
 import { isRecord } from "@/utils/is-record";
@@ -25,6 +24,7 @@ import {
   type Target,
 } from "./message-builders";
 import type { CodeContent } from "./message-contents";
+import { isRefusal } from "./request-failures";
 
 /** The answer of the server, or nothing when the messages did not get there. */
 export type SendResult = Promise<SocketMessage | undefined>;
@@ -97,8 +97,7 @@ async function request(messages: readonly ChatMessage[], chat: Chat): SendResult
   } catch (error) {
     console.warn(`${messages.length} messages were not answered.`, error);
     fail(messages, chat);
-    const isRefused = error instanceof CodedError && error.code === Codes.SOCKET_FAIL;
-    if (isRefused) syncPoint.release(hold);
+    if (isRefusal(error)) syncPoint.release(hold);
     // Perhaps only the answer was lost. Then they are among those that are missed.
     else if (socket.isConnected) chatMessagesStore.catchUp.recover().catch(console.error);
     return undefined;

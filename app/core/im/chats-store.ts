@@ -16,14 +16,14 @@ import { Chat, createOne2OneChatGid, TYPES, toIds } from "./chat";
 import { getOne2OneChatGid } from "./chat-helper";
 import { emitUnreadMessagesChange, tryEmitUnreadMessagesChange } from "./chat-message-notice";
 import { ChatQueries } from "./chat-queries";
-import { createChat, listAddedChats } from "./chat-records";
 import { syncLastReadMessageForChat } from "./chats-server-api";
+import { createChat, listAddedChats } from "./create-chat";
 import { mergeChat, readChatRow } from "./merge-chats";
 import { isChatOpened, isWindowFocused } from "./opened-chat";
 import { flushOnLeave, WriteQueue } from "./write-queue";
 
 export type { SearchChatsOptions } from "./chat-queries";
-export { createChat } from "./chat-records";
+export { createChat } from "./create-chat";
 
 const PUBLISH = { pause: 100, longestWait: 500 };
 const ANNOUNCE = { pause: 30, longestWait: 200 };

@@ -2,40 +2,22 @@
 import { digest } from "@dev-server/company/people";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
-import { afterEach, beforeEach, expect, test } from "vitest";
-import {
-  type Application,
-  type ApplicationOptions,
-  startApplication,
-  waitFor,
-} from "./harness/application";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { type Application, startApplication, waitFor } from "./harness/application";
 
 const PASSWORD = "Sesam-42";
 
 let server: DevServer;
-const servers: DevServer[] = [];
-const running: Application[] = [];
-
-async function startServer(options: Parameters<typeof startDevServer>[0] = {}): Promise<DevServer> {
-  const started = await startDevServer({ password: PASSWORD, ...options });
-  servers.push(started);
-  return started;
-}
-
-async function start(options: ApplicationOptions = {}): Promise<Application> {
-  const application = await startApplication({ config: { ui: { defaultLang: "en" } }, ...options });
-  running.push(application);
-  return application;
-}
+let application: Application;
 
 /** Quits and starts again, as people do overnight. */
-async function startAgain(application: Application, ...args: string[]): Promise<Application> {
+async function startAgain(...args: string[]): Promise<void> {
   application.process.kill("SIGTERM");
   await application.ended();
-  return start({ after: application, args });
+  application = await startApplication({ after: application, args });
 }
 
-const openForm = async (application: Application, name?: string): Promise<Page> => {
+const openForm = async (name?: string): Promise<Page> => {
   const page = await application.page(name);
   await page.waitForSelector("#account", { state: "attached" });
   return page;
@@ -72,7 +54,8 @@ const isOut = (page: Page) =>
 
 async function logOut(page: Page): Promise<void> {
   await tabTo(page, ".app-nav-user *");
-  await page.keyboard.press("Enter");
+  // A chat that opens at this moment takes the keyboard.
+  await page.locator(".app-nav-user a").press("Enter");
   await page.getByRole("menuitem", { name: "Log out" }).waitFor();
   await tabTo(page, "[role=menuitem]:nth-last-child(2)", "ArrowUp");
   await page.keyboard.press("Enter");
@@ -101,66 +84,25 @@ const spoilStorage = (page: Page) =>
 
 const isShown = (page: Page) => page.evaluate(() => shellAPI.currentWindow.isVisible());
 
-beforeEach(async () => {
-  server = await startServer();
+beforeAll(async () => {
+  server = await startDevServer({ password: PASSWORD });
+  const defaultUser = { server: server.address, account: "mia", password: "old" };
+  application = await startApplication({ config: { ui: { defaultLang: "en", defaultUser } } });
 });
 
-afterEach(async () => {
-  for (const application of running.splice(0).reverse()) await application.stop();
-  for (const one of servers.splice(0)) await one.stop();
-});
-
-/** Starting three times takes its time on a busy machine. */
-const PATIENCE = 120_000;
-
-test("whoever has logged in once finds language and form as they were, or isn't asked again", {
-  timeout: PATIENCE,
-}, async () => {
-  const first = await start();
-  let page = await openForm(first);
-  await logIn(page, " mia ", PASSWORD, ` ${server.address.toUpperCase()} `);
-  await isIn(page);
-  await page.evaluate(() => Object.assign(window, { isSamePage: true }));
-  await page.locator(".app-nav-user a").click();
-  await page.getByRole("menuitem", { name: "Language" }).click();
-  await page.locator(".app-language-switcher [lang=ja]").click();
-  await page.getByPlaceholder("検索").first().waitFor();
-  expect(await page.evaluate(() => "isSamePage" in window)).toBe(true);
-
-  const second = await startAgain(first);
-  page = await openForm(second);
-  await page.getByLabel("アカウント", { exact: true }).waitFor();
-  expect(await page.inputValue("#account")).toBe("mia");
-  await tabTo(page, ".options .checkbox:nth-child(2) input");
-  await page.keyboard.press("Space");
-  await tabTo(page, "#loginBtn", "Shift+Tab");
-  await page.keyboard.press("Enter");
-  await isIn(page);
-
-  await reload(page);
-  await isIn(page);
-
-  const letIn = server.control.rules.add({ on: "serverInfo", do: "status", code: 503 });
-  page = await openForm(await startAgain(second, "--open-at-login"));
-  await expect.poll(() => isShown(page)).toBe(true);
-  await page.getByRole("alert").waitFor();
-
-  letIn();
-  await spoilStorage(page);
-  await reload(page);
-  await isIn(page);
-  const warnings = (await page.consoleMessages()).map((message) => message.text());
-  expect(warnings).toContainEqual(expect.stringContaining("settings of this machine are damaged"));
+afterAll(async () => {
+  await application?.stop();
+  await server?.stop();
 });
 
 test("each failure says what it is; the network check runs to its end and gives nothing away", async () => {
-  const old = await startServer({ version: "3.0" });
+  const old = await startDevServer({ version: "3.0", password: PASSWORD });
+  onTestFinished(old.stop);
   // Where nobody listens; the usual port of this machine may belong to somebody's own server.
   const nowhere = "http://127.0.0.9:9999";
   server.actions.setDisabled("tom", true);
 
-  const defaultUser = { server: server.address, account: "mia", password: "old" };
-  const page = await openForm(await start({ config: { ui: { defaultLang: "en", defaultUser } } }));
+  const page = await openForm();
   await tabTo(page, ".app-login-form .options .btn");
   await page.keyboard.press("Enter");
   await tabTo(page, "[role=menuitem]:first-child", "ArrowDown");
@@ -187,6 +129,7 @@ test("each failure says what it is; the network check runs to its end and gives 
     "This account is disabled. Contact your admin.",
     PASSWORD,
   ]);
+  server.actions.setDisabled("tom", false);
   expect(await fail("mia", old.address)).toEqual([expect.stringContaining("3.0"), PASSWORD]);
   expect(await fail("mia", "ftp://chat.example")).toEqual([
     expect.not.stringContaining("Network check"),
@@ -212,49 +155,32 @@ test("each failure says what it is; the network check runs to its end and gives 
   for (const secret of [PASSWORD, digest(PASSWORD)]) expect(log).not.toContain(secret);
   await page.keyboard.press("Escape");
   await page.locator(".app-net-diagnostics").waitFor({ state: "detached" });
+
+  await logIn(page, " mia ", PASSWORD, ` ${server.address.toUpperCase()} `);
+  await isIn(page);
+  await logOut(page);
 });
 
-test("two accounts work in two windows; one account works in the window that logged in last", async () => {
-  const application = await start();
-  const first = await openForm(application);
-  const startedAt = Date.now();
-  await logIn(first, "mia");
-  await isIn(first);
-  // Sooner it would be the same double click.
-  await new Promise((resolve) => setTimeout(resolve, startedAt + 6000 - Date.now()));
-  await application.launchAgain();
-  await (await application.messageBox()).getByRole("button").first().click();
-  const name = await waitFor(
-    "the second window",
-    () => /create main window "(main-(?!1")\d+)"/.exec(application.log())?.[1],
-  );
-  const second = await openForm(application, name);
-  await logIn(second, "tom");
-  await isIn(second);
-
-  // The mark of a reload counts for the first window only, and is gone in any case.
-  await second.evaluate(() => localStorage.setItem("autoLoginNextTime", "true"));
-  await reload(second);
-  await openForm(application, name);
-  expect(await second.evaluate(() => localStorage.getItem("autoLoginNextTime"))).toBeNull();
-  await logIn(second, "tom");
-  await isIn(second);
-  await isIn(first);
-
-  await logOut(first);
-  await isIn(second);
-
-  await logIn(first, "tom");
-  await isIn(first);
-  await isOut(second);
-  await second.getByText("You've logged in somewhere else.").waitFor();
-  await second.getByRole("button", { name: "Log in again" }).click();
-  await isIn(second);
-  await isOut(first);
+test("LDAP is asked about once, and never turned on without a word", async () => {
+  const page = await openForm();
+  const choose = async () => {
+    await page.click(".app-login-form .options .btn");
+    await page.getByText("Log in with LDAP").click();
+  };
+  const remember = page.getByRole("checkbox", { name: "Remember me" });
+  await choose();
+  await page.getByRole("button", { name: "Cancel" }).click();
+  expect(await remember.isChecked()).toBe(true);
+  await choose();
+  await page.getByText("LDAP login is on").waitFor();
+  expect(await remember.isChecked()).toBe(false);
+  await page.keyboard.press("Escape");
+  await choose();
+  await remember.check();
 });
 
 test("languages, saved accounts and the user's menu work from the keyboard", async () => {
-  const page = await openForm(await start());
+  const page = await openForm();
   for (const account of ["mia", "tom"]) {
     await logIn(page, account);
     await isIn(page);
@@ -266,8 +192,10 @@ test("languages, saved accounts and the user's menu work from the keyboard", asy
   await tabTo(page, ".app-language-switcher [lang=zh-cn]");
   await page.keyboard.press("Space");
   await page.getByText("选择语言").waitFor();
+  await tabTo(page, ".app-language-switcher [lang=en]");
+  await page.keyboard.press("Space");
+  await page.getByText("Choose a language").waitFor();
   await page.keyboard.press("Escape");
-  await page.getByLabel("账号").waitFor();
 
   const swap = page.locator("#app-login-swap-user");
   const openAccounts = async () => {
@@ -290,4 +218,78 @@ test("languages, saved accounts and the user's menu work from the keyboard", asy
   await tabTo(page, "#loginBtn");
   await page.keyboard.press("Enter");
   await isIn(page);
+  await logOut(page);
+});
+
+test("two accounts work in two windows; one account works in the window that logged in last", async () => {
+  const first = await openForm();
+  await logIn(first, "mia");
+  await isIn(first);
+  await application.launchAgain();
+  await application.answer("OK");
+  const name = await waitFor(
+    "the second window",
+    () => /create main window "(main-(?!1")\d+)"/.exec(application.log())?.[1],
+  );
+  const second = await openForm(name);
+  await logIn(second, "tom");
+  await isIn(second);
+
+  // The mark of a reload counts for the first window only, and is gone in any case.
+  await second.evaluate(() => localStorage.setItem("autoLoginNextTime", "true"));
+  await reload(second);
+  await openForm(name);
+  expect(await second.evaluate(() => localStorage.getItem("autoLoginNextTime"))).toBeNull();
+  await logIn(second, "tom");
+  await isIn(second);
+  await isIn(first);
+
+  await logOut(first);
+  await isIn(second);
+
+  await logIn(first, "tom");
+  await isIn(first);
+  await isOut(second);
+  await second.getByText("You've logged in somewhere else.").waitFor();
+  await second.getByRole("button", { name: "Log in again" }).click();
+  await isIn(second);
+  await isOut(first);
+});
+
+test("whoever has logged in once finds language and form as they were, or isn't asked again", async () => {
+  let page = await openForm();
+  await logIn(page, "mia");
+  await isIn(page);
+  await page.evaluate(() => Object.assign(window, { isSamePage: true }));
+  await page.locator(".app-nav-user a").click();
+  await page.getByRole("menuitem", { name: "Language" }).click();
+  await page.locator(".app-language-switcher [lang=ja]").click();
+  await page.getByPlaceholder("検索").first().waitFor();
+  expect(await page.evaluate(() => "isSamePage" in window)).toBe(true);
+
+  await startAgain();
+  page = await openForm();
+  await page.getByLabel("アカウント", { exact: true }).waitFor();
+  expect(await page.inputValue("#account")).toBe("mia");
+  await tabTo(page, ".options .checkbox:nth-child(2) input");
+  await page.keyboard.press("Space");
+  await tabTo(page, "#loginBtn", "Shift+Tab");
+  await page.keyboard.press("Enter");
+  await isIn(page);
+
+  await reload(page);
+  await isIn(page);
+
+  server.control.refuseLogins(503);
+  await startAgain("--open-at-login");
+  page = await openForm();
+  await expect.poll(() => isShown(page)).toBe(true);
+  await page.getByRole("alert").waitFor();
+
+  server.control.allowLogins();
+  await spoilStorage(page);
+  await reload(page);
+  await isIn(page);
+  const warnings = (await page.consoleMessages()).map((message) => message.text());
+  expect(warnings).toContainEqual(expect.stringContaining("settings of this machine are damaged"));
 });

@@ -1,6 +1,6 @@
 /** Tells the person what became of their session, and keeps in mind which window an account uses. */
 import { displayHide } from "@/components/display";
-import { showMessager } from "@/components/messager";
+import { type MessagerAction, showMessager } from "@/components/messager";
 import config from "@/config";
 import { events } from "@/core/events";
 import { lang } from "@/core/lang";
@@ -26,7 +26,7 @@ const KICK_OFF = /^USER_KICKOFF/;
 /** The account is deleted or disabled. */
 const FINAL_KICK_OFF = /^USER_KICKOFF_[34]$/;
 
-const NOTICE = { rootClassName: "message-kickoff-confirm", type: "danger", icon: "alert" } as const;
+const SESSION_END = "session-end";
 
 function readLoginedUsers(): Record<string, unknown> {
   const users = getStoreItem(LOGINED_USERS);
@@ -48,6 +48,17 @@ function changeLoginedUsers(change: (users: Record<string, unknown>) => void): v
   saveLoginedUsers(users);
 }
 
+/** Says why the session has ended, until somebody has read it or is in again. */
+export function tellSessionEnd(error: unknown, actions: readonly MessagerAction[] = []): void {
+  showMessager(lang.error(error), {
+    id: SESSION_END,
+    rootClassName: "message-kickoff-confirm",
+    type: "danger",
+    icon: "alert",
+    actions,
+  });
+}
+
 const isFirstMainWindow = (): boolean => platform.call("ui.isFirstMainWindow");
 
 if (isFirstMainWindow() && !sessionStorage.getItem(LAST_OPEN_TIME)) {
@@ -57,6 +68,7 @@ if (isFirstMainWindow() && !sessionStorage.getItem(LAST_OPEN_TIME)) {
 
 onUserLogin((user, error, isReconnect) => {
   if (error) return;
+  displayHide(SESSION_END);
   if (!isReconnect && config.ui.showDailySignMessage && user.isFirstSignedToday) {
     showMessager(lang.string("login.signed"), {
       type: "success",
@@ -77,17 +89,14 @@ events.on("user.save.fail", () => {
 function logInAgain(user: User): void {
   login(user).catch((error: unknown) => {
     console.warn("Logging in again failed.", briefForLog(error));
-    showMessager(lang.error(error), NOTICE);
+    tellSessionEnd(error);
   });
 }
 
 function tellKickOff(user: User, reason: string): void {
   displayHide();
   const again = { label: lang.string("login.retry"), click: () => logInAgain(user) };
-  showMessager(lang.error(reason), {
-    ...NOTICE,
-    actions: FINAL_KICK_OFF.test(reason) ? [] : [again],
-  });
+  tellSessionEnd(reason, FINAL_KICK_OFF.test(reason) ? [] : [again]);
   requestAttention("critical");
 }
 

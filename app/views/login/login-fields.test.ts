@@ -94,6 +94,12 @@ test.each([
   expect(changeAccount(fields, account, [mia, tom]).password).toBe(password),
 );
 
+test("no saved key goes to the directory when another account is typed", () => {
+  const lea = fillIn({ ...mia, account: "lea", authKey: "", ldap: true });
+  expect(look(changeAccount(lea, "mia", [mia]))).toEqual([CHAT, "mia", KEY, ...automatic]);
+  expect(look(changeAccount(lea, "mi", [mia]))).toEqual([CHAT, "mi", "", "ldap"]);
+});
+
 test.each<[LoginSwitch, boolean, LoginSwitch[], LoginSwitch[]]>([
   ["rememberMe", true, ["ldap"], ["rememberMe"]],
   ["rememberMe", false, ["rememberMe", "autoLogin"], []],

@@ -100,10 +100,13 @@ export function changeAccount(
 ): LoginFields {
   const changed = { ...fields, account };
   if (fields.password !== "" && !fields.password.startsWith(AUTH_TOKEN_FLAG)) return changed;
+  const { serverUrl } = fields;
   const saved = savedAccounts.find(
-    (one) => one.account === readAccount(changed) && leadsTo(fields.serverUrl, one.serverUrl),
+    (one) => one.account === readAccount(changed) && leadsTo(serverUrl, one.serverUrl),
   );
-  return { ...changed, ...holdKey(saved?.authKey ?? "", fields.serverUrl) };
+  // The directory takes no saved key.
+  if (saved && saved.ldap !== fields.ldap) return { ...fillIn(saved), account, serverUrl };
+  return { ...changed, ...holdKey(saved?.authKey ?? "", serverUrl) };
 }
 
 export type LoginSwitch = "rememberMe" | "autoLogin" | "ldap";

@@ -1,7 +1,6 @@
 import { memo, useEffect, useState, useSyncExternalStore } from "react";
 import Avatar from "@/components/avatar";
 import Button from "@/components/button";
-import { showMessager } from "@/components/messager";
 import config from "@/config";
 import { events } from "@/core/events";
 import { lang } from "@/core/lang";
@@ -10,6 +9,7 @@ import { memberStatus } from "@/core/members/member";
 import { updateUserInfoOnTray } from "@/core/notice";
 import { getCurrentUser, getUserStatus, onUserStatusChange } from "@/core/profile";
 import { logout, reconnect } from "@/core/server";
+import { tellSessionEnd } from "@/core/ui/session-notices";
 import platform from "@/platform";
 import { CodedError } from "@/utils/coded-error";
 import { classes } from "@/utils/html-helper";
@@ -25,12 +25,7 @@ const createEpisodes = (): ReconnectEpisodes =>
     reconnect,
     logout: () => logout(true).catch(console.error),
     readError: (error) => CodedError.create(error),
-    tellRefusal: (error) =>
-      showMessager(lang.error(error), {
-        rootClassName: "message-kickoff-confirm",
-        type: "danger",
-        icon: "alert",
-      }),
+    tellRefusal: (error) => tellSessionEnd(error),
     describe(error) {
       const text = lang.error(error);
       console.groupCollapsed("Login.error", text);

@@ -140,7 +140,8 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
       const pressed = press.catch((error: unknown) => {
         if (!box.isClosed()) throw error;
       });
-      await Promise.all([box.waitForEvent("close"), pressed]);
+      // Longer than the click may take: what went wrong there says more.
+      await Promise.all([box.waitForEvent("close", { timeout: 60_000 }), pressed]);
     },
     launchAgain: async (moreArgs = []) => {
       const second = spawnBound(program, moreArgs, { env, stdio: "ignore" });
@@ -156,7 +157,7 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
         clearTimeout(timer);
       }
       await browser?.close().catch(() => {});
-      if (after) return;
+      if (after) return after.stop();
       await ownDisplay?.stop();
       // The browser's reporter of crashes outlives it for a moment, and writes there.
       rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });

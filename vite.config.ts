@@ -5,6 +5,8 @@ import { findProgram } from "./scripts/setup.mjs";
 
 const minutes = 60_000;
 
+const inNode = { setupFiles: ["tests/end-with-run.ts"] };
+
 /** A new object each time: the test runner writes the project's name into it. */
 const browser = () => ({
   enabled: true,
@@ -48,6 +50,10 @@ const prepared = [
   "compare-versions",
   "cropperjs",
   "dayjs",
+  "dayjs/locale/ja",
+  "dayjs/locale/vi",
+  "dayjs/locale/zh-cn",
+  "dayjs/locale/zh-tw",
   "dexie",
   "dompurify",
   "emoji-toolkit",
@@ -77,6 +83,7 @@ export default defineConfig({
       {
         extends: true,
         test: {
+          ...inNode,
           name: "node",
           include: ["{app,host,dev-server,scripts}/**/*.test.{ts,tsx}"],
           exclude: ["**/*.page.test.*"],
@@ -90,6 +97,7 @@ export default defineConfig({
       {
         extends: true,
         test: {
+          ...inNode,
           name: "application",
           include: ["tests/e2e/**/*.test.ts"],
           testTimeout: 3 * minutes,
@@ -100,6 +108,7 @@ export default defineConfig({
       {
         extends: true,
         test: {
+          ...inNode,
           name: "bench",
           include: ["tests/bench/**/*.bench.ts"],
           exclude: ["**/*.page.bench.ts"],

@@ -153,7 +153,7 @@ export function ImgCropper({
         </div>
       </div>
       <div className="img-cropper-result">
-        <div ref={preview} className="img-cropper-preview" />
+        <div ref={preview} className="img-cropper-preview" aria-hidden="true" />
         <span>{lang.string("common.previewCropper")}</span>
       </div>
     </div>

@@ -33,7 +33,7 @@ const STEPS: Readonly<Record<string, (current: number, count: number) => number>
 };
 
 /** Arrow keys go from tab to tab and show its pane. */
-function handleTabKey(event: KeyboardEvent<HTMLElement>): void {
+export function handleTabKey(event: KeyboardEvent<HTMLElement>): void {
   const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>("[role=tab]")];
   const current = tabs.indexOf(event.target as HTMLElement);
   const next = tabs[STEPS[event.key]?.(current, tabs.length) ?? -1];

@@ -192,7 +192,8 @@ async function start(): Promise<void> {
   await Promise.all([initLang(), loadEmoji()]);
   document.getElementById("loading")?.remove();
   document.body.classList.remove("no-animation");
-  const holder = document.getElementById("app-container") ?? document.body;
+  const holder = document.getElementById("app-container") ?? document.createElement("div");
+  if (!holder.isConnected) document.body.prepend(holder);
   createRoot(holder).render(
     <StrictMode>
       <Kit />

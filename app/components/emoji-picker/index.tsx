@@ -1,8 +1,9 @@
 /** Emoji by category, to choose one from: with the mouse, or with the arrow keys and Enter. */
-import { type KeyboardEvent, memo, useMemo, useState } from "react";
+import { type KeyboardEvent, memo, useId, useMemo, useState } from "react";
 import EmojiIcon from "@/components/emoji-icon";
 import Icon from "@/components/icon";
 import SearchControl from "@/components/search-control";
+import { handleTabKey } from "@/components/tabs";
 import { classes } from "@/utils/html-helper";
 import table, { type PickerEmoji } from "./emoji-data";
 import "./emoji-picker.css";
@@ -80,6 +81,7 @@ function EmojiPicker({
   frequent = NONE,
   className,
 }: EmojiPickerProps) {
+  const listId = useId();
   const [current, setCurrent] = useState(categories[0]?.name ?? "");
   const [search, setSearch] = useState("");
   const [tone, setTone] = useState(0);
@@ -103,23 +105,27 @@ function EmojiPicker({
   };
   return (
     <div className={classes("emoji-picker", className)}>
-      <div className="emoji-picker-tabs" role="tablist">
-        {categories.map(({ name, title, icon }) => (
-          <button
-            key={name}
-            type="button"
-            role="tab"
-            title={title}
-            aria-label={title}
-            aria-selected={name === current}
-            onClick={() => {
-              setCurrent(name);
-              setSearch("");
-            }}
-          >
-            <EmojiIcon name={`:${icon}:`} />
-          </button>
-        ))}
+      <div className="emoji-picker-tabs">
+        <div role="tablist" onKeyDown={handleTabKey}>
+          {categories.map(({ name, title, icon }) => (
+            <button
+              key={name}
+              type="button"
+              role="tab"
+              title={title}
+              aria-label={title}
+              aria-selected={name === current}
+              aria-controls={listId}
+              tabIndex={name === current ? 0 : -1}
+              onClick={() => {
+                setCurrent(name);
+                setSearch("");
+              }}
+            >
+              <EmojiIcon name={`:${icon}:`} />
+            </button>
+          ))}
+        </div>
         {sample && (
           <button
             type="button"
@@ -135,8 +141,14 @@ function EmojiPicker({
       {searchHint !== undefined && (
         <SearchControl key={current} placeholder={searchHint} onSearchChange={setSearch} />
       )}
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys go from button to button */}
-      <div key={current} className="emoji-picker-list" onKeyDown={moveFocus}>
+      <div
+        key={current}
+        id={listId}
+        role="tabpanel"
+        aria-label={categories.find(({ name }) => name === current)?.title}
+        className="emoji-picker-list"
+        onKeyDown={moveFocus}
+      >
         {!search && frequent.length > 0 && (
           <div className="emoji-picker-frequent">{toEntries(frequent).map(draw)}</div>
         )}

@@ -3,7 +3,7 @@
  * Ends with one line that counts all of it.
  */
 import { once } from "node:events";
-import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { checks, runCheck } from "./check.mjs";
@@ -19,10 +19,23 @@ function count(name, succeeded) {
 
 let runner = null;
 
+const folderOf = (id) => join(tmpdir(), `tavrix-run-${id}`);
+
+/** Everything temporary lies in one folder, so that nothing stays, be it of a run that was killed. */
+function makeFolder() {
+  for (const name of readdirSync(tmpdir())) {
+    const id = /^tavrix-run-(\d+)$/.exec(name)?.[1];
+    if (id && !existsSync(`/proc/${id}`)) rmSync(folderOf(id), { recursive: true, force: true });
+  }
+  const folder = folderOf(process.pid);
+  mkdirSync(folder, { recursive: true });
+  process.on("exit", () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
+  return folder;
+}
+
 /** Runs test projects; a runner that leaves no report, or fails without a failed test, counts as failed. */
 async function runTests(name, projects) {
-  const folder = mkdtempSync(join(tmpdir(), "tavrix-report-"));
-  const report = join(folder, "report.json");
+  const report = join(folder, `${projects[0]}.json`);
   const args = [
     "run",
     ...projects.map((project) => `--project=${project}`),
@@ -33,6 +46,7 @@ async function runTests(name, projects) {
   runner = spawnBound(join(root, "node_modules/.bin/vitest"), args, {
     cwd: root,
     stdio: "inherit",
+    env: { ...process.env, TMPDIR: folder },
   });
   const [status] = await once(runner, "exit");
   try {
@@ -42,8 +56,6 @@ async function runTests(name, projects) {
     if (status !== 0 && numFailedTests === 0) count(`${name} (the runner failed)`, false);
   } catch {
     count(`${name} (the runner left no report)`, false);
-  } finally {
-    rmSync(folder, { recursive: true, force: true });
   }
 }
 
@@ -63,6 +75,7 @@ onStop(async () => {
   process.exit(1);
 });
 await setUp("test");
+const folder = makeFolder();
 const built = build();
 for (const check of checks) count(check.name, await runCheck(check));
 const isBuilt = await built;

@@ -295,7 +295,7 @@ exec "\${TAVRIX_NODE:-node}" --enable-source-maps "$here/app/dist/main.mjs" "$@"
 }
 
 function withBuildLock(work) {
-  mkdirSync(dist, { recursive: true });
+  mkdirSync(buildFolder, { recursive: true });
   return withLock(join(buildFolder, ".lock"), work);
 }
 
@@ -307,6 +307,7 @@ export const buildServer = () => withBuildLock(serverStep);
 /** @param {{ electron?: boolean }} [options] also bundles for Electron's program */
 export async function buildAll({ electron = false } = {}) {
   await withBuildLock(async () => {
+    mkdirSync(dist, { recursive: true });
     await Promise.all([
       drawEmojiPictures(),
       serverStep(),

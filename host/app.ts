@@ -11,7 +11,7 @@ import { windowList } from "./window-list";
 import { x11 } from "./x11/client";
 
 /** "zh_CN.UTF-8" → "zh-CN" */
-export function readLocale(environment: NodeJS.ProcessEnv): string {
+function readLocale(environment: NodeJS.ProcessEnv): string {
   const { LC_ALL, LC_MESSAGES, LANG } = environment;
   const [name = ""] = (LC_ALL || LC_MESSAGES || LANG || "").split(/[.@]/);
   return ["", "C", "POSIX"].includes(name) ? "en-US" : name.replace("_", "-");

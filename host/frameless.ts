@@ -5,7 +5,7 @@ import { hostCalls, type MessageEvent } from "./ipc-main";
 import { x11 } from "./x11/client";
 import type { DragPart } from "./x11/grips";
 
-export async function updateGrips(window: BrowserWindow): Promise<void> {
+async function updateGrips(window: BrowserWindow): Promise<void> {
   if (window.hasFrame) return;
   const isFullScreen = window.isFullScreen();
   const id = await window.xWindow;

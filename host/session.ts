@@ -28,7 +28,7 @@ const belongsTo = (domain: string, host: string): boolean => {
   return host === bare || (domain.startsWith(".") && host.endsWith(`.${bare}`));
 };
 
-export function matchesFilter(cookie: Electron.Cookie, filter: Electron.CookiesGetFilter): boolean {
+function matchesFilter(cookie: Electron.Cookie, filter: Electron.CookiesGetFilter): boolean {
   const { name, domain, path, secure, session, httpOnly, url } = filter;
   const { domain: ownDomain = "", path: ownPath = "/" } = cookie;
   if (name !== undefined && cookie.name !== name) return false;

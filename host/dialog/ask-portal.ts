@@ -17,7 +17,7 @@ type Option = [name: string, value: [signature: string, value: unknown]];
 /** Paths are bytes with a zero at their end. */
 const toBytes = (path: string) => Buffer.from(`${path}\0`);
 
-export function describeOptions(question: FileQuestion, token: string): Option[] {
+function describeOptions(question: FileQuestion, token: string): Option[] {
   const { kind, isMultiple, accept, folder, name, filters } = question;
   const described = filters.map((filter) => [
     filter.name,

@@ -9,7 +9,7 @@ type Describe = (question: FileQuestion) => string[];
 
 const when = (condition: boolean, ...args: string[]) => (condition ? args : []);
 
-export const describeForZenity: Describe = ({ kind, isMultiple, title, folder, name, filters }) => [
+const describeForZenity: Describe = ({ kind, isMultiple, title, folder, name, filters }) => [
   "--file-selection",
   ...when(title !== "", `--title=${title}`),
   ...when(folder !== null || name !== "", `--filename=${join(folder ?? "", name || "/")}`),
@@ -25,14 +25,7 @@ const kdialogCommands = {
   save: "--getsavefilename",
 };
 
-export const describeForKdialog: Describe = ({
-  kind,
-  isMultiple,
-  title,
-  folder,
-  name,
-  filters,
-}) => [
+const describeForKdialog: Describe = ({ kind, isMultiple, title, folder, name, filters }) => [
   ...when(title !== "", "--title", title),
   ...when(isMultiple, "--multiple", "--separate-output"),
   kdialogCommands[kind],

@@ -11,7 +11,7 @@ const navigationKeys = new Set(["Tab", "PageUp", "PageDown", "F4", "F5", "Delete
 type Key = Pick<KeyboardEvent, "key" | "code" | "ctrlKey" | "shiftKey" | "altKey">;
 
 /** Says whether the browser itself would act on the key in a way that isn't editing. */
-export function isBrowserKey({ key, code, ctrlKey, shiftKey, altKey }: Key): boolean {
+function isBrowserKey({ key, code, ctrlKey, shiftKey, altKey }: Key): boolean {
   // On a keyboard with other letters the browser goes by the place of the key.
   const letter = /^Key[A-Z]$/.test(code) && !/^[a-z]$/i.test(key) ? code.slice(3) : key;
   const name = letter.length === 1 ? letter.toLowerCase() : letter;

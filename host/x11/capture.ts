@@ -58,7 +58,7 @@ const streamPatience = 10_000;
 const desktopParts = ["_NET_WM_WINDOW_TYPE_DOCK", "_NET_WM_WINDOW_TYPE_DESKTOP"];
 
 /** The icon closest to the wanted size; a property holds several, each behind its width and height. */
-export function chooseIcon(numbers: number[], wanted: number): Bitmap | null {
+function chooseIcon(numbers: number[], wanted: number): Bitmap | null {
   let best: Bitmap | null = null;
   for (let at = 0; at + 2 < numbers.length; ) {
     const [width = 0, height = 0] = numbers.slice(at, at + 2);

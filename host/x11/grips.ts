@@ -69,7 +69,7 @@ const pointers = [134, 138, 136, 96, 14, 16, 12, 70];
 const moveDirection = 8;
 
 /** The new place of a window whose edge has been drawn so far. */
-export function followPointer(
+function followPointer(
   area: Area,
   edge: number | null,
   moved: { x: number; y: number },

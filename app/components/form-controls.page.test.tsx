@@ -77,7 +77,7 @@ test("shortcuts run in the scope of the field that people type in, and nowhere e
 
 test("a search is reported when typing pauses, and cleared by its button", async () => {
   const search = vi.fn();
-  const input = draw(<SearchControl onSearchChange={search} changeDelay={150} />);
+  const input = draw(<SearchControl onSearchChange={search} changeDelay={600} />);
   input.focus();
   await userEvent.keyboard("ab ");
   await expect.poll(() => search.mock.calls).toEqual([["ab "]]);

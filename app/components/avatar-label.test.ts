@@ -13,6 +13,13 @@ test.each([
   [" ABCD ", 1],
 ])("crowd level of %s: %i", (label, level) => expect(crowdLevel(label)).toBe(level));
 
-test("letters shrink with the crowd", () => {
-  expect(([0, 1, 2] as const).map((level) => labelFontSize(40, level))).toEqual([20, 17, 13]);
-});
+test.each([
+  ["AB", 20],
+  ["ABC", 17],
+  ["小明", 17],
+  ["ABCDEFG", 13],
+  ["ABCD", 12],
+  ["QA组", 11],
+])("%s stays inside a disc of 40 px with letters of %i px", (label, size) =>
+  expect(labelFontSize(label, 40)).toBe(size),
+);

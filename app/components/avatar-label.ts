@@ -4,6 +4,7 @@ import { getAsciiWidth, isWideCharacter } from "@/utils/string-helper";
 export type CrowdLevel = 0 | 1 | 2;
 
 const TOKEN = /:\w+:|\S/gu;
+const TOKEN_OR_BLANK = /:\w+:|./gsu;
 const FURTHER_WORD = /[ \n](?:\w+|:\w+:)/g;
 const SCALE: Readonly<Record<CrowdLevel, number>> = { 0: 1, 1: 0.85, 2: 0.65 };
 
@@ -21,6 +22,21 @@ export function crowdLevel(label: string): CrowdLevel {
   return wide > 1 || tokens.length > 3 || isBroad ? 1 : 0;
 }
 
+/** The share of an avatar's width that one line of letters has. */
+const LINE_WIDTH = { 0: 0.7, 1: 0.89 } as const;
+/** As wide as a letter is high, in the units of `getAsciiWidth`. */
+const EM = 52;
+/** Blanks, and letters of other scripts. */
+const USUAL_WIDTH = 30;
+
+const widthOf = (token: string): number =>
+  isWide(token) ? EM : getAsciiWidth(token) || USUAL_WIDTH;
+
 /** In pixels, for an avatar of the given size. */
-export const labelFontSize = (size: number, level: CrowdLevel): number =>
-  Math.round((size / 2) * SCALE[level]);
+export function labelFontSize(label: string, size: number, level = crowdLevel(label)): number {
+  const usual = Math.round((size / 2) * SCALE[level]);
+  if (level === 2) return usual; // several lines
+  const tokens = label.trim().match(TOKEN_OR_BLANK) ?? [];
+  const width = tokens.reduce((sum, token) => sum + widthOf(token), 0);
+  return Math.min(usual, Math.floor((size * LINE_WIDTH[level] * EM) / width));
+}

@@ -3,7 +3,19 @@ import Avatar from "./avatar";
 import ProgressAvatar from "./progress-avatar";
 import { type SampleSet, useNames } from "./samples";
 
-const LABELS = ["许", "A", "AB", "小明", "王小明", "A B C", ":smile:", ":smile::cry:", "ABCDEFG"];
+const LABELS = [
+  "许",
+  "A",
+  "AB",
+  "ABCD",
+  "QA组",
+  "小明",
+  "王小明",
+  "A B C",
+  ":smile:",
+  ":smile::cry:",
+  "ABCDEFG",
+];
 
 function People() {
   const names = useNames();

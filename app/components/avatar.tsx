@@ -97,7 +97,7 @@ const AvatarLabel = memo(function AvatarLabel({
   return (
     <span
       className={`text crowd-${level}`}
-      style={size ? { fontSize: rem(labelFontSize(size, level)) } : undefined}
+      style={size ? { fontSize: rem(labelFontSize(label, size, level)) } : undefined}
     >
       {pieces}
     </span>

@@ -176,7 +176,7 @@ test("pictures stand on a line of their own, mentions and breaks come from marku
   expect(editor.isEmpty()).toBe(true);
 });
 
-test("a double click shows a picture large", async () => {
+test("a double click shows a picture large, and so does the space bar", async () => {
   const open = vi.fn();
   registerPictureOpener(open);
   const editor = draw();
@@ -186,6 +186,11 @@ test("a double click shows a picture large", async () => {
   await expect.poll(() => picture?.naturalWidth).toBe(90);
   if (picture) await userEvent.dblClick(picture);
   expect(open).toHaveBeenCalledExactlyOnceWith(source, "a.svg");
+  open.mockClear();
+  editor.editor?.commands.focus("end");
+  await userEvent.keyboard("{ArrowLeft} ");
+  expect(open).toHaveBeenCalledExactlyOnceWith(source, "a.svg");
+  expect(field().querySelector("img")).not.toBeNull();
 });
 
 const PEOPLE: readonly Mentionable[] = [

@@ -4,7 +4,7 @@
  */
 import { type Content, Editor, type EditorEvents, Extension, type JSONContent } from "@tiptap/core";
 import { keydownHandler } from "@tiptap/pm/keymap";
-import { type EditorState, Plugin, Selection } from "@tiptap/pm/state";
+import { type EditorState, NodeSelection, Plugin, Selection } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import {
   memo,
@@ -96,9 +96,17 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
     timer = setTimeout(sendNow, SEND_DELAY);
     return true;
   };
+  /** As a double click does; a blank in the place of a chosen picture is what nobody wants. */
+  const openChosenPicture = ({ selection }: EditorState, { key }: KeyboardEvent): boolean => {
+    const isChosen = selection instanceof NodeSelection && selection.node.type.name === "image";
+    if (key !== " " || !isChosen) return false;
+    openPicture(selection.node.attrs.src, selection.node.attrs.alt);
+    return true;
+  };
   const handleKeyDown = (view: EditorView, event: KeyboardEvent): boolean => {
     endMessage();
     if (isComposing(event)) return false;
+    if (openChosenPicture(view.state, event)) return true;
     const { sendShortcut = "Enter" } = latest.current;
     const keys = sendShortcut.replaceAll("Option", "Alt").replaceAll("+", "-");
     return keydownHandler({ [keys]: send })(view, event);

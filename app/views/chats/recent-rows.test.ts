@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { chooseRecentRows } from "./recent-rows";
 
-const chats = Array.from({ length: 60 }, (_, place) => `chat ${place}`);
+const chats = Array.from({ length: 5000 }, (_, place) => `chat ${place}`);
 
 const choose = (activeChatId: string | null, count: number, unread: readonly string[] = []) =>
   chooseRecentRows(chats, {
@@ -15,6 +15,7 @@ test("the first rows, the open chat with some behind it, and whatever waits for 
   expect(choose(null, 10)).toEqual(chats.slice(0, 10));
   expect(choose("chat 30", 10)).toEqual(chats.slice(0, 41));
   expect(choose("chat 2", 10, ["chat 50"])).toEqual([...chats.slice(0, 13), "chat 50"]);
+  expect(choose("chat 4000", 10)).toEqual([...chats.slice(0, 10), "chat 4000"]);
 });
 
 test("an open chat that is no recent one comes first, but never the one of everybody", () => {

@@ -10,13 +10,15 @@ export interface RecentRowsOptions {
 }
 
 const BEHIND_ACTIVE = 10;
+/** So far down, the open chat stands alone behind the others, as unread ones do. */
+const FAR = 100;
 
 export function chooseRecentRows(
   recents: readonly string[],
   { activeChatId, count, isUnread, canBeAdded }: RecentRowsOptions,
 ): readonly string[] {
   const active = activeChatId ? recents.indexOf(activeChatId) : -1;
-  const last = Math.max(active + BEHIND_ACTIVE, count - 1);
-  const rows = recents.filter((gid, place) => place <= last || isUnread(gid));
+  const last = Math.max(active < FAR ? active + BEHIND_ACTIVE : 0, count - 1);
+  const rows = recents.filter((gid, place) => place <= last || place === active || isUnread(gid));
   return activeChatId && active < 0 && canBeAdded(activeChatId) ? [activeChatId, ...rows] : rows;
 }

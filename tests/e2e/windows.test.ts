@@ -149,6 +149,8 @@ test("no address leads the window to another page", async () => {
     await main.evaluate(attempt);
     await expect.poll(() => countLines(application, logged)).toBe(before + 1);
   }
+  // As for a file that is dropped on the window: the browser itself wants to go there.
+  await expect(main.goto("file:///etc/hostname")).rejects.toThrow("ERR_ABORTED");
   expect(main.url()).toBe(address);
   expect(await main.evaluate(() => typeof shellAPI)).toBe("object");
   expect(main.context().pages()).toHaveLength(1);

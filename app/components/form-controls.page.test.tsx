@@ -106,7 +106,7 @@ test("a shortcut field records keys, refuses modifiers alone, and is left by Tab
   expect(stage.textContent).toContain("More keys");
 });
 
-test("keys of a composition choose nothing in a search box", async () => {
+test("a search box is used by keys, but not by those of a composition", async () => {
   const choose = vi.fn();
   const options = [{ label: "你好", value: 1 }];
   const input = draw(<SearchBox options={options} onChange={choose} />);
@@ -117,6 +117,10 @@ test("keys of a composition choose nothing in a search box", async () => {
   expect(choose).not.toHaveBeenCalled();
   input.dispatchEvent(new KeyboardEvent("keydown", enter));
   expect(choose).toHaveBeenCalledExactlyOnceWith(1);
+  await userEvent.keyboard("{ArrowDown}");
+  expect(stage.querySelector("[role=listbox]")).not.toBeNull();
+  await userEvent.keyboard("{Escape}");
+  expect(stage.querySelector("[role=listbox]")).toBeNull();
 });
 
 test("a described form answers its texts, without files", () => {

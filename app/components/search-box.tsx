@@ -97,6 +97,7 @@ export function SearchBox<Value extends string | number>({
           if (event.key === "ArrowDown") move(1);
           else if (event.key === "ArrowUp") move(-1);
           else if (event.key === "Enter" && isOpen && option) pick(option);
+          else if (event.key === "Escape" && isOpen) setIsOpen(false);
           else return;
           event.preventDefault();
         }}

@@ -9,7 +9,7 @@ await setUp("test");
 await buildAll();
 const runner = spawnBound(
   join(root, "node_modules/.bin/vitest"),
-  ["run", "--project=bench", "--project=bench-page", ...process.argv.slice(2)],
+  ["run", "--silent=false", "--project=bench", "--project=bench-page", ...process.argv.slice(2)],
   { cwd: root, stdio: "inherit" },
 );
 onStop(() => runner.kill("SIGTERM"));

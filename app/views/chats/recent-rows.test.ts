@@ -15,6 +15,7 @@ test("the first rows, the open chat with some behind it, and whatever waits for 
   expect(choose(null, 10)).toEqual(chats.slice(0, 10));
   expect(choose("chat 30", 10)).toEqual(chats.slice(0, 41));
   expect(choose("chat 2", 10, ["chat 50"])).toEqual([...chats.slice(0, 13), "chat 50"]);
+  expect(choose(null, 10, chats)).toHaveLength(40);
   expect(choose("chat 4000", 10)).toEqual([...chats.slice(0, 10), "chat 4000"]);
 });
 

@@ -10,6 +10,8 @@ export interface RecentRowsOptions {
 }
 
 const BEHIND_ACTIVE = 10;
+/** After a week away there may be thousands; those further down come as the list is scrolled. */
+const MOST_UNREAD = 30;
 /** So far down, the open chat stands alone behind the others, as unread ones do. */
 const FAR = 100;
 
@@ -19,6 +21,11 @@ export function chooseRecentRows(
 ): readonly string[] {
   const active = activeChatId ? recents.indexOf(activeChatId) : -1;
   const last = Math.max(active < FAR ? active + BEHIND_ACTIVE : 0, count - 1);
-  const rows = recents.filter((gid, place) => place <= last || place === active || isUnread(gid));
+  const behind = recents.slice(last + 1);
+  const waiting = new Set(behind.filter(isUnread).slice(0, MOST_UNREAD));
+  const rows = [
+    ...recents.slice(0, last + 1),
+    ...behind.filter((gid) => gid === activeChatId || waiting.has(gid)),
+  ];
   return activeChatId && active < 0 && canBeAdded(activeChatId) ? [activeChatId, ...rows] : rows;
 }

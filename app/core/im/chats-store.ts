@@ -289,7 +289,7 @@ export class ChatsStore extends ChatQueries {
     const countChat = (chat: Chat): unknown => {
       if (chat.isDeleted || chat.mute || chat.isDismissed || chat.isMerged) return 0;
       const { unreadMessagesCount } = chat;
-      if (unreadMessagesCount === 0 || (isChatOpened(chat.gid) && isWindowFocused())) return 0;
+      if (unreadMessagesCount === 0 || (isWindowFocused() && isChatOpened(chat.gid))) return 0;
       return unreadMessagesCount;
     };
     let total = 0;

@@ -1,8 +1,14 @@
 /** The main window over a working day: links, a lost line, and the ways to close it. */
 import { type DevServer, startDevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { type Application, startApplication } from "./harness/application";
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest";
+import {
+  type Application,
+  type ApplicationOptions,
+  startApplication,
+  waitFor,
+} from "./harness/application";
+import { openTray } from "./harness/tray";
 
 declare global {
   var $server: typeof import("@/core/server").default;
@@ -14,8 +20,8 @@ let server: DevServer;
 let application: Application;
 let page: Page;
 
-async function start(after?: Application): Promise<void> {
-  application = await startApplication({ config: { ui: { defaultLang: "en" } }, after });
+async function start(options: ApplicationOptions = {}): Promise<void> {
+  application = await startApplication({ config: { ui: { defaultLang: "en" } }, ...options });
   page = await application.page();
   const isStarted = () => "$server" in globalThis && !document.getElementById("loading");
   await page.waitForFunction(isStarted, null, { polling: 50 });
@@ -219,7 +225,11 @@ test("links in messages show things; they never send, run programs or act in the
   expect(await isIn()).toBe(1);
 });
 
-const close = () => page.evaluate(() => void shellAPI.currentWindow.close());
+async function close(): Promise<void> {
+  // Two requests within a second are for a window that doesn't answer.
+  await sleep(1100);
+  await page.evaluate(() => void shellAPI.currentWindow.close());
+}
 
 test("closing asks, and keeps to the answer, also when that was given without a server", async () => {
   const answer = async (text: string, remember = false) => {
@@ -239,9 +249,24 @@ test("closing asks, and keeps to the answer, also when that was given without a 
   await answer("Quit", true);
   expect(await application.ended()).toBe(0);
 
+  const tray = await openTray();
+  onTestFinished(tray.stop);
   server = await startDevServer({ port });
-  await start(application);
+  await start({ after: application, env: tray.env });
   await logIn();
+  const choose = (option: "minimize" | "close") =>
+    page.evaluate((chosen) => {
+      if ($profile.user) $profile.user.config.appCloseOption = chosen;
+    }, option);
+  const isVisible = () => page.evaluate(() => shellAPI.currentWindow.isVisible());
+  expect(await page.evaluate(() => $profile.user?.config.appCloseOption)).toBe("close");
+  await choose("minimize");
+  await close();
+  await expect.poll(isVisible).toBe(false);
+  await tray.press(await waitFor("the tray icon", () => tray.icons.at(-1)));
+  await expect.poll(isVisible).toBe(true);
+
+  await choose("close");
   await close();
   expect(await application.ended()).toBe(0);
 });

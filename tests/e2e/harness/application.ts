@@ -58,11 +58,11 @@ function readWindowName(page: Page): string | null {
   return URL.canParse(page.url()) ? new URL(page.url()).searchParams.get("WIN_NAME") : null;
 }
 
-/** Overlays for screenshots, which wait in the background, have no name either, but no buttons. */
+/** An overlay for screenshots has no name either; its address comes a moment after the page. */
 const isMessageBox = async (page: Page): Promise<boolean> =>
   readWindowName(page) === null &&
-  !page.url().includes("/screenshot/index.html") &&
-  (await page.locator("button").count()) > 0;
+  (await page.locator("button").count()) > 0 &&
+  !page.url().includes("/screenshot/index.html");
 
 /** Starts the built application with a display, user-data folder and temporary folder of its own. */
 export async function startApplication(options: ApplicationOptions = {}): Promise<Application> {
@@ -137,8 +137,8 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
       if (remember) await box.getByRole("checkbox").check();
       const press = box.getByRole("button", { name: button }).click();
       // The answer to the click may go down with the page.
-      const pressed = press.catch((error: unknown) => {
-        if (!box.isClosed()) throw error;
+      const pressed = press.catch(async () => {
+        if (!box.isClosed()) throw new Error(`It asks: ${await box.innerText("body")}`);
       });
       // Longer than the click may take: what went wrong there says more.
       await Promise.all([box.waitForEvent("close", { timeout: 60_000 }), pressed]);

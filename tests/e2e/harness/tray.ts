@@ -1,0 +1,41 @@
+import type { SessionBus } from "@host/bus/session-bus";
+import { openSessionBus } from "@host/testing/session-bus";
+
+export interface TestTray {
+  readonly desktop: SessionBus;
+  /** For the application that shall find it. */
+  readonly env: Record<string, string>;
+  /** Each icon by the name of its connection to the bus, the newest last. */
+  readonly icons: readonly string[];
+  /** Clicks on an icon. */
+  press(name: string): Promise<unknown>;
+  stop(): void;
+}
+
+/** A session bus with a tray, which many desktops have and this machine needn't. */
+export async function openTray(): Promise<TestTray> {
+  const bus = await openSessionBus();
+  const { desktop } = bus;
+  const icons: string[] = [];
+  const watcher = {
+    RegisterStatusNotifierItem: (name: string) => void icons.push(name),
+    IsStatusNotifierHostRegistered: true,
+  };
+  desktop.offer("/StatusNotifierWatcher", watcher, {
+    name: "org.kde.StatusNotifierWatcher",
+    methods: { RegisterStatusNotifierItem: ["s", ""] },
+    // The browser asks for it too.
+    properties: { IsStatusNotifierHostRegistered: "b" },
+  });
+  await desktop.requestName("org.kde.StatusNotifierWatcher");
+  return {
+    desktop,
+    env: { DBUS_SESSION_BUS_ADDRESS: bus.address },
+    icons,
+    press(name) {
+      const icon = { name, path: "/StatusNotifierItem", interface: "org.kde.StatusNotifierItem" };
+      return desktop.call(icon, "Activate", "ii", 0, 0);
+    },
+    stop: () => bus.stop(),
+  };
+}

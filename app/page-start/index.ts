@@ -5,6 +5,7 @@
 import { pkg } from "@/config/manifest";
 import { findChildObject } from "./child-object";
 import { getDevelopmentServer, readPageEnvironment } from "./environment";
+import { watchScript } from "./script-failure";
 
 const environment = readPageEnvironment(location.search, localAPI.processEnv, location.origin);
 window.pageEnvironment = Object.assign(window.pageEnvironment ?? {}, environment);
@@ -34,6 +35,7 @@ function addScript(): void {
   const script = document.createElement("script");
   script.type = "module";
   script.src = server ? `${server}/dist/${type}.js` : `dist/${type}.js?${version}`;
+  watchScript(script);
   document.body.dataset.entry = type;
   document.body.append(script);
 }

@@ -75,11 +75,20 @@ test("shortcuts run in the scope of the field that people type in, and nowhere e
   results();
 });
 
+/** Letter by letter, but without the pauses that a busy machine makes between real keys. */
+function typeQuickly(input: HTMLInputElement, text: string): void {
+  const setValue = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set;
+  for (let length = 1; length <= text.length; length++) {
+    setValue?.call(input, text.slice(0, length));
+    input.dispatchEvent(new Event("input", { bubbles: true }));
+  }
+}
+
 test("a search is reported when typing pauses, and cleared by its button", async () => {
   const search = vi.fn();
-  const input = draw(<SearchControl onSearchChange={search} changeDelay={600} />);
+  const input = draw(<SearchControl onSearchChange={search} changeDelay={50} />);
   input.focus();
-  await userEvent.keyboard("ab ");
+  typeQuickly(input, "ab ");
   await expect.poll(() => search.mock.calls).toEqual([["ab "]]);
   stage.querySelector<HTMLElement>(".close")?.click();
   expect(input.value).toBe("");

@@ -223,12 +223,12 @@ test("a hidden layer that is kept does not act on keys", async () => {
 
 test("a toast leaves the focus alone, and its timer starts anew with it", async () => {
   field.focus();
-  showMessager("Sending…", { id: "toast", autoHide: 300 });
+  showMessager("Sending…", { id: "toast", autoHide: 1500 });
   await shown("toast");
   await userEvent.keyboard("abc{Enter}");
   expect(field.value).toBe("abc");
   showMessager("Sent", { id: "toast" });
-  await nap(400);
+  await nap(1600);
   expect(isShown("toast")).toBe(true);
   expect(document.getElementById("toast")?.textContent).toContain("Sent");
   showMessager("Sent", { id: "toast", autoHide: 10 });

@@ -5,8 +5,8 @@ import { app } from "./app";
 import { createCancellableEvent } from "./cancellable-event";
 import type { Calls } from "./electron-types";
 import { engine, type NewPage } from "./engine/engine";
+import { expectedPages } from "./expected-pages";
 import { findXWindow } from "./find-window";
-import { hostCalls, type MessageEvent } from "./ipc-main";
 import { toFileUrl, WebContents } from "./web-contents";
 import { windowList } from "./window-list";
 import { x11 } from "./x11/client";
@@ -19,10 +19,6 @@ export type BrowserWindowOptions = Electron.BrowserWindowConstructorOptions & {
 };
 
 let lastId = 0;
-/** Windows whose page the browser is about to open, by address. */
-const expected = new Map<string, BrowserWindow>();
-/** Windows that another window's page is about to open, by that page. */
-const expectedFrom = new Map<string, BrowserWindow>();
 const openerPatience = 1500;
 
 export class BrowserWindow extends EventEmitter {
@@ -109,7 +105,7 @@ export class BrowserWindow extends EventEmitter {
 
   async loadURL(url: string): Promise<void> {
     const address = URL.canParse(url) ? new URL(url).href : url;
-    if (this.#xId === 0) expected.set(address, this);
+    if (this.#xId === 0) expectedPages.byAddress.set(address, this);
     await this.webContents.loadURL(address);
   }
 
@@ -119,12 +115,12 @@ export class BrowserWindow extends EventEmitter {
    */
   async openFrom({ webContents: opener }: BrowserWindow): Promise<boolean> {
     const { targetId } = opener;
-    expectedFrom.set(targetId, this);
+    expectedPages.byOpener.set(targetId, this);
     opener.openEmptyPage().catch(() => {});
     const isThere = this.webContents.page.then(() => true);
     const isLate = new Promise<false>((resolve) => setTimeout(resolve, openerPatience, false));
     if (await Promise.race([isThere, isLate])) return true;
-    expectedFrom.delete(targetId);
+    expectedPages.byOpener.delete(targetId);
     return false;
   }
 
@@ -400,7 +396,7 @@ export class BrowserWindow extends EventEmitter {
     this.#isDestroyed = true;
     this.#isVisible = false;
     byXId.delete(this.#xId);
-    for (const [url, window] of expected) if (window === this) expected.delete(url);
+    expectedPages.forget(this);
     for (const child of this.getChildWindows()) child.destroy();
     windowList.remove(this);
     this.emit("closed");
@@ -459,70 +455,3 @@ BrowserWindow.prototype satisfies Calls<
 
 const byXId = new Map<number, BrowserWindow>();
 x11.on("window", (news) => byXId.get(news.id)?.handleNews(news));
-
-interface WindowRequest {
-  url: string;
-  frameName: string;
-  features: string;
-  disposition: "new-window" | "foreground-tab" | "background-tab";
-}
-
-interface AllowedChild {
-  opener: WebContents;
-  request: WindowRequest;
-  options: BrowserWindowOptions;
-}
-const allowedChildren: AllowedChild[] = [];
-
-hostCalls.on("host:open-window", (event: MessageEvent, request: WindowRequest) => {
-  const { sender } = event;
-  const details = { ...request, referrer: { url: "", policy: "default" as const } };
-  const answer = sender.windowOpenHandler?.(details) ?? { action: "allow" };
-  if (answer.action === "allow")
-    allowedChildren.push({
-      opener: sender,
-      request,
-      options: answer.overrideBrowserWindowOptions ?? {},
-    });
-  event.returnValue = answer.action === "allow";
-});
-
-engine.setHandlers({
-  onPage: (page) => {
-    const { target } = page;
-    const child = allowedChildren.findIndex(({ opener }) => opener.targetId === target.openerId);
-    if (child >= 0) {
-      for (const allowed of allowedChildren.splice(child, 1)) openChild(allowed, page);
-      return;
-    }
-    const helper = expectedFrom.get(target.openerId ?? "");
-    if (helper) {
-      expectedFrom.delete(target.openerId ?? "");
-      helper.attach(page, "about:blank").catch((error) => console.error("A new window:", error));
-      return;
-    }
-    const window = expected.get(target.url);
-    if (window) {
-      expected.delete(target.url);
-      window.attach(page, target.url).catch((error) => console.error("A new window:", error));
-      return;
-    }
-    console.warn(">> Closed a browser window that isn't ours.");
-    engine.browser.send("Target.closeTarget", { targetId: target.targetId }).catch(() => {});
-  },
-  onLost: (message) => {
-    const reason = process.env.DISPLAY ? message : "There is no display: DISPLAY isn't set.";
-    console.error(`Tavrix can't show its windows any more. ${reason}`);
-    app.exit(1);
-  },
-});
-
-function openChild({ opener, request, options }: AllowedChild, page: NewPage) {
-  const window = new BrowserWindow(options);
-  window.attach(page, request.url).catch((error) => console.error("A child window:", error));
-  opener.emit("did-create-window", window, {
-    ...request,
-    options,
-    referrer: { url: "", policy: "default" },
-  });
-}

@@ -1,5 +1,6 @@
 /** Stands in for Electron's module `electron`, as far as the main process uses it. */
 import "./frameless";
+import "./new-pages";
 import "./notifications";
 
 export { app } from "./app";

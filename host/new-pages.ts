@@ -1,0 +1,63 @@
+/** What becomes of each page that the browser opens: a window of ours gets it, or it closes at once. */
+import { app } from "./app";
+import { BrowserWindow, type BrowserWindowOptions } from "./browser-window";
+import { engine, type NewPage } from "./engine/engine";
+import { expectedPages } from "./expected-pages";
+import { hostCalls, type MessageEvent } from "./ipc-main";
+import type { WebContents } from "./web-contents";
+
+interface WindowRequest {
+  url: string;
+  frameName: string;
+  features: string;
+  disposition: "new-window" | "foreground-tab" | "background-tab";
+}
+
+interface AllowedChild {
+  opener: WebContents;
+  request: WindowRequest;
+  options: BrowserWindowOptions;
+}
+const allowedChildren: AllowedChild[] = [];
+
+hostCalls.on("host:open-window", (event: MessageEvent, request: WindowRequest) => {
+  const { sender } = event;
+  const details = { ...request, referrer: { url: "", policy: "default" as const } };
+  const answer = sender.windowOpenHandler?.(details) ?? { action: "allow" };
+  if (answer.action === "allow")
+    allowedChildren.push({
+      opener: sender,
+      request,
+      options: answer.overrideBrowserWindowOptions ?? {},
+    });
+  event.returnValue = answer.action === "allow";
+});
+
+engine.setHandlers({
+  onPage: (page) => {
+    const { target } = page;
+    const child = allowedChildren.findIndex(({ opener }) => opener.targetId === target.openerId);
+    if (child >= 0) {
+      for (const allowed of allowedChildren.splice(child, 1)) openChild(allowed, page);
+      return;
+    }
+    if (expectedPages.deliver(page)) return;
+    console.warn(">> Closed a browser window that isn't ours.");
+    engine.browser.send("Target.closeTarget", { targetId: target.targetId }).catch(() => {});
+  },
+  onLost: (message) => {
+    const reason = process.env.DISPLAY ? message : "There is no display: DISPLAY isn't set.";
+    console.error(`Tavrix can't show its windows any more. ${reason}`);
+    app.exit(1);
+  },
+});
+
+function openChild({ opener, request, options }: AllowedChild, page: NewPage) {
+  const window = new BrowserWindow(options);
+  window.attach(page, request.url).catch((error) => console.error("A child window:", error));
+  opener.emit("did-create-window", window, {
+    ...request,
+    options,
+    referrer: { url: "", policy: "default" },
+  });
+}

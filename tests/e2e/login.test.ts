@@ -19,6 +19,8 @@ async function startAgain(...args: string[]): Promise<void> {
 
 const openForm = async (name?: string): Promise<Page> => {
   const page = await application.page(name);
+  // Where the test before has failed.
+  if (await page.locator(".hide-login").count()) await page.evaluate(() => $server.logout());
   await page.waitForSelector("#account", { state: "attached" });
   return page;
 };
@@ -53,10 +55,19 @@ const isOut = (page: Page) =>
   page.waitForSelector("#app-view:not(.hide-login)", { state: "attached" });
 
 async function logOut(page: Page): Promise<void> {
-  await tabTo(page, ".app-nav-user *");
-  // A chat that opens at this moment takes the keyboard.
-  await page.locator(".app-nav-user a").press("Enter");
-  await page.getByRole("menuitem", { name: "Log out" }).waitFor();
+  // The first chat takes the keyboard when it opens, and may do so once more.
+  await page.locator(".app-chat").first().waitFor();
+  const item = page.getByRole("menuitem", { name: "Log out" });
+  await waitFor("the user's menu", async () => {
+    if (!(await item.isVisible())) {
+      await tabTo(page, ".app-nav-user *");
+      await page.keyboard.press("Enter");
+    }
+    return item.waitFor({ timeout: 2000 }).then(
+      () => true,
+      () => false,
+    );
+  });
   await tabTo(page, "[role=menuitem]:nth-last-child(2)", "ArrowUp");
   await page.keyboard.press("Enter");
   await isOut(page);

@@ -17,6 +17,17 @@ test("a code block shows its text, after its copy control", () => {
 });
 
 test.each([
+  ["quotes", ">".repeat(5000), ""],
+  ["lists", "- ".repeat(5000), ""],
+  ["quoted lists", "> 1. ".repeat(5000), ""],
+  ["stars", "*".repeat(5000), "*".repeat(5000)],
+  ["struck and bold text", "~~a **b ".repeat(2000), "c** c~~ ".repeat(2000)],
+])("nobody's message is too deep to be shown: %s", (_, before, after) => {
+  expect(parse(`${before}word${after}`)).toContain("word");
+  expect(parse("> *a*")).toBe("<blockquote>\n<p><em>a</em></p>\n</blockquote>\n");
+});
+
+test.each([
   ["Report.PDF", "sprite-file-pdf"],
   ["photo.JPeG", "file-image"],
   ["archive.tar.gz", "file-outline"],

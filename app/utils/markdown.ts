@@ -2,7 +2,7 @@
  * The one Markdown renderer. Its result still holds the HTML that stood in the text: it enters a
  * page through `sanitizeHTML` only.
  */
-import { Marked } from "marked";
+import { Marked, Tokenizer } from "marked";
 import { getCopyCodeHint } from "./copy-code-hint";
 import { escapeAttribute } from "./html-helper";
 
@@ -20,11 +20,48 @@ function renderCode(code: string, infoText = ""): string {
   ].join("");
 }
 
+/** Deeper than anybody reads. */
+const MAX_NESTING = 100;
+
+/**
+ * Takes signs beyond that depth as text: without a limit one line of a thousand ">" overflows the
+ * stack, and whoever shows that message fails with it.
+ */
+class LimitedTokenizer extends Tokenizer {
+  private depth = 0;
+
+  override blockquote(source: string) {
+    return this.nest(() => super.blockquote(source));
+  }
+
+  override list(source: string) {
+    return this.nest(() => super.list(source));
+  }
+
+  override emStrong(source: string, maskedSource: string, previous?: string) {
+    return this.nest(() => super.emStrong(source, maskedSource, previous));
+  }
+
+  override del(source: string, maskedSource: string, previous?: string) {
+    return this.nest(() => super.del(source, maskedSource, previous));
+  }
+
+  private nest<Token>(read: () => Token): Token | undefined {
+    if (this.depth === MAX_NESTING) return undefined;
+    this.depth++;
+    try {
+      return read();
+    } finally {
+      this.depth--;
+    }
+  }
+}
+
 const renderer = new Marked({
   breaks: true,
   gfm: true,
   renderer: { code: ({ text, lang }) => renderCode(text, lang) },
-});
+}).setOptions({ tokenizer: new LimitedTokenizer() });
 
 export const parse = (text: string): string => renderer.parse(text, { async: false });
 

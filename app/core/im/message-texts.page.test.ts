@@ -53,6 +53,7 @@ test.each([
   ["text", "**[@mia](@#1)**", '<p><strong><a href="@#1" class="at-me">@mia</a></strong></p>'],
   ["text", "`@all`", "<p><code>@all</code></p>"],
   ["text", '<i title="@all">x</i>', '<p><i title="@all">x</i></p>'],
+  ["text", "<p>1 < 2 [@Ann](@#12)</p>", '<p>1 < 2 <a href="@#12">@Ann</a></p>'],
   ["plain", "@allison", "@allison"],
 ])("as HTML, %s: %s", (contentType, content, expected) => {
   expect(render(contentType, content)).toBe(expected);

@@ -45,8 +45,12 @@ const MENTION_ANCHOR = /<a href="@#(\d+)">@?([^<]*)<\/a>/g;
 /** People call everybody in their own language, and all are meant. */
 const EVERYBODY = ["all", "所有人", "everyone", "全員", "mọi người"];
 
-/** Tags, with whatever stands quoted in them. */
-const TAG = /(<(?:"[^"]*"|'[^']*'|[^>"'])*>)/;
+/**
+ * Comments and tags, with whatever stands quoted in them. What is never closed goes on to the end, so
+ * that no text is read twice.
+ */
+const TAG =
+  /(<!--.*?(?:-->|$)|<(?=[a-z/!?])(?:=\s*"[^"]*(?:"|$)|=\s*'[^']*(?:'|$)|[^>])*(?:>|$))/is;
 const CODE_BEGIN = /^<(?:code|pre)\b/i;
 const CODE_END = /^<\/(?:code|pre)\b/i;
 

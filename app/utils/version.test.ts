@@ -21,6 +21,8 @@ test.each([
   ["5.0", "5.0.0", 0],
   ["10.0", "9.9.9", 1],
   ["3.0.0-beta.4", "3.0.0-beta.10", -1],
+  ["9.0 (build 3)", "8.0", 1],
+  ["9.0.0.08", "9.0.0.7", 1],
   ["unknown", "0.1", -1],
 ])("%s compared with %s", (a, b, expected) => expect(compareVersions(a, b)).toBe(expected));
 

@@ -1,4 +1,4 @@
-import { compareVersions as comparePrecedence, validateStrict } from "compare-versions";
+import { compareVersions as comparePrecedence } from "compare-versions";
 
 /** The loose version texts of servers, packages and extensions, such as "6.0.beta" or "9.0". */
 const VERSION_PATTERN = /^(\d+)(\.\d+)?(\.\d+)?[.\-+\s]?([a-z]+)?(\.?\d+)?/i;
@@ -26,17 +26,19 @@ export const simplifyVersion = (version: string): string =>
     },
   );
 
+/** What else a text holds, such as "(build 3)" behind a version, makes it neither older nor newer. */
+const COMPARABLE_PART = /^\d+\.\d+\.\d+(?:-[a-z\d-]+(?:\.[a-z\d-]+)*)?/i;
+
 /**
  * 1 when `a` is later, -1 when it is earlier, 0 when both are equal. What is no version at all
  * counts as earlier than every version.
  */
 export function compareVersions(a: string, b: string): -1 | 0 | 1 {
-  const [first, second] = [formatVersion(a), formatVersion(b)];
-  const [firstIsValid, secondIsValid] = [validateStrict(first), validateStrict(second)];
-  if (firstIsValid && secondIsValid) return comparePrecedence(first, second);
-  if (firstIsValid !== secondIsValid) return firstIsValid ? 1 : -1;
-  if (first === second) return 0;
-  return first > second ? 1 : -1;
+  const [first, second] = [a, b].map((text) => COMPARABLE_PART.exec(formatVersion(text))?.[0]);
+  if (first && second) return comparePrecedence(first, second);
+  if (first || second) return first ? 1 : -1;
+  if (a === b) return 0;
+  return a > b ? 1 : -1;
 }
 
 const version = { compareVersions, formatVersion, simplifyVersion };

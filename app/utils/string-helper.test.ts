@@ -13,6 +13,7 @@ import {
   getAppearanceLength,
   getAsciiWidth,
   isValidIP,
+  limitStringLength,
   restoreMessageContainAt,
 } from "./string-helper";
 
@@ -75,6 +76,15 @@ describe("formats of user input", () => {
     ["010.000.00.1", isValidIP, true],
     ["256.1.1.1", isValidIP, false],
   ])("%j", (text, check, expected) => expect(check(text)).toBe(expected));
+});
+
+test.each([
+  ["abcd", 3, "abc…"],
+  ["abc", 3, "abc"],
+  ["ab😀", 3, "ab…"],
+  ["a😀b", 3, "a😀…"],
+])("%j cut to %i", (text, length, expected) => {
+  expect(limitStringLength(text, length, "…")).toBe(expected);
 });
 
 test.each([

@@ -74,8 +74,9 @@ export const convertTimes = (text: string): number => convertUnits(text, TIME_UN
 export const ifEmptyStringThen = <T>(text: string | null | undefined, other: T): string | T =>
   isEmptyString(text) ? other : text;
 
+/** Cuts a long text, but no emoji in two: half of one can't be shown, nor written into an address. */
 export const limitStringLength = (text: string, length: number, suffix = ""): string =>
-  text.length > length ? text.slice(0, length) + suffix : text;
+  text.length > length ? text.slice(0, length).replace(/[\ud800-\udbff]$/, "") + suffix : text;
 
 export const isWideCharacter = (character: string): boolean => {
   const codePoint = character.codePointAt(0);

@@ -40,6 +40,7 @@ test("a name keeps its colour", () => {
 test.each([
   ["a dark colour", skinStyle("#3a3a3a"), { backgroundColor: "#3a3a3a", color: "#fff" }],
   ["no code", skinStyle(undefined), { backgroundColor: "#000000", color: "#fff" }],
+  ["an empty name", skinStyle(""), { backgroundColor: "#e05151", color: "#fff" }],
   [
     "an outline",
     skinStyle({ code: "#00f", outline: true, width: 20 }),

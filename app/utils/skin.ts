@@ -1,5 +1,6 @@
 /** Styles of avatars, labels and app icons: the same name always gets the same colour. */
 import type { CSSProperties } from "react";
+import { isNullish } from "./check-empty";
 import { Color, type ColorSource, isColor } from "./color";
 
 const DEFAULTS = {
@@ -94,7 +95,7 @@ function colorOfCode(
   if (typeof code === "number") {
     return generateColorFromNumber(code, hueSpace, saturation, lightness);
   }
-  if (!code) return new Color();
+  if (isNullish(code)) return new Color();
   return isColor(code)
     ? new Color(code.trim())
     : generateColorFromString(code, hueSpace, saturation, lightness);

@@ -91,13 +91,14 @@ const messageProperties = createProxyPropertiesMap<ChatMessage>([
 ]);
 
 /** Texts that the client itself answers. */
-const COMMANDS: Readonly<Record<string, string>> = {
-  $$version: "version",
-  $$dataPath: "dataPath",
-};
+const COMMANDS: ReadonlyMap<string, string> = new Map([
+  ["$$version", "version"],
+  ["$$dataPath", "dataPath"],
+]);
 
+/** An empty list names nobody; an empty text is none. */
 const toReminders = (value: unknown): ReadonlySet<number> | undefined => {
-  const parts = typeof value === "string" ? value.split(",") : value;
+  const parts = typeof value === "string" && value !== "" ? value.split(",") : value;
   if (!Array.isArray(parts)) return undefined;
   return new Set(parts.map((part) => Number.parseInt(`${part}`, 10)).filter((id) => id > 0));
 };
@@ -136,7 +137,7 @@ export class ChatMessage extends Entity {
     super(fields, ChatMessage.NAME);
     if (typeof contentBackup === "string") this.contentBackup = contentBackup;
     if (replyTo) this.setDataValue("replyTo", replyTo);
-    this.reminderIds = toReminders(this.data.reminders ?? reminders);
+    this.reminderIds = toReminders(this.data.reminders) ?? toReminders(reminders);
     const { $ } = this;
     $.contentType ||= CONTENT_TYPES.plain;
     $.type ||= TYPES.normal;
@@ -366,6 +367,8 @@ export class ChatMessage extends Entity {
 
   setBackup(text: string | undefined): void {
     this.contentBackup = text;
+    // What was read of the emptied content says nothing of this text.
+    this.parsed = undefined;
   }
 
   /** Keeps what only memory knows of this message: where its file lies, and what it said. */
@@ -534,9 +537,7 @@ export class ChatMessage extends Entity {
   private attach(value: object, description: FileDescription): void {
     this.content = JSON.stringify(description);
     if (isFileRecord(value) && value.originFile) this.attachedFile = value.originFile;
-    if (isNullish(this.$.keys) || this.isFileContent) {
-      this.$.keys = this.isFileContent ? searchKeysOf(CONTENT_TYPES.file, description) : "";
-    }
+    if (this.isFileContent) this.$.keys = searchKeysOf(CONTENT_TYPES.file, description);
   }
 
   private describe(messageType: "file" | "image", parsed: Fields): MessageFile {
@@ -563,7 +564,7 @@ export class ChatMessage extends Entity {
 
   /** What this client is asked to tell about itself. */
   getCommand(): { readonly action: string } | null {
-    const action = this.isTextContent ? COMMANDS[this.content?.trim() ?? ""] : undefined;
+    const action = this.isTextContent ? COMMANDS.get(this.content?.trim() ?? "") : undefined;
     return action ? { action } : null;
   }
 

@@ -66,9 +66,13 @@ test("an answer that comes late doesn't replace the newer one", async () => {
   await answer("an", groups("Andreas", "Anna"));
   expect(rows()).toHaveLength(1);
   expect(rows()[0]).toContain("Anna");
-  // One letter asks nothing, and what was found stays.
+  // One letter asks nothing, and what was found stays, or still comes.
   await search("a");
   expect(rows()).toHaveLength(1);
+  await search("and");
+  await search("a");
+  await answer("and", groups("Andreas", "Andy"));
+  expect(rows()).toHaveLength(2);
 });
 
 test("arrow keys go round, Enter opens the chosen chat and leaves the field", async () => {

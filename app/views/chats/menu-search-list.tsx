@@ -1,4 +1,11 @@
-import { type HTMLAttributes, type MouseEvent, useEffect, useEffectEvent, useState } from "react";
+import {
+  type HTMLAttributes,
+  type MouseEvent,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  useState,
+} from "react";
 import Heading from "@/components/heading";
 import { bindHotkeys } from "@/components/hotkeys";
 import Icon from "@/components/icon";
@@ -37,11 +44,14 @@ interface Found {
 /** What the newest question has found; answers to older ones are dropped. */
 function useSearch(search: string, chatType: SearchChatsOptions["chatType"] = ""): Found {
   const [found, setFound] = useState<Found>({ chats: null, isLoading: false });
+  const newest = useRef<object>(null);
   useEffect(() => {
-    if (isTooShort(search)) return undefined;
-    let isWanted = true;
+    // That is no question: the one before still gets its answer.
+    if (isTooShort(search)) return;
+    const question = {};
+    newest.current = question;
     const take = (chats: readonly Chat[]): void => {
-      if (isWanted) setFound({ chats, isLoading: false });
+      if (newest.current === question) setFound({ chats, isLoading: false });
     };
     setFound(({ chats }) => ({ chats, isLoading: true }));
     const options = { includeReadonly: true, searchFromRemote: true, includeNotification: true };
@@ -49,9 +59,6 @@ function useSearch(search: string, chatType: SearchChatsOptions["chatType"] = ""
       console.warn("The chats can't be searched.", error);
       take([]);
     });
-    return () => {
-      isWanted = false;
-    };
   }, [search, chatType]);
   return found;
 }

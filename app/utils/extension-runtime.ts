@@ -3,6 +3,7 @@
  * operations offered to extensions wait here until it comes.
  */
 import "./console-style";
+import { briefForLog } from "./log-brief";
 
 export interface ExtensionAPI {
   /** Dotted, as in "im.sendTextMessage". */
@@ -91,7 +92,7 @@ export function refuseExtension(
 ): Error {
   const error = new Error(message);
   console.collapse("Extension", "greenBg", extension, "redPale", message, "red");
-  for (const [name, detail] of Object.entries(details)) console.log(name, detail);
+  for (const [name, detail] of Object.entries(details)) console.log(name, briefForLog(detail));
   console.log("extension", extension);
   console.log("error", error);
   console.groupEnd();

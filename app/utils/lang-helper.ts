@@ -58,12 +58,6 @@ export class LangHelper extends TextMap<LangKey, OptionalLangKey> {
     return Array.isArray(values) ? formatString(text, ...values) : formatString(text, values);
   }
 
-  /** What helps against an error, one suggestion an entry. */
-  suggestions(error: { readonly code: string }): readonly string[] {
-    const text = this.textOf(`error.suggestion.${error.code}`);
-    return text ? formatString(text, error).split("|") : [];
-  }
-
   private sentenceFor({ code, message }: Record<string, unknown>): string {
     if (code) return this.textOf(`error.${code}`) ?? `${textFrom(message)}[${code}]`;
     return message ? (this.textOf(`error.${message}`) ?? String(message)) : "";

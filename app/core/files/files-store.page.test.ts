@@ -1,5 +1,7 @@
 import "@/platform/testing/bridge";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createAndOpenDatabase, db } from "@/core/db";
+import { putCommonDataItem } from "@/core/db/common-data";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { enter, leave, list } from "@/core/im/testing/account";
 import { setDebugLogLevel } from "@/utils/debug";
@@ -86,6 +88,17 @@ test("where the user has put a file is known after a restart, until it is gone",
   // There is no such file.
   expect(await again?.checkCachePath()).toBe(false);
   await vi.waitFor(async () => expect((await restart())?.cachePath).toBe(""));
+});
+
+test("a file that is saved while another account logs in isn't noted for that one", async () => {
+  await store(carry(1));
+  const file = getFileData("f1");
+  if (file) file.userSavePath = "/docs/1.txt";
+  await leave();
+  await createAndOpenDatabase("other");
+  file?.setCachePath("/docs/1.txt");
+  await putCommonDataItem("later", "", 1);
+  expect(await db.database?.common?.count()).toBe(1);
 });
 
 test("saved files are found, also those that no view has asked for", async () => {

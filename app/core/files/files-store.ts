@@ -1,5 +1,5 @@
 /** The files and pictures of all chats that this page knows: one record of each, shared by all who use it. */
-import { setCallbackOnInitedDatabase } from "@/core/db";
+import { setCallbackOnInitedDatabase, writeToDatabase } from "@/core/db";
 import { getCommonDataItem, getCommonDataItems, putCommonDataItem } from "@/core/db/common-data";
 import { DataStore, type StoreOptions } from "@/core/db/datastore";
 import type { ChatMessage, FileDescription } from "@/core/im/chat-message";
@@ -27,11 +27,17 @@ type FileMark = Pick<FileDescription, "id"> & {
 const CLASH = crypto.randomUUID();
 
 export class FilesStore extends DataStore<FileData, string, FileSource> {
-  /** Where the user has put files, by their server ids. The cache finds its own by name. */
+  /** Where files of the user's own folders lie, by their server ids. The cache finds its own by name. */
   private savedPaths = new Map<string, unknown>();
 
   constructor(identify?: string) {
     super("File", identify, { key: "gid", channelDelayTime: PUBLISH_PAUSE });
+  }
+
+  /** What still moves for the account before says nothing to this one. */
+  override reset(identify: string): boolean {
+    if (identify !== this.identify) for (const file of this.all) file.onChange = undefined;
+    return super.reset(identify);
   }
 
   async open(identify: string): Promise<void> {
@@ -45,13 +51,16 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
     }
   }
 
-  /** The next start of the program still knows where the file is, or that it is gone. */
-  private rememberPath({ id, cachePath, userSavePath }: FileData): void {
+  /** The next start still knows where the user has put a file or taken it from, or that it is gone. */
+  private rememberPath({ id, cachePath, userSavePath, originFile }: FileData): void {
     const key = String(id);
-    const path = userSavePath && cachePath === userSavePath ? cachePath : "";
-    if (!id || path === (this.savedPaths.get(key) ?? "")) return;
+    const known = this.savedPaths.get(key) ?? "";
+    const source = originFile instanceof File ? originFile.path : "";
+    const path = [userSavePath, source, known].includes(cachePath) ? cachePath : "";
+    if (!id || path === known) return;
     this.savedPaths.set(key, path);
-    putCommonDataItem(SAVED_FILE_PATH, key, path).catch(console.warn);
+    const write = () => putCommonDataItem(SAVED_FILE_PATH, key, path);
+    writeToDatabase(this.identify, write).catch(console.warn);
   }
 
   // Taking in
@@ -75,7 +84,8 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
     if (held && held !== file) {
       // The listener would take it in a second time.
       held.onChange = undefined;
-      held.change(file.data);
+      const { networking: _, ...fields } = file.data;
+      held.change(fields);
     }
     const kept = held ?? file;
     const savedPath = this.savedPaths.get(String(file.id));
@@ -116,7 +126,7 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
     if (files.length > 0) this.store(files);
   }
 
-  /** Nobody gets a file from the server whose message was taken back. */
+  /** Nobody gets a file whose message was taken back, unless it stands in another one, forwarded. */
   private withdraw(message: ChatMessage): FileData | undefined {
     const { cgid, id, fileContent } = message;
     const named = fileContent ? this.getFile(fileContent.gid) : null;
@@ -124,7 +134,12 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
       named?.messageID === id
         ? named
         : this.getChatFiles(cgid).find(({ messageID }) => messageID === id);
-    if (file) file.data = { ...file.data, id: undefined };
+    if (!file) return undefined;
+    const [other] = chatMessagesStore.filter(({ deleted, fileContent: content }) => {
+      return !deleted && content?.gid === file.gid && Number(content.id) === file.id;
+    });
+    if (other) return FileData.fromMessage(other);
+    file.data = { ...file.data, id: undefined };
     return file;
   }
 

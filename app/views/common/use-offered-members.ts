@@ -30,6 +30,9 @@ interface Answer extends Page {
   readonly isLoading: boolean;
 }
 
+/** Always the same one: whoever follows the list hears of each other one. */
+const NOBODY: readonly number[] = [];
+
 const readTotal = (pager: unknown): number => Number(Reflect.get(Object(pager), "recTotal")) || 0;
 
 async function fetchPage(
@@ -56,7 +59,7 @@ async function fetchPage(
 /** Asks the server, page by page. Only the answer to the newest question counts. */
 export default function useOfferedMembers(question: MembersQuestion): OfferedMembers {
   const key = JSON.stringify(question);
-  const nothing: Answer = { key, ids: [], total: 0, page: 1, isLoading: true };
+  const nothing: Answer = { key, ids: NOBODY, total: 0, page: 1, isLoading: true };
   const [answer, setAnswer] = useState(nothing);
   const shown = answer.key === key ? answer : nothing;
   const { page, isLoading } = shown;

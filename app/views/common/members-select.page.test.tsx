@@ -1,0 +1,45 @@
+import "@/platform/testing/bridge";
+import { draw, stage } from "@tests/stage";
+import { useState } from "react";
+import { afterEach, expect, test, vi } from "vitest";
+import * as deptsStore from "@/core/members/depts-store";
+import { Member } from "@/core/members/member";
+import { membersStore } from "@/core/members/members-store";
+import MembersSelect from "./members-select";
+
+vi.mock("@/core/members/depts-store", { spy: true });
+afterEach(() => vi.restoreAllMocks());
+
+const toMember = (id: number) => new Member({ id, account: `m${id}`, realname: `M ${id}` });
+
+test("while a search runs, the list is told of once", async () => {
+  const offered = { data: [7], pager: { recTotal: 1 } };
+  vi.mocked(deptsStore.fetchMembersListOfDept).mockResolvedValue(offered as never);
+  let answer = (_: object): void => {};
+  vi.spyOn(membersStore, "searchFromRemote").mockReturnValue(
+    new Promise((resolve) => {
+      answer = resolve as never;
+    }),
+  );
+  membersStore.store([toMember(7), toMember(8)]);
+  const tell = vi.fn();
+  function Picker({ search }: { search: string }) {
+    const [, setShown] = useState<readonly number[]>([]);
+    const follow = (ids: readonly number[]) => {
+      tell(ids);
+      setShown(ids);
+    };
+    const rest = { selections: [], onClickMember: () => {}, onMembersChange: follow };
+    return <MembersSelect searchValue={search} {...rest} />;
+  }
+  draw(<Picker search="" />);
+  await vi.waitFor(() => expect(stage.textContent).toContain("M 7"));
+  tell.mockClear();
+
+  draw(<Picker search="m 8" />);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(tell.mock.calls).toEqual([[[]]]);
+  answer(Object.assign([toMember(8)], { list: [toMember(8)], pager: { recTotal: 1 } }));
+  await vi.waitFor(() => expect(stage.textContent).toContain("M 8"));
+  expect(tell).toHaveBeenLastCalledWith([8]);
+});

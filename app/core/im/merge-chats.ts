@@ -1,12 +1,13 @@
 /** How the server's record of a chat and what is known here already become one. */
 import type { RawValues } from "@/core/db/entity";
-import { isNullish } from "@/utils/check-empty";
 import { Chat } from "./chat";
 
 /** Decided below, or a matter of this machine alone. */
 const OWN_RULE: ReadonlySet<string> = new Set([
   ...["gid", "id", "name", "members", "lastActiveTime", "lastAccessTime", "lastMessageInfo"],
   ...["lastReadMessageIndex", "bulletins", "localMessages", "theOtherMemberID", "editedDate"],
+  // Whoever was taken back into a group is in it again.
+  "deleted",
 ]);
 
 /** An old member list is good for as long as the chat was not edited on the server. */
@@ -24,7 +25,7 @@ export function mergeChat(fresh: Chat, values: RawValues, old: Chat): void {
     }
   }
   if (fresh.members.size === 0 && areMembersCurrent(fresh, old)) fresh.setMembers(old.members);
-  if (!fresh.name && (fresh.isOne2One || isNullish(values.name))) fresh.name = old.name;
+  if (!fresh.name) fresh.name = old.name;
   if (fresh.editedDate === 0) fresh.editedDate = old.editedDate;
   fresh.lastActiveTime = Math.max(fresh.lastActiveTime, old.lastActiveTime);
   fresh.lastAccessTime = Math.max(fresh.lastAccessTime, old.lastAccessTime);

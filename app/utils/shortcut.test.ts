@@ -5,6 +5,7 @@ import {
   isOnlyModifyKeys,
   type KeyNaming,
   setKeyNaming,
+  toAccelerator,
 } from "./shortcut";
 
 afterEach(() => setKeyNaming("other"));
@@ -20,6 +21,7 @@ test.each<[KeyNaming, number, string, Partial<typeof released>, string]>([
   ["other", 116, "F5", {}, "F5"],
   ["other", 186, ";", { altKey: true }, "Alt+;"],
   ["other", 124, "F13", {}, "F13"],
+  ["other", 229, "Process", { altKey: true }, "Alt"],
 ])("on %s the key %i (%s) with %j", (system, keyCode, key, modifiers, expected) => {
   setKeyNaming(system);
   expect(getKeyDecoration({ ...released, ...modifiers, keyCode, key })).toBe(expected);
@@ -32,6 +34,16 @@ test.each<[KeyNaming, string]>([
 ])("modifiers have their names on %s", (system, expected) => {
   setKeyNaming(system);
   expect(formatKeyDecoration("Alt+Command+X")).toBe(expected);
+});
+
+test.each<[KeyNaming, string, string]>([
+  ["windows", "Windows+Shift+Del", "Super+Shift+Delete"],
+  ["windows", "Command+A", "Super+A"],
+  ["osx", "Alt+Command+A", "Option+Command+A"],
+  ["other", "Ctrl++", "Ctrl+Plus"],
+])("on %s the desktop registers %s as %s", (system, hotkey, accelerator) => {
+  setKeyNaming(system);
+  expect(toAccelerator(hotkey)).toBe(accelerator);
 });
 
 test("modifiers alone are told from hotkeys", () => {

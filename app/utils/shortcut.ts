@@ -84,6 +84,9 @@ const MODIFIERS: ReadonlySet<string> = new Set([
 const MODIFIER_KEYS: ReadonlySet<string> = new Set(["Shift", "Control", "Alt", "AltGraph", "Meta"]);
 const MODIFIER_CODES: ReadonlySet<number> = new Set([16, 17, 18, 224]);
 
+/** What a key says while it writes Chinese, Japanese or the like: not which one it is. */
+const COMPOSITION_CODE = 229;
+
 const isBetween = (code: number, first: number, last: number): boolean =>
   code >= first && code <= last;
 
@@ -104,6 +107,21 @@ export function formatKeyDecoration<Text extends string | null | undefined>(
   );
 }
 
+/** Keys that the desktop calls otherwise when it is to register them. */
+const ACCELERATOR_NAMES: ReadonlyMap<string, string> = new Map([
+  ["Windows", "Super"],
+  ["Del", "Delete"],
+  ["Scroll", "Scrolllock"],
+]);
+
+/** The hotkey, perhaps chosen on another system, as this desktop registers it. */
+export const toAccelerator = (hotkey: string): string =>
+  formatKeyDecoration(hotkey)
+    .replace(/(^|\+)\+$/, "$1Plus")
+    .split("+")
+    .map((name) => ACCELERATOR_NAMES.get(name) ?? name)
+    .join("+");
+
 type KeyPress = Pick<
   KeyboardEvent,
   "shiftKey" | "ctrlKey" | "altKey" | "metaKey" | "keyCode" | "key"
@@ -113,12 +131,13 @@ type KeyPress = Pick<
 export function getKeyDecoration(event: KeyPress): string {
   const { keyCode, key } = event;
   const isModifier = MODIFIER_CODES.has(keyCode) || MODIFIER_KEYS.has(key);
+  const hasName = keyCode !== 0 && keyCode !== COMPOSITION_CODE && !isModifier;
   const parts = [
     event.shiftKey && "Shift",
     event.ctrlKey && "Ctrl",
     event.altKey && "Alt",
     event.metaKey && "Meta",
-    keyCode !== 0 && !isModifier && nameKey(keyCode, key),
+    hasName && nameKey(keyCode, key),
   ];
   return formatKeyDecoration(parts.filter(Boolean).join("+"));
 }

@@ -2,6 +2,7 @@
 import { executeCommandLine } from "@/core/commander";
 import { getAllUserConfig } from "@/core/profile";
 import platform from "@/platform";
+import { toAccelerator } from "@/utils/shortcut";
 
 /** People are typing such keys into a field right now. */
 let isSkipping = false;
@@ -20,9 +21,9 @@ export function registerShortcut(): void {
   const hotkeys = getAllUserConfig()?.globalHotkeys;
   if (!hotkeys || !isGlobalShortcutAvailable()) return;
   registered = Object.keys(hotkeys);
-  for (const [name, accelerator] of Object.entries(hotkeys)) {
+  for (const [name, hotkey] of Object.entries(hotkeys)) {
     platform
-      .call("shortcut.registerGlobalShortcut", name, accelerator, () => press(name))
+      .call("shortcut.registerGlobalShortcut", name, toAccelerator(hotkey), () => press(name))
       .catch(console.warn);
   }
 }

@@ -173,6 +173,20 @@ test("after a change of account a store writes nothing of the old one's", async 
   expect(await db.members?.toArray()).toEqual([{ id: 1 }]);
 });
 
+test("writes that follow one another delay a change of account up to the last", async () => {
+  const [first, second] = [newAccount(), newAccount()];
+  await initUserDatabase(first);
+  const written: boolean[] = [];
+  const writeAll = async () => {
+    for (const id of [1, 2, 3]) {
+      const rows = [{ id, account: `${id}` }];
+      written.push(await writeToDatabase(first, ({ members }) => putRows(members, rows)));
+    }
+  };
+  await Promise.all([writeAll(), initUserDatabase(second)]);
+  expect(written).toEqual([true, true, true]);
+});
+
 test("the next write opens a database again that the browser closed, as on a full disk", async () => {
   const account = newAccount();
   await initUserDatabase(account);

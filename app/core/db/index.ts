@@ -2,7 +2,7 @@
 import { Dexie, type Table } from "dexie";
 import "@/utils/console-style";
 import { PERF_MARK } from "@/utils/perf";
-import { beginDBBusyTask, endDBBusyTask, waitDBNotBusy } from "./busy-counter";
+import { beginDBBusyTask, endDBBusyTask, isDBBusy, waitDBNotBusy } from "./busy-counter";
 import { type StoredRow, UserDatabase } from "./database";
 
 export {
@@ -52,7 +52,8 @@ export async function createAndOpenDatabase(identify: string): Promise<UserDatab
 
 async function openForLogin(identify: string): Promise<UserDatabase> {
   PERF_MARK("databaseInitBegin");
-  await waitDBNotBusy();
+  // Whoever waited for a write as well may have begun the next one before this goes on.
+  while (isDBBusy()) await waitDBNotBusy();
   const database = await createAndOpenDatabase(identify);
   for (const callback of initedCallbacks) await callback(identify);
   PERF_MARK("databaseInitEnd", "databaseInitBegin", "databaseInitTime");

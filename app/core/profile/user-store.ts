@@ -56,6 +56,14 @@ export function getUserFromStore(identify: string): SavedUser | null | undefined
   return isRecord(record) ? { rememberMe: true, ...record, identify } : undefined;
 }
 
+/** Or every start would log in with it again. A mistyped key leaves the saved one alone. */
+export function forgetRefusedKey(identify: string, refusedKey: string): void {
+  const record = getStoreItem(keyOf(identify));
+  if (!isRecord(record) || record.authKey !== refusedKey) return;
+  const { authKey: _, ...others } = record;
+  setStoreItem(keyOf(identify), others);
+}
+
 /** All saved accounts, the one that logged in last first. */
 export function getUserListFromStore(): SavedUser[] {
   const list = getAllUsersFromStore();

@@ -3,6 +3,7 @@ import { events } from "@/core/events";
 import { md5 } from "@/utils/md5";
 import { createUser } from "./index";
 import { AUTH_PASSWORD_FLAG, AUTH_TOKEN_FLAG, User } from "./user";
+import { forgetRefusedKey, getUserFromStore } from "./user-store";
 
 const HOUR = 3_600_000;
 const digest = md5("tavrix");
@@ -153,6 +154,16 @@ test("a login ends online, unless the person chose another status", () => {
   user.status = "busy";
   vi.advanceTimersByTime(1000);
   expect(user.statusName).toBe("busy");
+});
+
+test("a refused key is forgotten on this machine; a mistyped one leaves the saved one", () => {
+  createUser({ server: "host", account: "mia", authKey: token, rememberMe: true }).saveNow();
+  const saved = () => getUserFromStore("mia@host__11443");
+  forgetRefusedKey("mia@host__11443", AUTH_PASSWORD_FLAG + digest);
+  expect(saved()?.authKey).toBe(AUTH_TOKEN_FLAG + token);
+  forgetRefusedKey("mia@host__11443", AUTH_TOKEN_FLAG + token);
+  expect(saved()).toMatchObject({ account: "mia", rememberMe: true });
+  expect(saved()).not.toHaveProperty("authKey");
 });
 
 test("the first sign-in of a day is told once", () => {

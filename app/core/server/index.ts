@@ -14,6 +14,7 @@ import {
   type UserEvents,
 } from "@/core/profile";
 import type { User } from "@/core/profile/user";
+import { forgetRefusedKey } from "@/core/profile/user-store";
 import { checkClientUpdateInfo } from "@/core/updater";
 import platform from "@/platform";
 import { CodedError, Codes, type ErrorExtras } from "@/utils/coded-error";
@@ -140,10 +141,12 @@ function enter(user: User): void {
   }
 }
 
-function fail(user: User, thrown: unknown): CodedError {
+function fail(user: User, thrown: unknown, isSilent: boolean): CodedError {
   const error = withUser(CodedError.create(thrown), user);
   const { code } = error;
-  user.endLogin(false, code === "HTTP_STATUS_401" || code === Codes.INVALID_TOKEN);
+  const isKeyRefused = code === "HTTP_STATUS_401" || code === Codes.INVALID_TOKEN;
+  if (isKeyRefused && !isSilent) forgetRefusedKey(user.savedAs, user.authKey);
+  user.endLogin(false, isKeyRefused);
   return error;
 }
 
@@ -193,7 +196,7 @@ export async function login(
       check();
       return login(thrown.rootLogin, isSilent ? "silent" : "normal", timeout);
     }
-    const error = fail(user, thrown);
+    const error = fail(user, thrown, isSilent);
     if (!isSilent) tell("login", user, error, isReconnect);
     throw error;
   }

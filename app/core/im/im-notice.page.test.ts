@@ -150,15 +150,39 @@ test("notifications say who wrote what, once, and open the chat", async () => {
   expect(shown()).toHaveLength(1);
 });
 
-test("an announcement comes before newer messages, and isn't repeated because others are read", async () => {
+test("an announcement comes before newer messages, and is notified once", async () => {
   user.config.enableWindowNotification = true;
-  const data = JSON.stringify({ type: "bulletin", expiration: Date.now() + 60_000 });
-  say("g", 1, { type: "bulletin", content: "Fire drill", data });
+  const announce = (index: number, content: string) => {
+    const data = JSON.stringify({ type: "bulletin", expiration: Date.now() + 60_000 });
+    say("g", index, { type: "bulletin", content, data });
+  };
+  const bodies = () => shown().map(([, body]) => body);
+  announce(1, "Fire drill");
   say("h", 1);
   await settle();
   chatsStore.muteChatUnreadMessages("h");
   await settle();
-  expect(shown().map(([, body]) => body)).toEqual(["Fire drill"]);
+  expect(bodies()).toEqual(["Fire drill"]);
+  announce(2, "It is over");
+  await settle();
+  say("h", 2);
+  await settle();
+  expect(bodies()).toEqual(["Fire drill", "It is over", "text 2"]);
+});
+
+test("another account's messages are notified, however low their numbers", async () => {
+  user.config.enableWindowNotification = true;
+  say("1&2", 1);
+  await settle();
+  vi.useRealTimers();
+  await leave();
+  user = await enter();
+  user.config.enableWindowNotification = true;
+  vi.useFakeTimers();
+  list({ gid: "1&2", type: "one2one", members: [1, 2] });
+  say("1&2", 1, { id: 7, content: "Welcome" });
+  await settle();
+  expect(shown().at(-1)).toEqual(["Tom says", "Welcome"]);
 });
 
 test("a safe notification tells only how many there are", async () => {

@@ -41,13 +41,14 @@ const PAUSE = 200;
 /** In a steady stream of messages the badge follows all the same. */
 const LONGEST_WAIT = 1000;
 
-/** The newest message that a notification was considered for. */
+/** The newest message that a notification was considered for, and the account whose it is. */
 let lastNotifiedId = 0;
+let notifiedAccount = "";
 
 interface Unread {
   readonly total: number;
   readonly newestId: number;
-  /** The newest unread announcement; 0 without one. */
+  /** The newest unread announcement that was not notified yet; 0 without one. */
   readonly bulletinId: number;
 }
 
@@ -68,7 +69,7 @@ function countUnread(tracksBulletins: boolean): Unread {
     const newest = `${gid}@${chat.newestUnreadMessageIndex}`;
     newestId = Math.max(newestId, chatMessagesStore.unionIdMap.get(newest) ?? 0);
     for (const { id } of tracksBulletins ? chat.bulletins : []) {
-      if (id >= lastNotifiedId && id > bulletinId && isUnread(chat, id)) bulletinId = id;
+      if (id > lastNotifiedId && id > bulletinId && isUnread(chat, id)) bulletinId = id;
     }
     return unreadMessagesCount;
   });
@@ -118,22 +119,24 @@ function chooseNotification(
   if (settings.safeWindowNotification) {
     return total > 0 ? { title: describeTotal(total), click: showWindow } : undefined;
   }
-  // An announcement comes first, but not again because something else was read.
-  if (Math.max(newestId, bulletinId) <= lastNotifiedId) return undefined;
-  return describeMessage(chatMessagesStore.getMessage(bulletinId || newestId));
+  const id = bulletinId || newestId;
+  return id > lastNotifiedId ? describeMessage(chatMessagesStore.getMessage(id)) : undefined;
 }
 
 function computeChatNotice(): void {
   const user = getCurrentUser();
   if (!user?.isOnline) return;
-  const { config: settings } = user;
+  const { config: settings, identify } = user;
+  // Each server counts its messages from 1.
+  if (notifiedAccount !== identify) lastNotifiedId = 0;
+  notifiedAccount = identify;
   const tracksBulletins =
     !settings.safeWindowNotification &&
     isMatchWindowCondition(config.ui["chat.bulletinNotificationCondition"]);
   const unread = countUnread(tracksBulletins);
-  const { total, newestId } = unread;
+  const { total, newestId, bulletinId } = unread;
   const notification = chooseNotification(unread, user);
-  lastNotifiedId = Math.max(lastNotifiedId, newestId);
+  lastNotifiedId = Math.max(lastNotifiedId, newestId, bulletinId);
   const flash =
     total > 0 && settings.flashTrayIcon && isMatchWindowCondition(settings.flashTrayIconCondition);
   updateNotice({

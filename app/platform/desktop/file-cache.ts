@@ -34,12 +34,20 @@ export interface CacheOwner {
 /** Paths that were found or written since this page started. */
 const filesCache = new Map<string, string>();
 
-const keyOf = ({ gid }: TransferFile, isThumbnail: boolean): string | null =>
-  gid ? `${gid}${isThumbnail ? "_thumb" : ""}` : null;
+const nameOf = ({ gid }: TransferFile, isThumbnail: boolean): string =>
+  ` ${gid}${isThumbnail ? "_thumb" : ""}`;
 
-export function rememberPath(file: TransferFile, path: string, isThumbnail: boolean): void {
-  const key = keyOf(file, isThumbnail);
-  if (key) filesCache.set(key, path);
+/** Files of two accounts can have the same gid. */
+const keyOf = ({ identify }: CacheOwner, file: TransferFile, isThumbnail: boolean): string =>
+  identify + nameOf(file, isThumbnail);
+
+export function rememberPath(
+  user: CacheOwner,
+  file: TransferFile,
+  path: string,
+  isThumbnail: boolean,
+): void {
+  if (file.gid) filesCache.set(keyOf(user, file, isThumbnail), path);
 }
 
 const nameFolder = (type: string): string =>
@@ -65,14 +73,14 @@ export async function checkFileCache(
   if (file.path || file.editable) return false;
   const recorded = isThumbnail ? file.cacheThumbnailPath : file.cachePath;
   if (recorded && (await fs.pathExists(recorded))) {
-    rememberPath(file, recorded, isThumbnail);
+    rememberPath(user, file, recorded, isThumbnail);
     return recorded;
   }
-  const remembered = filesCache.get(keyOf(file, isThumbnail) ?? "");
+  const remembered = filesCache.get(keyOf(user, file, isThumbnail));
   const computed = createCachePath(file, user, type, isThumbnail);
   for (const path of new Set([remembered, computed])) {
     if (!path || path === recorded || !(await fs.pathExists(path))) continue;
-    rememberPath(file, path, isThumbnail);
+    rememberPath(user, file, path, isThumbnail);
     file.setCachePath(path, isThumbnail);
     return path;
   }
@@ -83,7 +91,7 @@ export async function checkFileCache(
 export async function removeFileFromCache(file: TransferFile): Promise<void> {
   const paths = [file.cachePath, file.cacheThumbnailPath].filter((path) => path != null);
   for (const [key, path] of filesCache) {
-    const isOwn = key === keyOf(file, false) || key === keyOf(file, true);
+    const isOwn = key.endsWith(nameOf(file, false)) || key.endsWith(nameOf(file, true));
     if (isOwn || paths.includes(path)) filesCache.delete(key);
   }
   await Promise.all(paths.filter(isInUserData).map(fs.remove));

@@ -142,6 +142,13 @@ test("a file is fetched once; another place gets a copy", async () => {
   expect(readAll()).toEqual({ [`${cacheFolder}/g1.png`]: "new", [target]: "new" });
 });
 
+test("a file of the same gid on another server is another file", async () => {
+  await net.downloadFile(user, makeFile({ gid: "file-7", userSavePath: target }));
+  const other = { identify: "mia@chat.example.org__11443" };
+  expect(await net.checkFileCache(makeFile({ gid: "file-7" }), other)).toBe(false);
+  expect(await net.checkFileCache(makeFile({ gid: "file-7" }), user)).toBe(target);
+});
+
 test("a file that is gone from its recorded place is found in the cache", async () => {
   write(`${cacheFolder}/g2.png`, "here");
   const file = makeFile({ gid: "g2", storageName: "g2.png", cachePath: "/gone.png" });

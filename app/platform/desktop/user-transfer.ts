@@ -32,10 +32,11 @@ export async function downloadFile<File extends TransferFile>(
   file: File,
   { isThumbnail = false, ...options }: UserDownloadOptions = {},
 ): Promise<File> {
-  const cached = await checkFileCache(file, user, "image", isThumbnail);
+  // The record is shared: the place that it names may soon be another one.
   const target = avoidPackageSuffix(
     file.userSavePath || createCachePath(file, user, "", isThumbnail),
   );
+  const cached = await checkFileCache(file, user, "image", isThumbnail);
   const address = isThumbnail ? file.thumbnailRemoteUrl : file.remoteUrl;
   const facts = { method: "DOWNLOAD", url: maskSecrets(address ?? "") };
   if (cached) {
@@ -45,7 +46,7 @@ export async function downloadFile<File extends TransferFile>(
     if (!address) throw new CodedError(Codes.INVALID_URL, "The file has no address.");
     await downloadFileWithRequest(address, target, options);
     logRequest(facts, "OK");
-    rememberPath(file, target, isThumbnail);
+    rememberPath(user, file, target, isThumbnail);
   }
   file.setCachePath(target, isThumbnail);
   return file;

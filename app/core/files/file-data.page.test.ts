@@ -66,6 +66,19 @@ test("where a file lies becomes an address, whatever its name", () => {
   expect(file.viewUrl).toContain("file:///tmp/new.png?t=");
 });
 
+test("a picture keeps its addresses, or each drawing would load it anew", () => {
+  let now = 0;
+  vi.spyOn(Date, "now").mockImplementation(() => now++);
+  const paths = { cachePath: "/tmp/1.png", cacheThumbnailPath: "/tmp/1_thumb.png" };
+  const file = new FileData({ name: "1.png", hasThumb: true, ...paths });
+  const read = () => [file.viewUrl, file.thumbnailViewUrl];
+  const before = read();
+  expect(read()).toEqual(before);
+  file.setCachePath("/tmp/new_thumb.png", true);
+  expect(file.thumbnailViewUrl).toContain("file:///tmp/new_thumb.png?t=");
+  vi.restoreAllMocks();
+});
+
 test("progress only grows, up to what is expected, and each step is told once", () => {
   const file = FileData.create(new File(["0123456789"], "a.txt"));
   expect(file.networking.isUploadFail).toBe(true);

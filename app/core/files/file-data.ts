@@ -180,8 +180,9 @@ export class FileData {
   userSavePath: string | null = null;
   onChange: FileChangeListener | undefined;
 
-  /** A blob gets a new address each time, so the first one is kept. */
+  /** Each address is another one, and views would load the picture anew at each drawing. */
   private shownUrl: string | undefined;
+  private shownThumbnailUrl: string | undefined;
 
   constructor(values: object) {
     this.data = readFields(values);
@@ -261,6 +262,7 @@ export class FileData {
   forceChange(changes: FileFields): boolean {
     if (Object.keys(changes).length === 0) return false;
     if ("cachePath" in changes) this.shownUrl = undefined;
+    if ("cacheThumbnailPath" in changes) this.shownThumbnailUrl = undefined;
     this.data = { ...this.data, ...changes };
     this.onChange?.(this, new FileData(this.data), changes);
     return true;
@@ -374,7 +376,9 @@ export class FileData {
     if (!this.hasThumb) return this.viewUrl;
     if (!hasFileSystem()) return this.thumbnailRemoteUrl;
     const { cacheThumbnailPath } = this;
-    return cacheThumbnailPath ? convertLocalPathToUrl(cacheThumbnailPath) : this.originFileUrl;
+    if (!cacheThumbnailPath) return this.originFile ? this.viewUrl : null;
+    this.shownThumbnailUrl ??= convertLocalPathToUrl(cacheThumbnailPath);
+    return this.shownThumbnailUrl;
   }
 
   /** Larger pictures load only when somebody asks for them. */

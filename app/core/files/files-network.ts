@@ -47,14 +47,13 @@ function getUser(): User {
 
 /** What the server says of a file that it has just got. */
 function readReply(reply: unknown): object {
-  if (typeof reply !== "object" || reply === null || !("id" in reply)) {
-    throw new Error("The server has not said under which id it keeps the file.");
-  }
-  const { time, hasThumb, thumbnailWidth, thumbnailHeight }: Record<string, unknown> = {
-    ...reply,
+  const { id, time, hasThumb, thumbnailWidth, thumbnailHeight }: Record<string, unknown> = {
+    ...Object(reply),
   };
-  const fields = { id: reply.id, hasThumb, thumbnailWidth, thumbnailHeight };
-  return new FileData({ ...fields, time: createDate(time as DateSource).getTime() }).data;
+  const about = { id, hasThumb, thumbnailWidth, thumbnailHeight };
+  const { data } = new FileData({ ...about, time: createDate(time as DateSource).getTime() });
+  if (!data.id) throw new Error("The server has not said under which id it keeps the file.");
+  return data;
 }
 
 interface Transfer {
@@ -71,12 +70,14 @@ async function runTransfer(
   kind: string,
   run: () => Promise<FileData>,
 ): Promise<FileData> {
-  for (let running = transfers.get(gid); running; running = transfers.get(gid)) {
+  // Another account's files can have the same gid.
+  const key = `${filesStore.identify} ${gid}`;
+  for (let running = transfers.get(key); running; running = transfers.get(key)) {
     if (running.kind === kind) return running.done;
     await running.done.catch(() => {});
   }
-  const done = run().finally(() => transfers.delete(gid));
-  transfers.set(gid, { kind, done });
+  const done = run().finally(() => transfers.delete(key));
+  transfers.set(key, { kind, done });
   return done;
 }
 
@@ -129,8 +130,11 @@ export async function downloadFile(
   }
   const user = getUser();
   const file = hold(given);
-  const target = isThumb ? "thumbnail" : `file to ${file.userSavePath ?? "the cache"}`;
+  const { userSavePath } = file;
+  const target = isThumb ? "thumbnail" : `file to ${userSavePath ?? "the cache"}`;
   return runTransfer(file, target, async () => {
+    // While this one waited, somebody may have wanted the file elsewhere.
+    file.userSavePath = userSavePath;
     file.networking.startDownload();
     try {
       await platform.call("net.downloadFile", user, file, {

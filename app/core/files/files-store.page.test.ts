@@ -4,9 +4,10 @@ import { createAndOpenDatabase, db } from "@/core/db";
 import { putCommonDataItem } from "@/core/db/common-data";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { enter, leave, list } from "@/core/im/testing/account";
+import platform from "@/platform";
 import { setDebugLogLevel } from "@/utils/debug";
 import { FileData } from "./file-data";
-import { dismissUploadFailedFile } from "./files-network";
+import { dismissUploadFailedFile, downloadFile, uploadFile } from "./files-network";
 import { filesStore, getFileData } from "./files-store";
 
 setDebugLogLevel(0);
@@ -36,7 +37,10 @@ beforeEach(async () => {
   await enter();
   list({ gid: "a" }, { gid: "b" });
 });
-afterEach(leave);
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await leave();
+});
 
 test("files of messages are there until their message is taken back", async () => {
   await store(carry(1), carry(2), carry(3, { contentType: "image" }), carry(4, { cgid: "b" }));
@@ -45,6 +49,15 @@ test("files of messages are there until their message is taken back", async () =
   await store(carry(2, { deleted: true }));
   expect(namesOf(filesStore.getChatFiles("a"))).toEqual(["1.txt"]);
   expect(file?.remoteUrl).toBeNull();
+});
+
+test("a forwarded file that is taken back stays where it came from", async () => {
+  const copy = { ...carry(2, { cgid: "b" }), content: carry(1).content };
+  await store(carry(1), copy);
+  await store({ ...copy, deleted: true });
+  expect(namesOf(filesStore.getChatFiles("a"))).toEqual(["1.txt"]);
+  await store(carry(1, { deleted: true }));
+  expect(getFileData("f1")?.remoteUrl).toBeNull();
 });
 
 test("a message can't put its own file in the place of somebody else's, nor take that back", async () => {
@@ -67,16 +80,18 @@ test("a message keeps where the copy of its file lies, and the record stays the 
   expect([file?.size, file?.cachePath]).toEqual([9, "/tmp/1.txt"]);
 });
 
+/** Answers the file of the first message as the next start of the program finds it. */
+async function restart(): Promise<FileData | null> {
+  const { identify = "" } = filesStore;
+  filesStore.reset("");
+  await filesStore.open(identify);
+  const message = chatMessagesStore.getMessage(1);
+  if (message) message.cacheFilePath = undefined;
+  return filesStore.getMessageFile(message);
+}
+
 test("where the user has put a file is known after a restart, until it is gone", async () => {
   await store(carry(1));
-  const restart = async () => {
-    const { identify = "" } = filesStore;
-    filesStore.reset("");
-    await filesStore.open(identify);
-    const message = chatMessagesStore.getMessage(1);
-    if (message) message.cacheFilePath = undefined;
-    return filesStore.getMessageFile(message);
-  };
   const file = getFileData("f1");
   if (file) file.userSavePath = "/docs/1.txt";
   file?.setCachePath("/docs/1.txt");
@@ -88,6 +103,32 @@ test("where the user has put a file is known after a restart, until it is gone",
   // There is no such file.
   expect(await again?.checkCachePath()).toBe(false);
   await vi.waitFor(async () => expect((await restart())?.cachePath).toBe(""));
+});
+
+test("where the user has taken a file from is known after a restart", async () => {
+  const sent = new File(["x"], "1.txt");
+  Object.defineProperty(sent, "path", { value: "/docs/1.txt" });
+  vi.spyOn(platform.modules.net, "uploadFile").mockResolvedValue({ id: 1 });
+  await uploadFile({ file: sent, gid: "f1", cgid: "a" });
+  await store(carry(1));
+  await vi.waitFor(async () => expect((await restart())?.cachePath).toBe("/docs/1.txt"));
+});
+
+test("a file goes to the chosen place, although others want it meanwhile", async () => {
+  await store(carry(1));
+  const file = getFileData("f1");
+  if (!file) throw new Error("There is no file.");
+  const places: (string | null)[] = [];
+  vi.spyOn(platform.modules.net, "downloadFile").mockImplementation(async (_, { userSavePath }) => {
+    places.push(userSavePath ?? null);
+    return file;
+  });
+  const downloads = [null, "/docs/1.txt", null].map((place) => {
+    file.userSavePath = place;
+    return downloadFile(file);
+  });
+  await Promise.all(downloads);
+  expect(places).toEqual([null, "/docs/1.txt"]);
 });
 
 test("a file that is saved while another account logs in isn't noted for that one", async () => {

@@ -56,7 +56,8 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
     const key = String(id);
     const known = this.savedPaths.get(key) ?? "";
     const source = originFile instanceof File ? originFile.path : "";
-    const path = [userSavePath, source, known].includes(cachePath) ? cachePath : "";
+    const isOwnPlace = [userSavePath, source, known].includes(cachePath);
+    const path = (isOwnPlace && cachePath) || "";
     if (!id || path === known) return;
     this.savedPaths.set(key, path);
     const write = () => putCommonDataItem(SAVED_FILE_PATH, key, path);
@@ -89,10 +90,7 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
     }
     const kept = held ?? file;
     const savedPath = this.savedPaths.get(String(file.id));
-    if (!held && !file.cachePath && typeof savedPath === "string" && savedPath) {
-      file.setCachePath(savedPath);
-      file.userSavePath = savedPath;
-    }
+    if (!held && !file.cachePath && typeof savedPath === "string") file.setCachePath(savedPath);
     kept.onChange = () => this.follow(kept);
     return kept;
   }

@@ -81,7 +81,8 @@ export default function MenuGroupList({
     const settings = getAllUserConfig();
     if (categories === groups || !settings) return;
     settings.groupsCategories = toCategorySettings(categories);
-    setGroups(categories);
+    // Built-in categories go back to the end.
+    setGroups(readGroups());
   };
   const moveByKey = (event: KeyboardEvent, category: ChatCategory): void => {
     const step = event.altKey ? NEIGHBOURS[event.key] : undefined;
@@ -96,10 +97,22 @@ export default function MenuGroupList({
     return `is-dragging ${isAbove(groups, id, drag.dragged.id) ? "drop-top" : "drop-bottom"}`;
   };
   /** Unheard by the page, which would offer to send files. */
-  const own = (act: () => void) => (event: DragEvent) => {
+  const own = (act: (event: DragEvent) => void) => (event: DragEvent) => {
     event.stopPropagation();
-    act();
+    act(event);
   };
+  /** Files that are dragged over a heading stay the page's. */
+  const dropTarget = (category: ChatCategory) =>
+    drag && {
+      onDragOver: own((event) => {
+        event.preventDefault();
+        if (drag.target !== category) setDrag({ ...drag, target: category });
+      }),
+      onDrop: own(() => {
+        if (drag.target) move(drag.dragged, drag.target);
+      }),
+      onDragEnd: own(() => setDrag(null)),
+    };
   const renderHeading = (group: Group, list: GroupList<Chat>) => {
     const category = isCategories(groups) ? groups.find(({ id }) => id === group.id) : undefined;
     if (!category) return null;
@@ -123,16 +136,7 @@ export default function MenuGroupList({
           // The engine ends a drag whose element changes at once.
           setTimeout(() => setDrag({ dragged: category }));
         })}
-        onDragOver={(event) => {
-          event.stopPropagation();
-          if (!drag) return;
-          event.preventDefault();
-          if (drag.target !== category) setDrag({ ...drag, target: category });
-        }}
-        onDrop={own(() => {
-          if (drag?.target) move(drag.dragged, drag.target);
-        })}
-        onDragEnd={own(() => setDrag(null))}
+        {...dropTarget(category)}
       >
         <Icon name={list.isExpand ? "chevron-down" : "chevron-right"} />
         <div className="title" {...button}>

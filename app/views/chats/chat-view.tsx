@@ -18,7 +18,7 @@ import ChatBody from "./chat-body";
 import ChatHeader from "./chat-header";
 import ChatSendbox from "./chat-sendbox";
 import ChatSendboxReplyView from "./chat-sendbox-reply-view";
-import { describeLock } from "./locked-chat";
+import { describeLock, isLockedFor } from "./locked-chat";
 import useChat from "./use-chat";
 
 export interface ChatViewProps extends HTMLAttributes<HTMLDivElement> {
@@ -116,7 +116,7 @@ function ChatView({
     );
   }
   if (isOver) return null;
-  const isLocked = !isMended && (chat.isReadonly(user) || chat.isArchived);
+  const isLocked = !isMended && isLockedFor(chat, user);
   const page = (
     <>
       <ChatHeader cgid={chatGid} />

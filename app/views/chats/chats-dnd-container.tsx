@@ -2,10 +2,14 @@ import { type DragEvent, useEffect, useEffectEvent, useRef, useState } from "rea
 import EmojiIcon from "@/components/emoji-icon";
 import { useTimer } from "@/components/hooks/use-timer";
 import { showMessager } from "@/components/messager";
+import { getActiveChatGid } from "@/core/im/chat-active-state";
+import { chatsStore } from "@/core/im/chats-store";
 import { sendFilesToChat } from "@/core/im/send-files-to-chat";
+import { getCurrentUser } from "@/core/profile";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 import { readDropped } from "./dropped-files";
+import { describeLock, isLockedFor } from "./locked-chat";
 
 export interface ChatsDndContainerProps {
   className?: string;
@@ -76,7 +80,11 @@ export default function ChatsDndContainer({ className }: ChatsDndContainerProps)
   };
   const take = (data: DataTransfer): void => {
     const dropped = readDropped(data);
-    if (dropped.kind === "files") {
+    const chat = chatsStore.peekCacheItem(getActiveChatGid() ?? "");
+    const user = getCurrentUser();
+    if (dropped.kind !== "nothing" && chat && user && isLockedFor(chat, user)) {
+      showMessager(describeLock(chat, user, lang), { type: "warning" });
+    } else if (dropped.kind === "files") {
       sendFilesToChat(dropped.files).catch((error: unknown) => {
         console.error("Dropped files can't be sent.", error);
         showMessager(lang.error(error), { type: "danger" });

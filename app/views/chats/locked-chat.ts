@@ -16,6 +16,9 @@ const describeDismissed = (chat: Locked, { dismissedGroupLife }: Reader, lang: T
   return lang.format("chat.group.dismissTip", formatDate(lastDay, lang.string("time.format.full")));
 };
 
+export const isLockedFor = (chat: Pick<Chat, "isReadonly" | "isArchived">, user: User): boolean =>
+  chat.isReadonly(user) || chat.isArchived;
+
 /** The first reason that holds is told. */
 const REASONS: readonly {
   readonly holds: (chat: Locked) => boolean;

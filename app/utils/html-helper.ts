@@ -84,6 +84,10 @@ const LOCAL_URL = /^file:\/\/[-+&@#/%=~_|\w?!:,.;\u4e00-\u9fa5]*[-+&@#/%=~_|\w\u
 export const isWebUrl = (value: unknown): value is string =>
   typeof value === "string" && WEB_URL.test(value);
 
+/** Also links with signs that no bare address in a text may have, such as "(" or "é". */
+export const isWebAddress = (url: string): boolean =>
+  isWebUrl(url) || (/^https?:\/\//i.test(url) && URL.canParse(url));
+
 export const isLocalUrl = (value: unknown): value is string =>
   typeof value === "string" && LOCAL_URL.test(value);
 

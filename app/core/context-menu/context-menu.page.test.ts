@@ -80,7 +80,7 @@ function clickOn(html: string): MouseEvent {
 
 test("a link under the pointer brings its items, selected text a copy item", () => {
   add("m", "a");
-  const event = clickOn('<a href="https://a.example/"><i>site</i></a>');
+  const event = clickOn('<a href="https://a.example/Site_(web)"><i>site</i></a>');
   const items = (options: MenuContext["options"]) =>
     idsOf(getMenuItemsForContext("m", { event, options }));
   expect(items({ linkTarget: true })).toBe("copy-selected-text open-link copy-link divider a");

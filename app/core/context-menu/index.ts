@@ -12,7 +12,7 @@ import { lang } from "@/core/lang";
 import { callDesktopService, hasDesktopService } from "@/utils/desktop-services";
 import { isExtensionAvailable, registerExtensionAPI } from "@/utils/extension-runtime";
 import fuid from "@/utils/fuid";
-import { isWebUrl } from "@/utils/html-helper";
+import { isWebAddress } from "@/utils/html-helper";
 import { briefForLog } from "@/utils/log-brief";
 import {
   type ContextMenuItem,
@@ -224,7 +224,7 @@ function collectItems(
 ): MaybeMenuEntry[] {
   const { event, options = {} } = context;
   const url = event && options.linkTarget && name !== "link" ? linkOf(context) : "";
-  const linkItems = isWebUrl(url) ? itemsOfName("link", { ...context, url }) : [];
+  const linkItems = isWebAddress(url) ? itemsOfName("link", { ...context, url }) : [];
   const ownItems = itemsOfName(name, context);
   const items = [...linkItems];
   if (ownItems.length > 0) tryAddDividerItem(items);

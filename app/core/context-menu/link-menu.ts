@@ -1,7 +1,7 @@
 /** Menu items for things that occur everywhere: links and emoji. */
 import { lang } from "@/core/lang";
 import { callDesktopService, hasDesktopService } from "@/utils/desktop-services";
-import { isWebUrl } from "@/utils/html-helper";
+import { isWebAddress } from "@/utils/html-helper";
 import type { MenuContext } from ".";
 import type { ContextMenuItem } from "./items";
 
@@ -44,7 +44,7 @@ function copyTextItem(context: MenuContext, url: string): ContextMenuItem {
 
 export function createLinkItems(context: MenuContext): ContextMenuItem[] {
   const url = linkOf(context);
-  if (!isWebUrl(url)) return [];
+  if (!isWebAddress(url)) return [];
   const open: ContextMenuItem = {
     id: "open-link",
     label: lang.string("common.openLink"),

@@ -4,9 +4,10 @@ import { type CommandContext, registerCommand } from "@/core/commander";
 import { showContextMenu } from "@/core/context-menu";
 import { lang } from "@/core/lang";
 import platform from "@/platform";
+import { isWebAddress } from "@/utils/html-helper";
 import { isRecord } from "@/utils/is-record";
 import { type RouteSegment, setRoutePath } from "./router";
-import { isWebAddress, openUrl, openUrlInDialog } from "./url";
+import { openUrl, openUrlInDialog } from "./url";
 
 const HINT_TIME = 2000;
 

@@ -4,7 +4,7 @@
  */
 import { type CommandContext, executeCommand, executeCommandLine } from "@/core/commander";
 import { getExtensionRuntime } from "@/utils/extension-runtime";
-import { isWebUrl } from "@/utils/html-helper";
+import { isWebAddress } from "@/utils/html-helper";
 import { briefForLog } from "@/utils/log-brief";
 import { maskSecrets } from "@/utils/mask-secrets";
 
@@ -30,10 +30,6 @@ export const CONTENT_MARK = { "data-from-content": "" } as const;
 
 const isInContent = (element: Element | null | undefined): boolean =>
   element?.closest("[data-from-content]") != null;
-
-/** Also addresses with signs that texts aren't searched for, such as "(" or "é". */
-export const isWebAddress = (url: string): boolean =>
-  isWebUrl(url) || (/^https?:\/\//i.test(url) && URL.canParse(url));
 
 /** The command line of "!name/…", "|name/…", "krt://name/…" and "krt:name/…". */
 const COMMAND_LINK = /^(?:[!|]|krt:(?:\/\/)?)(.*)$/s;

@@ -1,9 +1,8 @@
 import { type HTMLAttributes, memo, useCallback, useEffect, useRef, useState } from "react";
 import Button from "@/components/button";
 import type { ChatMessage } from "@/core/im/chat-message";
-import { isWebAddress } from "@/core/ui/url";
 import { getUrlMeta, type UrlCard } from "@/core/ui/url-meta";
-import { classes } from "@/utils/html-helper";
+import { classes, isWebAddress } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 import MessageCard from "./message-card";
 

@@ -4,8 +4,11 @@ export const TIME_DAY = 86_400_000;
 
 export type DateSource = Date | number | string | null | undefined;
 
-/** Smaller numbers are seconds, as the server counts; larger ones milliseconds. */
 const FIRST_MILLISECONDS = 10_000_000_000;
+
+/** Smaller numbers are seconds, as the server counts; larger ones are milliseconds already. */
+export const toMilliseconds = (time: number): number =>
+  time < FIRST_MILLISECONDS ? time * 1000 : time;
 
 /** Nothing, 0 and the empty text mean now. */
 export function createDate(value: DateSource = null): Date {
@@ -13,8 +16,7 @@ export function createDate(value: DateSource = null): Date {
   if (value instanceof Date) return value;
   const text = typeof value === "string" ? value.trim() : "";
   if (typeof value === "string" && !/^\d+$/.test(text)) return new Date(text);
-  const time = Number(value);
-  return new Date(time < FIRST_MILLISECONDS ? time * 1000 : time);
+  return new Date(toMilliseconds(Number(value)));
 }
 
 export function isSameYear(a: DateSource, b?: DateSource): boolean {

@@ -1,4 +1,5 @@
 import { isNullish } from "@/utils/check-empty";
+import { toMilliseconds } from "@/utils/date-helper";
 
 export const FIELD_TYPES = [
   "int",
@@ -57,17 +58,13 @@ export type ValuesOf<S extends Schema> = {
     : unknown;
 };
 
-/** Below this, a number stands for seconds. */
-const FIRST_MILLISECONDS = 1e10;
-
 const pieces = (text: string): string[] => text.split(",");
 
 const orZero = (value: number): number => (Number.isNaN(value) ? 0 : value);
 
 function toTimestamp(value: unknown): unknown {
   if (value === undefined) return value;
-  const time = typeof value === "string" ? Date.parse(value) : Number(value);
-  return time < FIRST_MILLISECONDS ? time * 1000 : time;
+  return toMilliseconds(typeof value === "string" ? Date.parse(value) : Number(value));
 }
 
 function toSet(value: unknown): Set<unknown> {

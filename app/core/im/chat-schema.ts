@@ -3,6 +3,7 @@ import { registerRecordSchema } from "@/core/db/database";
 import { type Entity, entitySchema } from "@/core/db/entity";
 import type { ValuesOf } from "@/core/db/schema";
 import { isNullish } from "@/utils/check-empty";
+import { toMilliseconds } from "@/utils/date-helper";
 import { isRecord } from "@/utils/is-record";
 import type { Bulletin, PlainMessage } from "./chat-message";
 
@@ -39,19 +40,16 @@ function parseRecord(value: unknown): Readonly<Record<string, unknown>> | null {
   }
 }
 
-const SECONDS_BELOW = 1e10;
-
 /** The newest message as a chat keeps it, be it from the server, a stored row or a record. */
 function toMessageInfo(value: unknown): PlainMessage | null {
   const info = parseRecord(value);
   if (!info || !Number.isFinite(Number(info.index))) return null;
-  const date = Number(info.date) || 0;
   const isNotice = info.type === "notification" || info.type === "notify";
   return {
     ...info,
     id: Number(info.id) || 0,
     index: Number(info.index),
-    date: date < SECONDS_BELOW ? date * 1000 : date,
+    date: toMilliseconds(Number(info.date) || 0),
     deleted: Boolean(info.deleted),
     ...(isNotice && { data: parseRecord(info.data) ?? info.data }),
   } as PlainMessage;

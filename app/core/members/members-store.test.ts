@@ -1,5 +1,6 @@
 import "@/platform/testing/bridge";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { db, type UserDatabase } from "@/core/db";
 import { createUser, setCurrentUser } from "@/core/profile";
 import { socket } from "@/core/server/app-socket";
 import { SocketMessage } from "@/core/server/socket-message";
@@ -113,6 +114,25 @@ test("who is asked for without a line comes after the next login of the same acc
   expect(asked[1]?.toSorted()).toEqual([1, 2]);
   store.renewSubscriptions();
   expect(subscribed.at(-1)?.toSorted()).toEqual([1, 2]);
+});
+
+test("a batch that the line took with it holds nobody up after the next login", async () => {
+  answer = () => new Promise(() => {});
+  store.getMember(1);
+  await vi.advanceTimersByTimeAsync(1000);
+  store.reset("a");
+  answer = async (ids) => store.store(ids.map((id) => ({ id })));
+  store.getMember(2);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(asked).toEqual([[1], [1, 2]]);
+});
+
+test("a login doesn't fail because the database can't be read", async () => {
+  const table = { bulkGet: () => Promise.reject(new Error("damaged")) };
+  vi.spyOn(db, "database", "get").mockReturnValueOnce({ identify: "a" } as UserDatabase);
+  vi.spyOn(db, "members", "get").mockReturnValueOnce(table as never);
+  store.recordRecentAccess(1);
+  await expect(store.loadRecentAccessMembersFromDatabase()).resolves.toBeUndefined();
 });
 
 test("after a new login people show at once as they were, and are fetched anew", async () => {

@@ -291,14 +291,13 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
   private async readWaitingMembers(): Promise<void> {
     const ids = [...this.unread];
     this.unread.clear();
-    try {
-      await this.getMembersFromDatabase(ids);
-    } catch (error) {
-      console.warn(`${ids.length} members could not be read from the database.`, error);
-    }
+    await this.getMembersFromDatabase(ids);
   }
 
-  /** Nothing without a database; else a member or null for each id. Somebody cached is never replaced. */
+  /**
+   * Nothing without a database that can be read; else a member or null for each id. Somebody cached
+   * is never replaced.
+   */
   async getMembersFromDatabase(
     ids: number | readonly number[],
   ): Promise<(Member | null)[] | undefined> {
@@ -306,8 +305,11 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
     const table = db.database?.identify === identify ? db.members : null;
     const keys = toList(ids);
     if (!table || keys.length === 0) return;
-    const rows = await table.bulkGet([...keys]);
-    if (identify !== this.identify) return;
+    const rows = await table.bulkGet([...keys]).catch((error: unknown) => {
+      // The server has them too.
+      console.warn(`${keys.length} members could not be read from the database.`, error);
+    });
+    if (!rows || identify !== this.identify) return;
     const members = rows.map((row, index) => {
       const cached = this.peekCacheItem(keys[index] ?? 0);
       return cached ?? (row ? readMember(row) : null);
@@ -345,12 +347,16 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
   /** After the same account's next login, what it waited for still comes. */
   override reset(identify: string): boolean {
     const isOther = super.reset(identify);
+    const { inFlight } = this;
+    this.inFlight = undefined;
     if (isOther) {
       this.names = undefined;
       this.fetchTimer.cancel();
       this.readTask.cancel();
       for (const ids of [this.waiting, this.unread, this.subscribed]) ids.clear();
-      this.inFlight = undefined;
+    } else if (inFlight) {
+      // The lost line won't bring them, and nobody else is fetched while they count as under way.
+      this.fetchFromRemote([...inFlight]);
     }
     return isOther;
   }

@@ -113,6 +113,14 @@ test.each<[string, RawValues, RawValues, string]>([
   ["a colleague's", {}, { user: 2 }, "message-copy - message-reply message-share"],
   ["an admin's view", { admins: [ME] }, { user: 2 }, `message-copy - ${OWN} message-pin`],
   ["in an archived group", { archiveDate: 1_700_000_000 }, {}, "message-copy - message-share"],
+  ["not sent yet", { admins: [ME] }, { id: 0 }, "message-copy - message-share"],
+  ["where others speak", { committers: "2" }, { user: 2 }, "message-copy - message-share"],
+  [
+    "a web address",
+    {},
+    { contentType: "object", content: '{"type":"url","url":"https://a.b/c"}' },
+    `copy-selected-text open-link copy-link - ${OWN}`,
+  ],
   [
     "code",
     {},
@@ -186,6 +194,11 @@ test.each<[string, RawValues, object]>([
     "Markdown without its marks",
     { contentType: CONTENT_TYPES.text, content: "**a** &lt; b" },
     { text: "a < b", html: expect.stringContaining("<strong>a</strong>") },
+  ],
+  [
+    "a file by its name",
+    { contentType: CONTENT_TYPES.file, content: '{"name":"a&b.pdf","id":3}' },
+    { text: "a&b.pdf", html: "a&amp;b.pdf" },
   ],
 ])("copying a pinned message: %s", (_, fields, expected) => {
   list({ gid: "g" });

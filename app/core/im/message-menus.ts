@@ -72,8 +72,9 @@ function readText(html: string): string {
 }
 
 function copyPinned(message: ChatMessage): void {
-  const content = restoreMentions(message.content);
-  if (message.isPlainTextContent) {
+  const { fileContent } = message;
+  const content = fileContent?.name ?? restoreMentions(message.content);
+  if (fileContent || message.isPlainTextContent) {
     copyRich(content, escapeHTML(content));
     return;
   }
@@ -128,15 +129,17 @@ export function createBasicMenu(context: MenuContext): MenuEntries {
   if (!message || !chat || !me) return [];
   const { startMultiSelection } = context;
   const isSimple = config.ui["chat.simpleChatView"];
-  const { isArchived } = chat;
   const isAdmin = chat.isAdmin(me);
   const share = opens("showChatShareDialog", message);
-  const canRetract = (message.canDelete(me) || isAdmin) && !isArchived && !chat.isBot;
-  const canPin = message.canPin() && (chat.isOne2One || isAdmin) && !isArchived;
+  // Others know nothing of a message that has not been sent.
+  const isOpen = !chat.isArchived && !message.isInLocal;
+  const canRetract = isOpen && (message.canDelete(me) || isAdmin) && !chat.isBot;
+  const canPin = isOpen && message.canPin() && (chat.isOne2One || isAdmin);
   const isPinned = chat.isPinnedMessage(message.id);
   return [
-    !chat.isMerged &&
-      !isArchived && {
+    isOpen &&
+      !chat.isMerged &&
+      !chat.isReadonly(me) && {
         id: "message-reply",
         icon: "reply-outline",
         label: lang.string("chat.message.reply"),
@@ -302,7 +305,8 @@ function openDevTools({ event }: MenuContext): void {
 }
 
 export function createUrlMenu(context: MenuContext): MenuEntries {
-  const { url = "", event, card } = context;
+  const { event, card } = context;
+  const url = context.url ?? findMessage(context)?.objectContent?.url ?? "";
   const links = includeMenu("link", { url, ...(event && { event }) });
   const content = card?.webviewContent ? card.content : undefined;
   if (!content) return links;

@@ -37,14 +37,13 @@ test("texts and HTML", () => {
 });
 
 test.each([
-  ["https://10.0.0.5/a?", false],
-  ["HTTP://10.0.0.5/A", true],
-  ["https://a.b/x y", false],
-  ["file:///tmp/a.txt", false],
-  [5, false],
-])("%j is a web address: %s", (value, expected) => {
-  expect(isWebUrl(value)).toBe(expected);
-  expect(isLocalUrl("file:///tmp/a.txt")).toBe(true);
+  ["https://10.0.0.5/a?", false, false],
+  ["HTTP://10.0.0.5/A", true, false],
+  ["https://a.b/x y", false, false],
+  ["file:///tmp/a.txt", false, true],
+  [5, false, false],
+])("%j is a web address: %s, a local one: %s", (value, isWeb, isLocal) => {
+  expect([isWebUrl(value), isLocalUrl(value)]).toEqual([isWeb, isLocal]);
 });
 
 test.each([

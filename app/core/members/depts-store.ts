@@ -128,13 +128,15 @@ export class DeptsStore {
   }
 
   reset(identify: string): void {
+    const { fetch } = this;
+    // The lost line won't answer it: the next reader asks anew.
+    this.fetch = undefined;
     if (identify === this.identify) {
       this.dataStatus = "expired";
       return;
     }
     this.identify = identify;
-    this.fetch?.abandon();
-    this.fetch = undefined;
+    fetch?.abandon();
     const { rolesCache, deptsCache } = getCurrentUser() ?? {};
     this.roles = readRoles(rolesCache);
     this.setDepts(deptsCache);

@@ -1,9 +1,13 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { Readable, Writable } from "node:stream";
 import { pathToFileURL } from "node:url";
+import { EngineConnection, type EngineSession } from "@host/engine/connection";
+import { findBrowser } from "@host/engine/program";
 import { build } from "esbuild";
-import { chromium } from "playwright";
 import { expect, test } from "vitest";
 import { compare } from "./ratio";
 
@@ -22,6 +26,30 @@ const FOUNDATION = `
   await initLang();
 `;
 
+const ARGUMENTS = ["--headless=new", "--no-sandbox", "--remote-debugging-pipe", "about:blank"];
+
+/**
+ * A page that is steered the way the application steers its own. Test tools also read its console, and
+ * then each line that a page logs costs it time that users never spend.
+ */
+async function openPage({ stdio }: ChildProcess): Promise<EngineSession> {
+  const connection = new EngineConnection(stdio[3] as Writable, stdio[4] as Readable);
+  const { browser } = connection;
+  const attached = new Promise<string>((resolve) =>
+    browser.once("Target.attachedToTarget", ({ sessionId }) => resolve(sessionId)),
+  );
+  const filter = [{ type: "page" }];
+  await browser.send("Target.setAutoAttach", {
+    autoAttach: true,
+    waitForDebuggerOnStart: false,
+    flatten: true,
+    filter,
+  });
+  const page = connection.session(await attached);
+  await page.send("Page.enable");
+  return page;
+}
+
 test("the foundation's share of a page's start", async () => {
   const bundle = await build({
     stdin: { contents: FOUNDATION, resolveDir: process.cwd() },
@@ -32,11 +60,11 @@ test("the foundation's share of a page's start", async () => {
   });
   const code = bundle.outputFiles[0]?.text ?? "";
   const folder = mkdtempSync(join(tmpdir(), "start-bench-"));
-  const browser = await chromium.launch({
-    executablePath: process.env.TAVRIX_BROWSER ?? "/usr/bin/chromium",
+  const browser = spawn(findBrowser(), [...ARGUMENTS, `--user-data-dir=${folder}/profile`], {
+    stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
   });
   try {
-    const page = await browser.newPage();
+    const page = await openPage(browser);
     const open = (name: string, script: string) => {
       const file = join(folder, `${name}.html`);
       writeFileSync(
@@ -44,7 +72,9 @@ test("the foundation's share of a page's start", async () => {
         `<!doctype html><meta charset="utf-8"><script type="module">${script}</script>`,
       );
       return async () => {
-        await page.goto(pathToFileURL(file).href);
+        const loaded = new Promise((resolve) => page.once("Page.loadEventFired", resolve));
+        await page.send("Page.navigate", { url: pathToFileURL(file).href });
+        await loaded;
       };
     };
     await compare({
@@ -54,9 +84,12 @@ test("the foundation's share of a page's start", async () => {
       atMost: 1.1,
       rounds: 41,
     });
-    expect(await page.evaluate("$lang.name")).toBe("zh-cn");
+    const { result } = await page.send("Runtime.evaluate", { expression: "$lang.name" });
+    expect(result.value).toBe("zh-cn");
   } finally {
-    await browser.close();
+    const ended = once(browser, "exit");
+    browser.kill();
+    await ended;
     rmSync(folder, { recursive: true });
   }
 });

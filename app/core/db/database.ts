@@ -1,5 +1,5 @@
 /** The database that each account has on this machine: its chats, messages and members. */
-import { Dexie, type DexieOptions, type Table } from "dexie";
+import type { Dexie, DexieOptions, Table } from "dexie";
 import { CodedError } from "@/utils/coded-error";
 import type { Schema } from "./schema";
 
@@ -18,6 +18,9 @@ export type RecordTable = (typeof RECORD_TABLES)[number];
 const RECENT_CHATS = "&gid,lastSummary,timeText";
 const COMMON = "++id,*type,*key,[type+key],value";
 const NOTIFICATION = "notification";
+
+/** Loaded with the first database: a page starts without it. */
+const loadLibrary = async () => (await import("dexie")).Dexie;
 
 const schemas = new Map<RecordTable, Schema>();
 
@@ -90,8 +93,9 @@ const watchUpgrades = (onUpgrade: (transaction: IDBTransaction | null) => void):
 /** What the server doesn't have, of a database that no longer opens in the usual way. */
 async function rescueCommonRows(identify: string): Promise<CommonRow[]> {
   const rows: CommonRow[] = [];
+  const Library = await loadLibrary();
   // Without declared versions it opens as it is.
-  const database = new Dexie(identify, { autoOpen: false });
+  const database = new Library(identify, { autoOpen: false });
   try {
     await database.open();
     if (database.tables.some(({ name }) => name === "common")) {
@@ -129,12 +133,13 @@ export class UserDatabase {
     };
   }
 
-  init(): Dexie {
+  async init(): Promise<Dexie> {
     const missing = RECORD_TABLES.filter((table) => !schemas.has(table));
     if (missing.length > 0) {
       throw new Error(`The tables ${missing.join(", ")} have no schema: load their records first.`);
     }
-    const database = new Dexie(this.identify, this.options);
+    const Library = await loadLibrary();
+    const database = new Library(this.identify, this.options);
     declareVersions(database);
     this.db = database;
     return database;
@@ -164,8 +169,10 @@ export class UserDatabase {
     return this.db && this.isOpen ? this.db.tables : null;
   }
 
+  /** Also of a database that is closed, once it was made. */
   getTable<Row = StoredRow, Key = unknown>(name: string): Table<Row, Key> {
-    return (this.db ?? this.init()).table(name);
+    if (!this.db) throw new Error(`The database "${this.identify}" was never opened.`);
+    return this.db.table(name);
   }
 
   /** Opens the database unless it is open. One that can't be upgraded is rebuilt, once. */
@@ -193,7 +200,7 @@ export class UserDatabase {
   }
 
   private async openOrRebuild(): Promise<Dexie> {
-    const database = this.db ?? this.init();
+    const database = this.db ?? (await this.init());
     if (database.isOpen()) return database;
     this.upgrade = null;
     try {
@@ -217,8 +224,10 @@ export class UserDatabase {
   /** The records come back from the server, the rows of "common" are carried over. */
   private async rebuild(): Promise<Dexie> {
     const commonRows = await rescueCommonRows(this.identify);
-    await Dexie.delete(this.identify);
-    const database = await this.init().open();
+    const Library = await loadLibrary();
+    await Library.delete(this.identify);
+    const database = await this.init();
+    await database.open();
     await database.table("common").bulkPut(commonRows);
     return database;
   }

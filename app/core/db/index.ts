@@ -1,5 +1,5 @@
 /** The one user database that a page has open, and who wants to know when another one is. */
-import { Dexie, type Table } from "dexie";
+import type { BulkError, Table } from "dexie";
 import "@/utils/console-style";
 import { PERF_MARK } from "@/utils/perf";
 import { beginDBBusyTask, endDBBusyTask, isDBBusy, waitDBNotBusy } from "./busy-counter";
@@ -98,6 +98,9 @@ export async function writeToDatabase(
   }
 }
 
+const isBulkError = (error: unknown): error is BulkError =>
+  error instanceof Error && error.name === "BulkError";
+
 /** The row itself is at fault; anything else, such as a full disk, concerns all of them. */
 const isRefusal = ({ name }: Error): boolean => name === "ConstraintError" || name === "DataError";
 
@@ -126,7 +129,7 @@ export async function putRows<Key>(
     await table.bulkPut(rows.map((row) => withoutEmpty(row, uniqueFields)));
     return 0;
   } catch (error) {
-    const refused = error instanceof Dexie.BulkError ? error.failures : [];
+    const refused = isBulkError(error) ? error.failures : [];
     if (refused.length === 0 || !refused.every(isRefusal)) throw error;
     console.warn(`${refused.length} rows don't fit the table "${table.name}".`, refused[0]);
     return refused.length;

@@ -143,6 +143,6 @@ test("schemas that can't work are refused", () => {
   expect(() => entitySchema.extend({ a: { type: type as FieldType } })).toThrow("type(number)");
 });
 
-test("a database without its records' schemas is a clear error, not an empty one", () => {
-  expect(() => new UserDatabase("x").init()).toThrow("ChatMessage, Chat, Member");
+test("a database without its records' schemas is a clear error, not an empty one", async () => {
+  await expect(new UserDatabase("x").init()).rejects.toThrow("ChatMessage, Chat, Member");
 });

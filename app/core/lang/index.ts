@@ -37,6 +37,8 @@ const textsIn = (value: unknown): Record<string, string> =>
     : {};
 
 function saveLangName(name: string): void {
+  // A start in the same language as before writes nothing.
+  if (getStoreItem(LANG_NAME) === name) return;
   try {
     setStoreItem(LANG_NAME, name);
   } catch (error) {

@@ -30,6 +30,10 @@ const IGNORED_IN_ADDRESSES = /[\u0000-\u0020]/g;
 
 /** On Windows, asking for a file of a foreign machine hands it the user's log-in. */
 const LEADS_TO_OTHER_MACHINE = /^(?:file:)?[\\/]{2}(?![\\/][^\\/%])/i;
+
+export const leadsToOtherMachine = (address: string): boolean =>
+  LEADS_TO_OTHER_MACHINE.test(address.replace(IGNORED_IN_ADDRESSES, ""));
+
 const RUNS_CODE = /^(?:javascript|vbscript|data(?!:image\/)):/i;
 
 /** Styles that reach out of their element's place or fetch something. */
@@ -48,7 +52,7 @@ function preparePurifier(): DOMPurify {
   purifier.addHook("uponSanitizeAttribute", (element, attribute) => {
     if (!ADDRESS_ATTRIBUTES.has(attribute.attrName)) return;
     const address = attribute.attrValue.replace(IGNORED_IN_ADDRESSES, "");
-    if (LEADS_TO_OTHER_MACHINE.test(address) || RUNS_CODE.test(address)) {
+    if (leadsToOtherMachine(address) || RUNS_CODE.test(address)) {
       attribute.keepAttr = false;
     } else if (/^file:/i.test(address) && PICTURE_TAGS.has(element.nodeName)) {
       // Pictures that were downloaded before are shown from their file.

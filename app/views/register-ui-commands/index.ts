@@ -184,7 +184,12 @@ const commands: readonly UICommand[] = [
     name: "viewMedia",
     apiLevel: 2,
     fromContent: true,
-    async run(_context: CommandContext, media: unknown) {
+    async run({ fromContent }: CommandContext, media: unknown) {
+      const { leadsToOtherMachine } = await import("@/utils/sanitize-html");
+      if (fromContent && leadsToOtherMachine(String(media))) {
+        console.warn("A link that others wrote asks for a file of another machine.", media);
+        return;
+      }
       const { showMediaPreviewDialog } = await import("@/components/media-preview-dialog");
       return showMediaPreviewDialog(
         isRecord(media) ? media : { current: { src: String(media ?? "") } },

@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useState } from "react";
 import config from "@/config";
 import { isOpenedActiveChat } from "@/core/im/chat-active-state";
 import { chatsStore } from "@/core/im/chats-store";
@@ -18,18 +18,24 @@ function readScrollOptions(words: readonly string[]) {
   } as const;
 }
 
+function showRow(gid: string, options: Parameters<typeof scrollIntoView>[1]): void {
+  if (isOpenedActiveChat(gid)) scrollIntoView(document.getElementById(rowIdOf(gid)), options);
+}
+
 /** Keeps the row of the open chat in view, also when the chat moves in the list. */
 export default function useScrollToChat(gid: string | null): void {
+  const [changed, setChanged] = useState<{ readonly gid: string }>();
   useEffect(() => {
     if (!gid || !config.ui["chat.autoScrollToActiveChat"]) return undefined;
-    const show = (options: Parameters<typeof scrollIntoView>[1]): void => {
-      if (isOpenedActiveChat(gid)) scrollIntoView(document.getElementById(rowIdOf(gid)), options);
-    };
     const { autoScrollBehavior = "" } = parseRoutePath().params;
-    show(readScrollOptions(autoScrollBehavior.split(",")));
-    const id = chatsStore.subscribe(gid, () => show({ block: "center" }));
+    showRow(gid, readScrollOptions(autoScrollBehavior.split(",")));
+    const id = chatsStore.subscribe(gid, () => setChanged({ gid }));
     return () => {
       chatsStore.unsubscribe(id);
     };
   }, [gid]);
+  useEffect(() => {
+    // Now it is drawn where it stands from here on.
+    if (changed) showRow(changed.gid, { block: "center" });
+  }, [changed]);
 }

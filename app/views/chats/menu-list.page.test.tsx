@@ -1,0 +1,46 @@
+import "@/platform/testing/bridge";
+import "@/style/index.css";
+import { draw, stage } from "@tests/stage";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { enter, leave, list, push } from "@/core/im/testing/account";
+import { initLang } from "@/core/lang";
+import { openRoute } from "@/core/ui/testing/open-route";
+import { setDebugLogLevel } from "@/utils/debug";
+import MenuList from "./menu-list";
+
+setDebugLogLevel(0);
+
+const CHATS = 30;
+
+const said = (cgid: string, id: number) => ({
+  ...{ id, index: id, gid: `m${id}`, cgid, user: 2, date: 1_700_000_000_000 + id },
+  ...{ type: "normal", contentType: "plain", content: "text" },
+});
+
+beforeEach(async () => {
+  await initLang();
+  await enter();
+  const chats = Array.from({ length: CHATS }, (_, place) => `chat ${place}`);
+  list(...chats.map((gid, place) => ({ gid, lastMessageInfo: said(gid, 100 - place) })));
+});
+afterEach(leave);
+
+const rows = () => [...stage.querySelectorAll<HTMLElement>(".app-menu-chat-item")];
+const isInView = (row: HTMLElement | undefined): boolean => {
+  const { top, bottom } = row?.getBoundingClientRect() ?? new DOMRect(0, -1);
+  const frame = stage.getBoundingClientRect();
+  return top >= frame.top && bottom <= frame.bottom;
+};
+
+test("the open chat's row comes into view, also when a message moves it to the top", async () => {
+  const gid = "chat 15";
+  await openRoute(`#/chats/recents/${gid}`);
+  draw(<MenuList className="dock" activeChatId={gid} />);
+  const find = () => rows().find(({ dataset }) => dataset.gid === gid);
+  await vi.waitFor(() => expect(isInView(find())).toBe(true));
+  expect(isInView(rows()[0])).toBe(false);
+
+  push("messageSend", [said(gid, 101)]);
+  await vi.waitFor(() => expect(rows()[0]?.dataset.gid).toBe(gid));
+  await vi.waitFor(() => expect(isInView(find())).toBe(true));
+});

@@ -14,6 +14,7 @@ import { isExtensionAvailable, registerExtensionAPI } from "@/utils/extension-ru
 import fuid from "@/utils/fuid";
 import { isWebAddress } from "@/utils/html-helper";
 import { briefForLog } from "@/utils/log-brief";
+import { limitStringLength } from "@/utils/string-helper";
 import {
   type ContextMenuItem,
   formatContextMenuItems,
@@ -206,8 +207,7 @@ function copySelectionItem(options: RegistryMenuOptions): ContextMenuItem | unde
   const text = (options.selectedText ?? selectedText()).trim();
   if (!text) return;
   const [line = ""] = text.split(/\r?\n/);
-  const shown =
-    line.length > MAX_SHOWN_SELECTION ? `${line.slice(0, MAX_SHOWN_SELECTION)}...` : line;
+  const shown = limitStringLength(line, MAX_SHOWN_SELECTION, "...");
   return {
     id: COPY_SELECTED,
     label: lang.format("menu.copy.select", shown),

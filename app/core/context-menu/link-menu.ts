@@ -2,6 +2,7 @@
 import { lang } from "@/core/lang";
 import { callDesktopService, hasDesktopService } from "@/utils/desktop-services";
 import { isWebAddress } from "@/utils/html-helper";
+import { limitStringLength } from "@/utils/string-helper";
 import type { MenuContext } from ".";
 import type { ContextMenuItem } from "./items";
 
@@ -33,7 +34,7 @@ function copyTextItem(context: MenuContext, url: string): ContextMenuItem {
   const text = selectedText() || target?.textContent?.trim() || target?.getAttribute("title") || "";
   // The hidden item keeps the general one for selected text away.
   if (!text || text === url || text === url.replace(/\/$/, "")) return { id, hidden: true };
-  const shown = text.length > MAX_SHOWN_TEXT ? `${text.slice(0, MAX_SHOWN_TEXT)}…` : text;
+  const shown = limitStringLength(text, MAX_SHOWN_TEXT, "…");
   return {
     id,
     label: lang.format("common.copyFormat", shown),

@@ -3,6 +3,7 @@ import config from "@/config";
 import { inspectUrlMeta, type UrlMeta } from "@/platform/common/url-meta";
 import { getExtensionRuntime, type UrlInspector } from "@/utils/extension-runtime";
 import { isPromise } from "@/utils/promise";
+import { limitStringLength } from "@/utils/string-helper";
 
 export interface UrlCard {
   /** The address that was asked for. */
@@ -42,7 +43,7 @@ const withScheme = (address: string | undefined): string | null =>
   address?.startsWith("//") ? `https:${address}` : (address ?? null);
 
 const shorten = (text: string): string =>
-  text.length > LONG_DESCRIPTION ? `${text.slice(0, SHORTENED_DESCRIPTION)}...` : text;
+  text.length > LONG_DESCRIPTION ? limitStringLength(text, SHORTENED_DESCRIPTION, "...") : text;
 
 function describeContent(url: string, meta: UrlMeta): Partial<UrlCard> {
   if (meta.isImage) {

@@ -4,6 +4,7 @@ import type { RichTextEditorHandle } from "@/components/rich-text-editor";
 import { setChatCacheState, takeOutChatCacheState } from "@/core/im/chat-view-cache";
 import { chatsStore } from "@/core/im/chats-store";
 import { lang } from "@/core/lang";
+import { limitStringLength } from "@/utils/string-helper";
 
 /** A row in a list of chats shows less. */
 const SHOWN_LENGTH = 200;
@@ -46,7 +47,7 @@ function summarize({ editor, getText }: RichTextEditorHandle): string {
   if (editor?.state.doc.firstChild?.type.name === "image") {
     return lang.string("chat.message.type.image");
   }
-  return (getText() ?? "").slice(0, SHOWN_LENGTH);
+  return limitStringLength(getText() ?? "", SHOWN_LENGTH);
 }
 
 /** Lists of chats show what is begun in a chat. */

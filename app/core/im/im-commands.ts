@@ -5,6 +5,7 @@ import { events } from "@/core/events";
 import { lang } from "@/core/lang";
 import { getAllUserConfig } from "@/core/profile";
 import platform from "@/platform";
+import { isRecord } from "@/utils/is-record";
 import { canCaptureScreen, captureAndCutScreenImage } from "./capture-to-chat";
 import { setActiveChat } from "./chat-active-state";
 import { joinOrExitChat } from "./chat-operations";
@@ -19,7 +20,7 @@ import {
 import { showChatMessage, showMessageInList } from "./show-message";
 
 const isOptions = (value: unknown): value is SendBoxOptions =>
-  typeof value === "object" && value !== null && !(value instanceof Blob);
+  isRecord(value) && !(value instanceof Blob);
 
 /**
  * Hands content to a send box. A link in a message that others wrote only adds a text to the box
@@ -87,7 +88,7 @@ export function registerIMCommands(): void {
     "mentionMemberInSendbox",
     ({ options }, ids: unknown, gid: unknown) => {
       const { content, cgid } = isOptions(options) ? options : {};
-      const members = (isOptions(ids) && !Array.isArray(ids) ? undefined : ids) || content;
+      const members = (isOptions(ids) ? undefined : ids) || content;
       mentionMemberInSendbox(
         members as Parameters<typeof mentionMemberInSendbox>[0],
         typeof gid === "string" && gid ? gid : cgid,

@@ -62,6 +62,7 @@ test.each<[string, string, unknown[], object]>([
     { content: "x", clear: true, send: true },
   ],
   ["and is sent", "sendContentToServerBySendbox", ["x"], { content: "x", send: true, clear: true }],
+  ["pictures", "sendContentToChat", [["a"], { type: "image" }], { content: ["a"], type: "image" }],
   ["members by name", "mentionMemberInSendbox", ["2", "a"], { content: "Tom", type: "mention" }],
 ])("commands fill the send box: %s", async (_, command, args, expected) => {
   await executeCommand(command, ...args);

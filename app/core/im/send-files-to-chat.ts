@@ -120,14 +120,15 @@ export async function sendFilesToChat(
   if (!given || given.length === 0 || !chat) return;
   const files = sortFiles(dropTwin(given));
   const { within, tooLarge, isOnlyImages } = files;
+  const mustAsk = !isOnlyImages && within.length + tooLarge.length > 0;
   const sendFilesByRTC = getOpener("sendFilesByRTC");
-  if (sendFilesByRTC && chat.isOne2One && isOne2OneChatOnline(chat) && !isOnlyImages) {
+  if (mustAsk && sendFilesByRTC && chat.isOne2One && isOne2OneChatOnline(chat)) {
     if (await sendToPerson(files, chat, sendFilesByRTC)) warn(files, false);
     return;
   }
   if (isOnlyImages) {
     for (const file of within) sendContentToChat(file, { type: "image", cgid: chat.gid });
-  } else if (within.length + tooLarge.length > 0) {
+  } else if (mustAsk) {
     if (!(await askHowToSend(files, { isMe: false, useP2p: false }))) return;
     upload(within, chat);
   }

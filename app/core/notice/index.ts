@@ -67,7 +67,8 @@ function describeCount(count = 0): string {
 }
 
 function updateTray({ count, userInfo, tray }: Notice): void {
-  if (!(tray || userInfo) || !platform.has("notify.updateTrayIcon")) return;
+  const isTold = tray !== undefined || userInfo !== undefined;
+  if (!isTold || !platform.has("notify.updateTrayIcon")) return;
   const title = lang.string("app.title", config.pkg.displayName);
   const tooltip = [title, userInfo, tray?.label].filter(Boolean).join(" - ");
   if (!tray) platform.call("notify.updateTrayIcon", tooltip);
@@ -109,13 +110,14 @@ const describeUser = (user: User): string =>
     ? `${user.displayName} [${lang.string(`member.status.${user.statusName ?? "unverified"}`)}]`
     : "";
 
-/** Shows who is logged in. What is unread stays as it is. */
+/** Shows who is logged in, or that nobody is. What is unread stays as it is. */
 export function updateUserInfoOnTray(user: User): void {
   const { count, tray } = current ?? {};
   updateNotice({
     userInfo: describeUser(user),
     ...(count !== undefined && { count }),
-    ...(tray && { tray }),
+    // A text beside the icon was about the status until now.
+    ...(tray && { tray: { ...tray, text: "" } }),
   });
 }
 

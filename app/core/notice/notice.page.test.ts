@@ -73,6 +73,16 @@ test("a new message is shown everywhere, and stays when one's own status changes
   expect(outputs.showNotification).not.toHaveBeenCalled();
 });
 
+test("after a logout the tray names nobody and is still", () => {
+  const user = createUser({ server: "https://a.b", account: "mia" });
+  user.status = "online";
+  setCurrentUser(user);
+  updateNotice({ count: 3, userInfo: "mia [Online]", tray: { label: "3 new", flash: true } });
+  updateNotice();
+  user.markUnverified();
+  expect(outputs.updateTrayIcon).toHaveBeenLastCalledWith(title);
+});
+
 test("what a system lacks or the person refuses keeps nothing else from being shown", async () => {
   outputs.showNotification.mockRejectedValueOnce(new Error("denied"));
   const notice = { count: 1, notification: { title: "Tom", silent: false } };

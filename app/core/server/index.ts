@@ -219,13 +219,14 @@ export async function logout(showDisconnected = false): Promise<void> {
   const user = getCurrentUser();
   console.collapse("Server.logout", "indigoBg", user?.identify ?? "", "indigoPale");
   console.groupEnd();
-  updateNotice(showDisconnected ? { tray: { text: lang.string("member.status.disconnect") } } : {});
+  updateNotice();
   // First: settings are only sent for somebody who is online.
   socket.logout().catch((error: unknown) => {
     console.warn("The server was not told of the logout.", briefForLog(error));
   });
   user?.markUnverified();
   if (!showDisconnected) return;
+  updateNotice({ tray: { text: lang.string("member.status.disconnect") } });
   requestAttention("critical");
   platform.call("ui.showAndFocusWindow");
 }

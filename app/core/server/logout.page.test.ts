@@ -1,0 +1,22 @@
+import "@/platform/testing/bridge";
+import { expect, test, vi } from "vitest";
+import { lang } from "@/core/lang";
+import { createUser, setCurrentUser } from "@/core/profile";
+import platform from "@/platform";
+import { logout } from ".";
+
+for (const name of ["log", "warn"] as const) vi.spyOn(console, name).mockReturnValue();
+lang.change("en", { "app.title": "Tavrix", "member.status.disconnect": "Disconnected" });
+
+test.each([
+  ["who wanted it", false, ["Tavrix"]],
+  ["whose line is lost for good", true, ["Tavrix", false, "Disconnected"]],
+])("the tray after the logout of somebody %s", async (_, showDisconnected, shown) => {
+  const updateTrayIcon = vi.fn();
+  const showAndFocusWindow = vi.fn();
+  Object.assign(platform.modules, { notify: { updateTrayIcon }, ui: { showAndFocusWindow } });
+  setCurrentUser(createUser({ server: "https://a.b", account: "mia" })).status = "disconnect";
+  await logout(showDisconnected);
+  expect(updateTrayIcon).toHaveBeenLastCalledWith(...shown);
+  expect(showAndFocusWindow).toHaveBeenCalledTimes(Number(showDisconnected));
+});

@@ -4,10 +4,10 @@ import Button from "@/components/button";
 import Icon from "@/components/icon";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { getAllUserConfig } from "@/core/profile";
-import MemberNameSpan from "@/views/common/member-name-span";
 import useLang from "@/views/common/use-lang";
 import { useUserConfig } from "@/views/common/use-user-config";
 import "./chat-sendbox.css";
+import { SenderName } from "./message-replied";
 import useMessageSummary from "./use-message-summary";
 
 function ReplyLine({ gid, messageID }: { gid: string; messageID: number }) {
@@ -19,7 +19,7 @@ function ReplyLine({ gid, messageID }: { gid: string; messageID: number }) {
     <div className="app-chat-reply">
       <Icon name="reply-circle" size={18} />
       <a href={`krt://showChatMessage//${messageID}`}>
-        <MemberNameSpan type="strong" memberID={Number(message.senderId)} />: {summary}
+        <SenderName message={message} />: {summary}
       </a>
       <Button
         className="iconbutton small hint--top-left"

@@ -28,7 +28,7 @@ const NO_CHAIN: readonly number[] = [];
 /** The menu of the message around it is about another text. */
 const NO_MENU = { onContextMenu: (event: MouseEvent) => event.stopPropagation() };
 
-function SenderName({ message }: { message: ChatMessage }) {
+export function SenderName({ message }: { message: ChatMessage }) {
   const foreign = findForeignSender(message);
   const name = useMemberName(foreign ? 0 : Number(message.senderId));
   return <strong>{foreign ? foreign.name : name}</strong>;

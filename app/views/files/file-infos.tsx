@@ -32,7 +32,7 @@ const INFOS = {
   error: drawError,
   sender: ({ senderId }: FileData): ReactNode =>
     senderId ? (
-      <a href={`@${senderId}`}>
+      <a href={`@#${senderId}`}>
         <MemberNameSpan memberID={senderId} />
       </a>
     ) : null,

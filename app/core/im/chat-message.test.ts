@@ -41,3 +41,10 @@ test.each<[string, object, boolean]>([
   const message = new ChatMessage({ cgid: "g", ...fields });
   expect(message.isReminder(ME)).toBe(expected);
 });
+
+test.each(["file", "image", "code"])("a %s whose name is no text has none", (contentType) => {
+  const content = JSON.stringify({ name: { a: 1 }, code: "x", content: {} });
+  const { fileContent, imageContent, codeContent } = new ChatMessage({ contentType, content });
+  const described = fileContent ?? imageContent ?? codeContent;
+  expect(described).not.toHaveProperty("name");
+});

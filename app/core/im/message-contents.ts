@@ -122,9 +122,17 @@ const OF_THIS_MACHINE: ReadonlySet<string> = new Set([
   "storageType",
 ]);
 
+/** Whoever shows or opens a file relies on these. */
+const TEXTS: ReadonlySet<string> = new Set(["name", "type", "content"]);
+
 /** What others may say of a file that they have sent. */
 export const readDescription = (content: Fields): FileDescription =>
-  Object.fromEntries(Object.entries(content).filter(([name]) => !OF_THIS_MACHINE.has(name)));
+  Object.fromEntries(
+    Object.entries(content).filter(
+      ([name, value]) =>
+        !OF_THIS_MACHINE.has(name) && (!TEXTS.has(name) || typeof value === "string"),
+    ),
+  );
 
 /** A text as JSON; nothing when it is none. */
 export function parseJSON(text: string): unknown {
@@ -137,10 +145,17 @@ export function parseJSON(text: string): unknown {
 
 const LONG_CODE_LINES = 10;
 
-export const toCode = (value: Fields): CodeContent => {
+/** Others wrote it: a name that is no text could not be drawn. */
+export function toCode({ lang, name, ...value }: Fields): CodeContent {
   const code = isNullish(value.code) ? "" : String(value.code);
-  return { ...value, code, lot: code.split("\n").length > LONG_CODE_LINES };
-};
+  return {
+    ...value,
+    ...(typeof lang === "string" && { lang }),
+    ...(typeof name === "string" && { name }),
+    code,
+    lot: code.split("\n").length > LONG_CODE_LINES,
+  };
+}
 
 /** The words by which a message is found that has no text of its own. */
 export function searchKeysOf(contentType: string, content: Fields): string {

@@ -190,6 +190,17 @@ test("whoever wrote last is mentioned first", () => {
   expect(ui.searchMembersOfGroupChat("a", "to", 0)).toEqual([2]);
 });
 
+test("a message that its chat is about to draw is waited for", async () => {
+  say(1, 2);
+  const line = document.createElement("div");
+  line.id = "message-901";
+  const isShown = executeCommandLine("showChatMessage/a/901");
+  setTimeout(() => document.body.append(line), 100);
+  expect(await isShown).toBe(true);
+  expect(dialog).not.toHaveBeenCalled();
+  line.remove();
+});
+
 test("a message out of reach of its list is shown in a dialog", async () => {
   say(1, 2);
   const line = document.createElement("div");

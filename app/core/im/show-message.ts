@@ -45,16 +45,17 @@ export async function showMessageInList(
   const message = await chatMessagesStore.asyncGetMessage(gid, id, "id");
   if (!message) return false;
   const { index } = message;
-  for (let page = 1; page <= maxPages; page++) {
-    if (!(await chatMessagesListStore.loadMoreList(gid))) return false;
+  for (let pages = 0; ; pages++) {
     const { list } = chatMessagesListStore.getList(gid);
+    // Perhaps all that is missing is that a slow machine draws it.
     if (list.includes(index)) {
-      await delay(PAGE_DRAWS * page);
+      await delay(PAGE_DRAWS * Math.max(1, pages));
       return scrollToMessage(id);
     }
-    if ((list[0] ?? 0) < index) return false;
+    const [first = index] = list;
+    if (first < index || pages >= maxPages) return false;
+    if (!(await chatMessagesListStore.loadMoreList(gid))) return false;
   }
-  return false;
 }
 
 /** @param gid may be empty for a message that is loaded */

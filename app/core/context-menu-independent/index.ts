@@ -47,6 +47,12 @@ export interface ShownMenuContext {
   callback?: (() => void) | undefined;
 }
 
+/** A click from the keyboard has no point: its menu opens under what was pressed. */
+const placeOf = ({ clientX: x, clientY: y, target }: MenuEvent): ContextMenuPosition =>
+  x === 0 && y === 0 && target instanceof Element
+    ? { triggerElement: target, direction: "below-left" }
+    : { x, y };
+
 /** Shows the items under the name's own id and class. */
 export function showContextMenuWithItems(
   name: string,
@@ -66,7 +72,7 @@ export function showContextMenuWithItems(
   if (stopPropagation) event.stopPropagation();
   const id = `contextmenu-${name.replaceAll(/[.,]/g, "_")}`;
   displayContextMenu(
-    { x: event.clientX, y: event.clientY, ...position },
+    { ...placeOf(event), ...position },
     items,
     { id, className: id, ...rest },
     callback,

@@ -110,6 +110,11 @@ test("showing: at the event, named after the menu, and never empty", () => {
     { label: lang.string("common.noAvailableActions"), disabled: true },
   ]);
   expect(() => showContextMenu("m", {})).toThrow("Context and context.event must be set.");
+
+  const button = document.body.appendChild(document.createElement("button"));
+  button.onclick = (pressed) => showContextMenu("@chats", pressed);
+  button.click();
+  expect(show.mock.lastCall?.[0]).toEqual({ triggerElement: button, direction: "below-left" });
 });
 
 test("an extension adds to the menus that it may, by an alias too, and gets no way into the page", () => {

@@ -60,19 +60,15 @@ function openInBrowser(context: CommandContext, given: unknown): boolean {
   return url !== "";
 }
 
-/** Shows a menu where the link is; a click from the keyboard has no point of its own. */
+/** Shows a menu where the link is. */
 function showMenu(context: CommandContext, name: string, ...params: readonly unknown[]): boolean {
-  const { event, targetElement, fromContent } = context;
+  const { event, fromContent } = context;
   if (!event) throw new Error("A menu needs the event that asks for it.");
   const { url, ...others } = optionsOf(context);
   const options = {
     ...(typeof url === "string" && { url }),
     // The look of a layer is up to the client.
     ...(!fromContent && others),
-    ...(event.detail === 0 &&
-      targetElement && {
-        position: { triggerElement: targetElement, direction: "below-left" as const },
-      }),
   };
   return showContextMenu(name, { options, event, params });
 }

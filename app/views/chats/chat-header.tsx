@@ -30,8 +30,16 @@ function createTools(chat: Chat, lang: Lang): Tool[] {
     id: "chat-more",
     icon: "sprite-more",
     label: lang.string("common.more"),
-    click: ({ clientX: x, clientY: y }) =>
-      showContextMenu({ x, y, direction: "bottom-left" }, getActions()),
+    click: ({ clientX: x, clientY: y, detail, currentTarget: triggerElement }) => {
+      // A click from the keyboard has no point.
+      const isPressedByKey = detail === 0;
+      showContextMenu(
+        isPressedByKey
+          ? { triggerElement, direction: "below-right" }
+          : { x, y, direction: "bottom-left" },
+        getActions(),
+      );
+    },
   };
   return getActions().length > 0 ? [more] : [];
 }

@@ -392,8 +392,7 @@ export class ServerAccount extends Member {
 
   /** How many days a dismissed group stays visible. */
   get dismissedGroupLife(): number {
-    const { dismissedGroupLife } = this.$;
-    return typeof dismissedGroupLife === "number" ? dismissedGroupLife : 90;
+    return Number(this.$.dismissedGroupLife ?? 90);
   }
 
   set dismissedGroupLife(days: number | undefined) {

@@ -166,6 +166,14 @@ test("a refused key is forgotten on this machine; a mistyped one leaves the save
   expect(saved()).not.toHaveProperty("authKey");
 });
 
+test.each([
+  [undefined, 90],
+  ["30", 30],
+  [0, 0],
+])("a dismissed group's life of %j days", (dismissedGroupLife, days) => {
+  expect(new User({ dismissedGroupLife }).dismissedGroupLife).toBe(days);
+});
+
 test("the first sign-in of a day is told once", () => {
   const user = create("tavrix", { signed: "2026-03-01T09:00:00Z" });
   const now = Date.now() / 1000;

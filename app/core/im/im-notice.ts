@@ -15,7 +15,7 @@ import {
   setChatsPageTest,
   updateNotice,
 } from "@/core/notice";
-import { getCurrentUser } from "@/core/profile";
+import { describeUser, getCurrentUser } from "@/core/profile";
 import type { User } from "@/core/profile/user";
 import platform from "@/platform";
 import { DelayAction } from "@/utils/delay-action";
@@ -143,7 +143,7 @@ function computeChatNotice(): void {
     count: total,
     ...(notification && { notification }),
     tray: { label: total > 0 ? describeTotal(total) : "", flash },
-    userInfo: `${user.displayName} [${lang.string(`member.status.${user.statusName ?? "online"}`)}]`,
+    userInfo: describeUser(user),
   });
 }
 

@@ -5,7 +5,7 @@
 import config from "@/config";
 import { type EventSubscriptionId, events } from "@/core/events";
 import { getMediaPath, lang } from "@/core/lang";
-import { onSwapUser, onUserStatusChange } from "@/core/profile";
+import { describeUser, onSwapUser, onUserStatusChange } from "@/core/profile";
 import type { User } from "@/core/profile/user";
 import platform from "@/platform";
 
@@ -105,16 +105,11 @@ export function updateNotice(notice: Notice = {}): void {
   events.emit(UPDATE, notice);
 }
 
-const describeUser = (user: User): string =>
-  user.isVerified
-    ? `${user.displayName} [${lang.string(`member.status.${user.statusName ?? "unverified"}`)}]`
-    : "";
-
 /** Shows who is logged in, or that nobody is. What is unread stays as it is. */
 export function updateUserInfoOnTray(user: User): void {
   const { count, tray } = current ?? {};
   updateNotice({
-    userInfo: describeUser(user),
+    userInfo: user.isVerified ? describeUser(user) : "",
     ...(count !== undefined && { count }),
     // A text beside the icon was about the status until now.
     ...(tray && { tray: { ...tray, text: "" } }),

@@ -154,6 +154,10 @@ export const emitUserLoginOnOtherDeviceEvent = (device: string): void =>
 export const emitUserAutoLoginEvent = (result: AutoLoginResult): void =>
   emitUserLoginEvent("autoLogin", result);
 
+/** The name with the status: "Mia [Online]". */
+export const describeUser = ({ displayName, statusName = "unverified" }: User): string =>
+  `${displayName} [${lang.string(`member.status.${statusName}`)}]`;
+
 const profile = {
   EVENT,
   createUser,
@@ -185,11 +189,8 @@ const profile = {
   get userAccount() {
     return getCurrentUserAccount();
   },
-  /** The name with the status: "Mia [Online]". */
   get summaryText() {
-    if (!current) return "";
-    const { displayName, statusName } = current;
-    return `${displayName} [${lang.string(`member.status.${statusName}`)}]`;
+    return current ? describeUser(current) : "";
   },
 };
 

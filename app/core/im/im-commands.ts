@@ -86,12 +86,13 @@ export function registerIMCommands(): void {
   );
   registerCommand(
     "mentionMemberInSendbox",
-    ({ options }, ids: unknown, gid: unknown) => {
+    ({ options, fromContent }, ids: unknown, gid: unknown) => {
       const { content, cgid } = isOptions(options) ? options : {};
       const members = (isOptions(ids) ? undefined : ids) || content;
+      const target = typeof gid === "string" && gid ? gid : cgid;
       mentionMemberInSendbox(
         members as Parameters<typeof mentionMemberInSendbox>[0],
-        typeof gid === "string" && gid ? gid : cgid,
+        fromContent ? undefined : target,
       );
     },
     null,

@@ -70,13 +70,14 @@ test.each<[string, string, unknown[], object]>([
 });
 
 test.each([
-  ["sendContentToServerBySendbox/x", "x"],
-  ["sendContentToChat/x/?send=1&clear=1&cgid=b", "x"],
-  ["sendContentToChat/?content=x&type=image", "x"],
-])("a link in a message only adds to the box on the screen: %s", async (line, content) => {
+  ["sendContentToServerBySendbox/x", { content: "x" }],
+  ["sendContentToChat/x/?send=1&clear=1&cgid=b", { content: "x" }],
+  ["sendContentToChat/?content=x&type=image", { content: "x" }],
+  ["mentionMemberInSendbox/2/b", expect.objectContaining({ content: "Tom", type: "mention" })],
+])("a link in a message only adds to the box on the screen: %s", async (line, payload) => {
   await executeCommandLine(line, { fromContent: true });
   expect(boxes.b).not.toHaveBeenCalled();
-  expect(boxes.a.mock.calls).toEqual([[{ content }]]);
+  expect(boxes.a.mock.calls).toEqual([[payload]]);
 });
 
 test("what a link in a message may run", async () => {

@@ -10,6 +10,7 @@ import { chatsStore } from "@/core/im/chats-store";
 import { onSendChatMessages } from "@/core/im/im-events";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
+import useToday from "@/views/common/use-today";
 import useUserConfig from "@/views/common/use-user-config";
 import { countText } from "./chat-avatar";
 import MessageList from "./message-list";
@@ -80,8 +81,9 @@ interface DayBadgeProps {
 /** The day that is being read, in its divider's words. */
 function DayBadge({ day, onClick }: DayBadgeProps) {
   useLang();
+  useToday();
   const [text, setText] = useState(day.textContent);
-  // After a change of language the divider has its new words once everything is drawn.
+  // In another language or on another day the divider has its new words once everything is drawn.
   useLayoutEffect(() => setText(day.textContent));
   if (!text) return null;
   const press = { onClick };

@@ -3,6 +3,7 @@ import type { Lang } from "@/core/lang";
 import { createDate, formatDate, isSameWeek, isToday, isYesterday } from "@/utils/date-helper";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
+import useToday from "@/views/common/use-today";
 
 const DAYS = [
   "week.Sunday",
@@ -31,6 +32,7 @@ export interface MessageDividerProps extends HTMLAttributes<HTMLDivElement> {
 /** The line with the day between the messages of two days. */
 function MessageDivider({ date, className, children, ...rest }: MessageDividerProps) {
   const [lang] = useLang();
+  useToday();
   return (
     <div {...rest} className={classes("app-message-divider", className)}>
       {date ? describeDay(date, lang) : null}

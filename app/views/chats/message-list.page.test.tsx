@@ -4,7 +4,7 @@ import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ChatMessage } from "@/core/im/chat-message";
 import { enter, leave } from "@/core/im/testing/account";
-import { initLang } from "@/core/lang";
+import { initLang, lang } from "@/core/lang";
 import { setDebugLogLevel } from "@/utils/debug";
 import MessageList from "./message-list";
 
@@ -103,4 +103,17 @@ test("the menu is about the message, not about one that its text pretends to be"
   await vi.waitFor(() => expect(page.querySelector("b")).not.toBeNull());
   page.querySelector("b")?.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true }));
   expect(showMenu.mock.calls[0]?.[1]).toBe(fake.id);
+});
+
+test("what was written today was written yesterday when a night has passed", async () => {
+  vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"] });
+  const divider = () => page.querySelector(".app-message-divider")?.textContent;
+  try {
+    root.render(<MessageList messagesOrIndexes={[write("plain", "good night")]} />);
+    await vi.waitFor(() => expect(divider()).toContain(lang.string("time.today")));
+    vi.advanceTimersByTime(86_400_000);
+    await vi.waitFor(() => expect(divider()).toContain(lang.string("time.yesterday")));
+  } finally {
+    vi.useRealTimers();
+  }
 });

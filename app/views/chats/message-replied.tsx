@@ -6,6 +6,7 @@ import { getShortTextOfDate } from "@/core/lang";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 import useMemberName from "@/views/common/use-member-name";
+import useToday from "@/views/common/use-today";
 import MessageContent from "./message-content";
 import type { MessageContentProps } from "./message-content-rich";
 import { findForeignSender } from "./message-sender";
@@ -45,6 +46,7 @@ function MessageReplied({
   ...rest
 }: MessageRepliedProps) {
   const [lang] = useLang();
+  useToday();
   const [isExpanded, setExpanded] = useState(false);
   const [message] = useChatMessageSafe(replyTo, cgid);
   if (!message) return null;

@@ -49,7 +49,9 @@ function handleCloseRequest(reason: CloseReason): false | undefined {
 
 /** The window is hidden already, and ends when this has come back. */
 async function finishSession(): Promise<void> {
-  getCurrentUser()?.saveNow();
+  const user = getCurrentUser();
+  // The form has tried the others, or they work in another window by now.
+  if (user?.isVerified) user.saveNow();
   await saveWaitingRows();
   await waitDBNotBusy();
   if (!isUserOnline()) return;

@@ -1,0 +1,22 @@
+import "@/platform/testing/bridge";
+import { expect, test, vi } from "vitest";
+import { createUser, setCurrentUser } from "@/core/profile";
+import { getUserFromStore } from "@/core/profile/user-store";
+import platform from "@/platform";
+
+vi.spyOn(console, "log").mockReturnValue();
+
+test("closing the window saves who is logged in, not whom the form has tried", async () => {
+  const setWindowBeforeCloseHandler = vi.fn();
+  const ui = { setWindowBeforeCloseHandler, setWindowRequestCloseHandler: vi.fn() };
+  Object.assign(platform.modules, { ui });
+  await import("./close");
+  const [finishSession] = setWindowBeforeCloseHandler.mock.lastCall ?? [];
+
+  const user = setCurrentUser(createUser({ server: "a.b", account: "mai", authKey: "tavrxi" }));
+  await finishSession();
+  expect(getUserFromStore(user.identify)).toBeUndefined();
+  user.status = "disconnect";
+  await finishSession();
+  expect(getUserFromStore(user.identify)).toMatchObject({ account: "mai" });
+});

@@ -185,7 +185,10 @@ export function createBasicMenu(context: MenuContext): MenuEntries {
 
 /** Copies what the user sees of a message. */
 function copyShown({ id, isPlainTextContent }: ChatMessage): void {
-  const shown = document.querySelector(`#message-${id} .app-message-content`);
+  // Quotes stand in the bubble, too, and deeper.
+  const shown = document.querySelector(
+    `#message-${id} > .app-message-body > .app-message-bubble > .app-message-content`,
+  );
   if (!shown) return;
   const html = shown.innerHTML;
   copyRich(readText(html), isPlainTextContent ? html.replaceAll("\n", "<br />") : html);

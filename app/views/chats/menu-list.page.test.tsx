@@ -2,6 +2,7 @@ import "@/platform/testing/bridge";
 import "@/style/index.css";
 import { draw, stage } from "@tests/stage";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { chatsStore } from "@/core/im/chats-store";
 import { enter, leave, list, push } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
 import { openRoute } from "@/core/ui/testing/open-route";
@@ -43,4 +44,14 @@ test("the open chat's row comes into view, also when a message moves it to the t
   push("messageSend", [said(gid, 101)]);
   await vi.waitFor(() => expect(rows()[0]?.dataset.gid).toBe(gid));
   await vi.waitFor(() => expect(isInView(find())).toBe(true));
+});
+
+test("somebody whom nobody has written to yet has a row while their chat is open", async () => {
+  const gid = "1&2";
+  await openRoute(`#/chats/recents/${gid}`);
+  draw(<MenuList className="dock" activeChatId={gid} />);
+  expect(rows()[0]?.dataset.gid).toBe("chat 0");
+  // As the chat's view does.
+  chatsStore.getChat(gid);
+  await vi.waitFor(() => expect(rows()[0]?.dataset.gid).toBe(gid));
 });

@@ -26,7 +26,7 @@ export default function MenuPrivateList({ children, activeChatId, ...rest }: Men
   if (chats.length === 0) return null;
   const rows = chooseRecentRows(
     chats.map(({ gid }) => gid),
-    { activeChatId, count, isUnread: () => false, canBeAdded: () => false },
+    { activeChatId, count, isUnread: () => false, addsActive: false },
   );
   return (
     <MenuChatList {...rest} chats={rows} activeChatId={activeChatId}>

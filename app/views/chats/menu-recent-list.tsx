@@ -1,7 +1,9 @@
 import { memo, type ReactNode, useMemo } from "react";
+import type { Chat } from "@/core/im/chat";
 import { chatsStore } from "@/core/im/chats-store";
 import MenuChatList from "./menu-chat-list";
 import { chooseRecentRows } from "./recent-rows";
+import useChatFact from "./use-chat-fact";
 import useGrowingCount from "./use-growing-count";
 import useRecentChats from "./use-recent-chats";
 
@@ -18,22 +20,21 @@ const ROW_PROPS = { hideOnLoading: true };
 const findUnread = (gids: readonly string[]): ReadonlySet<string> =>
   new Set(gids.filter((gid) => chatsStore.peekCacheItem(gid)?.hasUnreadMessages));
 
-const canBeAdded = (gid: string): boolean => {
-  const chat = chatsStore.peekCacheItem(gid);
-  return chat !== undefined && !chat.isSystem;
-};
+const isAddable = (chat: Chat | undefined): boolean => chat !== undefined && !chat.isSystem;
 
 /** The chats with the newest messages first. */
 function MenuRecentList({ children, activeChatId, ...rest }: MenuListOfTypeProps) {
   const recents = useRecentChats();
   const unread = useMemo(() => findUnread(recents), [recents]);
+  // A colleague's chat may be made only after its route.
+  const addsActive = useChatFact(activeChatId ?? "", isAddable);
   const [count, endID] = useGrowingCount(recents.length);
   if (recents.length === 0) return null;
   const isUnread = (gid: string): boolean => unread.has(gid);
   return (
     <MenuChatList
       {...rest}
-      chats={chooseRecentRows(recents, { activeChatId, count, isUnread, canBeAdded })}
+      chats={chooseRecentRows(recents, { activeChatId, count, isUnread, addsActive })}
       activeChatId={activeChatId}
       listItemProps={ROW_PROPS}
     >

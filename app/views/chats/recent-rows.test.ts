@@ -8,7 +8,7 @@ const choose = (activeChatId: string | null, count: number, unread: readonly str
     activeChatId,
     count,
     isUnread: (gid) => unread.includes(gid),
-    canBeAdded: (gid) => gid !== "everybody",
+    addsActive: activeChatId !== "everybody",
   });
 
 test("the first rows, the open chat with some behind it, and whatever waits for the user", () => {

@@ -5,8 +5,8 @@ export interface RecentRowsOptions {
   /** How far the list has been scrolled, in rows. */
   readonly count: number;
   readonly isUnread: (gid: string) => boolean;
-  /** A chat that may stand in the list though it isn't a recent one. */
-  readonly canBeAdded: (gid: string) => boolean;
+  /** The open chat may stand in the list though it isn't a recent one. */
+  readonly addsActive: boolean;
 }
 
 const BEHIND_ACTIVE = 10;
@@ -17,7 +17,7 @@ const FAR = 100;
 
 export function chooseRecentRows(
   recents: readonly string[],
-  { activeChatId, count, isUnread, canBeAdded }: RecentRowsOptions,
+  { activeChatId, count, isUnread, addsActive }: RecentRowsOptions,
 ): readonly string[] {
   const active = activeChatId ? recents.indexOf(activeChatId) : -1;
   const last = Math.max(active < FAR ? active + BEHIND_ACTIVE : 0, count - 1);
@@ -27,5 +27,5 @@ export function chooseRecentRows(
     ...recents.slice(0, last + 1),
     ...behind.filter((gid) => gid === activeChatId || waiting.has(gid)),
   ];
-  return activeChatId && active < 0 && canBeAdded(activeChatId) ? [activeChatId, ...rows] : rows;
+  return activeChatId && active < 0 && addsActive ? [activeChatId, ...rows] : rows;
 }

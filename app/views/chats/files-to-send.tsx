@@ -14,8 +14,8 @@ export const titleOfFiles = (files: readonly FileData[]): ReactNode =>
 export default function FilesToSend({ files }: { files: readonly FileData[] }) {
   return (
     <ul className="app-files-to-send">
-      {files.map((file) => (
-        <li key={file.gid} className="app-file-list-item">
+      {files.map((file, place) => (
+        <li key={`${place} ${file.name}`} className="app-file-list-item">
           <FileIcon file={file} size={ICON_SIZE} />
           <span className="title" title={file.name}>
             {file.name}

@@ -156,6 +156,7 @@ export default function MenuGroupList({
         filter={filter}
         className={classes("item", { active: isActive })}
         tabIndex={isActive || !isCategories(groups) ? 0 : -1}
+        {...(isActive && { "aria-current": "page" })}
       />
     );
   };

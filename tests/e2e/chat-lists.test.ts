@@ -44,9 +44,7 @@ async function tabTo(selector: string): Promise<void> {
 }
 
 test("somebody finds a colleague by account, pinyin and part of the name, and writes to him", async () => {
-  // The first chat takes the keyboard when it opens, and may do so once more.
-  await hasFocus(".app-chat-sendbox-editor");
-  await page.waitForTimeout(1500);
+  // Right after the login, while the first chat is still opening.
   await tabTo("#chatsMenuSearchInput");
   for (const words of ["liu.yifan", "liuyi", "一帆"]) {
     await page.keyboard.press("Control+A");

@@ -26,6 +26,7 @@ import ChatSendboxToolbar from "./chat-sendbox-toolbar";
 import { cutDraft, readDraft } from "./draft";
 import { insertPushed, takePasted, whenInserted } from "./insert-content";
 import { keepDraft, putIntoEditor, restoreDraft, showDraftInLists } from "./kept-draft";
+import { SEARCH_INPUT } from "./menu-search-list";
 import { sendDraft } from "./send-draft";
 import useSendboxPlaceholder from "./use-sendbox-placeholder";
 
@@ -43,7 +44,9 @@ export interface ChatSendboxProps {
   maxMentionSuggestionCount?: number;
 }
 
-const takesFocus = (): boolean => config.ui["chat.sendbox.focusOnActiveChat"];
+/** Who has begun to search goes on: after a login the first chat opens by itself a moment later. */
+const takesFocus = (): boolean =>
+  config.ui["chat.sendbox.focusOnActiveChat"] && document.activeElement?.id !== SEARCH_INPUT;
 
 function showSendMenu(event: MouseEvent, chat: Chat): void {
   const position = { direction: "top-left" };

@@ -96,8 +96,9 @@ export default function MenuSearchList({
     const place = shown.findIndex(({ gid }) => gid === current);
     if (key === "enter") {
       if (current && activeChatOnClick) {
-        open(current);
+        // The opened chat takes the keyboard only from whoever has done with searching.
         leaveSearch();
+        open(current);
       }
     } else if (place >= 0) {
       choose(shown.at((place + (key === "up" ? -1 : 1)) % shown.length)?.gid);

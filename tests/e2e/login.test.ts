@@ -55,7 +55,7 @@ const isOut = (page: Page) =>
   page.waitForSelector("#app-view:not(.hide-login)", { state: "attached" });
 
 async function logOut(page: Page): Promise<void> {
-  // The first chat takes the keyboard when it opens, and may do so once more.
+  // The first chat takes the keyboard when it opens.
   await page.locator(".app-chat").first().waitFor();
   const item = page.getByRole("menuitem", { name: "Log out" });
   await waitFor("the user's menu", async () => {

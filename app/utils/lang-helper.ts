@@ -51,7 +51,8 @@ export class LangHelper extends TextMap<LangKey, OptionalLangKey> {
     const { code, extras } = error;
     // A server's own words are shown as they stand, where the language has no better ones.
     const reason = isRecord(extras) ? textFrom(extras.reason) : "";
-    if (reason && code && this.textOf(`error.${code}`) === undefined) return reason;
+    const isVague = code === "HTTP_DATA_ERROR" || this.textOf(`error.${code}`) === undefined;
+    if (reason && code && isVague) return reason;
     const text = this.sentenceFor(error);
     const values = error.formats ?? error.extras;
     if (text === "" || values === undefined || values === null) return text;

@@ -167,6 +167,18 @@ test("a remembered login works on a machine whose clock is an hour wrong", async
   expect(await reconnect()).toEqual({ account });
 });
 
+test("a saved key that the server refuses isn't there at the next start", async () => {
+  await logIn(mia());
+  await page.evaluate(() => testPage.profile.user?.saveNow());
+  const savedKey = () => page.evaluate(() => testPage.getLastUserFromStore()?.authKey);
+  const authKey = await savedKey();
+  server.control.refuseLogins(401);
+  expect(await logIn(mia({ authKey: "tavrxi" }))).toMatchObject({ code: "HTTP_STATUS_401" });
+  expect(await savedKey()).toBe(authKey);
+  expect(await logIn(mia({ authKey }))).toMatchObject({ code: "HTTP_STATUS_401" });
+  expect(await savedKey()).toBeUndefined();
+});
+
 test("a login token is exchanged when the server asks for it, and the new one is kept", async () => {
   server.control.askForRenewal("mia");
   expect(await logIn(mia())).toEqual({ account: "mia" });
@@ -262,6 +274,7 @@ test.each([
   [405, "Come back on Monday.", "HTTP_STATUS_405", /^Come back on Monday\.$/],
   [405, "<html>Not allowed</html>", "HTTP_STATUS_405", /^[^<>]+$/],
   [500, '{"message": "The books are closed."}', "SER_ERR", /^The books are closed\.$/],
+  [200, '{"message": "The licence has ended."}', "HTTP_DATA_ERROR", /^The licence has ended\.$/],
 ])("a refusal with %i that says %s", async (status, body, code, text) => {
   server.control.refuseLogins(status, body);
   expect(await logIn(mia())).toEqual({ code, text: expect.stringMatching(text) });

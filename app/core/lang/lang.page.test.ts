@@ -113,6 +113,8 @@ test("an error reads in the current language", () => {
     "a.example",
   );
   expect(lang.error({ code: "NEW_CODE", message: "broken" })).toBe("broken[NEW_CODE]");
+  const extras = { reason: "The licence has ended." };
+  expect(lang.error({ code: "HTTP_DATA_ERROR", extras })).toBe(extras.reason);
   expect(lang.error(null)).toBe("<Unknown Error>");
   expect(getMediaPath("logo")).toBe("media/img/logo.png");
 });

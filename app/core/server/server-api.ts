@@ -58,8 +58,8 @@ async function ask(url: string, body: string): Promise<Reply> {
   const reply = await postJSON(url, { headers: QUESTION_HEADERS, body });
   if (!reply || !isRecord(reply)) throw new CodedError(Codes.HTTP_DATA_ERROR, "Empty data.");
   if (!reply.token) {
-    const message = toText(reply.message) || "Server token is empty.";
-    throw new CodedError(Codes.HTTP_DATA_ERROR, message);
+    const reason = toText(reply.message);
+    throw new CodedError(Codes.HTTP_DATA_ERROR, reason || "Server token is empty.", { reason });
   }
   return reply;
 }

@@ -145,8 +145,9 @@ function fail(user: User, thrown: unknown, isSilent: boolean): CodedError {
   const error = withUser(CodedError.create(thrown), user);
   const { code } = error;
   const isKeyRefused = code === "HTTP_STATUS_401" || code === Codes.INVALID_TOKEN;
-  if (isKeyRefused && !isSilent) forgetRefusedKey(user.savedAs, user.authKey);
+  const { savedAs, authKey } = user;
   user.endLogin(false, isKeyRefused);
+  if (isKeyRefused && !isSilent) forgetRefusedKey(savedAs, authKey);
   return error;
 }
 

@@ -2,6 +2,7 @@ import "@/platform/testing/bridge";
 import "@/style/index.css";
 import { draw, stage } from "@tests/stage";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import * as texts from "@/core/im/chat-message-helper";
 import { chatsStore } from "@/core/im/chats-store";
 import { enter, leave, list, push } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
@@ -9,6 +10,7 @@ import { openRoute } from "@/core/ui/testing/open-route";
 import { setDebugLogLevel } from "@/utils/debug";
 import MenuList from "./menu-list";
 
+vi.mock("@/core/im/chat-message-helper", { spy: true });
 setDebugLogLevel(0);
 
 const CHATS = 30;
@@ -24,7 +26,10 @@ beforeEach(async () => {
   const chats = Array.from({ length: CHATS }, (_, place) => `chat ${place}`);
   list(...chats.map((gid, place) => ({ gid, lastMessageInfo: said(gid, 100 - place) })));
 });
-afterEach(leave);
+afterEach(async () => {
+  vi.resetAllMocks();
+  await leave();
+});
 
 const rows = () => [...stage.querySelectorAll<HTMLElement>(".app-menu-chat-item")];
 const isInView = (row: HTMLElement | undefined): boolean => {
@@ -54,4 +59,18 @@ test("somebody whom nobody has written to yet has a row while their chat is open
   // As the chat's view does.
   chatsStore.getChat(gid);
   await vi.waitFor(() => expect(rows()[0]?.dataset.gid).toBe(gid));
+});
+
+test("a message that breaks its summary costs a chat one line until the next one comes", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  vi.mocked(texts.getChatMessageSummaryText).mockImplementation(({ id }) => {
+    if (id === 100) throw new Error("crafted");
+    return "text";
+  });
+  draw(<MenuList className="dock" />);
+  expect(rows().length).toBeGreaterThan(1);
+  expect(rows()[0]?.textContent).not.toContain("text");
+  expect(rows()[1]?.textContent).toContain("text");
+  push("messageSend", [said("chat 0", 101)]);
+  await vi.waitFor(() => expect(rows()[0]?.textContent).toContain("text"));
 });

@@ -1,4 +1,5 @@
 import { type AnchorHTMLAttributes, memo } from "react";
+import ErrorBoundary from "@/components/error-boundary";
 import useInterval from "@/components/hooks/use-interval";
 import Icon from "@/components/icon";
 import { isOpenedActiveChat } from "@/core/im/chat-active-state";
@@ -70,10 +71,11 @@ function MenuChatListItem({
           {star && <Icon name="pin" className="star-icon" />}
         </span>
       ) : (
-        <>
+        // A message that can't be read costs its chat this line, and the others nothing.
+        <ErrorBoundary key={chat.lastMessageInfo?.id} fallbackComponent={null}>
           <MenuChatBulletin {...shared} />
           <MenuChatSubtitle {...shared} hideOnLoading={hideOnLoading} />
-        </>
+        </ErrorBoundary>
       )}
       {children}
     </a>

@@ -22,7 +22,10 @@ function ChatPinnedMessagesView({ gid }: ChatPinnedMessagesViewProps) {
   const pins = useChatPinnedMessages(gid);
   const [chosen, setChosen] = useState({ count: 0, page: 0 });
   const last = pins.length - 1;
-  const place = chosen.count === pins.length ? Math.min(chosen.page, last) : last;
+  const shown = chosen.count === pins.length ? chosen : { count: pins.length, page: last };
+  // Back to the newest, for good, whenever one is added or taken away.
+  if (shown !== chosen) setChosen(shown);
+  const place = shown.page;
   const id = pins[place];
   if (id === undefined) return null;
   const goTo = (page: number) => setChosen({ count: pins.length, page });
@@ -48,12 +51,14 @@ function ChatPinnedMessagesView({ gid }: ChatPinnedMessagesViewProps) {
           <Button
             className="small"
             icon="chevron-up"
+            aria-label={lang.string("pager.prev")}
             disabled={place === 0}
             onClick={() => goTo(place - 1)}
           />
           <Button
             className="small"
             icon="chevron-down"
+            aria-label={lang.string("pager.next")}
             disabled={place === last}
             onClick={() => goTo(place + 1)}
           />

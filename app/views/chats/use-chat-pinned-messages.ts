@@ -8,29 +8,38 @@ const NONE: readonly number[] = [];
 const readPins = (gid: string): readonly number[] =>
   chatsStore.peekCacheItem(gid)?.pinnedMessages ?? NONE;
 
+const isHere = (id: number): boolean => chatMessagesStore.hasCacheItem(id);
+
 /** Those that can be drawn at once. */
 function readShown(gid: string): readonly number[] {
   const pins = readPins(gid);
-  return pins.every((id) => chatMessagesStore.hasCacheItem(id)) ? pins : NONE;
+  return pins.every(isHere) ? pins : NONE;
 }
 
 /** The pinned messages of a chat, as soon as all of them are loaded. */
 export default function useChatPinnedMessages(gid: string): readonly number[] {
   const [held, setHeld] = useState(() => ({ gid, pins: readShown(gid) }));
   useEffect(() => {
-    let latest: readonly number[] = NONE;
+    let latest = NONE;
     let isMounted = true;
-    const take = (pins: readonly number[]): void => {
-      if (!isMounted || pins !== latest) return;
+    const show = (): void => {
+      // One that can't be had would be an empty line.
+      const pins = latest.filter(isHere);
       setHeld((last) => (last.gid === gid && !isDiffList(last.pins, pins) ? last : { gid, pins }));
     };
     const check = (): void => {
       const pins = readPins(gid);
-      if (!isDiffList(pins, latest)) return;
       latest = pins;
+      if (pins.every(isHere)) {
+        show();
+        return;
+      }
+      // What was missing while the line was down is asked for again with the next notice.
       chatMessagesStore
         .asyncGetMessages(gid, pins)
-        .then(() => take(pins))
+        .then(() => {
+          if (isMounted && pins === latest) show();
+        })
         .catch((error: unknown) => console.warn("Pinned messages can't be loaded.", error));
     };
     check();

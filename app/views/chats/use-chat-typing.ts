@@ -11,6 +11,8 @@ export default function useChatTyping(gid: string): boolean {
     const id = chatTypingChannel.subscribe(gid, (isTyping) => setTypingIn(isTyping ? gid : null));
     return () => {
       chatTypingChannel.unsubscribe(id);
+      // That they stopped is told while nobody listens.
+      setTypingIn(null);
     };
   }, [gid]);
   return typingIn === gid;

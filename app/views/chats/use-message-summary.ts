@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import { getChatMessageSummaryText } from "@/core/im/chat-message-helper";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import type { MessageFilter } from "@/core/im/message-texts";
+import useLang from "@/views/common/use-lang";
 
 /** Of a message in memory; an empty text for any other. */
 export function getMessageSummaryText(
@@ -20,6 +21,8 @@ export default function useMessageSummary(
   limitLength?: number,
   formatCallback?: MessageFilter | null,
 ): string {
+  // Pictures and the like are summed up in the interface's words.
+  useLang();
   const [, setNotice] = useState(0);
   useEffect(() => {
     let isMounted = true;

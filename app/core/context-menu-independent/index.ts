@@ -47,11 +47,12 @@ export interface ShownMenuContext {
   callback?: (() => void) | undefined;
 }
 
-/** A click from the keyboard has no point: its menu opens under what was pressed. */
-const placeOf = ({ clientX: x, clientY: y, target }: MenuEvent): ContextMenuPosition =>
-  x === 0 && y === 0 && target instanceof Element
-    ? { triggerElement: target, direction: "below-left" }
-    : { x, y };
+/** A click from the keyboard has no point: its menu opens at the middle of what was pressed. */
+function pointOf({ clientX, clientY, target }: MenuEvent): ContextMenuPosition {
+  if (clientX || clientY || !(target instanceof Element)) return { x: clientX, y: clientY };
+  const { left, top, width, height } = target.getBoundingClientRect();
+  return { x: left + width / 2, y: top + height / 2 };
+}
 
 /** Shows the items under the name's own id and class. */
 export function showContextMenuWithItems(
@@ -72,7 +73,7 @@ export function showContextMenuWithItems(
   if (stopPropagation) event.stopPropagation();
   const id = `contextmenu-${name.replaceAll(/[.,]/g, "_")}`;
   displayContextMenu(
-    { ...placeOf(event), ...position },
+    { ...pointOf(event), ...position },
     items,
     { id, className: id, ...rest },
     callback,

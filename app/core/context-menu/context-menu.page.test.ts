@@ -112,9 +112,10 @@ test("showing: at the event, named after the menu, and never empty", () => {
   expect(() => showContextMenu("m", {})).toThrow("Context and context.event must be set.");
 
   const button = document.body.appendChild(document.createElement("button"));
+  button.style.cssText = "position: fixed; left: 40px; top: 60px; width: 20px; height: 10px";
   button.onclick = (pressed) => showContextMenu("@chats", pressed);
   button.click();
-  expect(show.mock.lastCall?.[0]).toEqual({ triggerElement: button, direction: "below-left" });
+  expect(show.mock.lastCall?.[0]).toEqual({ x: 50, y: 65 });
 });
 
 test("an extension adds to the menus that it may, by an alias too, and gets no way into the page", () => {

@@ -1,8 +1,8 @@
 import { type MouseEvent, memo } from "react";
 import Button from "@/components/button";
-import { showContextMenu } from "@/components/context-menu";
 import config from "@/config";
 import { getMenuItemsForContext } from "@/core/context-menu";
+import { showContextMenuWithItems } from "@/core/context-menu-independent";
 import type { Chat } from "@/core/im/chat";
 import type { Lang } from "@/core/lang";
 import platform from "@/platform";
@@ -30,15 +30,9 @@ function createTools(chat: Chat, lang: Lang): Tool[] {
     id: "chat-more",
     icon: "sprite-more",
     label: lang.string("common.more"),
-    click: ({ clientX: x, clientY: y, detail, currentTarget: triggerElement }) => {
-      // A click from the keyboard has no point.
-      const isPressedByKey = detail === 0;
-      showContextMenu(
-        isPressedByKey
-          ? { triggerElement, direction: "below-right" }
-          : { x, y, direction: "bottom-left" },
-        getActions(),
-      );
+    click: (event) => {
+      const options = { position: { direction: "bottom-left" } };
+      showContextMenuWithItems("chat.toolbar.more", getActions(), { event, options });
     },
   };
   return getActions().length > 0 ? [more] : [];

@@ -180,22 +180,31 @@ const readAsDataUrl = (source: unknown): Promise<string> =>
     }
   });
 
-/** Sends a small picture within the message itself. */
+async function createInlineImageMessage(
+  { originFile, name = "", size = 0 }: ImageSource,
+  { gid }: Target,
+): Promise<ChatMessage> {
+  const content = await readAsDataUrl(originFile);
+  const { width, height } = await getImageSize(content);
+  const message = new ChatMessage({
+    user: getCurrentUser()?.id,
+    cgid: gid,
+    contentType: CONTENT_TYPES.image,
+  });
+  const about = { content, time: Date.now(), name, size, send: true, type: "base64" };
+  message.imageContent = { ...about, width, height };
+  return message;
+}
+
+/** Sends a small picture within the message itself. Rejects when the user may not speak in the chat. */
 export async function sendInlineImageMessage(file: ImageSource, chat: Target): Promise<void> {
+  let message: ChatMessage;
   try {
-    const content = await readAsDataUrl(file.originFile);
-    const { width, height } = await getImageSize(content);
-    const { name = "", size = 0 } = file;
-    const message = new ChatMessage({
-      user: getCurrentUser()?.id,
-      cgid: chat.gid,
-      contentType: CONTENT_TYPES.image,
-    });
-    const about = { content, time: Date.now(), name, size, send: true, type: "base64" };
-    message.imageContent = { ...about, width, height };
-    await sendChatMessage(message, chat);
+    message = await createInlineImageMessage(file, chat);
   } catch (error) {
     showMessager(lang.error("CANNOT_HANDLE_IMAGE"), { type: "danger" });
     console.warn("Cannot get image information", file, error);
+    return;
   }
+  await sendChatMessage(message, chat);
 }

@@ -1,4 +1,5 @@
-import { Component, type CSSProperties, type ReactNode } from "react";
+import { Component, type CSSProperties, type ReactNode, useEffect } from "react";
+import ErrorBoundary from "@/components/error-boundary";
 import fuid from "@/utils/fuid";
 import DisplayLayer from "./display-layer";
 import type { DisplayLayerProps, LayerCallback, LayerContent, LoadCallback } from "./layer-props";
@@ -21,6 +22,12 @@ const isRaisingOnly = (props: DisplayLayerProps): boolean =>
   Object.entries(props).every(
     ([name, value]) => value === undefined || name === "style" || name === "cache" || name === "id",
   );
+
+/** Stands in for a layer that could not be drawn: its heading or an attribute failed, not its content. */
+function BrokenLayer({ remove }: { remove: () => void }) {
+  useEffect(remove, [remove]);
+  return null;
+}
 
 /** Holds the layers of a page by their ids and draws them. */
 export default class DisplayContainer extends Component {
@@ -133,26 +140,32 @@ export default class DisplayContainer extends Component {
     return item?.ref ?? null;
   }
 
+  /** The handlers look at the item when they run: a `show` may just have brought others. */
   #draw(id: string, item: LayerItem): ReactNode {
-    const { props } = item;
     const handleShown = (layer: DisplayLayer) => {
-      DisplayContainer.onShownHandler?.(layer, props);
-      props.onShown?.(layer);
+      DisplayContainer.onShownHandler?.(layer, item.props);
+      item.props.onShown?.(layer);
       item.callback?.(layer);
     };
     const handleHidden = (layer: DisplayLayer) => {
-      DisplayContainer.onHiddenHandler?.(layer, props);
-      props.onHidden?.(layer);
-      if (!props.cache && layer.isGone) this.#remove(id, item);
+      DisplayContainer.onHiddenHandler?.(layer, item.props);
+      item.props.onHidden?.(layer);
+      if (!item.props.cache && layer.isGone) this.#remove(id, item);
     };
     return (
-      <DisplayLayer
-        {...props}
+      <ErrorBoundary
         key={id}
-        ref={item.attach}
-        onShown={handleShown}
-        onHidden={handleHidden}
-      />
+        fallbackComponent={<BrokenLayer remove={() => this.#remove(id, item)} />}
+      >
+        <DisplayLayer
+          {...item.props}
+          ref={item.attach}
+          onShow={(layer) => item.props.onShow?.(layer)}
+          onShown={handleShown}
+          onHide={(layer) => item.props.onHide?.(layer)}
+          onHidden={handleHidden}
+        />
+      </ErrorBoundary>
     );
   }
 

@@ -1,4 +1,4 @@
-import { Component, type ReactNode } from "react";
+import { Component, createRef, type ReactNode } from "react";
 import ErrorBoundary from "@/components/error-boundary";
 import Spinner from "@/components/spinner";
 import { isPromise } from "@/utils/promise";
@@ -27,6 +27,9 @@ export default class LoadedContent extends Component<LoadedContentProps, LoadedC
     : { isLoading: true, shown: null };
 
   #latestLoad: symbol | null = null;
+  readonly #boundary = createRef<ErrorBoundary>();
+  /** Contents that failed and had a successor, for which there is a new boundary. */
+  #failures = 0;
 
   /** @param finish gets what is shown then; it runs for every load, also for one that comes too late */
   load(content: LayerContent, finish: (shown: ReactNode) => void): void {
@@ -34,9 +37,12 @@ export default class LoadedContent extends Component<LoadedContentProps, LoadedC
     this.#latestLoad = load;
     const present = (shown: ReactNode) => {
       // A late answer must not take the place of newer content.
-      if (this.#latestLoad === load)
-        this.setState({ isLoading: false, shown }, () => finish(shown));
-      else finish(shown);
+      if (this.#latestLoad !== load) {
+        finish(shown);
+        return;
+      }
+      if (shown !== this.state.shown && this.#boundary.current?.state.hasError) this.#failures++;
+      this.setState({ isLoading: false, shown }, () => finish(shown));
     };
     const result = typeof content === "function" ? content() : content;
     if (!isPromise(result)) {
@@ -54,6 +60,10 @@ export default class LoadedContent extends Component<LoadedContentProps, LoadedC
     const { isLoading, shown } = this.state;
     const { loadingView } = this.props;
     const waiting = loadingView === true ? <Spinner /> : loadingView;
-    return <ErrorBoundary>{isLoading ? waiting : shown}</ErrorBoundary>;
+    return (
+      <ErrorBoundary key={this.#failures} ref={this.#boundary}>
+        {isLoading ? waiting : shown}
+      </ErrorBoundary>
+    );
   }
 }

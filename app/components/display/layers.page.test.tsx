@@ -1,5 +1,5 @@
 import { draw, stage } from "@tests/stage";
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { showContextMenu } from "@/components/context-menu";
 import HotkeyInputControl from "@/components/hotkey-input-control";
@@ -235,15 +235,42 @@ test("a toast leaves the focus alone, and its timer starts anew with it", async 
   await gone("toast");
 });
 
-test("a dialog whose content throws still closes", async () => {
+describe("a failure while drawing", () => {
   const Broken = (): never => {
     throw new Error("broken");
   };
-  vi.spyOn(console, "error").mockImplementation(() => undefined);
-  showModal({ id: "broken", title: "Broken", content: <Broken /> });
-  await shown("broken");
-  expect(document.getElementById("broken")?.textContent).toContain("Something went wrong");
-  document.querySelector<HTMLElement>("#broken .close")?.click();
-  await gone("broken");
-  vi.restoreAllMocks();
+  const textOf = (id: string) => document.getElementById(id)?.textContent;
+  beforeEach(() => void vi.spyOn(console, "error").mockImplementation(() => undefined));
+  afterEach(() => void vi.restoreAllMocks());
+
+  test("in its content leaves a dialog that closes, and that shows other content", async () => {
+    showModal({ id: "broken", title: "Broken", content: <Broken /> });
+    await shown("broken");
+    expect(textOf("broken")).toContain("Something went wrong");
+    showModal({ id: "broken", title: "Mended", content: "Other content" });
+    await expect.poll(() => textOf("broken")).toContain("Other content");
+    document.querySelector<HTMLElement>("#broken .close")?.click();
+    await gone("broken");
+  });
+
+  test("in its heading takes that dialog away, and no other", async () => {
+    showModal({ id: "open", title: "Open", content: "" });
+    await shown("open");
+    showModal({ id: "broken", title: <Broken />, content: "" });
+    await expect.poll(() => Display.getRef("broken")).toBeUndefined();
+    expect(isShown("open")).toBe(true);
+    showModal({ id: "broken", title: "Mended", content: "" });
+    await shown("broken");
+  });
+});
+
+test("a layer that is shown again begins with its new handlers", async () => {
+  const [before, after] = [vi.fn(), vi.fn()];
+  Display.show({ id: "kept", content: "…", cache: true, onShow: before });
+  await shown("kept");
+  Display.hide("kept");
+  await expect.poll(() => Display.getRef("kept")?.stageName).toBe("init");
+  Display.show({ id: "kept", content: "…", cache: true, onShow: after });
+  Display.hide("kept");
+  expect([before, after].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
 });

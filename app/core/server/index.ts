@@ -197,7 +197,10 @@ export async function login(
       check();
       return login(thrown.rootLogin, isSilent ? "silent" : "normal", timeout);
     }
-    const error = fail(user, thrown, isSilent);
+    const isOvertaken = latestLogin !== countedLogin;
+    const failure = fail(user, thrown, isSilent);
+    // A late refusal must not end the session of whoever has logged in meanwhile.
+    const error = isOvertaken ? withUser(new CodedError("USER_CANCELED"), user) : failure;
     if (!isSilent) tell("login", user, error, isReconnect);
     throw error;
   }

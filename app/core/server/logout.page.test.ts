@@ -3,7 +3,7 @@ import { expect, test, vi } from "vitest";
 import { lang } from "@/core/lang";
 import { createUser, setCurrentUser } from "@/core/profile";
 import platform from "@/platform";
-import { logout } from ".";
+import { logout, reconnect } from ".";
 
 for (const name of ["log", "warn"] as const) vi.spyOn(console, name).mockReturnValue();
 lang.change("en", { "app.title": "Tavrix", "member.status.disconnect": "Disconnected" });
@@ -19,4 +19,14 @@ test.each([
   await logout(showDisconnected);
   expect(updateTrayIcon).toHaveBeenLastCalledWith(...shown);
   expect(showAndFocusWindow).toHaveBeenCalledTimes(Number(showDisconnected));
+});
+
+test("a refusal that comes after the logout concerns nobody any more", async () => {
+  Object.assign(platform.modules, { notify: { updateTrayIcon: vi.fn() } });
+  vi.spyOn(window, "fetch").mockImplementation(async () => {
+    await logout();
+    return new Response("", { status: 401 });
+  });
+  setCurrentUser(createUser({ server: "https://a.b", account: "mia" })).status = "disconnect";
+  await expect(reconnect()).rejects.toMatchObject({ code: "USER_CANCELED" });
 });

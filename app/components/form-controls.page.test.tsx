@@ -7,6 +7,7 @@ import DynamicForm from "./dynamic-form";
 import HotkeyInputControl from "./hotkey-input-control";
 import { bindHotkeys } from "./hotkeys";
 import InputControl from "./input-control";
+import RadioGroup from "./radio-group";
 import { SearchBox } from "./search-box";
 import SearchControl from "./search-control";
 
@@ -146,6 +147,23 @@ test("a described form answers its texts, without files", () => {
   );
   stage.querySelector("form")?.requestSubmit();
   expect(handle).toHaveBeenCalledWith({ reason: "trip", days: "2" });
+});
+
+test("a choice with a field of its own reports choices only", async () => {
+  const choose = vi.fn();
+  draw(
+    <RadioGroup
+      onChange={(value) => choose(value)}
+      items={[
+        { value: 1, label: "One" },
+        { value: 2, label: "Other", children: <input type="text" /> },
+      ]}
+    />,
+  );
+  await userEvent.type(stage.querySelector("[type=text]") as Element, "x");
+  expect(choose).not.toHaveBeenCalled();
+  stage.querySelectorAll<HTMLElement>("[type=radio]")[1]?.click();
+  expect(choose).toHaveBeenCalledExactlyOnceWith("2");
 });
 
 test("a disabled button does nothing, by mouse or by keyboard", async () => {

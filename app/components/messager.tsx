@@ -49,7 +49,7 @@ function stopTimer(id: string): void {
 function startTimer(id: string, autoHide: number | boolean | undefined): void {
   stopTimer(id);
   if (!autoHide) return;
-  const delay = autoHide === true ? AUTO_HIDE_DELAY : autoHide;
+  const delay = typeof autoHide === "number" ? autoHide : AUTO_HIDE_DELAY;
   timers.set(
     id,
     setTimeout(() => displayHide(id), delay),
@@ -125,10 +125,11 @@ export function showMessager(
     name: "close",
     icon: "close",
     label: lang.string("common.close"),
+    click: () => true, // hides the toast, whatever `onAction` says
   };
   const shownActions = closeButton ? [...actions, close] : actions;
   const press = (action: MessagerAction, event: MouseEvent<HTMLElement>) => {
-    let result = action === close ? undefined : onAction?.(action, event);
+    let result = onAction?.(action, event);
     if (action.click) result = action.click(action, event);
     if (result !== false) displayHide(id);
   };

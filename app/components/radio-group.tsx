@@ -32,7 +32,8 @@ function RadioGroup({
       className={classes("radio-group", className)}
       onChange={(event) => {
         const { target } = event;
-        if (target instanceof HTMLInputElement)
+        // A choice may have fields of its own.
+        if (target instanceof HTMLInputElement && target.type === "radio")
           onChange?.(target.value, event as unknown as ChangeEvent<HTMLInputElement>);
       }}
     >

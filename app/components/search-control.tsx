@@ -65,7 +65,7 @@ export default function SearchControl({
   };
   useImperativeHandle(ref, () => ({
     getValue: () => text.current.trim(),
-    isEmpty: () => isEmpty,
+    isEmpty: () => text.current === "",
     handleOnClearBtnClick: clear,
     get inputControlRef() {
       return control.current;

@@ -235,6 +235,19 @@ test("a toast leaves the focus alone, and its timer starts anew with it", async 
   await gone("toast");
 });
 
+test("a toast tells of each action; its close button hides it whatever is answered", async () => {
+  const [keep, tell] = [vi.fn(() => false), vi.fn(() => false)];
+  showMessager("Saved", { id: "toast", actions: [{ label: "Open", click: keep }], onAction: tell });
+  await shown("toast");
+  const [open, close] = document.querySelectorAll<HTMLElement>("#toast a");
+  open?.click();
+  await nap(20);
+  expect(isShown("toast")).toBe(true);
+  close?.click();
+  await gone("toast");
+  expect([keep, tell].map(({ mock }) => mock.calls.length)).toEqual([1, 2]);
+});
+
 describe("a failure while drawing", () => {
   const Broken = (): never => {
     throw new Error("broken");

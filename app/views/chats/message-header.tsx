@@ -14,6 +14,7 @@ import MemberAvatar from "@/views/common/member-avatar";
 import MemberAvatarCommon from "@/views/common/member-avatar-common";
 import useLang from "@/views/common/use-lang";
 import useMemberName from "@/views/common/use-member-name";
+import { hasSendBox } from "./has-send-box";
 import "./member-menu";
 import { type ForeignSender, findForeignSender } from "./message-sender";
 
@@ -109,9 +110,10 @@ function MemberHeader({
   const isMention = !staticUI && config.ui["chat.mentionOthers"];
   const press = {
     onContextMenu: openMenu,
-    onClick: isMention
-      ? () => mentionMemberInSendbox(id, { cgid })
-      : (event: MouseEvent) => openProfile(event),
+    onClick(event: MouseEvent): void {
+      if (isMention && hasSendBox(cgid)) mentionMemberInSendbox(id, { cgid });
+      else openProfile(event);
+    },
   };
   return (
     <div className="app-message-header">

@@ -3,7 +3,7 @@ import "@/style/index.css";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ChatMessage } from "@/core/im/chat-message";
-import { enter, leave } from "@/core/im/testing/account";
+import { enter, leave, list, ME } from "@/core/im/testing/account";
 import { initLang, lang } from "@/core/lang";
 import { setDebugLogLevel } from "@/utils/debug";
 import MessageList from "./message-list";
@@ -116,4 +116,15 @@ test("what was written today was written yesterday when a night has passed", asy
   } finally {
     vi.useRealTimers();
   }
+});
+
+test.each([
+  ["is offered to write anew", {}, 1],
+  ["isn't where nobody can write any more", { archiveDate: 1_700_000_000 }, 0],
+])("what one has taken back %s", async (_, about, count) => {
+  list({ gid: "g", ...about });
+  const recalled = write("plain", "", { user: ME, deleted: true, contentBackup: "a slip" });
+  root.render(<MessageList messagesOrIndexes={[recalled]} />);
+  await vi.waitFor(() => expect(page.querySelector(".app-message-ribbon")).not.toBeNull());
+  expect(page.querySelectorAll(".app-message-ribbon a")).toHaveLength(count);
 });

@@ -6,11 +6,13 @@ import { sendContentToChat } from "@/core/im/im-ui";
 import { getCurrentUserID } from "@/core/profile";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
+import { hasSendBox } from "./has-send-box";
 import MessageContentRetracted from "./message-content-retracted";
 import type { MessageContentProps } from "./message-content-rich";
 import MessageRibbon from "./message-ribbon";
 
-const canReedit = (message: ChatMessage): boolean => message.canReedit(getCurrentUserID() ?? 0);
+const canReedit = (message: ChatMessage): boolean =>
+  message.canReedit(getCurrentUserID() ?? 0) && hasSendBox(message.cgid);
 
 async function reeditCode(message: ChatMessage): Promise<void> {
   const { showChatCodeDialog } = await import("./chat-send-code-dialog");

@@ -36,6 +36,14 @@ test.each([
   '<img src="media/emoji/1f600.png" alt="😀">',
 ])("keeps %s", (html) => expect(sanitizeHTML(html)).toBe(html));
 
+test("formatting that is never closed doesn't multiply with the paragraphs after it", () => {
+  const tags = Array.from({ length: 150 }, (_, index) => `<b id="${index}">`);
+  const page = document.createElement("div");
+  page.innerHTML = sanitizeHTML(`<p>${tags.join("")}a${"<p>x <i>y</i>".repeat(300)}`);
+  expect(page.textContent).toBe(`a${"x y".repeat(300)}`);
+  expect(page.querySelectorAll("*").length).toBeLessThan(1000);
+});
+
 test("a rendered code block stays whole", () => {
   const html = parse("```js\nif (a < b) run();\n```");
   const page = document.createElement("div");

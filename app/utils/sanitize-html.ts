@@ -4,6 +4,7 @@
  * links ("krt:…", "!…", "|…", "@#12"), classes, data attributes and pictures stay.
  */
 import createPurifier, { type Config, type DOMPurify } from "dompurify";
+import { closeFormatting } from "./close-formatting";
 
 const CONFIG: Config = {
   ALLOWED_URI_REGEXP:
@@ -69,5 +70,5 @@ let purifier: DOMPurify | undefined;
 
 export function sanitizeHTML(html: string): string {
   purifier ??= preparePurifier();
-  return purifier.sanitize(html, CONFIG);
+  return purifier.sanitize(closeFormatting(html), CONFIG);
 }

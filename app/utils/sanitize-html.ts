@@ -4,7 +4,7 @@
  * links ("krt:…", "!…", "|…", "@#12"), classes, data attributes and pictures stay.
  */
 import createPurifier, { type Config, type DOMPurify } from "dompurify";
-import { closeFormatting } from "./close-formatting";
+import { closeFormatting } from "./parse-html";
 
 const CONFIG: Config = {
   ALLOWED_URI_REGEXP:

@@ -14,6 +14,7 @@ import { isRoutePathMatch, setRoutePath } from "@/core/ui/router";
 import { CodedError } from "@/utils/coded-error";
 import { getTimeBeforeDesc } from "@/utils/date-helper";
 import { escapeHTML } from "@/utils/html-helper";
+import { parseHTML } from "@/utils/parse-html";
 import { restoreMessageContainAt } from "@/utils/string-helper";
 import { ChatMessage, CONTENT_TYPES } from "./chat-message";
 import { renderChatMessageContent } from "./chat-message-helper";
@@ -65,7 +66,7 @@ const restoreMentions = (text: string | undefined): string =>
 
 /** What people read in a piece of HTML, emoji pictures included. */
 function readText(html: string): string {
-  const { body } = new DOMParser().parseFromString(html, "text/html");
+  const { body } = parseHTML(html);
   for (const image of body.querySelectorAll("img")) image.replaceWith(image.alt);
   for (const lineBreak of body.querySelectorAll("br")) lineBreak.replaceWith("\n");
   return (body.textContent ?? "").trim();

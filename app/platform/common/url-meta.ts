@@ -1,4 +1,5 @@
 /** Says what an address in a message points to, for the cards that show links. */
+import { parseHTML } from "@/utils/parse-html";
 import { getTextFromResponse, request } from "./http";
 
 export interface Favicon {
@@ -170,9 +171,9 @@ export class UrlMetaInspector {
 /** A document of its own: nothing in it runs or loads. */
 function parseDocument(text: string, contentType: string): Document {
   const name = contentType.split(";")[0]?.trim();
-  const type = (["text/html", "text/xml"] as const).find((known) => known === name);
-  if (!type) throw new TypeError(`"${name}" is no type of a document.`);
-  return new DOMParser().parseFromString(text, type);
+  if (name === "text/html") return parseHTML(text);
+  if (name === "text/xml") return new DOMParser().parseFromString(text, name);
+  throw new TypeError(`"${name}" is no type of a document.`);
 }
 
 export const inspectUrlMeta = (url: string): Promise<UrlMeta | undefined> =>

@@ -3,6 +3,7 @@ import type { ChatMessage } from "@/core/im/chat-message";
 import { renderChatMessageContent } from "@/core/im/chat-message-helper";
 import type { MessageFilter } from "@/core/im/message-texts";
 import { CONTENT_MARK } from "@/core/ui/url";
+import { classes } from "@/utils/html-helper";
 import { sanitizeHTML } from "@/utils/sanitize-html";
 
 export interface MessageContentProps extends HTMLAttributes<HTMLElement> {
@@ -10,6 +11,9 @@ export interface MessageContentProps extends HTMLAttributes<HTMLElement> {
   /** Changes the text's HTML at each drawing, for example to mark what was searched for. */
   contentConverter?: MessageFilter | null | undefined;
 }
+
+/** As many characters may fill many windows, and nobody would get past them. */
+const LONG = 5000;
 
 /** What a message says, as rich text. */
 function MessageContentRich({
@@ -23,7 +27,7 @@ function MessageContentRich({
     <div
       {...rest}
       {...CONTENT_MARK}
-      className={className}
+      className={classes(className, { "is-long": (message.content?.length ?? 0) > LONG })}
       dangerouslySetInnerHTML={{ __html: sanitizeHTML(html) }}
     />
   );

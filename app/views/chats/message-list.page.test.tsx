@@ -66,6 +66,7 @@ test("messages of an attacker show as harmless text in their own place", async (
     write("object", JSON.stringify({ type: "url", url: `javascript:${attack}` })),
     write("object", "{broken"),
     write("plain", "line\n".repeat(10_000)),
+    write("object", `{"type":"unknown","text":"${"word ".repeat(50_000)}"}`),
   ];
   root.render(<MessageList messagesOrIndexes={messages} />);
   await vi.waitFor(() => expect(messages.map(find)).not.toContain(null));
@@ -79,7 +80,7 @@ test("messages of an attacker show as harmless text in their own place", async (
   const own = messages[2] && find(messages[2])?.getBoundingClientRect();
   expect(covering?.height).toBeLessThanOrEqual(own?.height ?? 0);
   // A few turns of the wheel lead past all of them.
-  expect(page.offsetHeight).toBeLessThan(5000);
+  expect(page.offsetHeight).toBeLessThan(8000);
 });
 
 test("a message that can't be drawn leaves the others alone", async () => {

@@ -9,6 +9,7 @@ import type { Member } from "@/core/members/member";
 import type { MembersStore } from "@/core/members/members-store";
 import { escapeHTML, linkify } from "@/utils/html-helper";
 import markdown from "@/utils/markdown";
+import { parseHTML } from "@/utils/parse-html";
 import {
   escapeRegExp,
   limitStringLength,
@@ -74,7 +75,7 @@ function changeText(html: string, change: (text: string) => string): string {
 
 /** The text of HTML, read in a document that runs and loads nothing. Emoji count as characters. */
 function readText(html: string): string {
-  const { body } = new DOMParser().parseFromString(html, "text/html");
+  const { body } = parseHTML(html);
   for (const picture of body.querySelectorAll(`img.${EMOJI_PICTURE_CLASS}`)) {
     picture.replaceWith(picture.getAttribute("alt") ?? "");
   }

@@ -105,8 +105,8 @@ function ChatView({
     chatsStore.store(known);
   }, [chatGid, isMended]);
   useEffect(() => {
-    if (isOver) activeNextChatOnMenu({ lastChatGid: chatGid });
-  }, [chatGid, isOver]);
+    if (isOver && !hidden) activeNextChatOnMenu({ lastChatGid: chatGid });
+  }, [chatGid, isOver, hidden]);
 
   if (!chat || !user) {
     return (

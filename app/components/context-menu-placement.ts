@@ -26,7 +26,7 @@ export interface MenuPlace {
   readonly y: number;
   readonly size: { readonly width: number; readonly height: number };
   readonly direction?: MenuDirection | (string & {}) | undefined;
-  /** Of the element that opened the menu, in window coordinates. */
+  /** Of the element that opened the menu, in the page's own pixels as well. */
   readonly trigger?: Bounds | null | undefined;
   readonly offset?: { readonly x: number; readonly y: number };
   readonly window: { readonly width: number; readonly height: number };

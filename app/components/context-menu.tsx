@@ -10,8 +10,8 @@ import {
 import { setContextMenuDisplay } from "@/core/context-menu-independent";
 import fuid from "@/utils/fuid";
 import { classes } from "@/utils/html-helper";
+import { boundsOf, getPageZoom } from "@/utils/page-zoom";
 import { type Bounds, type MenuDirection, placeMenu } from "./context-menu-placement";
-import { getZoomFactor } from "./desktop";
 import {
   ClickOutsideWrapper,
   type DisplayLayer,
@@ -166,9 +166,10 @@ export function showContextMenu(
   const { id } = options;
   const { menuClassName, itemClassName, onItemClick, content, className, style, ...layer } =
     options;
-  const zoom = getZoomFactor();
+  const zoom = getPageZoom();
   const x = (position.x ?? 0) / zoom || 0;
   const y = (position.y ?? 0) / zoom || 0;
+  const room = { width: window.innerWidth / zoom, height: window.innerHeight / zoom };
 
   const press = (item: ContextMenuItem, index: number, event: MouseEvent<HTMLElement>) => {
     let result = onItemClick?.(item, index, event);
@@ -215,22 +216,23 @@ export function showContextMenu(
   const place = (shown: DisplayLayer) => {
     const box = shown.displayElement;
     if (!box) return;
+    const { triggerElement, triggerElementBounding } = position;
     const { left, top } = placeMenu({
       x,
       y,
-      size: box.getBoundingClientRect(),
+      size: boundsOf(box),
       direction: position.direction,
-      trigger: position.triggerElementBounding ?? position.triggerElement?.getBoundingClientRect(),
+      trigger: triggerElementBounding ?? (triggerElement && boundsOf(triggerElement)),
       offset: { x: (position.offsetX ?? 0) / zoom, y: (position.offsetY ?? 0) / zoom },
-      window: { width: window.innerWidth / zoom, height: window.innerHeight / zoom },
+      window: room,
     });
     const isMoved = left !== x || top !== y;
     shown.setStyle({ ...(isMoved && { left, top }), opacity: 1 }, () => callback?.());
   };
 
   const boxStyle: CSSProperties = {
-    maxWidth: window.innerWidth,
-    maxHeight: window.innerHeight,
+    maxWidth: room.width,
+    maxHeight: room.height,
     left: x,
     top: y,
     ...style,

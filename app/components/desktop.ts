@@ -4,11 +4,6 @@ import { callDesktopService, hasDesktopService } from "@/utils/desktop-services"
 const call = (path: string, ...args: readonly unknown[]): { answer: unknown } | null =>
   hasDesktopService(path) ? { answer: callDesktopService(path, ...args) } : null;
 
-export function getZoomFactor(): number {
-  const factor = Number(call("ui.getZoomFactor")?.answer);
-  return factor > 0 ? factor : 1;
-}
-
 export function reloadWindow(): void {
   if (!call("ui.reloadWindow")) location.reload();
 }

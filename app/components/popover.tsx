@@ -2,6 +2,7 @@
 import type { CSSProperties, ReactNode } from "react";
 import fuid from "@/utils/fuid";
 import { classes } from "@/utils/html-helper";
+import { boundsOf, getPageZoom } from "@/utils/page-zoom";
 import {
   type DisplayLayerProps,
   displayHide,
@@ -86,15 +87,16 @@ export function showPopover(
   } = options;
   const target = position.target === undefined ? focusedElement() : position.target;
   const size = { width: width || 200, height: height || 100 };
+  const zoom = getPageZoom();
   const placed = placePopover({
-    x: position.x ?? position.pageX ?? 0,
-    y: position.y ?? position.pageY ?? 0,
-    anchor: target instanceof Element ? target.getBoundingClientRect() : null,
+    x: (position.x ?? position.pageX ?? 0) / zoom,
+    y: (position.y ?? position.pageY ?? 0) / zoom,
+    anchor: target instanceof Element ? boundsOf(target) : null,
     placement: position.placement,
     align: position.align,
     size,
     arrow: sizeOfArrow(arrow, arrowSize),
-    window: { width: window.innerWidth, height: window.innerHeight },
+    window: { width: window.innerWidth / zoom, height: window.innerHeight / zoom },
   });
   return displayShow(
     {

@@ -1,4 +1,5 @@
 import { isKeyboardInUse } from "@/components/keys";
+import { boundsOf, getPageZoom } from "@/utils/page-zoom";
 import {
   contentPerThumb,
   describeScroll,
@@ -124,10 +125,10 @@ export default class CustomScroller {
     if (!element || !this.elements) return false;
     const settings =
       typeof options === "boolean" ? { behavior: options ? "smooth" : "instant" } : options;
-    const list = this.elements.list.getBoundingClientRect();
-    const box = element.getBoundingClientRect();
+    const list = boundsOf(this.elements.list);
+    const box = boundsOf(element);
     // The content may still glide: what counts is where the element will be.
-    const ahead = this.#contentTop(list) - this.elements.content.getBoundingClientRect().top;
+    const ahead = this.#contentTop(list) - boundsOf(this.elements.content).top;
     const distance = distanceToShow(
       { top: box.top + ahead, bottom: box.bottom + ahead },
       list,
@@ -156,7 +157,7 @@ export default class CustomScroller {
   #contentTop(list: DOMRect): number {
     const { position, stickyToBottom } = this.info;
     if (!this.elements || !stickyToBottom) return list.top - position;
-    return list.bottom + position - this.elements.content.getBoundingClientRect().height;
+    return list.bottom + position - boundsOf(this.elements.content).height;
   }
 
   /** Towards the end of the text, whatever the list is stuck to. */
@@ -283,7 +284,7 @@ export default class CustomScroller {
     const { position, stickyToBottom, clientHeight, scrollbarHeight = 0 } = this.info;
     let start = position;
     if (event.target !== thumb) {
-      const height = event.clientY - list.getBoundingClientRect().top;
+      const height = event.clientY / getPageZoom() - boundsOf(list).top;
       const fromBegin = stickyToBottom ? clientHeight - height : height;
       start = (fromBegin - Math.floor(scrollbarHeight / 2)) * contentPerThumb(this.info);
       this.#ask(start, this.options.animateOnClickScrollbar);
@@ -296,7 +297,7 @@ export default class CustomScroller {
     const drag = new AbortController();
     this.#drag = drag;
     const follow = (event: MouseEvent) => {
-      const distance = event.clientY - startHeight;
+      const distance = (event.clientY - startHeight) / getPageZoom();
       if (distance === 0 || !this.info.scrollbarShowed) return;
       const direction = this.info.stickyToBottom ? -1 : 1;
       this.#ask(start + distance * direction * contentPerThumb(this.info), true);

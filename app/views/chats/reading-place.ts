@@ -3,6 +3,7 @@
  * with this a reader's text stays where it is, whatever comes before or after it.
  */
 import type { ScrollListHandle } from "@/components/scroll-list";
+import { boundsOf } from "@/utils/page-zoom";
 
 export interface ReadingPlace {
   /** Of the message's element. */
@@ -23,7 +24,7 @@ export function findFirstBelow<Item extends Element>(
   while (from < to) {
     const middle = (from + to) >> 1;
     const element = elements[middle];
-    if (element && element.getBoundingClientRect()[edge] > height) to = middle;
+    if (element && boundsOf(element)[edge] > height) to = middle;
     else from = middle + 1;
   }
   return from;
@@ -42,8 +43,8 @@ function measure({ listElement, scrollInfo }: ScrollListHandle, flow: Element): 
   if (!listElement || !content || !isShown(listElement)) return null;
   const { position, stickyToBottom } = scrollInfo;
   return {
-    list: listElement.getBoundingClientRect(),
-    content: content.getBoundingClientRect(),
+    list: boundsOf(listElement),
+    content: boundsOf(content),
     position,
     stickyToBottom,
   };
@@ -63,7 +64,7 @@ export function findTop(scroller: ScrollListHandle, flow: Element): number | nul
 
 const placeOf = (element: Element, frame: Frame): ReadingPlace => ({
   elementID: element.id,
-  offset: element.getBoundingClientRect().top + glide(frame) - frame.list.top,
+  offset: boundsOf(element).top + glide(frame) - frame.list.top,
 });
 
 /**
@@ -98,7 +99,7 @@ export function keepReadingPlace(
   const frame = element && measure(scroller, flow);
   if (!frame) return false;
   const { position, stickyToBottom, list } = frame;
-  const distance = element.getBoundingClientRect().top + glide(frame) - list.top - offset;
+  const distance = boundsOf(element).top + glide(frame) - list.top - offset;
   if (Math.abs(distance) < 1) return true;
   scroller.scrollTo(position + (stickyToBottom ? -distance : distance), false);
   scroller.settle?.();

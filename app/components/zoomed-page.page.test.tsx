@@ -1,0 +1,68 @@
+/** People may zoom the window from half to twice its size: boxes stay where they belong. */
+import { draw, stage } from "@tests/stage";
+import { createRef } from "react";
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import "@/style/index.css";
+import { showContextMenu } from "./context-menu";
+import Display from "./display";
+import { showPopover } from "./popover";
+import ScrollList, { type ScrollListHandle } from "./scroll-list";
+
+const boxOf = (selector: string) => document.querySelector(selector)?.getBoundingClientRect();
+
+describe.each([0.5, 1, 1.5])("on a page zoomed by %d", (zoom) => {
+  let opener: HTMLButtonElement;
+  beforeEach(() => {
+    document.documentElement.style.zoom = String(zoom);
+    const style = { position: "fixed", left: 20, top: 100, width: 80, height: 20 } as const;
+    draw(<button type="button" style={style} />);
+    opener = stage.querySelector("button") as HTMLButtonElement;
+  });
+  afterEach(async () => {
+    document.documentElement.style.zoom = "";
+    Display.remove("box");
+    await expect.poll(() => boxOf("#box")).toBeUndefined();
+  });
+
+  test("menus open at the pointer or at their button, and fit the window", async () => {
+    const items = Array.from({ length: 200 }, (_, index) => `Item ${index}`);
+    const show = (position: object, count: number) =>
+      new Promise<void>((resolve) =>
+        showContextMenu(position, items.slice(0, count), { id: "box" }, resolve),
+      );
+    await show({ x: 60, y: 90 }, 2);
+    expect(boxOf("#box")).toMatchObject({ left: 60, top: 90 });
+    await show({ triggerElement: opener, direction: "below-left" }, 2);
+    const { left, bottom } = opener.getBoundingClientRect();
+    expect(boxOf("#box")).toMatchObject({ left, top: bottom });
+    await show({ x: 60, y: 90 }, 200);
+    expect(boxOf("#box")?.top).toBe(0);
+    expect(boxOf("#box")?.bottom).toBeCloseTo(window.innerHeight, 0);
+  });
+
+  test("popovers hang on their anchor", async () => {
+    const options = { id: "box", width: 60, animation: false } as const;
+    await new Promise((resolve) =>
+      showPopover({ target: opener, placement: "bottom" }, "Text", options, resolve),
+    );
+    const anchor = opener.getBoundingClientRect();
+    expect(boxOf("#box .display-arrow")?.top).toBeCloseTo(anchor.bottom + 2 * zoom, 0);
+    expect(boxOf("#box")?.left).toBeCloseTo(anchor.left + 10 * zoom, 0);
+  });
+
+  test("lists bring a row to their edge", async () => {
+    const list = createRef<ScrollListHandle>();
+    const rows = Array.from({ length: 50 }, (_, index) => (
+      <div key={index} id={`row-${index}`} style={{ height: 30 }} />
+    ));
+    draw(
+      <ScrollList ref={list} animation={false} style={{ height: 200 }} stickyToBottom>
+        {rows}
+      </ScrollList>,
+    );
+    await expect.poll(() => list.current?.scrollInfo.scrollHeight).toBe(1500);
+    list.current?.scrollToElement?.(document.getElementById("row-20"));
+    list.current?.settle?.();
+    expect(boxOf("#row-20")?.top).toBeCloseTo(boxOf(".scroll-list")?.top ?? Number.NaN, 0);
+  });
+});

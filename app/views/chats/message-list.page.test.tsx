@@ -2,9 +2,12 @@ import "@/platform/testing/bridge";
 import "@/style/index.css";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { events } from "@/core/events";
 import { ChatMessage } from "@/core/im/chat-message";
 import { enter, leave, list, ME } from "@/core/im/testing/account";
 import { initLang, lang } from "@/core/lang";
+import { getCurrentUser } from "@/core/profile";
+import { socket } from "@/core/server/app-socket";
 import { setDebugLogLevel } from "@/utils/debug";
 import MessageList from "./message-list";
 
@@ -128,4 +131,19 @@ test.each([
   root.render(<MessageList messagesOrIndexes={[recalled]} />);
   await vi.waitFor(() => expect(page.querySelector(".app-message-ribbon")).not.toBeNull());
   expect(page.querySelectorAll(".app-message-ribbon a")).toHaveLength(count);
+});
+
+test("a quoted message that only the server has shows once the line is there again", async () => {
+  list({ gid: "g" });
+  const ask = vi.spyOn(socket, "sendAndListen").mockRejectedValue(new Error("no line"));
+  root.render(
+    <MessageList messagesOrIndexes={[write("plain", "yes", { data: { replyTo: 7 } })]} />,
+  );
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledOnce());
+  ask.mockResolvedValue([{ ...write("plain", "really?").plain(), id: 7, index: 7 }]);
+  const user = getCurrentUser();
+  await vi.waitFor(() => {
+    if (user) events.emit("server.user.reconnect", user);
+    expect(page.textContent).toContain("really?");
+  });
 });

@@ -1,6 +1,8 @@
 import { useEffect, useState } from "react";
+import { events } from "@/core/events";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { chatMessagesStore, type KeyBy } from "@/core/im/chat-messages-store";
+import { onUserReconnect } from "@/core/profile";
 
 /** Null while the message is being looked for, nothing when it is nowhere. */
 export type MessageHolder = readonly [message: ChatMessage | null | undefined];
@@ -36,5 +38,14 @@ export default function useChatMessageSafe(
       isWanted = false;
     };
   }, [isMissing, name, key, cgid, keyBy]);
+  const isNowhere = shown.holder[0] === undefined;
+  useEffect(() => {
+    if (!isNowhere) return undefined;
+    // Perhaps only the server could not be asked.
+    const id = onUserReconnect(() => setHeld({ name, holder: [null] }));
+    return () => {
+      events.off(id);
+    };
+  }, [isNowhere, name]);
   return shown.holder;
 }

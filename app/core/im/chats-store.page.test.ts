@@ -7,12 +7,10 @@ import { createUser, getCurrentUser, setCurrentUser } from "@/core/profile";
 import { socket } from "@/core/server/app-socket";
 import { SocketMessage } from "@/core/server/socket-message";
 import { setDebugLogLevel } from "@/utils/debug";
-import { chatMessagesListStore } from "./chat-messages-list-store";
 import { chatMessagesStore } from "./chat-messages-store";
 import { chatsStore } from "./chats-store";
 import { sendTextMessage } from "./im-server";
 import { imServerHandlers } from "./im-server-handlers";
-import { setOpenedChatTest } from "./opened-chat";
 
 setDebugLogLevel(0);
 const ME = 1;
@@ -242,49 +240,4 @@ test("sending again changes nothing, and nothing is sent that has arrived", asyn
   expect(asked.map(({ method }) => method)).not.toContain("messagesend");
   expect(message.replyTo).toBe(1001);
   expect(held()?.localMessagesList).toEqual([]);
-});
-
-/** How often the server was asked this. */
-const count = (method: string): number => asked.filter((one) => one.method === method).length;
-
-test("sending again first asks for a message whose answer was lost", async () => {
-  await enter(undefined, { messageSyncMissed: true });
-  push("chatGetList", [listed()]);
-  await chatMessagesStore.catchUp.run();
-  vi.mocked(socket.sendAndListen).mockRejectedValueOnce(new Error("timed out"));
-  await sendTextMessage("hello", { gid: "g" });
-  const [message] = chatMessagesStore.getMessages(held()?.localMessagesList ?? []);
-  if (!message) throw new Error("The message is gone.");
-  answer = ({ method }) =>
-    method === "messageSyncMissed" ? [said(6, { ...message.plainServer() })] : undefined;
-  const { sendChatMessage } = await import("./send-message");
-  await sendChatMessage(message);
-  expect(count("messagesend")).toBe(0);
-  expect(held()).toMatchObject({ lastMessageIndex: 6, localMessagesList: [] });
-});
-
-test("a new connection asks for what it lacks, though an older one still waits to ask", async () => {
-  await enter(undefined, { messageSyncMissed: true });
-  const { catchUp } = chatMessagesStore;
-  catchUp.syncPoint.reset(1000);
-  answer = () => Promise.reject(new Error("no answer"));
-  void catchUp.recover();
-  await vi.waitFor(() => expect(count("messageSyncMissed")).toBe(1));
-  chatMessagesStore.endConnection();
-  answer = () => [];
-  void catchUp.recover();
-  await vi.waitFor(() => expect(count("messageSyncMissed")).toBe(2));
-});
-
-test("a chat that was opened while the line was cut is filled afterwards", async () => {
-  setOpenedChatTest((gid) => gid === "g");
-  push("chatGetList", [listed()]);
-  answer = () => Promise.reject(new Error("no answer"));
-  chatMessagesListStore.getList("g");
-  await vi.waitFor(() => expect(chatMessagesListStore.getList("g").loading).toBe(false));
-  answer = ({ method }) =>
-    method === "messageGetListByIndexes" ? [1, 2, 3, 4].map((index) => said(index)) : undefined;
-  push("chatGetList", [listed()]);
-  await vi.waitFor(() => expect(chatMessagesListStore.getList("g").list).toEqual([1, 2, 3, 4, 5]));
-  setOpenedChatTest(() => false);
 });

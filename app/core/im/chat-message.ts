@@ -123,6 +123,8 @@ export class ChatMessage extends Entity {
   rendered: RenderedMessage | undefined;
   /** In one line, once a list has shown it. */
   summary: string | undefined;
+  /** The language of the words in both. */
+  textLangName: string | undefined;
   /** The local source of the file or picture that is being sent. */
   attachedFile: unknown;
 

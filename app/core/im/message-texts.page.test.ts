@@ -30,6 +30,7 @@ test.each([
   ["Thanks @Ann. (@Ann)", "Thanks [@Ann](@#12). (@Ann)"],
   ["@Annさん", "[@Ann](@#12)さん"],
   ["[@Ann Lee](@#5) @Annabel", "[@Ann Lee](@#5) @Annabel"],
+  ["see https://video.tv/@Ann/7, @Ann", "see https://video.tv/@Ann/7, [@Ann](@#12)"],
 ])("typed mentions: %s", (typed, expected) => {
   expect(texts.normalizeMentionsInMessage(typed)).toBe(expected);
 });
@@ -82,6 +83,14 @@ test.each<[object, string]>([
   [{ type: "notification", title: "x" }, ""],
 ])("in one line: %o", (fields, expected) => {
   expect(texts.getChatMessageSummaryText(new ChatMessage({ cgid: "g", ...fields }))).toBe(expected);
+});
+
+test("what was summed up follows the language", async () => {
+  const picture = new ChatMessage({ cgid: "g", contentType: "image", content: "{}" });
+  expect(texts.getChatMessageSummaryText(picture)).toBe("[图片]");
+  lang.change("en", { "chat.message.type.image": "Picture" });
+  expect(texts.getChatMessageSummaryText(picture)).toBe("[Picture]");
+  await loadLanguage("zh-cn", false);
 });
 
 test("everybody is called in the words of any language", async () => {

@@ -21,7 +21,7 @@ import { isNotificationMessage } from "./notification-message";
 
 export interface TextSources {
   readonly members: Pick<MembersStore, "guessMemberInCache" | "getMemberOrTemp">;
-  readonly lang: Pick<Lang, "string">;
+  readonly lang: Pick<Lang, "string" | "name">;
   currentUser(): Pick<Member, "id" | "account" | "displayName" | "realname"> | null | undefined;
   /** Whether invitations to conferences show what they are about. */
   readonly knowsConferences: boolean;
@@ -31,9 +31,11 @@ export type RenderFilter = (html: string) => string | null | undefined;
 export type MessageFilter = (text: string, message: ChatMessage) => string;
 
 const MENTION_LINK = new RegExp(REGEXP_MENTION_LINK, "g");
-/** A link, which stays, or an "@" with all that may belong to a name after it. */
+/** Video sites and others name people so: "https://a.b/@ann". */
+const PERSONAL_ADDRESS = "https?://[\\w.~:/?#%&=+-]+/@[\\w.-]+";
+/** A link or an address, which stay, or an "@" with all that may belong to a name after it. */
 const MENTION = new RegExp(
-  `${REGEXP_MENTION_LINK}|@(#?[\\p{L}\\p{M}\\p{N}_][\\p{L}\\p{M}\\p{N}_.'’ -]{0,60})`,
+  `${REGEXP_MENTION_LINK}|${PERSONAL_ADDRESS}|@(#?[\\p{L}\\p{M}\\p{N}_][\\p{L}\\p{M}\\p{N}_.'’ -]{0,60})`,
   "gu",
 );
 /** Where a name may end: behind a word, but not before the dot of an account such as "li.na". */
@@ -82,6 +84,14 @@ function readText(html: string): string {
   for (const element of body.querySelectorAll("script, style")) element.remove();
   for (const line of body.querySelectorAll("br")) line.replaceWith(" ");
   return (body.textContent ?? "").trim().replace(/[\r\n]/g, " ");
+}
+
+/** Words of the interface are among what is kept with a message: another language asks for it anew. */
+function keepOnlyTextsIn(langName: string | undefined, message: ChatMessage): void {
+  if (message.textLangName === langName) return;
+  message.textLangName = langName;
+  message.rendered = undefined;
+  message.summary = undefined;
 }
 
 /** What may be the name at the beginning of a text, the longest first. */
@@ -154,6 +164,7 @@ export function createMessageTexts({ members, lang, currentUser, knowsConference
     ...filters: readonly (MessageFilter | null | undefined)[]
   ): string {
     const { content } = message;
+    keepOnlyTextsIn(lang.name, message);
     if (!message.rendered) {
       const shown = content ? emojiToImage(renderText(message, content)) : "";
       const html = (shown && extraFilter?.(shown)) || shown;
@@ -197,6 +208,7 @@ export function createMessageTexts({ members, lang, currentUser, knowsConference
     filter: MessageFilter | null = null,
   ): string {
     if (message.deleted) return label("chat.message.deleted");
+    keepOnlyTextsIn(lang.name, message);
     message.summary ??= summarize(message);
     const text = filter ? filter(message.summary, message) : message.summary;
     return limitStringLength(text, max);

@@ -6,6 +6,7 @@ import { classes } from "@/utils/html-helper";
 import Button from "./button";
 import {
   type DisplayLayerProps,
+  displayGetRef,
   displayHide,
   displayRemove,
   displayShow,
@@ -100,6 +101,7 @@ function createPress(id: string, { onAction, onSubmit, onCancel }: ModalOptions)
   return async (action, event) => {
     if (isClosing || running.has(action)) return;
     running.add(action);
+    const layer = displayGetRef(id);
     try {
       const results = await Promise.all([
         onAction?.(action, event),
@@ -108,6 +110,8 @@ function createPress(id: string, { onAction, onSubmit, onCancel }: ModalOptions)
         action.click?.(action, event),
       ]);
       if (results.includes(false) || isClosing) return;
+      // A slow answer must not close a dialog that was opened anew since.
+      if (displayGetRef(id) !== layer) return;
       isClosing = true;
       displayHide(id, () => {
         isClosing = false;

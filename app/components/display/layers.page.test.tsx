@@ -187,6 +187,30 @@ test("a button works once, however often it is pressed, until its handler refuse
   await gone("send");
 });
 
+test("a slow answer closes its own dialog only, not the next one with its id", async () => {
+  const answers: (() => void)[] = [];
+  const open = () =>
+    showModal({
+      id: "save",
+      title: "Save",
+      content: "",
+      onSubmit: () => new Promise<void>((resolve) => answers.push(resolve)),
+    });
+  open();
+  await shown("save");
+  buttonIn("save", "submit").click();
+  await userEvent.keyboard("{Escape}");
+  await gone("save");
+  open();
+  await shown("save");
+  answers[0]?.();
+  await nap(20);
+  expect(isShown("save")).toBe(true);
+  buttonIn("save", "submit").click();
+  answers[1]?.();
+  await gone("save");
+});
+
 test("the latest call decides whether a layer stays, and every callback runs", async () => {
   const calls: string[] = [];
   const note = (name: string) => () => calls.push(name);

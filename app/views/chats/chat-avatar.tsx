@@ -6,6 +6,7 @@ import type { Chat, ChatAvatar as CustomAvatar } from "@/core/im/chat";
 import type { Lang } from "@/core/lang";
 import { Color, isColor } from "@/utils/color";
 import { classes } from "@/utils/html-helper";
+import { leadsToOtherMachine } from "@/utils/sanitize-html";
 import MemberAvatar from "@/views/common/member-avatar";
 import useLang from "@/views/common/use-lang";
 import useChat from "./use-chat";
@@ -55,21 +56,25 @@ export const countText = (count: number): string => (count > 99 ? "99+" : String
 
 type Drawn = Pick<AvatarProps, "image" | "icon" | "label" | "skin"> & { readonly color?: string };
 
+const textOf = (value: unknown): string => (typeof value === "string" ? value : "");
+
+/** What the owner of a group has set, whatever that is. */
 function drawCustom({ type, data }: CustomAvatar, groupLabel: string): Drawn {
   if (type === "image") {
-    const src = data?.imgUrl ?? "";
+    const address = textOf(data?.imgUrl);
+    const src = leadsToOtherMachine(address) ? "" : address;
     const missing = <Icon name="comment-multiple muted" />;
-    return {
-      image: (
-        <Image key={src} src={src} alt="" className="-rounded-full">
-          {missing}
-        </Image>
-      ),
-    };
+    const image = (
+      <Image key={src} src={src} alt="" className="-rounded-full">
+        {missing}
+      </Image>
+    );
+    return { image: src ? image : missing };
   }
-  const label = data?.customText || groupLabel;
-  if (!data?.bgColor || !isColor(data.bgColor)) return { label };
-  return { label, skin: { color: Color.create(data.bgColor), textColor: "#fff" }, color: "" };
+  const label = textOf(data?.customText) || groupLabel;
+  const colour = textOf(data?.bgColor);
+  if (!isColor(colour)) return { label };
+  return { label, skin: { color: Color.create(colour), textColor: "#fff" }, color: "" };
 }
 
 function drawDisc(chat: ChatLook, isPublic: boolean, lang: Lang): Drawn {

@@ -36,6 +36,8 @@ export class ChatRecord extends Entity {
   score = 0;
   /** The spelling of the name, once somebody has searched. */
   pinyin: string | undefined;
+  /** Nobody has named it: its name is in words of the interface. */
+  hasDefaultName = false;
   /** How many files of the chat were saved since it was last read. */
   fileSavedNoticeCount = 0;
   /** Has to be taken anew from the server's list. */
@@ -173,6 +175,7 @@ export class ChatRecord extends Entity {
   /** The old spelling would find the chat by its old name. */
   set name(name: string | undefined) {
     if (name !== this.name) this.pinyin = undefined;
+    this.hasDefaultName = false;
     this.$set("name", name);
   }
 

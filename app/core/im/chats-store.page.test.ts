@@ -3,6 +3,8 @@ import { Dexie } from "dexie";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { db, initUserDatabase } from "@/core/db";
 import type { RawValues } from "@/core/db/entity";
+import { events } from "@/core/events";
+import { lang } from "@/core/lang";
 import { createUser, getCurrentUser, setCurrentUser } from "@/core/profile";
 import { socket } from "@/core/server/app-socket";
 import { SocketMessage } from "@/core/server/socket-message";
@@ -119,6 +121,17 @@ test("a list keeps what only memory has, and drops chats that are gone", () => {
   expect(chatsStore.peekCacheItem("left")).toBeUndefined();
   expect(chatsStore.peekCacheItem("1&3")?.localMessagesList).toEqual(unsent?.localMessagesList);
   expect(chatsStore.peekCacheItem("1&4")).toBeUndefined();
+});
+
+test("chats that nobody has named are called in the language in use", async () => {
+  await enter(undefined, { privateChat: true });
+  lang.change("zh-cn", { "chat.privateChat.name": "我", "chat.systemGroup.name": "全体同事" });
+  push("chatGetList", [listed(), listed({ gid: "all", id: 9, type: "system", name: "" })]);
+  const names = () => ["1&1", "all", "g"].map((gid) => chatsStore.peekCacheItem(gid)?.name);
+  expect(names()).toEqual(["我", "全体同事", "Group"]);
+  lang.change("en", { "chat.privateChat.name": "Me", "chat.systemGroup.name": "All staff" });
+  events.emit("lang.change", lang);
+  expect(names()).toEqual(["Me", "All staff", "Group"]);
 });
 
 test("what was read offline is reported after the next list", () => {

@@ -3,6 +3,7 @@ import { registerCommand } from "@/core/commander";
 import { db, putRows, setCallbackOnInitedDatabase, writeToDatabase } from "@/core/db";
 import type { StoreOptions } from "@/core/db/datastore";
 import type { RawValues } from "@/core/db/entity";
+import { onLangChange } from "@/core/lang";
 import type { Member } from "@/core/members/member";
 import { membersStore } from "@/core/members/members-store";
 import { getCurrentUser, getCurrentUserID, onUserLogout } from "@/core/profile";
@@ -17,7 +18,7 @@ import { getOne2OneChatGid } from "./chat-helper";
 import { emitUnreadMessagesChange, tryEmitUnreadMessagesChange } from "./chat-message-notice";
 import { ChatQueries } from "./chat-queries";
 import { syncLastReadMessageForChat } from "./chats-server-api";
-import { createChat, listAddedChats } from "./create-chat";
+import { createChat, listAddedChats, nameUnnamed } from "./create-chat";
 import { mergeChat, readChatRow } from "./merge-chats";
 import { isChatOpened, isWindowFocused } from "./opened-chat";
 import { flushOnLeave, WriteQueue } from "./write-queue";
@@ -358,6 +359,13 @@ export class ChatsStore extends ChatQueries {
     if (changed.length > 0) this.store(changed);
   }
 
+  /** Another language has other words for them. */
+  renameUnnamed(): void {
+    const chats = this.filter(({ hasDefaultName }) => hasDefaultName);
+    for (const chat of chats) nameUnnamed(chat);
+    this.store(chats);
+  }
+
   // Looking up
 
   /**
@@ -445,6 +453,7 @@ setCallbackOnInitedDatabase((identify) => chatsStore.open(identify));
 onUserLogout(() => chatsStore.unsaved.flush());
 flushOnLeave(chatsStore.unsaved);
 membersStore.subscribeAny((members) => chatsStore.updateFromMembers(members));
+onLangChange(() => chatsStore.renameUnnamed());
 
 registerCommand("fetchPublicChats", () => chatsStore.fetchPublicChats());
 

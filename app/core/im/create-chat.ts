@@ -24,11 +24,16 @@ export function createChat(data: Chat | RawValues): Chat {
     if (other?.isDeleted) chat.isDeleted = true;
     if (!chat.name && !chat.isPrivate && other) chat.name = other.displayName;
   }
-  if (!chat.name) {
-    const name = nameFor(chat);
-    if (name) chat.name = name;
-  }
+  if (!chat.name) nameUnnamed(chat);
   return chat;
+}
+
+/** Gives a chat that nobody has named a name in the words of the interface. */
+export function nameUnnamed(chat: Chat): void {
+  const name = nameFor(chat);
+  if (!name) return;
+  chat.name = name;
+  chat.hasDefaultName = true;
 }
 
 function nameFor(chat: Chat): string {
@@ -38,6 +43,7 @@ function nameFor(chat: Chat): string {
   if (chat.isOne2One) return "";
   if (chat.isSystem) return lang.string("chat.systemGroup.name");
   if (chat.isRobot) return lang.string("common.notification");
+  if (chat.isBot) return lang.string("common.tavobot");
   return lang.format("chat.group.tempName", chat.id);
 }
 
@@ -48,20 +54,17 @@ export function listAddedChats(user: User): RawValues[] {
   const chats: RawValues[] = [];
   const hasBot = user.isVersionSupport(VersionSupport.tavobot);
   if (config.system["notification.enable"]) {
-    const name = lang.string("common.notification");
     // Where there is a bot, it is the one who notifies.
-    const about = { gid: NOTIFICATION_CHAT_GID, type: TYPES.robot, name, deleted: hasBot };
+    const about = { gid: NOTIFICATION_CHAT_GID, type: TYPES.robot, deleted: hasBot };
     chats.push({ ...common, ...about });
   }
   if (user.isVersionSupport(VersionSupport.privateChat)) {
-    const name = lang.format("chat.privateChat.name", user.displayName);
-    chats.push({ ...common, gid: createOne2OneChatGid(id, id), type: TYPES.one2one, name });
+    chats.push({ ...common, gid: createOne2OneChatGid(id, id), type: TYPES.one2one });
   }
   if (hasBot) {
     const imgUrl = `${user.backendURL ?? ""}data/image/tavobot.png`;
     const avatar = { type: "image", data: { imgUrl } };
-    const name = lang.string("common.tavobot");
-    chats.push({ ...common, gid: getTavobotGid(id), type: TYPES.bot, name, avatar });
+    chats.push({ ...common, gid: getTavobotGid(id), type: TYPES.bot, avatar });
   }
   return chats;
 }

@@ -3,6 +3,7 @@ import { getChatMessageSummaryText } from "@/core/im/chat-message-helper";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import type { MessageFilter } from "@/core/im/message-texts";
 import useLang from "@/views/common/use-lang";
+import useChatMessageSafe from "./use-chat-message-safe";
 
 /** Of a message in memory; an empty text for any other. */
 export function getMessageSummaryText(
@@ -14,7 +15,7 @@ export function getMessageSummaryText(
   return message ? getChatMessageSummaryText(message, limitLength, formatCallback) : "";
 }
 
-/** A message in one line, empty until it is known. Keep the callback the same between drawings. */
+/** A message in one line, empty until it is known. */
 export default function useMessageSummary(
   cgid: string,
   messageID: number,
@@ -23,20 +24,14 @@ export default function useMessageSummary(
 ): string {
   // Pictures and the like are summed up in the interface's words.
   useLang();
+  // Has it loaded when it is missing.
+  useChatMessageSafe(messageID, cgid);
   const [, setNotice] = useState(0);
   useEffect(() => {
-    let isMounted = true;
-    const draw = (): void => {
-      if (isMounted) setNotice((count) => count + 1);
-    };
-    const id = chatMessagesStore.subscribe(messageID, draw);
-    if (!chatMessagesStore.hasCacheItem(messageID)) {
-      chatMessagesStore.asyncGetMessage(cgid, messageID).then(draw, console.warn);
-    }
+    const id = chatMessagesStore.subscribe(messageID, () => setNotice((count) => count + 1));
     return () => {
-      isMounted = false;
       chatMessagesStore.unsubscribe(id);
     };
-  }, [cgid, messageID]);
+  }, [messageID]);
   return getMessageSummaryText(messageID, limitLength, formatCallback);
 }

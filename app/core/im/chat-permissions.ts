@@ -28,7 +28,7 @@ const RIGHTS = {
   setCommitters: [isForPeople, isOpen, isAdmin, (chat) => !chat.isOne2One],
   setGroupSettings: [(chat) => chat.isGroupOrSystem, isOpen, isAdmin],
   setAdmins: [
-    (chat, person) => (chat.isSystem ? Boolean(person.isSuperAdmin) : chat.isOwner(person)),
+    (chat, person) => (chat.isSystem && Boolean(person.isSuperAdmin)) || chat.isOwner(person),
   ],
   dismiss: [isOpen, isGroup, isOwner],
   archive: [isForPeople, isGroup, isOwner, isOpen],

@@ -3,7 +3,7 @@ import { registerRecordSchema } from "@/core/db/database";
 import { type Entity, entitySchema } from "@/core/db/entity";
 import type { ValuesOf } from "@/core/db/schema";
 import { isNullish } from "@/utils/check-empty";
-import { toMilliseconds } from "@/utils/date-helper";
+import { createDate } from "@/utils/date-helper";
 import { isRecord } from "@/utils/is-record";
 import type { Bulletin, PlainMessage } from "./chat-message";
 
@@ -49,7 +49,7 @@ function toMessageInfo(value: unknown): PlainMessage | null {
     ...info,
     id: Number(info.id) || 0,
     index: Number(info.index),
-    date: toMilliseconds(Number(info.date) || 0),
+    date: createDate(String(info.date || 0)).getTime() || 0,
     deleted: Boolean(info.deleted),
     ...(isNotice && { data: parseRecord(info.data) ?? info.data }),
   } as PlainMessage;

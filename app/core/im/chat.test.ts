@@ -84,6 +84,12 @@ describe("rights", () => {
       (c) => who((p) => c.canDismiss(p)),
       ["owner"],
     ],
+    [
+      "choose admins of everybody's chat",
+      { type: "system" },
+      (c) => who((p) => c.canSetAdmins(p)),
+      ["owner"],
+    ],
     ["own a group passed on", { ownedBy: "admin" }, (c) => who((p) => c.canDismiss(p)), ["admin"]],
     ["speak, listed", { committers: "3,x" }, (c) => who((p) => !c.isReadonly(p)), ["speaker"]],
     [
@@ -211,6 +217,14 @@ describe("messages that come", () => {
     expect([chat.unreadMessagesCount, chat.newestUnreadMessageIndex]).toEqual([100_000, 100_000]);
     expect([chat.isUnreadMessage(1), chat.isUnreadMessage(100_001)]).toEqual([true, false]);
   });
+});
+
+test.each([
+  ["seconds", 1_700_000_000],
+  ["a text", "2023-11-14T22:13:20Z"],
+])("the date of the newest message is understood as %s", (_, date) => {
+  const { lastMessageInfo, lastActiveTime } = group({ lastMessageInfo: { id: 1, index: 1, date } });
+  expect([lastMessageInfo?.date, lastActiveTime]).toEqual([1_700_000_000_000, 1_700_000_000_000]);
 });
 
 test("announcements end by the server's clock", () => {

@@ -92,6 +92,7 @@ test("to somebody online, files can go from client to client, once that exists",
   await sendFilesToChat([file("a"), file("b", LIMIT + 1)], "1&2");
   answer = "server";
   await sendFilesToChat([file("c", LIMIT + 1)], "1&2");
+  await sendFilesToChat([file("d", 0)], "1&2");
   expect(log).toEqual(["ask a", "ask a,b p2p", "direct a,b", "ask c p2p", "large c", "direct c"]);
 });
 
@@ -119,7 +120,7 @@ test("a forwarded message names its source and answers nobody; shared documents 
   const original = message();
   expect(await forwardMessage([original, document], "h")).toEqual([original]);
   expect(sent.map(({ data }) => JSON.parse(String(data)))).toEqual([
-    { forwardFrom: { gid: "g", user: 2, date: 1_700_000_000_000 } },
+    { forwardFrom: { gid: original.gid, user: 2, date: 1_700_000_000_000 } },
   ]);
   expect(await forwardMessage(document, "h")).toEqual([]);
   expect(sent).toHaveLength(1);

@@ -36,8 +36,8 @@ const findChats = (chats: ChatOrGid | readonly ChatOrGid[]): Chat[] =>
 const isEditable = ({ fileContent }: ChatMessage): boolean => Boolean(fileContent?.editable);
 
 function copyFor({ gid }: Chat, source: ChatMessage): ChatMessage {
-  const { type, content, contentType, cgid, senderId, date } = source;
-  const data = { forwardFrom: { gid: cgid, user: senderId, date } };
+  const { type, content, contentType, senderId, date } = source;
+  const data = { forwardFrom: { gid: source.gid, user: senderId, date } };
   return new ChatMessage({ user: getCurrentUserID(), cgid: gid, type, content, contentType, data });
 }
 

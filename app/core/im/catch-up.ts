@@ -38,13 +38,16 @@ export class CatchUp {
     this.running = new Promise((resolve) => {
       this.end = resolve;
     });
+    this.recovering = undefined;
     this.idleTasks.cancelAll();
     this.syncPoint.beginConnection();
   }
 
-  /** Resolves when this connection has asked for everything, as far as it could. */
-  whenDone(): Promise<void> {
-    return this.running;
+  /** Resolves when this connection has asked for everything that may be missing, as far as it could. */
+  async whenDone(): Promise<void> {
+    await this.running;
+    // An answer got lost since then, and nobody knows yet what became of its message.
+    if (this.recovering) await this.fetchMissed();
   }
 
   /** Runs after every chat list that the server sends. */
@@ -52,7 +55,7 @@ export class CatchUp {
     const { connection, end } = this;
     const isCurrent = (): boolean => connection === this.connection;
     const isComplete = await this.whenIdle("missed messages", () => this.fetchMissed());
-    await this.whenIdle("changed messages", () => this.fetchChanged());
+    if (isCurrent()) await this.whenIdle("changed messages", () => this.fetchChanged());
     await this.options.onCaughtUp(isCurrent);
     end();
     if (isCurrent() && !isComplete) this.recover().catch(console.error);
@@ -65,9 +68,10 @@ export class CatchUp {
 
   /** Asks until the server has answered: a lost answer must not leave a hole for good. */
   recover(): Promise<void> {
+    const { connection } = this;
     this.mustRecover = true;
     this.recovering ??= this.askUntilAnswered().finally(() => {
-      this.recovering = undefined;
+      if (connection === this.connection) this.recovering = undefined;
     });
     return this.recovering;
   }

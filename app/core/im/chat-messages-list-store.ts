@@ -271,10 +271,16 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
   }
 
   followReadyChats(): void {
-    const cgids = [...this.waiting];
+    const cgids = new Set(this.waiting);
     this.waiting.clear();
-    this.update(cgids);
-    for (const cgid of cgids) this.loadNewest(cgid);
+    // What somebody has before their eyes could not be loaded while the line was cut.
+    for (const { cgid, list, canLoadMore } of this.all) {
+      if (canLoadMore && list.length < WINDOW && isChatOpened(cgid)) cgids.add(cgid);
+    }
+    for (const cgid of cgids) {
+      this.setLoading(cgid, true);
+      this.loadNewest(cgid);
+    }
   }
 
   isShown({ cgid, index }: ChatMessage): boolean {

@@ -1,0 +1,80 @@
+import "@/platform/testing/bridge";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { socket } from "@/core/server/app-socket";
+import { SocketMessage } from "@/core/server/socket-message";
+import { setDebugLogLevel } from "@/utils/debug";
+import { chatMessagesListStore } from "./chat-messages-list-store";
+import { chatMessagesStore } from "./chat-messages-store";
+import { setOpenedChatTest } from "./opened-chat";
+import { sendChatMessage, sendTextMessage } from "./send-message";
+import { enter, getChat, leave, list } from "./testing/account";
+
+setDebugLogLevel(0);
+
+const { catchUp } = chatMessagesStore;
+const said = (index: number, fields: object = {}) => ({
+  ...{ id: 1000 + index, index, gid: `m${index}`, cgid: "g", user: 2, date: 1_700_000_000 },
+  ...{ type: "normal", contentType: "plain", content: `text ${index}`, data: "" },
+  ...fields,
+});
+const getNoAnswer = () => Promise.reject(new Error("no answer"));
+
+let asked: string[];
+/** What the server says, by method. */
+let answer: (method: string) => unknown;
+const count = (method: string): number => asked.filter((one) => one === method).length;
+
+beforeEach(async () => {
+  asked = [];
+  answer = () => [];
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  vi.spyOn(socket, "isConnected", "get").mockReturnValue(true);
+  vi.spyOn(socket, "sendAndListen").mockImplementation(async (value) => {
+    const { method } = SocketMessage.create(value);
+    asked.push(method);
+    return answer(method) as never;
+  });
+  await enter(["messageSyncMissed"]);
+  list({ gid: "g", lastMessageInfo: said(5) });
+});
+afterEach(async () => {
+  setOpenedChatTest(() => false);
+  vi.restoreAllMocks();
+  await leave();
+});
+
+test("sending again first asks for a message whose answer was lost", async () => {
+  await catchUp.whenDone();
+  answer = getNoAnswer;
+  await sendTextMessage("hello", { gid: "g" });
+  const [message] = chatMessagesStore.getMessages(getChat("g").localMessagesList);
+  if (!message) throw new Error("The message is gone.");
+  answer = (method) =>
+    method === "messageSyncMissed" ? [said(6, { ...message.plainServer() })] : [];
+  await sendChatMessage(message);
+  expect(count("messagesend")).toBe(1);
+  expect(getChat("g")).toMatchObject({ lastMessageIndex: 6, localMessagesList: [] });
+});
+
+test("a new connection asks for what it lacks while an older one still waits to ask again", async () => {
+  await catchUp.whenDone();
+  asked = [];
+  answer = getNoAnswer;
+  void catchUp.recover();
+  await vi.waitFor(() => expect(count("messageSyncMissed")).toBe(1));
+  chatMessagesStore.endConnection();
+  answer = () => [];
+  void catchUp.recover();
+  await vi.waitFor(() => expect(count("messageSyncMissed")).toBe(2));
+});
+
+test("a chat that was opened while the line was cut is filled afterwards", async () => {
+  setOpenedChatTest((gid) => gid === "g");
+  answer = getNoAnswer;
+  chatMessagesListStore.getList("g");
+  await vi.waitFor(() => expect(chatMessagesListStore.getList("g").loading).toBe(false));
+  answer = (method) =>
+    method === "messageGetListByIndexes" ? [1, 2, 3, 4].map((index) => said(index)) : [];
+  list({ gid: "g", lastMessageInfo: said(5) });
+  await vi.waitFor(() => expect(chatMessagesListStore.getList("g").list).toEqual([1, 2, 3, 4, 5]));
+});

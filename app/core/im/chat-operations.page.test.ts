@@ -149,6 +149,15 @@ test("people get their chat: the one there is, a new one of two, a group of more
   expect(getChat("1&2").members.size).toBe(2);
 });
 
+test("a large group is left, though the answer names no members", async () => {
+  vi.mocked(socket.sendAndListen).mockImplementation(
+    async () => push("chatLeave", { gid: "theirs" }) as never,
+  );
+  const chat = getChat("theirs");
+  await exitChat(chat);
+  expect(chat.isDeleted).toBe(true);
+});
+
 test("whoever shows the chats hears that one was joined or left", async () => {
   const heard: unknown[] = [];
   onChatActionChanged((chat, action, value) => heard.push([chat.gid, action, value]));

@@ -111,6 +111,8 @@ export const batchKickMemberFromChat = (
 
 export async function joinOrExitChat(chat: Chat, join = true): Promise<unknown> {
   const result = await ask(join ? "chatJoin" : "chatLeave", chat.gid);
+  // Of a large group the answer doesn't tell the members, and so not that the user is none of them.
+  if (result && !join) chatsStore.removeChat(chat.gid);
   if (result) events.emit(EVENT_CHAT_ACTION, chat, "join", join);
   return result;
 }

@@ -91,6 +91,17 @@ test("a lost line is told, and the next download begins anew", async () => {
   expect(await fetchHistory("a")).toMatchObject({ progress: 100 });
 });
 
+test("a caller that fails at the end keeps the chats from nothing", async () => {
+  const finished = vi.fn();
+  const id = onFinishFetchingHistory(finished);
+  const onFinish = () => {
+    throw new Error("mine");
+  };
+  await expect(fetchHistory({ chats: "b", onFinish })).rejects.toThrow("mine");
+  await vi.waitFor(() => expect(finished).toHaveBeenCalledOnce());
+  offFetchingHistoryEvent(id);
+});
+
 test("an abort stops before the next page", async () => {
   pages = { a: 5 };
   const task = await fetchHistory({ chats: "a", onProgress: () => abortSyncHistory() });

@@ -136,8 +136,9 @@ export async function fetchHistory(
   } finally {
     running = null;
     resetAbortSyncSignal();
-    given.onFinish?.(task);
+    // First: until then the chats load nothing that they lack.
     channel.publish(EVENT_HISTORY_FINISH, task);
+    given.onFinish?.(task);
   }
   return task;
 }

@@ -32,6 +32,10 @@ type Side = "prev" | "next";
 
 const OPPOSITE = { prev: "next", next: "prev" } as const;
 
+/** A recalled picture has a new record. */
+const isRecalled = (message: ChatMessage): boolean =>
+  (chatMessagesStore.peekCacheItem(message.id) ?? message).retracted;
+
 /** By chat; kept while somebody steps from picture to picture. */
 const imagesOfChats = new Map<string, readonly ChatMessage[]>();
 
@@ -56,10 +60,9 @@ export function getPrevAndNextImageMessage(
   const images = (refresh ? undefined : imagesOfChats.get(cgid)) ?? listImages(cgid);
   const place = images?.findIndex(({ id }) => id === messageID) ?? -1;
   if (!images || place < 0) return null;
-  const isThere = ({ retracted }: ChatMessage): boolean => !retracted;
   return {
-    prev: images.slice(0, place).findLast(isThere),
-    next: images.slice(place + 1).find(isThere),
+    prev: images.slice(0, place).findLast((image) => !isRecalled(image)),
+    next: images.slice(place + 1).find((image) => !isRecalled(image)),
   };
 }
 
@@ -133,7 +136,10 @@ export class ChatMessageImageObtainer {
     if (known === false) return null;
     if (typeof known === "object") return known;
     const { messageID = 0, [`${side}Message` as const]: neighbour } = item.data;
-    const message = neighbour ?? getPrevAndNextImageMessage(messageID)?.[side];
+    const message =
+      neighbour && !isRecalled(neighbour)
+        ? neighbour
+        : getPrevAndNextImageMessage(messageID)?.[side];
     if (!message) return null;
     const back = OPPOSITE[side];
     const found = await this.obtain({ [back]: item, data: { message, messageID: message.id } });

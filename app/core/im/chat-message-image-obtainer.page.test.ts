@@ -1,0 +1,33 @@
+import "@/platform/testing/bridge";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { setDebugLogLevel } from "@/utils/debug";
+import { ChatMessageImageObtainer } from "./chat-message-image-obtainer";
+import { enter, getChat, leave, list, push } from "./testing/account";
+
+setDebugLogLevel(0);
+
+const said = (index: number, fields: object = {}) => ({
+  ...{ id: 100 + index, index, gid: `m${index}`, cgid: "g", user: 2, date: 1_700_000_000 },
+  ...{ type: "normal", contentType: "image", data: "" },
+  content: JSON.stringify({ type: "base64", content: `data:image/png;base64,${index}` }),
+  ...fields,
+});
+
+beforeEach(async () => {
+  await enter();
+  list({ gid: "g", lastMessageInfo: said(1) });
+});
+afterEach(leave);
+
+test("pictures follow one another; one that is recalled meanwhile is passed over", async () => {
+  push("messageSend", [said(2, { contentType: "plain" }), said(3), said(4), said(5)]);
+  getChat("g").showOlder([1, 2, 3, 4, 5]);
+  const pictures = new ChatMessageImageObtainer("g", 103);
+  const first = await pictures.obtainCurrent();
+  if (!first) throw new Error("There is no picture.");
+  expect(first).toMatchObject({ src: "data:image/png;base64,3", prev: true, next: true });
+  push("messageRetract", [said(4, { deleted: true, content: "" })]);
+  const next = await pictures.obtainNext(first);
+  expect(next).toMatchObject({ src: "data:image/png;base64,5", next: false });
+  expect(next && (await pictures.obtainPrev(next))).toBe(first);
+});

@@ -105,6 +105,19 @@ test.each([
   expect(filesStore.getChatUploadingFiles("a")).toEqual([]);
 });
 
+test("a file that arrives after a change of account goes to nobody", async () => {
+  const chat = getChat("a");
+  vi.mocked(net.uploadFile).mockImplementation(async () => {
+    await leave();
+    await enter();
+    list({ gid: "a" });
+    return { id: 7 };
+  });
+  await sendFileMessage(new File(["x"], "a.txt"), chat);
+  await sendImageMessage(await paint(20_000), chat);
+  expect(sent()).toEqual([]);
+});
+
 test("a chat that was closed during the upload refuses the file aloud", async () => {
   vi.mocked(net.uploadFile).mockImplementation(async () => {
     getChat("a").$set("committers", "2");

@@ -1,7 +1,12 @@
 /** Files and pictures as messages: first the server gets the content, then the chat is told of it. */
 import { type MessagerOptions, showMessager } from "@/components/messager";
 import { FileData, type FileSource } from "@/core/files/file-data";
-import { checkUploadFileSize, type OnFileProgress, uploadFile } from "@/core/files/files-network";
+import {
+  checkUploadFileSize,
+  type OnFileProgress,
+  type UploadFileOptions,
+  uploadFile,
+} from "@/core/files/files-network";
 import { lang } from "@/core/lang";
 import { membersStore } from "@/core/members/members-store";
 import { getCurrentUser } from "@/core/profile";
@@ -63,6 +68,13 @@ function tieTo({ gid, cgid, senderId }: ChatMessage, file: FileData, size?: Imag
   file.change({ gid, cgid, senderId: Number(senderId), name: nameContent(file), ...size });
 }
 
+/** False when somebody else has logged in meanwhile: their chats get nothing of the file. */
+async function upload(file: FileData, options: UploadFileOptions): Promise<boolean> {
+  const { identify } = getCurrentUser() ?? {};
+  await uploadFile(file, options);
+  return getCurrentUser()?.identify === identify;
+}
+
 const wasCancelled = (error: unknown): boolean =>
   error instanceof CodedError && error.code === Codes.HTTP_ABORT;
 
@@ -93,7 +105,7 @@ export async function sendImageMessage(
   message.imageContent = file;
   file.sendMethod = "sendImageMessage";
   try {
-    await uploadFile(file, { onProgress, copyCache: true });
+    if (!(await upload(file, { onProgress, copyCache: true }))) return undefined;
   } catch (error) {
     tellFailedUpload(error);
     console.warn("Upload image file error", error, file.gid);
@@ -122,7 +134,7 @@ export async function sendFileMessage(
   message.fileContent = file;
   file.sendMethod = "sendFileMessage";
   try {
-    await uploadFile(file, { onProgress });
+    if (!(await upload(file, { onProgress }))) return;
   } catch (error) {
     if (!wasCancelled(error)) tellFailedUpload(error);
     console.warn("Upload file error", error, file.gid);

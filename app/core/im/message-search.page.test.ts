@@ -1,6 +1,7 @@
 import "@/platform/testing/bridge";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { db } from "@/core/db";
+import { membersStore } from "@/core/members/members-store";
 import { AbortHandler } from "@/utils/abort-handler";
 import { setDebugLogLevel } from "@/utils/debug";
 import { MessageSearchConditions, searchChatsMessagesInDatabase } from "./chat-messages-search";
@@ -37,6 +38,7 @@ const save = (cgid: string, count: number, from = 1, about: object = {}): Promis
 
 beforeEach(async () => {
   await enter();
+  membersStore.store({ id: 3, account: "Ann.Lee" });
   list(
     { gid: "a", mergedChats: "old" },
     { gid: "1&2", type: "one2one" },
@@ -64,6 +66,7 @@ test.each([
   ["[constructor]", message, false],
   ["[draft]", { ...message, content: "The [Draft]" }, true],
   ["@tom", message, true],
+  ["@Ann.Lee", { ...message, user: 3 }, true],
   ["@1", message, false],
   ["@1", { ...message, user: ME }, true],
   ["@nobody", { ...message, content: "ask @nobody" }, true],

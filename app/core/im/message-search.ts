@@ -98,12 +98,15 @@ function matchID(mark: string): RowFilter | undefined {
 }
 
 async function createCondition(
-  key: string,
+  word: string,
   ignoreCase: boolean,
   members: MemberLookup,
 ): Promise<RowFilter> {
+  const key = ignoreCase ? word.toLowerCase() : word;
   if (key.startsWith("@")) {
-    const sender = await findSender(key.slice(1), members);
+    // Accounts and names have capitals, too.
+    const sender =
+      members.guessMemberInCache(word.slice(1))?.id ?? (await findSender(key.slice(1), members));
     if (sender !== undefined) return ({ user }) => user === sender;
   }
   const special = key.startsWith("#")
@@ -137,9 +140,7 @@ export class MessageSearchConditions {
   private async build(): Promise<readonly RowFilter[]> {
     const { ignoreCase, sources } = this;
     this.conditions = await Promise.all(
-      this.keys.map((key) =>
-        createCondition(ignoreCase ? key.toLowerCase() : key, ignoreCase, sources.members),
-      ),
+      this.keys.map((key) => createCondition(key, ignoreCase, sources.members)),
     );
     return this.conditions;
   }

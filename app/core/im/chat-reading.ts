@@ -31,7 +31,7 @@ export class ReadableChat extends ChatRecord {
     const info = this.$get("lastMessageInfo") ?? null;
     const identify = this.isBot ? getCurrentUser()?.identify : undefined;
     const notification = identify ? getLastLocalNotification(identify) : undefined;
-    return notification && (!info || info.id < notification.id) ? notification : info;
+    return notification && (!info || info.index < notification.index) ? notification : info;
   }
 
   set lastMessageInfo(info: PlainMessage | RawValues | null) {

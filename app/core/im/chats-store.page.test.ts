@@ -225,6 +225,34 @@ test("with a bot, a notification stands behind the last message, once", async ()
   expect(chat?.hasUnreadMessages).toBe(true);
 });
 
+test("a notification without a number of the server's stands behind the last message, too", async () => {
+  await enter(undefined, { tavobot: true });
+  const inBot = (index: number) => said(index, { cgid: "1&tavobot" });
+  const bot = { gid: "1&tavobot", type: "bot", lastMessageInfo: inBot(4), lastReadMessageIndex: 4 };
+  push("chatGetList", [listed(bot)]);
+  push("syncNotifications", [{ title: "from an extension" }]);
+  const chat = chatsStore.peekCacheItem("1&tavobot");
+  expect(Math.floor(chat?.lastMessageIndex ?? 0)).toBe(4);
+  push("messageSend", [inBot(5)]);
+  expect(chat).toMatchObject({ lastMessageIndex: 5, unreadMessagesCount: 1 });
+  await enter();
+  push("chatGetList", [listed()]);
+  await chatMessagesStore.catchUp.run();
+  push("syncNotifications", [{ title: "from an extension" }]);
+  expect(chatsStore.peekCacheItem("notification")).toMatchObject({ unreadMessagesCount: 1 });
+});
+
+test("what is ready for one account isn't for the next", () => {
+  const listener = vi.fn();
+  chatsStore.subscribeChatsReadyEvent(listener);
+  vi.useFakeTimers();
+  push("chatGetList", [listed()]);
+  chatsStore.reset("somebody else");
+  vi.runAllTimers();
+  vi.useRealTimers();
+  expect(listener).not.toHaveBeenCalled();
+});
+
 test("a message nobody has is asked for once in a connection", async () => {
   push("chatGetList", [listed({ lastMessageInfo: said(9) })]);
   answer = ({ method }) => (method === "messageGetListByIndexes" ? [said(8)] : undefined);

@@ -7,6 +7,8 @@ import { getStoreItem, setStoreItem } from "@/utils/store";
 import type { PlainMessage } from "./chat-message";
 
 const FRACTION_PLACES = 10;
+/** Ids that were made here are larger than what fits behind the point. */
+const FRACTIONS = 10 ** FRACTION_PLACES;
 
 interface Notifications {
   readonly indexes: number[];
@@ -52,7 +54,7 @@ export function placeLocalNotification(
   id: number,
   behind: number,
 ): number | undefined {
-  const index = Math.floor(behind) + id / 10 ** FRACTION_PLACES;
+  const index = Math.floor(behind) + (id % FRACTIONS) / FRACTIONS;
   const { fractions, indexes } = read(identify);
   const fraction = fractionOf(index);
   if (fractions.has(fraction)) return undefined;

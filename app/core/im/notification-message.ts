@@ -162,11 +162,14 @@ export function createNotificationMessage(
   const data = flatten(toFields(raw));
   const { id, gid, index, date, content, contentType, sender, user } = data;
   const senderID = isRecord(sender) ? sender.id : sender;
-  return new NotificationMessage({
-    ...{ id, gid, index, date, content, contentType, data },
+  const message = new NotificationMessage({
+    ...{ id, gid, date, content, contentType, data },
     cgid: textOf(data.cgid) || DEFAULT_CHAT,
     user: isMeant(senderID) ? senderID : user,
     type: TYPES.notification,
     deleted: data.deleted,
   });
+  // Also of one that was made here, which is nothing that the user has yet to send.
+  message.index = Number(index) || 0;
+  return message;
 }

@@ -112,6 +112,7 @@ export class ChatsStore extends ChatQueries {
   override reset(identify: string): boolean {
     const isOther = super.reset(identify);
     this.ready = false;
+    this.readyChannel.clearPublications();
     if (isOther) {
       this.rows = [];
       this.idleTasks.cancelAll();

@@ -4,7 +4,7 @@ import { getCurrentUser } from "@/core/profile";
 import type { CategorySetting, UserConfig } from "@/core/profile/user-config";
 import { timeSequence } from "@/utils/fuid";
 import type { Chat } from "./chat";
-import { type ChatOrder, sortChats } from "./chat-helper";
+import type { ChatOrder } from "./chat-helper";
 import { chatsStore } from "./chats-store";
 
 type Categories = Readonly<Record<string, CategorySetting>>;
@@ -67,12 +67,11 @@ function compareCategories(a: ChatCategory, b: ChatCategory): number {
   return (a.order ?? 0) - (b.order ?? 0) || (a.id > b.id ? -1 : 1);
 }
 
-/** Nothing when there is but one category, so that a heading would say nothing. */
-function groupByCategory(
-  chats: readonly Chat[],
-  settings: UserConfig,
-  sortRules: ChatOrder | false,
-): ChatCategory[] | undefined {
+/**
+ * Keeps the order of the chats within each category. Nothing when there is but one, so that a heading
+ * would say nothing.
+ */
+function groupByCategory(chats: readonly Chat[], settings: UserConfig): ChatCategory[] | undefined {
   const lists = new Map<string, Chat[]>();
   for (const chat of chats) {
     const id = categoryOf(chat);
@@ -95,7 +94,6 @@ function groupByCategory(
   return Object.entries(stored)
     .map(([id, setting]): ChatCategory => {
       const list = lists.get(id);
-      if (list && sortRules) sortChats(list, sortRules);
       const title = titleOf(id, settings, list !== undefined);
       const isSystem = list !== undefined && SYSTEM.includes(id);
       return { ...setting, id, title, list: list ?? [], ...(isSystem && { system: true }) };
@@ -126,7 +124,7 @@ export function getGroupsChats(
   if (!user) return [];
   const chats = chatsStore.getGroupsChats(sortRules, onlyMine, includeReadonly);
   if (grouping !== "category") return chats;
-  return groupByCategory(chats, user.config, sortRules) ?? chats;
+  return groupByCategory(chats, user.config) ?? chats;
 }
 
 const isCategory = (entry: Chat | ChatCategory): entry is ChatCategory => "list" in entry;

@@ -30,10 +30,11 @@ const isCategories = (groups: Groups): groups is readonly ChatCategory[] =>
 const readGroups = (): Groups => getGroupsChats("default", "category");
 
 /** Categories as they are now, or plain chats when there is but one category. */
-function useGroups(): readonly [Groups, (groups: Groups) => void] {
+function useGroups(langName: string | undefined): readonly [Groups, (groups: Groups) => void] {
   const [groups, setGroups] = useState<Groups>([]);
   // Categories that are new get their place in the settings, which drawing must not do.
-  useLayoutEffect(() => setGroups(readGroups()), []);
+  // The names of some are in the user's language.
+  useLayoutEffect(() => setGroups(readGroups()), [langName]);
   useEffect(() => {
     const update = (): void => setGroups(readGroups());
     const subscription = chatsStore.subscribeAny((changed) => {
@@ -69,8 +70,8 @@ export default function MenuGroupList({
   className,
   children,
 }: MenuListOfTypeProps) {
-  const [lang] = useLang();
-  const [groups, setGroups] = useGroups();
+  const [lang, langName] = useLang();
+  const [groups, setGroups] = useGroups(langName);
   const [drag, setDrag] = useState<Drag | null>(null);
   useScrollToChat(activeChatId ?? null);
   if (groups.length === 0) return null;

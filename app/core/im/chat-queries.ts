@@ -108,7 +108,9 @@ export abstract class ChatQueries extends DataStore<Chat, string, RawValues> {
           isBot ||
           (isRecent && hasMessage) ||
           chat.isPrivate ||
-          (chat.isNotification && hasMessage)
+          (chat.isNotification && hasMessage) ||
+          // What could not be sent waits there for the user.
+          chat.localMessagesList.length > 0
         );
       },
       { sortRules: sortList },

@@ -123,6 +123,17 @@ test("a list keeps what only memory has, and drops chats that are gone", () => {
   expect(chatsStore.peekCacheItem("1&4")).toBeUndefined();
 });
 
+test("whoever looks for a message that could not be sent finds its chat among the recent ones", () => {
+  const old = { lastMessageInfo: said(5), lastReadMessageIndex: 5, editedDate: 1_600_000_000 };
+  push("chatGetList", [listed(old), listed({ ...old, gid: "h", id: 8 })]);
+  chatsStore.getChat("1&3");
+  chatsStore.getChat("1&4");
+  const recent = () => chatsStore.getRecentChats({ includeStar: false }).map(({ gid }) => gid);
+  expect(recent()).toEqual([]);
+  for (const cgid of ["g", "1&3"]) chatMessagesStore.store({ cgid, user: ME, content: "unsent" });
+  expect(recent().sort()).toEqual(["1&3", "g"]);
+});
+
 test("chats that nobody has named are called in the language in use", async () => {
   await enter(undefined, { privateChat: true });
   lang.change("zh-cn", { "chat.privateChat.name": "我", "chat.systemGroup.name": "全体同事" });

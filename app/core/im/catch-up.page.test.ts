@@ -78,3 +78,12 @@ test("a chat that was opened while the line was cut is filled afterwards", async
   list({ gid: "g", lastMessageInfo: said(5) });
   await vi.waitFor(() => expect(chatMessagesListStore.getList("g").list).toEqual([1, 2, 3, 4, 5]));
 });
+
+test("a chat that was taken off the list is there again when it got a message meanwhile", async () => {
+  await catchUp.whenDone();
+  chatMessagesStore.endConnection();
+  answer = (method) => (method === "messageSyncMissed" ? [said(6)] : []);
+  list({ gid: "g", lastMessageInfo: said(6), lastReadMessageIndex: 5, freeze: true });
+  await vi.waitFor(() => expect(count("chatFreeze")).toBe(1));
+  expect(getChat("g")).toMatchObject({ frozen: false, unreadMessagesCount: 1 });
+});

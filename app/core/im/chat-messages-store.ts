@@ -196,12 +196,17 @@ export class ChatMessagesStore extends MessageLookUp {
       });
       if (!isOpened && !chat.isNotification)
         chat.shrinkMessageIndexList(Math.max(HIDDEN_LIST_LENGTH, length));
-      const { newMessages, newUnread, deletedUnread, lastReadChanged, frozenCanceled } = update;
-      if (update.updated || lastReadChanged || frozenCanceled) changed.push(chat);
+      const { newMessages, newUnread, deletedUnread, lastReadChanged } = update;
+      // After a time offline, the server's list has told of the newest message before it comes.
+      const isBackOnList = update.frozenCanceled || (chat.frozen && newUnread.length > 0);
+      if (update.updated || lastReadChanged || isBackOnList) changed.push(chat);
       news.messages.push(...newMessages);
       unreadChanged ||= newUnread.length > 0 || deletedUnread.length > 0;
       if (lastReadChanged) news.readChats.add(chat);
-      if (frozenCanceled) toggleFreezeChat(chat, false).catch(console.warn);
+      if (isBackOnList) {
+        chat.frozen = false;
+        toggleFreezeChat(chat, false).catch(console.warn);
+      }
       for (const id of update.localDeletedMessages) this.deleteCacheItem(id);
       if (chat.isLocal && group.some(({ isInLocal }) => !isInLocal)) this.fetchRecord(chat);
       this.afterStore?.(chat, update, isUrgent);

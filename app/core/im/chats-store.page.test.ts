@@ -123,6 +123,14 @@ test("a list keeps what only memory has, and drops chats that are gone", () => {
   expect(chatsStore.peekCacheItem("1&4")).toBeUndefined();
 });
 
+test("a public group whose name somebody reads isn't one of their own", async () => {
+  push("chatGetList", [listed()]);
+  answer = ({ params }) => listed({ gid: params?.[0], public: true, members: [2, 3] });
+  expect(chatsStore.getChat("public", false, true)).toBeUndefined();
+  await vi.waitFor(() => expect(chatsStore.peekCacheItem("public")?.name).toBe("Group"));
+  expect(chatsStore.getGroupsChats().map(({ gid }) => gid)).toEqual(["g"]);
+});
+
 test("whoever looks for a message that could not be sent finds its chat among the recent ones", () => {
   const old = { lastMessageInfo: said(5), lastReadMessageIndex: 5, editedDate: 1_600_000_000 };
   push("chatGetList", [listed(old), listed({ ...old, gid: "h", id: 8 })]);

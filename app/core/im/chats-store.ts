@@ -380,12 +380,17 @@ export class ChatsStore extends ChatQueries {
     if (!user) return null;
     const [, first, second] = PAIR.exec(gid ?? "") ?? [];
     if (createIfOne2One && first && second) return this.makeOne2One(user, [+first, +second]);
-    if (fetchIfMissing) {
-      fetchChatFromRemote(gid).then((values) => {
-        if (values.gid === gid) this.store(values, { putToDatabase: false });
-      }, console.error);
-    }
+    if (fetchIfMissing) this.fetchMissing(gid, user).catch(console.error);
     return undefined;
+  }
+
+  private async fetchMissing(gid: string, user: User): Promise<void> {
+    const values = await fetchChatFromRemote(gid);
+    if (values.gid !== gid || this.hasCacheItem(gid)) return;
+    // Anybody may look at a public group; it is among the chats of its members only.
+    const members = toIds(values.members);
+    const deleted = members.length > 0 && !members.includes(user.id);
+    this.store({ ...values, deleted }, { putToDatabase: false });
   }
 
   private makeOne2One(user: User, pair: readonly [number, number]): Chat | null {

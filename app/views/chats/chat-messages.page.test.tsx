@@ -88,6 +88,7 @@ test("what somebody reads stays in its place while messages come below and above
   chatMessagesStore.store([said(LAST + 1), said(LAST + 2)], { putToDatabase: false, isNews: true });
   await vi.waitFor(() => expect(find(LAST + 2)).not.toBeNull());
   await vi.waitFor(() => expect(jump()?.textContent).toBe("2"));
+  await settle();
   expect(topOf(LAST - 8)).toBeCloseTo(read, 0);
 
   await chatMessagesListStore.loadMoreList("g");

@@ -5,6 +5,7 @@ import type { MessageFilter } from "@/core/im/message-texts";
 import { CONTENT_MARK } from "@/core/ui/url";
 import { classes } from "@/utils/html-helper";
 import { sanitizeHTML } from "@/utils/sanitize-html";
+import useLang from "@/views/common/use-lang";
 
 export interface MessageContentProps extends HTMLAttributes<HTMLElement> {
   message: ChatMessage;
@@ -22,6 +23,8 @@ function MessageContentRich({
   contentConverter,
   ...rest
 }: MessageContentProps) {
+  // "@all" is in the interface's words.
+  useLang();
   const html = renderChatMessageContent(message, contentConverter);
   return (
     <div

@@ -16,6 +16,7 @@ import { emitReceiveNewMessages } from "./chat-message-notice";
 import { fetchChat, toggleFreezeChat } from "./chats-server-api";
 import { chatsStore } from "./chats-store";
 import { onFinishFetchingHistory, onStartFetchingHistory } from "./fetch-history-events";
+import { saveLocalNotifications } from "./local-notifications";
 import { MessageLookUp, type StoreMessagesOptions } from "./message-look-up";
 import {
   type ChatMessagePage,
@@ -242,10 +243,11 @@ export class ChatMessagesStore extends MessageLookUp {
     messages: ReadonlyMap<number, ChatMessage>,
     isLast: boolean,
   ): Promise<void> {
+    const { identify } = this;
     const rows: StoredRow[] = [];
     // With nothing left to write, all up to the point is in the database once these are.
     const point = isLast ? this.catchUp.syncPoint.value : undefined;
-    const isWritten = await writeToDatabase(this.identify, ({ chatMessages, common }) => {
+    const isWritten = await writeToDatabase(identify, ({ chatMessages, common }) => {
       if (!chatMessages || !common) throw new Error("The database is not open.");
       return chatMessages.db.transaction("rw", chatMessages, common, async () => {
         const waiting = [...messages.values()];
@@ -258,6 +260,9 @@ export class ChatMessagesStore extends MessageLookUp {
       });
     });
     if (!isWritten) throw new Error("The user's database is not open.");
+    if (identify && identify === this.identify && this.unsaved.size === 0) {
+      saveLocalNotifications(identify);
+    }
     delayChannel.publishNow(SAVED_MESSAGES, rows);
   }
 

@@ -15,6 +15,7 @@ interface Notifications {
   /** By fraction, to recognise a notification that comes again. */
   readonly fractions: Set<string>;
   last: PlainMessage | undefined;
+  isSaved: boolean;
 }
 
 const keyOf = (identify: string, name: string): string =>
@@ -36,7 +37,8 @@ function read(identify: string): Notifications {
     const indexes = Array.isArray(stored) ? stored.filter(Number.isFinite) : [];
     const last = getStoreItem(keyOf(identify, "LAST_LOCAL_NOTIFICATION"));
     const fractions = new Set(indexes.map(fractionOf));
-    notifications = { indexes, fractions, last: isMessage(last) ? last : undefined };
+    const isSaved = true;
+    notifications = { indexes, fractions, last: isMessage(last) ? last : undefined, isSaved };
     known.set(identify, notifications);
   }
   return notifications;
@@ -63,13 +65,22 @@ export function placeLocalNotification(
   return index;
 }
 
-/** Writes down what has been placed since the last time. */
-export function saveLocalNotifications(identify: string, last: PlainMessage): void {
+/** To be called after each batch with the last one that got a place. */
+export function setLastLocalNotification(identify: string, last: PlainMessage): void {
+  Object.assign(read(identify), { last, isSaved: false });
+}
+
+/**
+ * Writes down what has been placed since the last time. Only once the messages themselves are saved: of
+ * one that is lost with this page the server tells again, and then it must not seem known.
+ */
+export function saveLocalNotifications(identify: string): void {
   const notifications = read(identify);
-  notifications.last = last;
+  if (notifications.isSaved) return;
+  notifications.isSaved = true;
   try {
     setStoreItem(keyOf(identify, "LOCAL_NOTIFICATION"), notifications.indexes);
-    setStoreItem(keyOf(identify, "LAST_LOCAL_NOTIFICATION"), last);
+    setStoreItem(keyOf(identify, "LAST_LOCAL_NOTIFICATION"), notifications.last);
   } catch (error) {
     console.warn("The places of notifications could not be saved.", error);
   }

@@ -168,16 +168,18 @@ export abstract class MessageLookUp extends DataStore<ChatMessage, number, RawVa
     add(keys.map((key) => this.peekBy(key, cgid, keyBy)).filter(isFound));
     const unread = findMissing();
     if (unread.length > 0) add(await this.getMessagesFromDatabase(cgid, unread, keyBy));
-    const unknown = findMissing().filter(
-      (key) => !isLocalMessageID(key) && !this.nowhere.has(nameKey(key, cgid, keyBy)),
-    );
+    const missing = findMissing().filter((key) => !isLocalMessageID(key));
+    // Notifications between two messages were kept here alone: the server would refuse the question.
+    const halves = missing.filter((key) => !Number.isInteger(key));
+    for (const key of halves) this.nowhere.add(nameKey(key, cgid, keyBy));
+    const unknown = missing.filter((key) => !this.nowhere.has(nameKey(key, cgid, keyBy)));
     if (unknown.length > 0 && cgid) {
       const { nowhere } = this;
       const fetched = await this.getMessagesFromRemote(cgid, unknown, { ...options, keyBy });
       add(fetched);
       // The server has answered, and what it has left out it doesn't have.
-      const missing = fetched ? unknown.filter((key) => !found.has(key)) : [];
-      for (const key of missing) nowhere.add(nameKey(key, cgid, keyBy));
+      const unsaid = fetched ? unknown.filter((key) => !found.has(key)) : [];
+      for (const key of unsaid) nowhere.add(nameKey(key, cgid, keyBy));
     }
     return keys.map((key) => found.get(key));
   }

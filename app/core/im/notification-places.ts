@@ -8,7 +8,7 @@ import { VersionSupport } from "@/core/server/feature-versions";
 import { type Chat, getTavobotGid, NOTIFICATION_CHAT_GID } from "./chat";
 import type { ChatMessage } from "./chat-message";
 import { chatsStore } from "./chats-store";
-import { placeLocalNotification, saveLocalNotifications } from "./local-notifications";
+import { placeLocalNotification, setLastLocalNotification } from "./local-notifications";
 import { queryRawMessagesFromDatabase } from "./message-rows";
 
 /** The notification chat can't load older ones. */
@@ -37,7 +37,7 @@ function placeBehind(
     last = message;
     return true;
   });
-  if (last) saveLocalNotifications(identify, last.plain());
+  if (last) setLastLocalNotification(identify, last.plain());
   return placed;
 }
 

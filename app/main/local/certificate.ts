@@ -1,4 +1,5 @@
 import { once } from "node:events";
+import { isIP } from "node:net";
 import { connect } from "node:tls";
 
 const PATIENCE = 2000;
@@ -11,7 +12,9 @@ export async function findCertificateProblem(address: string): Promise<string | 
   const { protocol, hostname, port } = new URL(address);
   if (protocol !== "https:" && protocol !== "wss:") return null;
   const host = hostname.replace(/^\[|\]$/g, "");
-  const socket = connect({ host, port: Number(port) || 443 });
+  // One machine may have many sites: it has to hear which one's certificate is wanted.
+  const servername = isIP(host) === 0 ? host : undefined;
+  const socket = connect({ host, servername, port: Number(port) || 443 });
   try {
     await once(socket, "secureConnect", { signal: AbortSignal.timeout(PATIENCE) });
     return null;

@@ -327,6 +327,8 @@ export const zhCN = {
   "common.back": "返回",
   "common.busyTip": "正在处理，请稍候…",
   "common.cancel": "取消",
+  "common.cannotCaptureScreen":
+    "无法截图：系统不允许应用读取屏幕。在 Linux 上，请改用 X11 会话登录系统。",
   "common.category": "分类",
   "common.changeUploadPhoto": "更换图片",
   "common.chat": "聊天",
@@ -627,8 +629,6 @@ export const zhCN = {
   "emoji.title": "表情",
   "error.ACTION_NOT_ALLOWED": "不允许进行此操作。",
   "error.BUSY": "服务器正忙，请稍后重试。",
-  "error.CANNOT_CAPTURE_SCREEN":
-    "无法截图：系统不允许应用读取屏幕。在 Linux 上，请改用 X11 会话登录系统。",
   "error.CANNOT_HANDLE_IMAGE": "无法处理此图片。",
   "error.CANNOT_RECALL_MESSAGE": "只能撤回自己两分钟内发送的消息。",
   "error.CANNOT_RENAME_CHAT": "你不能修改此讨论组的名称。",

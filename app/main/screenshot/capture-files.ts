@@ -1,10 +1,11 @@
 /** Where pictures of displays lie for a moment before their overlay has taken them up. */
-import { mkdirSync, readdirSync, rmSync } from "node:fs";
+import { mkdirSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Display } from "electron";
 import { mainConfig } from "@/main/config";
+import { files } from "@/main/files";
 import { captureDisplay, listCapturableDisplays } from "./mac-capture";
 
 export class CaptureFiles {
@@ -38,9 +39,7 @@ export class CaptureFiles {
 
   #empty() {
     try {
-      for (const name of readdirSync(this.folder)) {
-        rmSync(join(this.folder, name), { recursive: true, force: true });
-      }
+      files.emptyDirSync(this.folder);
       console.log(`>> SCREENSHOT: Clear temp path ${this.folder}`);
     } catch (error) {
       console.error(`>> SCREENSHOT: Clear temp path ${this.folder} error`, error);

@@ -73,7 +73,7 @@ export class ScreenCaptureService {
       this.showWindows(true, resolve).catch((error) => {
         console.error(">> SCREENSHOT: error", error);
         this.finish(null);
-        const text = mainLang.string("error.CANNOT_CAPTURE_SCREEN", "The screen can't be read.");
+        const text = mainLang.string("common.cannotCaptureScreen", "The screen can't be read.");
         void dialog.showMessageBox({ type: "warning", message: text });
       });
     });
@@ -83,6 +83,7 @@ export class ScreenCaptureService {
   finish(image: ScreenshotImage | null): void {
     const resolver = this.#resolver;
     if (!resolver) return;
+    this.#resolver = null;
     this.hideWindows();
     resolver(image);
   }
@@ -137,7 +138,7 @@ export class ScreenCaptureService {
       screen.off("display-removed", this.#handleDisplays);
     }
     this.#files.clear();
-    if (close) resolver?.(null);
+    resolver?.(null);
   }
 
   /** Makes the overlays before anybody needs them. */
@@ -203,7 +204,10 @@ export class ScreenCaptureService {
     const overlay = await createOverlay(display);
     this.captureWindows.set(display.id, overlay);
     const forget = () => {
-      if (this.captureWindows.get(display.id) === overlay) this.captureWindows.delete(display.id);
+      if (this.captureWindows.get(display.id) !== overlay) return;
+      this.captureWindows.delete(display.id);
+      // Nobody may be left who could answer.
+      this.finish(null);
     };
     overlay.once("closed", forget);
     overlay.webContents.on("render-process-gone", () => {

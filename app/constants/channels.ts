@@ -46,7 +46,7 @@ import type {
   WindowRequest,
   WriteOptions,
 } from "./channel-data";
-import { remoteEvents, WINDOW_EVENT } from "./remote-events";
+import { remoteEvents, type ShortcutChannel, WINDOW_EVENT } from "./remote-events";
 
 /** Whose page asks: a main window, a window that one of its pages opened, a screenshot overlay. */
 export type Caller = "main" | "child" | "overlay";
@@ -221,7 +221,7 @@ type TestPath = (path: string) => boolean;
 
 /** What `localAPI` needs of the machine. */
 export const localChannels = {
-  /** A page's first call: programs that earlier pages of its window started end now. */
+  /** A page's first call: earlier pages of its window lose their programs and shortcuts now. */
   "local:start": sync<() => MachineFacts>(),
   "local:uptime": sync<() => number>(),
   "local:networkInterfaces": sync<() => Record<string, NetworkAddress[]>>(),
@@ -305,10 +305,6 @@ export const pushes = {
   [remoteEvents.PERF_MESSAGE]: push<[message: unknown]>(),
   "local:process": push<[id: number, event: ProcessEvent]>(),
 };
-
-/** A fired global shortcut is pushed on a channel of its own name. */
-export type ShortcutChannel = `globalShortcut:execute:${string}`;
-export const shortcutChannel = (name: string): ShortcutChannel => `globalShortcut:execute:${name}`;
 
 export type PushChannel = keyof typeof pushes | ShortcutChannel;
 export type Payload<C extends PushChannel> = C extends keyof typeof pushes

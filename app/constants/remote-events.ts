@@ -24,3 +24,7 @@ export const remoteEvents = {
     "systemPreferences:subscribeNotification:AppleInterfaceThemeChangedNotification",
   REQUEST_OPEN_FROM_TRAY: "requestOpenFromTray",
 } as const;
+
+/** A fired global shortcut is pushed on a channel of its own name. */
+export type ShortcutChannel = `globalShortcut:execute:${string}`;
+export const shortcutChannel = (name: string): ShortcutChannel => `globalShortcut:execute:${name}`;

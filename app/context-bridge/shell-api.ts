@@ -1,7 +1,6 @@
 /** Desktop services for pages. Most members are one channel each, see the channel table. */
 import { type SourcesOptions, webUtils } from "electron";
-import { shortcutChannel } from "@/constants/channels";
-import { remoteEvents, WINDOW_EVENT } from "@/constants/remote-events";
+import { remoteEvents, shortcutChannel, WINDOW_EVENT } from "@/constants/remote-events";
 import {
   asks,
   asksNow,

@@ -13,7 +13,8 @@ import {
   shell,
   systemPreferences,
 } from "electron";
-import { desktopServiceChannels, shortcutChannel } from "@/constants/channels";
+import { desktopServiceChannels } from "@/constants/channels";
+import { shortcutChannel } from "@/constants/remote-events";
 import type { TavrixApp } from "@/main/application";
 import { chooseExternalAction } from "@/main/external-address";
 import { sendToHarness } from "@/main/perf/harness";
@@ -28,6 +29,7 @@ import {
 } from "./clipboard";
 import { toCaptureSource, toImageData } from "./images";
 import { describeMenu } from "./menu-data";
+import { registerShortcut, unregisterAllShortcuts, unregisterShortcut } from "./shortcuts";
 import { subscribeToTheme } from "./theme-news";
 
 function getDock(): Electron.Dock {
@@ -91,12 +93,12 @@ export function bindDesktopServiceChannels(application: TavrixApp): void {
     "shell:showItemInFolder": (_page, path) => shell.showItemInFolder(path),
 
     "globalShortcut:register": ({ contents }, name, accelerator) =>
-      globalShortcut.register(accelerator, () =>
+      registerShortcut(contents, accelerator, () =>
         application.findWindowOfPage(contents)?.sendToRenderer(shortcutChannel(name)),
       ),
-    "globalShortcut:unregister": (_page, accelerator) => globalShortcut.unregister(accelerator),
+    "globalShortcut:unregister": (_page, accelerator) => unregisterShortcut(accelerator),
     "globalShortcut:isRegistered": (_page, accelerator) => globalShortcut.isRegistered(accelerator),
-    "globalShortcut:unregisterAll": () => globalShortcut.unregisterAll(),
+    "globalShortcut:unregisterAll": () => unregisterAllShortcuts(),
 
     "currentWindow:openDevTools": ({ window }) => window?.openDevTools({ mode: "bottom" }),
     "currentWindow:close": ({ window }) => window?.close(),

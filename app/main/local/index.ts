@@ -3,6 +3,7 @@ import os from "node:os";
 import { localChannels } from "@/constants/channels";
 import type { TavrixApp } from "@/main/application";
 import { bindChannels } from "@/main/channels/bind";
+import { releaseShortcuts } from "@/main/channels/shortcuts";
 import { plainBytes } from "./bytes";
 import { findCertificateProblem } from "./certificate";
 import { findConnectionProblem } from "./connection";
@@ -23,6 +24,7 @@ export function bindLocalChannels(application: TavrixApp): void {
     ...fileHandlers,
     "local:start": ({ contents }) => {
       endPrograms(contents);
+      releaseShortcuts(contents);
       return readFacts();
     },
     "local:uptime": () => os.uptime(),

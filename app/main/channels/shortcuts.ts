@@ -1,0 +1,35 @@
+/** Keys that work whatever program is in front. They go back when the page goes that asked for them. */
+import { globalShortcut } from "electron";
+
+interface Page {
+  once(event: "destroyed", listener: () => void): unknown;
+}
+
+/** Whose each accelerator is. */
+const holders = new Map<string, Page>();
+const followed = new WeakSet<Page>();
+
+export function registerShortcut(page: Page, accelerator: string, press: () => void): boolean {
+  if (!globalShortcut.register(accelerator, press)) return false;
+  holders.set(accelerator, page);
+  if (!followed.has(page)) page.once("destroyed", () => releaseShortcuts(page));
+  followed.add(page);
+  return true;
+}
+
+export function unregisterShortcut(accelerator: string): void {
+  holders.delete(accelerator);
+  globalShortcut.unregister(accelerator);
+}
+
+export function unregisterAllShortcuts(): void {
+  holders.clear();
+  globalShortcut.unregisterAll();
+}
+
+/** For a page that is no more, or that loads anew. */
+export function releaseShortcuts(page: Page): void {
+  for (const [accelerator, holder] of holders) {
+    if (holder === page) unregisterShortcut(accelerator);
+  }
+}

@@ -1,0 +1,35 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { bridge } from "@/platform/testing/bridge";
+import "@/utils/console-style";
+import { shortcut } from "./shortcut";
+
+/** The keys that the system has given away; whoever comes second is refused. */
+const taken = new Set<string>();
+
+Object.assign(bridge.shellAPI, {
+  globalShortcutRegister: async (_name: string, keys: string) =>
+    !taken.has(keys) && Boolean(taken.add(keys)),
+  globalShortcutUnregister: async (_name: string, keys: string) => void taken.delete(keys),
+});
+
+beforeEach(() => {
+  taken.clear();
+  vi.spyOn(console, "warn").mockReturnValue();
+  vi.spyOn(console, "groupCollapsed").mockReturnValue();
+});
+
+test("of two quick changes the later one stays, and nothing after a quick release", async () => {
+  shortcut.registerGlobalShortcut("shot", "Alt+A", () => {});
+  await shortcut.registerGlobalShortcut("shot", "Alt+B", () => {});
+  expect([...taken]).toEqual(["Alt+B"]);
+  shortcut.registerGlobalShortcut("shot", "Alt+C", () => {});
+  await shortcut.unregisterGlobalShortcut("shot");
+  expect([...taken]).toEqual([]);
+});
+
+test("keys that another window had first stay that window's", async () => {
+  taken.add("Alt+A");
+  await shortcut.registerGlobalShortcut("shot", "Alt+A", () => {});
+  await shortcut.unregisterGlobalShortcut("shot");
+  expect([...taken]).toEqual(["Alt+A"]);
+});

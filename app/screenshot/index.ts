@@ -125,7 +125,8 @@ function updateUI(point?: Point): void {
   const screenSize = getScreenSize();
   const isNew = _selectArea === null;
   const before = _startSelectArea ?? { left: 0, top: 0, width: 0, height: 0 };
-  const area = changeSelection(_currentAction, _startPos, _currentPos, before, screenSize);
+  const present = _selectArea ?? before;
+  const area = changeSelection(_currentAction, _startPos, _currentPos, before, screenSize, present);
   _selectArea = area;
   const { left, top, width, height, right, bottom } = area;
   Object.assign(selectionBox.style, {

@@ -24,7 +24,8 @@ test.each<[string, Action, [number, number], [number, number], Area]>([
   ["drawn over the edge", "select", [900, 500], [1200, 900], area(900, 500, 100, 100)],
   ["a press without a movement", "select", [50, 60], [50, 60], area(50, 60, 0, 0)],
   ["moved", "move", [150, 150], [160, 130], area(110, 80, 200, 100)],
-  ["moved against the edge", "move", [150, 150], [999, 150], area(800, 100, 200, 100)],
+  ["moved over the right edge", "move", [150, 150], [999, 150], area(949, 100, 51, 100)],
+  ["moved over the left edge", "move", [150, 150], [0, 150], area(0, 100, 200, 100)],
   ["its top dragged below its bottom", "top", [200, 100], [200, 400], area(100, 400, 200, 0)],
   ["a corner dragged out", "bottom-right", [300, 200], [350, 220], area(100, 100, 250, 120)],
   ["a corner dragged off the screen", "top-left", [100, 100], [-50, -50], area(0, 0, 300, 200)],
@@ -37,6 +38,15 @@ test.each<[string, Action, [number, number], [number, number], Area]>([
   expect(changed).toEqual(expected);
   expect(right + changed.left + changed.width).toBe(screen.width);
   expect(bottom + changed.top + changed.height).toBe(screen.height);
+});
+
+test("what was cut off a moved selection stays so when it comes back", () => {
+  const start = { left: 150, top: 150 };
+  const present = changeSelection("move", start, { left: 950, top: 150 }, before, screen);
+  expect(changeSelection("move", start, start, before, screen, present)).toMatchObject({
+    left: 100,
+    width: 100,
+  });
 });
 
 test.each([

@@ -66,7 +66,7 @@ function changeArea(
   start: Point,
   current: Point,
   before: Area,
-  screen: Size,
+  present: Size,
 ): Area {
   if (action === "select") {
     return {
@@ -80,9 +80,7 @@ function changeArea(
   const dy = current.top - start.top;
   let { left, top, width, height } = before;
   if (action === "move") {
-    // At the edge of the screen it stops, in its full size.
-    left = limit(left + dx, 0, screen.width - width);
-    top = limit(top + dy, 0, screen.height - height);
+    return { left: left + dx, top: top + dy, width: present.width, height: present.height };
   }
   if (action.startsWith("top")) {
     top += dy;
@@ -97,20 +95,25 @@ function changeArea(
   return { left, top, width, height };
 }
 
-/** @param before the selection as it was when the button went down */
+/**
+ * What leaves the screen is cut off.
+ * @param before the selection as it was when the button went down
+ * @param present as it is now: while it moves it keeps that size, so what was cut off stays so
+ */
 export function changeSelection(
   action: Action,
   start: Point,
   current: Point,
   before: Area,
   screen: Size,
+  present: Size = before,
 ): Selection {
   // A drag may go on over a neighbouring display.
   const inside = {
     left: limit(current.left, 0, screen.width),
     top: limit(current.top, 0, screen.height),
   };
-  const area = changeArea(action, start, inside, before, screen);
+  const area = changeArea(action, start, inside, before, present);
   const left = limit(area.left, 0, screen.width - 1);
   const top = limit(area.top, 0, screen.height - 1);
   const width = limit(area.width, 0, screen.width - left);

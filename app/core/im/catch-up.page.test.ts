@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { socket } from "@/core/server/app-socket";
 import { SocketMessage } from "@/core/server/socket-message";
 import { setDebugLogLevel } from "@/utils/debug";
+import { subscribeUnreadMessagesChange } from "./chat-message-notice";
 import { chatMessagesListStore } from "./chat-messages-list-store";
 import { chatMessagesStore } from "./chat-messages-store";
 import { setOpenedChatTest } from "./opened-chat";
@@ -86,4 +87,15 @@ test("a chat that was taken off the list is there again when it got a message me
   list({ gid: "g", lastMessageInfo: said(6), lastReadMessageIndex: 5, freeze: true });
   await vi.waitFor(() => expect(count("chatFreeze")).toBe(1));
   expect(getChat("g")).toMatchObject({ frozen: false, unreadMessagesCount: 1 });
+});
+
+test("what is looked up and concerns others no longer counts as unread, on the badge too", async () => {
+  list({ gid: "g", lastMessageInfo: said(8), lastReadMessageIndex: 5 });
+  const totals: number[] = [];
+  const { unsubscribe } = subscribeUnreadMessagesChange((total) => totals.push(total));
+  await vi.waitFor(() => expect(totals.at(-1)).toBe(3));
+  answer = () => [said(7, { data: { reminders: [3] } })];
+  await chatMessagesStore.asyncGetMessages("g", [7], "index");
+  await vi.waitFor(() => expect(totals.at(-1)).toBe(2));
+  unsubscribe();
 });

@@ -189,18 +189,20 @@ export class ChatMessagesStore extends MessageLookUp {
       const chat = chatsStore.peekCacheItem(cgid);
       if (!chat) continue;
       const isOpened = isChatOpened(cgid);
-      const { length } = chat.latestMessageIndexes;
+      const { latestMessageIndexes, unreadMessagesCount } = chat;
       const update = chat.setLatestMessages(group, {
         currentUserID,
         isFocusedActiveChat: isOpened && isWindowOpenAndFocused(),
         isNews: ({ id }) => newIDs.has(id),
       });
       if (!isOpened && !chat.isNotification)
-        chat.shrinkMessageIndexList(Math.max(HIDDEN_LIST_LENGTH, length));
+        chat.shrinkMessageIndexList(Math.max(HIDDEN_LIST_LENGTH, latestMessageIndexes.length));
       const { newMessages, newUnread, deletedUnread, lastReadChanged } = update;
       // After a time offline, the server's list has told of the newest message before it comes.
       const isBackOnList = update.frozenCanceled || (chat.frozen && newUnread.length > 0);
-      if (update.updated || lastReadChanged || isBackOnList) changed.push(chat);
+      // One that was only looked up may turn out to concern others.
+      const isCountOther = chat.unreadMessagesCount !== unreadMessagesCount;
+      if (update.updated || lastReadChanged || isBackOnList || isCountOther) changed.push(chat);
       news.messages.push(...newMessages);
       unreadChanged ||= newUnread.length > 0 || deletedUnread.length > 0;
       if (lastReadChanged) news.readChats.add(chat);

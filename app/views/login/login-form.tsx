@@ -1,6 +1,7 @@
 import { Component, createRef, type HTMLAttributes, type MouseEvent } from "react";
 import Button from "@/components/button";
 import Checkbox from "@/components/checkbox";
+import { displayHide } from "@/components/display";
 import Icon from "@/components/icon";
 import InputControl, { type InputControlHandle } from "@/components/input-control";
 import { showMessager } from "@/components/messager";
@@ -14,7 +15,7 @@ import { emitUserAutoLoginEvent, getLastSavedUser, type LoginInfo } from "@/core
 import { AUTH_PASSWORD_FLAG, AUTH_TOKEN_FLAG } from "@/core/profile/auth-key";
 import { createIdentify } from "@/core/profile/server-address";
 import type { User } from "@/core/profile/user";
-import { login } from "@/core/server";
+import { login, logout } from "@/core/server";
 import { entryParams, isAutoLoginNextTime } from "@/core/ui";
 import { getUpdaterStatus } from "@/core/updater";
 import platform from "@/platform";
@@ -38,7 +39,7 @@ import {
   turnSwitch,
 } from "./login-fields";
 import { listSavedUsers, readSavedUser } from "./saved-accounts";
-import { showSwapUserDialog } from "./swap-user-dialog";
+import { SWAP_USER_DIALOG, showSwapUserDialog } from "./swap-user-dialog";
 
 export type LoginFormProps = HTMLAttributes<HTMLFormElement>;
 
@@ -90,6 +91,8 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
   private readonly passwordInput = createRef<InputControlHandle>();
   private langSubscription: ReturnType<typeof onLangChange> | undefined;
   private showUpdateDialogTask: ReturnType<typeof setTimeout> | undefined;
+  /** The attempt whose outcome counts. */
+  private current: symbol | null = null;
 
   constructor(props: LoginFormProps) {
     super(props);
@@ -110,7 +113,6 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
 
   override componentDidMount(): void {
     this.unmounted = false;
-    this.userList = listSavedUsers();
     this.langSubscription = onLangChange(() => this.handleLangChange());
     this.focus();
     if (isFirstForm) {
@@ -169,6 +171,9 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
   /** Logs in with what the form holds; answers why that failed. */
   private async attempt(): Promise<CodedError | null> {
     clearTimeout(this.showUpdateDialogTask);
+    const attempt = Symbol("attempt");
+    this.current = attempt;
+    const counts = () => !this.unmounted && this.current === attempt;
     const focused = document.activeElement;
     PERF_MARK("loginBegin");
     try {
@@ -181,12 +186,12 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
       PERF_MARK("loginEndWithError");
       PERF_MEASURE("loginBegin", "loginEndWithError", "loginTime");
       const error = CodedError.create(thrown);
-      if (!this.unmounted) this.handleFailure(error, focused);
+      if (counts()) this.handleFailure(error, focused);
       return error;
     }
     PERF_MARK("loginEnd");
     PERF_MEASURE("loginBegin", "loginEnd", "loginTime");
-    if (!this.unmounted) this.handleSuccess();
+    if (counts()) this.handleSuccess();
     return null;
   }
 
@@ -216,6 +221,7 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
 
   private handleSuccess(): void {
     this.setState({ logging: false, showServerInput: false });
+    displayHide(SWAP_USER_DIALOG);
     const { needUpdateOptional, skipped } = getUpdaterStatus();
     if (!needUpdateOptional || skipped) return;
     this.showUpdateDialogTask = setTimeout(showUpdateGuide, UPDATE_OFFER_DELAY);
@@ -297,9 +303,18 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
     showSwapUserDialog(
       this.identify,
       this.lockServer || !showServerInput ? serverUrl : undefined,
-      (user) => this.setState({ ...fillIn(user), message: "" }),
+      (user) => this.choose(user),
     );
   };
+
+  /** Whoever chooses another account doesn't want the login that may still be running. */
+  private choose(user: User): void {
+    if (this.state.logging) {
+      this.current = null;
+      logout().catch(console.error);
+    }
+    this.setState({ ...fillIn(user), logging: false, message: "" });
+  }
 
   /** Names the account in the form, if there is one yet. */
   private get identify(): string | undefined {
@@ -430,7 +445,13 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
           label={lang.string("login.account.label")}
           placeholder={lang.string("login.account.hint")}
           value={account}
-          inputProps={{ disabled: logging }}
+          inputProps={{
+            disabled: logging,
+            // Keys are refused and accounts removed while the form stands.
+            onFocus: () => {
+              this.userList = listSavedUsers();
+            },
+          }}
           addon={!showServerInput && swapUserButton}
           onChange={this.handleAccountChange}
         />

@@ -6,7 +6,7 @@ import SwapUser from "./swap-user";
 
 type ShowModal = typeof showModal;
 
-const ID = "app-login-swap-user";
+export const SWAP_USER_DIALOG = "app-login-swap-user";
 
 /**
  * Lets the user choose among the accounts saved on this machine.
@@ -21,12 +21,12 @@ export function showSwapUserDialog(
   callback?: Parameters<ShowModal>[1],
 ): ReturnType<ShowModal> {
   const choose = (user: User) => {
-    displayHide(ID);
+    displayHide(SWAP_USER_DIALOG);
     onSelectUser?.(user);
   };
   return showModal(
     {
-      id: ID,
+      id: SWAP_USER_DIALOG,
       title: lang.string("login.swapUser"),
       actions: false,
       content: <SwapUser identify={identify} server={server} onSelectUser={choose} />,

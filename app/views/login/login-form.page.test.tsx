@@ -1,0 +1,67 @@
+import "@/platform/testing/bridge";
+import { draw, stage } from "@tests/stage";
+import { beforeEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { AUTH_PASSWORD_FLAG } from "@/core/profile/auth-key";
+import { User } from "@/core/profile/user";
+import { saveUserToStore } from "@/core/profile/user-store";
+import { delay } from "@/utils/delay";
+import LoginForm from "./login-form";
+
+for (const name of ["log", "warn", "error"] as const) vi.spyOn(console, name).mockReturnValue();
+
+const keyOf = (account: string) => `${AUTH_PASSWORD_FLAG}${account.padEnd(32, "0")}`;
+
+const field = (name: string) => {
+  const input = stage.querySelector<HTMLInputElement>(`[name=${name}]`);
+  if (!input) throw new Error(`There is no ${name}.`);
+  return input;
+};
+
+const button = () => stage.querySelector<HTMLElement>("#loginBtn");
+
+/** Answers the running login. */
+let refuse: () => void;
+
+beforeEach(async () => {
+  localStorage.clear();
+  for (const account of ["abe", "dea"]) {
+    const server = "https://chat.example";
+    saveUserToStore(new User({ server, account, authKey: keyOf(account), rememberMe: true }));
+    // The form begins with the one that was saved last.
+    await delay(2);
+  }
+  vi.spyOn(window, "fetch").mockImplementation(
+    () =>
+      new Promise((resolve) => {
+        refuse = () => resolve(new Response("", { status: 401 }));
+      }),
+  );
+  draw(<LoginForm />);
+});
+
+test("a key that was refused isn't offered again for its account", async () => {
+  expect(field("account").value).toBe("dea");
+  button()?.click();
+  await vi.waitFor(() => expect(fetch).toHaveBeenCalled());
+  refuse();
+  await expect.poll(() => field("password").value).toBe("");
+  await userEvent.fill(field("account"), "ab");
+  await userEvent.fill(field("account"), "dea");
+  expect(field("password").value).toBe("");
+  await userEvent.fill(field("account"), "abe");
+  expect(field("password").value).toBe(keyOf("abe"));
+});
+
+test("choosing another account ends the login that runs, whose answer then changes nothing", async () => {
+  button()?.click();
+  await vi.waitFor(() => expect(field("account").disabled).toBe(true));
+  stage.querySelector<HTMLElement>(".addon .btn")?.click();
+  await page.getByText("@abe").click();
+  await expect.poll(() => field("account").value).toBe("abe");
+  expect(field("account").disabled).toBe(false);
+  refuse();
+  await delay(100);
+  expect(field("password").value).toBe(keyOf("abe"));
+  expect(stage.querySelector("[role=alert]")).toBeNull();
+});

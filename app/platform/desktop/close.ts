@@ -33,7 +33,7 @@ function setWindowCloseCheck(check?: CloseCheck): void {
   mayClose = check;
 }
 
-async function confirmToCloseWindow(): Promise<void> {
+async function close(): Promise<void> {
   if (mayClose && !(await mayClose())) return;
   try {
     await windowController.hideWindow();
@@ -43,6 +43,16 @@ async function confirmToCloseWindow(): Promise<void> {
     console.error("Something went wrong before the window closed.", error);
   }
   await tavoAPI.closeWindow(env.windowName, true);
+}
+
+let closing: Promise<void> | undefined;
+
+/** Whoever asks again meanwhile, as in the tray's menu, waits for the same end. */
+function confirmToCloseWindow(): Promise<void> {
+  closing ??= close().finally(() => {
+    closing = undefined;
+  });
+  return closing;
 }
 
 async function handleCloseRequest(reason: CloseReason): Promise<void> {

@@ -59,6 +59,7 @@ test("a window closes once its page agrees and has cleaned up, whatever goes wro
   ui.setWindowCloseCheck(async () => false);
   closeByPerson();
   await vi.waitFor(() => expect(reasons).toHaveLength(2));
+  await ui.confirmToCloseWindow();
   expect(calls).toEqual([]);
 
   ui.setWindowCloseCheck();
@@ -68,6 +69,17 @@ test("a window closes once its page agrees and has cleaned up, whatever goes wro
   });
   closeByPerson();
   await vi.waitFor(() => expect(calls).toEqual([["hide"], ["log out"], closed]));
+});
+
+test("who asks to close twice is asked and logged out once", async () => {
+  let agree = (_mayClose: boolean): void => {};
+  const check = vi.fn(() => new Promise<boolean>((resolve) => (agree = resolve)));
+  ui.setWindowCloseCheck(check);
+  const both = [ui.confirmToCloseWindow(), ui.confirmToCloseWindow()];
+  agree(true);
+  await Promise.all(both);
+  expect(check).toHaveBeenCalledOnce();
+  expect(calls).toEqual([["hide"], closed]);
 });
 
 test.each([

@@ -75,9 +75,9 @@ beforeEach(() => {
   requests = [];
 });
 
-const { fsWriteFilePromise } = bridge.localAPI as unknown as typeof localAPI;
+const { fsWriteFilePromise, fsMkdirPromise } = bridge.localAPI as unknown as typeof localAPI;
 afterEach(() => {
-  Object.assign(bridge.localAPI, { fsWriteFilePromise });
+  Object.assign(bridge.localAPI, { fsWriteFilePromise, fsMkdirPromise });
 });
 
 test.each([
@@ -108,6 +108,12 @@ test.each([
     failure,
   );
   expect(readAll()).toEqual({ [target]: "old" });
+});
+
+test("a file can be saved straight onto a drive, which no program may make", async () => {
+  Object.assign(bridge.localAPI, { fsMkdirPromise: () => Promise.reject(new Error("EPERM")) });
+  await net.downloadFileWithRequest(`${root}/whole`, "/plan.txt");
+  expect(readAll()).toEqual({ "/plan.txt": "new" });
 });
 
 test("progress is told while the length is known, up to 100", async () => {

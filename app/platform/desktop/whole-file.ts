@@ -34,7 +34,8 @@ export async function writeWhole(
   const draft = pathJoin(folder, `.${Date.now()}-${crypto.randomUUID()}.part`);
   drafts.add(draft);
   try {
-    await Promise.all([folder, pathDirname(target)].map((path) => fs.mkdirs(path)));
+    // Windows refuses to make what is there already when it is a whole drive.
+    await Promise.all([folder, pathDirname(target)].map(fs.ensureDir));
     await write(draft);
     await fs.rename(draft, target);
   } catch (error) {

@@ -8,8 +8,8 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-function answer(body: BodyInit | null, type: string): void {
-  const response = new Response(body, { headers: { "Content-Type": type } });
+function answer(body: BodyInit | null, type: string, status = 200): void {
+  const response = new Response(body, { status, headers: { "Content-Type": type } });
   Object.defineProperty(response, "url", { value: address });
   vi.spyOn(globalThis, "fetch").mockResolvedValue(response);
 }
@@ -73,6 +73,16 @@ test("of an endless page the beginning is described", async () => {
   expect((await inspectUrlMeta(address))?.title).toBe("Begins");
   expect(sent).toBeLessThan(3 * 1024 * 1024);
   expect(cancel).toHaveBeenCalled();
+});
+
+test("a refusal gives nothing, and its body is not fetched", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const endless = new ReadableStream({
+    pull: (controller) => controller.enqueue(new Uint8Array(9)),
+  });
+  answer(endless, "text/html", 404);
+  expect(await inspectUrlMeta(address)).toBeUndefined();
+  expect(vi.mocked(fetch).mock.calls[0]?.[1]?.signal?.aborted).toBe(true);
 });
 
 test("of anything but a page only the kind is told, and its body is not fetched", async () => {

@@ -1,6 +1,8 @@
 /** Says what an address in a message points to, for the cards that show links. */
+import { CodedError, Codes } from "@/utils/coded-error";
 import { parseHTML } from "@/utils/parse-html";
-import { getTextFromResponse, request } from "./http";
+import { fetchReply } from "./fetch-reply";
+import { getTextFromResponse } from "./http";
 
 export interface Favicon {
   readonly href: string;
@@ -82,14 +84,17 @@ export class UrlMetaInspector {
     return this.describePage(parseDocument(await getTextFromResponse(beginning), type), url);
   }
 
-  /** A server that is silent for too long gets no second chance: the request ends. */
+  /** Ends when the server is silent for too long or refuses: what it sends then may have no end. */
   private async request(): Promise<Response> {
     if (!/^https?:$/.test(new URL(this.url).protocol)) {
       throw new Error("Only web addresses can be inspected.");
     }
     const timer = setTimeout(() => this.controller.abort(new Error("timeout")), HEAD_TIME);
     try {
-      return await request(this.url, { signal: this.controller.signal });
+      const response = await fetchReply(this.url, { signal: this.controller.signal });
+      if (response.ok) return response;
+      this.controller.abort();
+      throw new CodedError(Codes.HTTP_STATUS_ERROR, `Status code is ${response.status}.`);
     } finally {
       clearTimeout(timer);
     }

@@ -84,7 +84,7 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
   /** What somebody wants to see, until the list has moved there. */
   const sought = useRef<Element | null>(null);
   const isCorrecting = useRef(false);
-  const [isAtNewest, setAtNewest] = useState(false);
+  const [isAtNewest, setAtNewest] = useState(true);
   const [day, setDay] = useState<HTMLElement | null>(null);
   const fill = useFilling(gid, scroller);
 

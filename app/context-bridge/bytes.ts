@@ -1,12 +1,16 @@
 import { decodeBase64 } from "@/utils/base64";
 
+/** The 16-bit units of a text; walking through the text itself would give whole characters. */
+const unitsOf = (text: string): Uint16Array =>
+  new Uint16Array(text.length).map((_, index) => text.charCodeAt(index));
+
 const decoders: Record<string, (text: string) => Uint8Array> = {
   utf8: (text) => new TextEncoder().encode(text),
   base64: decodeBase64,
   base64url: decodeBase64,
   hex: (text) => Uint8Array.from(text.match(/[\da-f]{2}/gi) ?? [], (pair) => parseInt(pair, 16)),
-  latin1: (text) => Uint8Array.from(text, (character) => character.charCodeAt(0)),
-  utf16le: (text) => new Uint8Array(Uint16Array.from(text, (unit) => unit.charCodeAt(0)).buffer),
+  latin1: (text) => Uint8Array.from(unitsOf(text)),
+  utf16le: (text) => new Uint8Array(unitsOf(text).buffer),
 };
 
 const otherNames: Record<string, string> = {

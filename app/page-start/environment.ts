@@ -26,7 +26,8 @@ export function readPageEnvironment(
     if (name in environment) environment[name] = program[name] ?? "";
   }
   if (environment.HOT_SERVER === "_SELF") environment.HOT_SERVER = origin;
-  environment.ENTRY ||= "main";
+  // It names the script to load: a way out of the folder would run any file of the disk.
+  if (!/^[\w-]+$/.test(environment.ENTRY ?? "")) environment.ENTRY = "main";
   return environment;
 }
 

@@ -7,6 +7,7 @@ const fileName = "a&b#c,d%20.mm";
 test.each([
   ["no query", "", { ENTRY: "main" }],
   ["an empty type", "?ENTRY=", { ENTRY: "main" }],
+  ["a type that leads elsewhere", "?ENTRY=../../users/mia/medias/7", { ENTRY: "main" }],
   ["a later duplicate", "?ENTRY=gallery&ENTRY=webview", { ENTRY: "webview" }],
   [
     "a name with signs of its own",

@@ -68,3 +68,9 @@ test("what is no JSON reads as null unless the caller wants to know", async () =
   expect(files.readJsonSync(at("missing.json"))).toBeNull();
   expect(() => files.readJsonSync(at("missing.json"), { throws: true })).toThrow("ENOENT");
 });
+
+test("settings that were saved in an editor that marks its files are read", async () => {
+  writeFileSync(at("config.json"), '\uFEFF{"size":3}');
+  expect(await files.readJson(at("config.json"))).toEqual({ size: 3 });
+  expect(files.readJsonSync(at("config.json"))).toEqual({ size: 3 });
+});

@@ -46,6 +46,9 @@ export interface JsonOptions extends Partial<TextOptions> {
   throws?: boolean;
 }
 
+/** Some editors begin a file with an invisible mark that is no JSON. */
+const parseJson = (text: string): unknown => JSON.parse(text.replace(/^\uFEFF/, ""));
+
 const utf8: TextOptions = { encoding: "utf8" };
 const wholeTree = { recursive: true, force: true };
 
@@ -92,7 +95,7 @@ export function createFileHelpers(services: FileServices) {
     { throws = false, ...options }: JsonOptions = {},
   ): Promise<unknown> {
     try {
-      return JSON.parse(await readFile(path, options));
+      return parseJson(await readFile(path, options));
     } catch (error) {
       if (throws) throw error;
       return null;
@@ -102,7 +105,7 @@ export function createFileHelpers(services: FileServices) {
   function readJsonSync(path: string, { throws = false, ...options }: JsonOptions = {}): unknown {
     try {
       const text = readFileSync(path, options);
-      return text === "" ? null : JSON.parse(text);
+      return text === "" ? null : parseJson(text);
     } catch (error) {
       if (throws) throw error;
       return null;

@@ -78,9 +78,18 @@ test("neither keys nor bodies get into what people copy into reports", async () 
       request(`${reply({ status: 403, body: '{"token":"key-3"}' })}&sid=key-4`, options),
     ),
     await failureOf(request("http://127.0.0.1:1/?sid=key-5", options)),
+    await failureOf(getJSONData(`${reply({ body: "null" })}&sid=key-6`)),
   ];
-  expect(failures.map(({ code }) => code)).toEqual(["HTTP_STATUS_403", "HTTP_REQUEST_FAIL"]);
-  const shown = failures.map(({ detail, extras }) => [detail, extras.request]);
+  expect(failures.map(({ code }) => code)).toEqual([
+    "HTTP_STATUS_403",
+    "HTTP_REQUEST_FAIL",
+    "HTTP_DATA_ERROR",
+  ]);
+  const shown = failures.map(({ detailMessage, extras: { request, url } }) => [
+    detailMessage,
+    request,
+    url,
+  ]);
   expect(JSON.stringify(shown)).not.toMatch(/key-\d/);
 });
 

@@ -108,9 +108,10 @@ export async function postJSON(url: string, options?: OptionsOrForm): Promise<un
 /** The `data` of a reply that wraps it in a record with a status. */
 export async function getJSONData(url: string, options?: OptionsOrForm): Promise<unknown> {
   const value = await getJSON(url, options);
+  const shownUrl = maskSecrets(url);
   if (!value) {
-    const message = `Server return a null json when get json from ${maskSecrets(url)}.`;
-    throw new CodedError(Codes.HTTP_DATA_ERROR, message, { url });
+    const message = `Server return a null json when get json from ${shownUrl}.`;
+    throw new CodedError(Codes.HTTP_DATA_ERROR, message, { url: shownUrl });
   }
   const reply = isRecord(value) ? value : {};
   const status = reply.status || reply.result;
@@ -118,7 +119,7 @@ export async function getJSONData(url: string, options?: OptionsOrForm): Promise
   const reason = reply.message || reply.reason || `The server data result is ${status}`;
   const json = maskSecrets(JSON.stringify(value));
   throw new CodedError(Codes.WRONG_RESULT, String(reason), {
-    detail: `Fetch json data from ${maskSecrets(url)}\n    JSON: ${json}`,
+    detail: `Fetch json data from ${shownUrl}\n    JSON: ${json}`,
   });
 }
 

@@ -69,6 +69,18 @@ test("a window that stays open stops the quitting", async () => {
   expect(findLeftovers()).toEqual([]);
 });
 
+test("a window that was about to open doesn't outlive the program", async () => {
+  const app = await application.start();
+  await openPage(app);
+  const url = application.pageUrl("?WIN_NAME=main-2");
+  await app.run(({ app, BrowserWindow }, address) => {
+    new BrowserWindow().loadURL(address).catch(() => {});
+    setImmediate(() => app.exit(0));
+  }, url);
+  expect(await app.ended).toBe(0);
+  await waitUntil("the end of the browser", () => findLeftovers().length === 0);
+});
+
 test("one process per user: a second launch tells the first and ends; a killed one leaves no lock", async () => {
   const take = (app: RunningApplication) =>
     app.run(({ app }) => {

@@ -41,6 +41,8 @@ class Engine {
   #isUp: Promise<void> | null = null;
   #isEnding = false;
   #errors = "";
+  /** Starts of the browser that have yet to hand their address over to the running one. */
+  readonly #messengers = new Set<ChildProcess>();
   /** Sessions of the pages that are there, by target. */
   readonly #pages = new Map<string, EngineSession>();
   #handlers: Handlers | null = null;
@@ -60,17 +62,21 @@ class Engine {
 
   /** Opens a window for the address; `onPage` then hears of its page. */
   async open(url: string): Promise<void> {
-    if (this.#isEnding) throw new Error("The program is ending.");
-    if (!this.#isUp) {
+    if (!this.#isUp && !this.#isEnding) {
       this.#isUp = this.#start(url);
       await this.#isUp;
       return;
     }
     await this.#isUp;
+    if (this.#isEnding) throw new Error("The program is ending.");
     // The running browser takes the address over from a second start of the same profile.
     const args = [`--user-data-dir=${this.#profile}`, "--test-type", `--app=${url}`];
     if (process.getuid?.() === 0) args.push("--no-sandbox");
-    spawn(findBrowser(), args, { stdio: "ignore", detached: true }).unref();
+    const messenger = spawn(findBrowser(), args, { stdio: "ignore", detached: true });
+    messenger.on("error", (error) => console.error("The browser opens no further window:", error));
+    messenger.on("exit", () => this.#messengers.delete(messenger));
+    messenger.unref();
+    this.#messengers.add(messenger);
   }
 
   get #profile() {
@@ -150,6 +156,8 @@ class Engine {
     const child = this.#process;
     if (!child || this.#isEnding) return;
     this.#isEnding = true;
+    // One that no longer finds the running browser would become a browser itself.
+    for (const messenger of this.#messengers) messenger.kill("SIGKILL");
     if (child.exitCode !== null || child.signalCode !== null || child.pid === undefined) return;
     const ended = once(child, "exit");
     this.#connection?.browser.send("Browser.close").catch(() => {});

@@ -51,6 +51,7 @@ interface Message {
 
 interface Waiting {
   method: string;
+  sessionId?: string;
   resolve(result: never): void;
   reject(error: Error): void;
 }
@@ -88,9 +89,14 @@ export class EngineConnection {
     return session;
   }
 
+  /** A page has gone: what it was asked last gets no answer any more. */
   forget(id: string): void {
     this.#sessions.delete(id);
-    // Answers to a page that is gone never come.
+    for (const [number, { method, sessionId, reject }] of this.#waiting) {
+      if (sessionId !== id) continue;
+      this.#waiting.delete(number);
+      reject(new Error(`${method}: Target closed`));
+    }
   }
 
   send<Name extends keyof Commands>(
@@ -101,7 +107,7 @@ export class EngineConnection {
     if (this.#isClosed) return Promise.reject(new Error("The browser has ended."));
     const id = ++this.#lastId;
     return new Promise((resolve, reject) => {
-      this.#waiting.set(id, { method, resolve, reject });
+      this.#waiting.set(id, { method, sessionId, resolve, reject });
       this.output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
     });
   }

@@ -1,0 +1,13 @@
+import { PassThrough } from "node:stream";
+import { expect, test } from "vitest";
+import { EngineConnection } from "./connection";
+
+test("whoever waits for a page that goes hears of it, and the others go on", async () => {
+  const input = new PassThrough();
+  const connection = new EngineConnection(new PassThrough(), input);
+  const [gone, other] = ["1", "2"].map((id) => connection.session(id).send("Page.enable"));
+  connection.forget("1");
+  await expect(gone).rejects.toThrow("Target closed");
+  input.write('{"id":2,"result":{"is":"there"}}\0');
+  expect(await other).toEqual({ is: "there" });
+});

@@ -53,7 +53,8 @@ export class TrayIcon {
       icon.isShown = true;
     };
     await bus.onStart(watcher, () => register().catch(() => {}));
-    if (await bus.offers(watcher)) await register();
+    // A panel that is slow to answer, as when the session begins, may show the icon all the same.
+    if (await bus.offers(watcher)) await register().catch((error) => console.warn("Tray:", error));
     return icon;
   }
 

@@ -37,8 +37,7 @@ function guardLinks() {
     const isForNewWindow = !["", "_self", "_top", "_parent"].includes(link.target);
     if (!asksForTab && !event.shiftKey && !isForNewWindow) return;
     event.preventDefault();
-    const disposition = event.shiftKey ? "new-window" : "foreground-tab";
-    if (mayOpen(link.href, "", "", disposition)) window.open(link.href, "_blank", "popup");
+    window.open(link.href, "_blank", event.shiftKey ? "popup" : "");
   };
   // After the page's own listeners, which may have dealt with the click.
   window.addEventListener("click", handle);

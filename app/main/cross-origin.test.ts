@@ -8,7 +8,7 @@ test("only the application's own pages may read answers of other servers", () =>
   expect(letOwnPagesRead({ ...answer, frame: null })).toEqual({});
   expect(letOwnPagesRead({ ...answer, frame: { origin: "file://" } }).responseHeaders).toEqual({
     Date: ["today"],
-    "Access-Control-Allow-Origin": "file://",
+    "Access-Control-Allow-Origin": "*",
     "Access-Control-Expose-Headers": "*",
   });
 });

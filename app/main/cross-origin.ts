@@ -26,7 +26,8 @@ export function letOwnPagesRead({
   const others = Object.entries(responseHeaders).filter(
     ([name]) => !name.toLowerCase().startsWith("access-control-"),
   );
-  const headers = { ...Object.fromEntries(others), "Access-Control-Allow-Origin": OWN_ORIGIN };
+  // Not the page's own origin: after a redirect to another server the browser calls that "null".
+  const headers = { ...Object.fromEntries(others), "Access-Control-Allow-Origin": "*" };
   if (method !== "OPTIONS") {
     return { responseHeaders: { ...headers, "Access-Control-Expose-Headers": "*" } };
   }

@@ -49,6 +49,12 @@ const answers: Record<string, Answer> = {
     if (received) received = { ...received, headers };
   },
   "/silent": () => {},
+  // To the browser another name is another server.
+  "/moved": (response, { headers: { host = "" } }) => {
+    const target = `http://${host.replace("127.0.0.1", "localhost")}/arrived`;
+    response.writeHead(302, { Location: target }).end();
+  },
+  "/arrived": (response) => response.end("arrived"),
   "/good.zip": (response) => response.end(archive),
   "/good.zip.sig": (response) => response.end(signBy(maker)),
   "/forged.zip": (response) => response.end(archive),
@@ -180,6 +186,11 @@ test("an upload reaches a server that knows native clients only, and stays in th
     "x-filename": "g3.txt",
   });
   expect(received?.text).toMatch(/name="userID"\r\n\r\n3\r\n[\s\S]*name="gid"\r\n\r\nchat\r\n/);
+});
+
+test("an answer that sends the page on to another server is followed", async () => {
+  const read = (url: string) => $platform.call("net.getText", url).catch((error) => error.code);
+  expect(await page.evaluate(read, `${root}/moved`)).toBe("arrived");
 });
 
 test("a cancelled upload ends as such", async () => {

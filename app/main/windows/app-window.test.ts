@@ -3,7 +3,11 @@ import type { DidCreateWindowDetails, HandlerDetails, WindowOpenHandlerResponse 
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 
 /** As much of the toolkit as a window without a screen needs. */
-const toolkit = vi.hoisted(() => ({ folder: "/opt/tavrix/app", lastId: 0 }));
+const toolkit = vi.hoisted(() => ({
+  folder: "/opt/tavrix/app",
+  lastId: 0,
+  showMessageBox: vi.fn(),
+}));
 
 class FakePage extends EventEmitter {
   answerWindowRequest: (details: Partial<HandlerDetails>) => WindowOpenHandlerResponse = () =>
@@ -20,6 +24,7 @@ class FakeWindow extends EventEmitter {
   readonly webContents = new FakePage();
   setOverlayIcon = vi.fn();
   isDestroyed = (): boolean => false;
+  close = (): void => void this.emit("close", { preventDefault: vi.fn() });
   loadURL = async (): Promise<void> => {};
   destroy = (): void => void this.emit("closed");
 }
@@ -27,6 +32,7 @@ class FakeWindow extends EventEmitter {
 vi.mock("electron", () => ({
   app: { getAppPath: () => toolkit.folder },
   BrowserWindow: FakeWindow,
+  dialog: { showMessageBox: toolkit.showMessageBox },
 }));
 
 const { AppWindow } = await import("./app-window");
@@ -107,6 +113,19 @@ test("page settings of a new window can't be chosen by the page that asks for it
       webPreferences: { nodeIntegration: false, contextIsolation: true },
     },
   });
+});
+
+test("a refused wish to quit doesn't turn the next close into one", async () => {
+  vi.useFakeTimers();
+  const { window, native, page } = openWindow({ closeConfirm: true });
+  toolkit.showMessageBox.mockResolvedValue({ response: 1 });
+  native.close();
+  window.close("quit");
+  await vi.advanceTimersByTimeAsync(2000);
+  native.close();
+  expect(toolkit.showMessageBox).toHaveBeenCalledOnce();
+  const asked = ["app.window.willClose", "close"];
+  expect(page.sent).toEqual([asked, asked]);
 });
 
 test("a flashing tray icon goes on where it stopped, and stops as the normal one", () => {

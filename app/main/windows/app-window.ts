@@ -140,6 +140,8 @@ export class AppWindow extends AppTrayWindow {
       this.closeReason = undefined;
     } else if (await this.askToLeave(answer)) setImmediate(() => this.closeAndDestroy());
     else {
+      // Nothing is left of the refused request: the next one says anew why the window shall close.
+      this.closeReason = undefined;
       macQuit.isRequested = false;
       return;
     }

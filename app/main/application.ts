@@ -22,7 +22,7 @@ import { isMac, isWindows } from "./platform";
 import { askQuestion } from "./question";
 import { startQuitTask } from "./quit-task";
 import { ScreenCaptureService } from "./screenshot/capture-service";
-import { buildMainWindowTray } from "./tray";
+import { buildMainWindowTray, buildTrayMenu } from "./tray";
 import { AppWindow, type AppWindowOptions } from "./windows/app-window";
 import type { AppBaseWindow } from "./windows/base-window";
 import type { AppChildWindow } from "./windows/child-window";
@@ -46,6 +46,7 @@ export class TavrixApp {
   readonly screenCapture = new ScreenCaptureService();
   firstMainWindowReady = false;
   isReady = false;
+  private isAskingForWindow = false;
 
   constructor() {
     this.bindAppEvents();
@@ -132,17 +133,23 @@ export class TavrixApp {
   }
 
   async requestCreateMainWindow(): Promise<void> {
-    if (!this.isReady) return;
+    // One question is enough for a double click.
+    if (!this.isReady || this.isAskingForWindow) return;
     console.log(">> TavrixApp: confirm create main window.");
-    const isConfirmed = await askQuestion(null, {
-      message: mainLang.string(
-        "common.confirmCreateAppWindow",
-        "Do you want to open a new window? (You can log in another account in this window）",
-      ),
-      confirm: mainLang.string("common.confirm", "Confirm"),
-      cancel: mainLang.string("common.cancel", "Cancel"),
-    });
-    if (isConfirmed) this.createMainWindow();
+    this.isAskingForWindow = true;
+    try {
+      const isConfirmed = await askQuestion(null, {
+        message: mainLang.string(
+          "common.confirmCreateAppWindow",
+          "Do you want to open a new window? (You can log in another account in this window）",
+        ),
+        confirm: mainLang.string("common.confirm", "Confirm"),
+        cancel: mainLang.string("common.cancel", "Cancel"),
+      });
+      if (isConfirmed) this.createMainWindow();
+    } finally {
+      this.isAskingForWindow = false;
+    }
   }
 
   openOrCreateWindow(): void {
@@ -163,6 +170,9 @@ export class TavrixApp {
     this.buildAppMenu();
     this.setAboutPanel();
     this.createDockMenu();
+    for (const owner of this.appWindowMap.values()) {
+      owner.tray?.setContextMenu(buildTrayMenu(owner, () => this.createMainWindow()));
+    }
   }
 
   /** A main window's page has drawn its interface, for the first time or after a reload. */

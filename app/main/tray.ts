@@ -23,25 +23,26 @@ function loadStateImages(): Record<"normal" | "gray", NativeImage> {
     : { normal: loadImage(plainImages.normal), gray: loadImage(plainImages.gray) };
 }
 
+function openFromTray(window: AppWindow, source: "tray-icon" | "tray-menu"): void {
+  window.sendToRenderer(remoteEvents.REQUEST_OPEN_FROM_TRAY, source);
+  window.showAndFocus();
+}
+
+export const buildTrayMenu = (window: AppWindow, createMainWindow: () => void): Menu =>
+  Menu.buildFromTemplate([
+    { label: mainLang.string("common.open"), click: () => openFromTray(window, "tray-menu") },
+    { label: mainLang.string("menu.createNewWindow"), click: createMainWindow },
+    { label: mainLang.string("common.exit"), click: () => window.close("quit") },
+  ]);
+
 /** Puts the icon of one main window into the tray. */
 export function buildMainWindowTray(window: AppWindow, createMainWindow: () => void): BuiltTray {
   const { normal, gray } = loadStateImages();
-  const open = (source: "tray-icon" | "tray-menu"): void => {
-    window.sendToRenderer(remoteEvents.REQUEST_OPEN_FROM_TRAY, source);
-    window.showAndFocus();
-  };
-
   const tray = new Tray(normal);
   tray.setToolTip(mainLang.string("app.title", mainConfig.pkg.displayName));
-  if (isMac) tray.on("mouse-down", () => open("tray-icon"));
-  else tray.on("click", () => open("tray-icon"));
-  tray.setContextMenu(
-    Menu.buildFromTemplate([
-      { label: mainLang.string("common.open"), click: () => open("tray-menu") },
-      { label: mainLang.string("menu.createNewWindow"), click: createMainWindow },
-      { label: mainLang.string("common.exit"), click: () => window.close("quit") },
-    ]),
-  );
+  if (isMac) tray.on("mouse-down", () => openFromTray(window, "tray-icon"));
+  else tray.on("click", () => openFromTray(window, "tray-icon"));
+  tray.setContextMenu(buildTrayMenu(window, createMainWindow));
   const blankTray = loadImage("tray-icon-transparent.png");
   return { tray, icons: { normalTray: normal, grayTray: gray, blankTray } };
 }

@@ -48,7 +48,9 @@ test("each main window has an icon that brings it back, opens another and closes
   await tray.press(name);
   await expect.poll(() => page.evaluate(() => shellAPI.currentWindow.isVisible())).toBe(true);
 
-  await clickItem(name, "New");
+  const texts = { "menu.createNewWindow": "Nouveau" };
+  await page.evaluate((table) => tavoAPI.changeLang("main-1", "fr", table), texts);
+  await clickItem(name, "Nouveau");
   const second = await showInterface("main-2");
   expect(second.name).not.toBe(name);
   await clickItem(second.name, "Exit");

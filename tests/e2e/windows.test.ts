@@ -126,7 +126,10 @@ test("a second launch asks for another window, unless it is the same double clic
   if (uptime > 5) await answer(application, "last");
   else await new Promise((resolve) => setTimeout(resolve, 5100 - uptime * 1000));
 
+  const before = countLines(application, question);
   await launch();
+  await launch();
+  expect(countLines(application, question)).toBe(before + 1);
   await answer(application, "first");
   const second = await application.page("main-2");
   await hasBridge(second);

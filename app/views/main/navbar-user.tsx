@@ -1,5 +1,7 @@
-import { memo } from "react";
+import { memo, useSyncExternalStore } from "react";
 import Button from "@/components/button";
+import { events } from "@/core/events";
+import { getUserStatus, onUserStatusChange } from "@/core/profile";
 import { classes } from "@/utils/html-helper";
 import MemberAvatarCommon from "@/views/common/member-avatar-common";
 import useCurrentUser from "@/views/common/use-current-user";
@@ -7,9 +9,16 @@ import showUserProfileMenu from "./user-profile-menu";
 
 const AVATAR_SIZE = 36;
 
+function subscribe(listener: () => void): () => void {
+  const id = onUserStatusChange(listener);
+  return () => events.off(id);
+}
+
 /** The user's own picture, which opens their menu. */
 function NavbarUser({ className }: { className?: string }) {
   const [user] = useCurrentUser();
+  // The same record all along: a lost line changes its status alone.
+  useSyncExternalStore(subscribe, getUserStatus);
   if (!user) return null;
   const { displayName, avatar, statusName, id, account } = user;
   return (

@@ -1,0 +1,20 @@
+import "@/platform/testing/bridge";
+import { draw, stage } from "@tests/stage";
+import { expect, test, vi } from "vitest";
+import { createUser, setCurrentUser } from "@/core/profile";
+import { delay } from "@/utils/delay";
+import NavbarUser from "./navbar-user";
+
+vi.spyOn(console, "log").mockReturnValue();
+
+test("the user's own dot follows their status, also when only the line is lost", async () => {
+  const user = setCurrentUser(createUser({ server: "a.b", account: "mai" }));
+  user.status = "online";
+  draw(<NavbarUser />);
+  const dot = () => stage.querySelector(".status-dot")?.classList;
+  // Until everything has been drawn that the start brings along.
+  await delay(50);
+  expect(dot()).toContain("status-online");
+  user.markDisconnect();
+  await expect.poll(dot).toContain("status-offline");
+});

@@ -43,9 +43,10 @@ const putWindowAway = (): void => {
 /** The first window may have been started hidden, by the system. */
 function showAfterStart(result: AutoLoginResult): void {
   if (!platform.call("ui.isFirstMainWindow") || platform.call("ui.isWindowOpenAndFocus")) return;
-  const staysHidden = result === "success" && getAllUserConfig()?.hideWindowOnOpenAtLogin;
-  if (staysHidden) putWindowAway();
-  else showWindow();
+  const staysAsItIs = result === "success" && getAllUserConfig()?.hideWindowOnOpenAtLogin;
+  if (!staysAsItIs) showWindow();
+  // Without a tray nobody would find a hidden one.
+  else if (!platform.call("ui.isWindowVisible")) putWindowAway();
 }
 
 async function leaveTaskbar(): Promise<void> {

@@ -71,6 +71,7 @@ const commands: readonly UICommand[] = [
   {
     name: "showChatSendCodeDialog",
     apiLevel: 4,
+    fromContent: true,
     async run(context: CommandContext, given?: unknown) {
       const chat = findChat(context, given);
       if (!chat) return;

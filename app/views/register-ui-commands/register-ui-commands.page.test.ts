@@ -4,8 +4,17 @@ import { executeCommandLine } from "@/core/commander";
 import { lang } from "@/core/lang";
 import registerUICommands from ".";
 
+registerUICommands(lang);
+
+test.each([
+  ["showChatSendCodeDialog", true],
+  ["showModal", false],
+])("a link that others wrote may run %s: %s", async (name, may) => {
+  const answer = await executeCommandLine(name, { fromContent: true });
+  expect(answer instanceof Error).toBe(!may);
+});
+
 test("links that others wrote show pictures, but none of another machine", async () => {
-  registerUICommands(lang);
   const show = (address: string) =>
     executeCommandLine(`viewMedia/${encodeURIComponent(address)}`, { fromContent: true });
   await show("file:////other/share/a.png");

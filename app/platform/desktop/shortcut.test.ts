@@ -1,16 +1,21 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { bridge } from "@/platform/testing/bridge";
 import "@/utils/console-style";
-import { shortcut } from "./shortcut";
 
 /** The keys that the system has given away; whoever comes second is refused. */
 const taken = new Set<string>();
+const onFocus = vi.fn();
 
 Object.assign(bridge.shellAPI, {
+  onWindowFocus: onFocus,
   globalShortcutRegister: async (_name: string, keys: string) =>
     !taken.has(keys) && Boolean(taken.add(keys)),
   globalShortcutUnregister: async (_name: string, keys: string) => void taken.delete(keys),
 });
+
+const { shortcut } = await import("./shortcut");
+const focusWindow = () => onFocus.mock.calls[0]?.[0]();
+const nothing = () => {};
 
 beforeEach(() => {
   taken.clear();
@@ -19,17 +24,24 @@ beforeEach(() => {
 });
 
 test("of two quick changes the later one stays, and nothing after a quick release", async () => {
-  shortcut.registerGlobalShortcut("shot", "Alt+A", () => {});
-  await shortcut.registerGlobalShortcut("shot", "Alt+B", () => {});
+  shortcut.registerGlobalShortcut("shot", "Alt+A", nothing);
+  await shortcut.registerGlobalShortcut("shot", "Alt+B", nothing);
   expect([...taken]).toEqual(["Alt+B"]);
-  shortcut.registerGlobalShortcut("shot", "Alt+C", () => {});
+  shortcut.registerGlobalShortcut("shot", "Alt+C", nothing);
   await shortcut.unregisterGlobalShortcut("shot");
   expect([...taken]).toEqual([]);
 });
 
-test("keys that another window had first stay that window's", async () => {
+test("keys that another window had first stay that window's until it goes", async () => {
   taken.add("Alt+A");
-  await shortcut.registerGlobalShortcut("shot", "Alt+A", () => {});
+  await shortcut.registerGlobalShortcut("shot", "Alt+A", nothing);
   await shortcut.unregisterGlobalShortcut("shot");
   expect([...taken]).toEqual(["Alt+A"]);
+
+  await shortcut.registerGlobalShortcut("shot", "Alt+A", nothing);
+  taken.clear();
+  await focusWindow();
+  expect([...taken]).toEqual(["Alt+A"]);
+  await shortcut.unregisterGlobalShortcut("shot");
+  expect([...taken]).toEqual([]);
 });

@@ -2,9 +2,11 @@
 import { shortcutChannel } from "@/constants/remote-events";
 
 interface Binding {
+  readonly name: string;
   readonly accelerator: string;
+  readonly callback: () => unknown;
   /** Refused keys belong to another program, or to another window or name of this one. */
-  readonly isHeld: boolean;
+  isHeld: boolean;
 }
 
 const bindings = new Map<string, Binding>();
@@ -18,57 +20,69 @@ function inTurn(change: () => Promise<void>): Promise<void> {
   return done;
 }
 
-function log(event: string, name: string, accelerator: string, style = "purpleOutline"): void {
+function log(event: string, { name, accelerator }: Binding, style = "purpleOutline"): void {
   console.collapse(`${event} ${name}: ${accelerator}`, style);
   console.groupEnd();
+}
+
+async function take(binding: Binding): Promise<void> {
+  const { name, accelerator, callback } = binding;
+  const press = (): void => {
+    log("GLOBAL KEY ACTIVE", binding, "redOutline");
+    callback();
+  };
+  try {
+    binding.isHeld = await shellAPI.globalShortcutRegister(name, accelerator, press);
+    if (!binding.isHeld) throw new Error("These keys are taken.");
+  } catch (error) {
+    shellAPI.ipcOff(shortcutChannel(name), press);
+    throw error;
+  }
 }
 
 async function release(name: string): Promise<void> {
   const binding = bindings.get(name);
   if (!binding) return;
-  const { accelerator, isHeld } = binding;
   bindings.delete(name);
   try {
-    if (isHeld) await shellAPI.globalShortcutUnregister(name, accelerator);
+    if (binding.isHeld) await shellAPI.globalShortcutUnregister(name, binding.accelerator);
   } catch (error) {
     console.warn("Unregister shortcut error:", name, error);
   }
-  log("GLOBAL HOTKEY REMOVE", name, accelerator);
+  log("GLOBAL HOTKEY REMOVE", binding);
 }
 
 async function bind(name: string, accelerator: string, callback: () => unknown): Promise<void> {
-  const press = (): void => {
-    log("GLOBAL KEY ACTIVE", name, accelerator, "redOutline");
-    callback();
-  };
-  let isHeld = false;
-  try {
-    isHeld = await shellAPI.globalShortcutRegister(name, accelerator, press);
-    if (!isHeld) throw new Error("These keys are taken.");
-  } catch (error) {
-    shellAPI.ipcOff(shortcutChannel(name), press);
-    console.warn("Register shortcut error:", name, accelerator, error);
-  }
-  bindings.set(name, { accelerator, isHeld });
-  log("GLOBAL HOTKEY BIND", name, accelerator);
-}
-
-/** Gives the name another accelerator. One that the system refuses is logged. */
-const registerGlobalShortcut = (
-  name: string,
-  accelerator: string,
-  callback: () => unknown,
-): Promise<void> =>
-  inTurn(async () => {
-    await release(name);
-    if (accelerator) return bind(name, accelerator, callback);
+  await release(name);
+  if (!accelerator) {
     console.collapse(`GLOBAL HOTKEY BIND ${name}: error`, "purpleOutline");
     console.color("Cannot bind empty accelerator", "red");
     console.groupEnd();
-  });
+    return;
+  }
+  const binding = { name, accelerator, callback, isHeld: false };
+  bindings.set(name, binding);
+  await take(binding).catch((error) =>
+    console.warn("Register shortcut error:", name, accelerator, error),
+  );
+  log("GLOBAL HOTKEY BIND", binding);
+}
+
+// Whoever had the keys may be gone by now, such as the window of another account.
+shellAPI.onWindowFocus(() =>
+  inTurn(async () => {
+    for (const binding of bindings.values())
+      if (!binding.isHeld) await take(binding).catch(() => {});
+  }),
+);
 
 export const shortcut = {
-  registerGlobalShortcut,
+  /** Gives the name another accelerator. One that the system refuses is logged. */
+  registerGlobalShortcut: (
+    name: string,
+    accelerator: string,
+    callback: () => unknown,
+  ): Promise<void> => inTurn(() => bind(name, accelerator, callback)),
   unregisterGlobalShortcut: (name: string): Promise<void> => inTurn(() => release(name)),
   isGlobalShortcutRegistered: (accelerator: string): Promise<boolean> =>
     shellAPI.globalShortcutIsRegistered(accelerator),

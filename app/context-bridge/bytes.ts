@@ -27,9 +27,7 @@ export function bufferFrom(
   data: string | ArrayBuffer | ArrayLike<number>,
   encoding = "utf8",
 ): Uint8Array {
-  if (typeof data !== "string") {
-    return data instanceof ArrayBuffer ? new Uint8Array(data) : Uint8Array.from(data);
-  }
+  if (typeof data !== "string") return new Uint8Array(data);
   const name = encoding.toLowerCase();
   const decode = decoders[otherNames[name] ?? name];
   if (!decode) throw new TypeError(`Unknown encoding: ${encoding}`);

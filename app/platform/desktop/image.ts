@@ -9,7 +9,7 @@ const DATA_ADDRESS = /^data:[a-z\-+/]+;base64,(.+)$/is;
 export function base64ToBuffer(dataAddress: string): Uint8Array {
   const [, payload] = DATA_ADDRESS.exec(dataAddress) ?? [];
   if (payload === undefined) throw new Error("Invalid base64 image string.");
-  return localAPI.BufferFrom(decodeBase64(payload));
+  return decodeBase64(payload);
 }
 
 interface SavedImage {

@@ -147,7 +147,7 @@ test("each failure says what it is; the network check runs to its end and gives 
     PASSWORD,
   ]);
   expect(await fail("mia", nowhere)).toEqual([
-    expect.stringMatching(/^Couldn't reach the server.*Network check »$/s),
+    expect.stringMatching(/^Couldn’t reach the server.*Network check »$/s),
     PASSWORD,
   ]);
 

@@ -15,6 +15,12 @@ export interface ModalAction {
 
 export type ModalActions = readonly ModalAction[] | boolean | string | null | undefined;
 
+/** The answers to a question; the first one says what it does. */
+export const confirmWith = (label: string): readonly ModalAction[] => [
+  { type: "submit", label },
+  { type: "cancel" },
+];
+
 const TYPES: Readonly<Record<string, { order: number; className: string }>> = {
   submit: { order: 9000, className: "bg-primary" },
   primary: { order: 8000, className: "bg-primary" },

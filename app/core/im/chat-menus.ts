@@ -1,5 +1,6 @@
 /** The menus about chats, their members and their lists. */
 import { showConfirm } from "@/components/modal";
+import { confirmWith } from "@/components/modal-actions";
 import config from "@/config";
 import { ChatMenuType } from "@/constants";
 import type { MenuContext } from "@/core/context-menu";
@@ -288,8 +289,12 @@ const PRONOUNS = { m: "member.him.m", f: "member.him.f" } as const;
 const pronounOf = ({ gender }: Member): string =>
   lang.string(gender === "m" || gender === "f" ? PRONOUNS[gender] : "member.him");
 
-async function performConfirmed(question: string, operation: () => unknown): Promise<void> {
-  if (await showConfirm(question)) await operation();
+/** A menu item that asks first; the answer has the item's own words. */
+function askingItem(id: string, label: string, question: string, operation: () => unknown) {
+  const ask = async (): Promise<void> => {
+    if (await showConfirm(question, { actions: confirmWith(label) })) await operation();
+  };
+  return { id, label, click: () => void perform(ask) };
 }
 
 /** The menu of a member in the list beside a chat. */
@@ -311,39 +316,30 @@ export function createSidebarMemberMenu(context: MenuContext): MenuEntries {
     includeMenu("chat.member", { ...context, chat, member }),
     [
       canSetAdmins &&
-        isAdmin && {
-          id: "chat-remove-admin",
-          label: lang.format("chat.removeAdminForGroup", pronounOf(member)),
-          click: () =>
-            void perform(() =>
-              performConfirmed(lang.format("chat.removeAdminForGroup.confirm", name), () =>
-                removeAdmins(chat, [member.id]),
-              ),
-            ),
-        },
+        isAdmin &&
+        askingItem(
+          "chat-remove-admin",
+          lang.format("chat.removeAdminForGroup", pronounOf(member)),
+          lang.format("chat.removeAdminForGroup.confirm", name),
+          () => removeAdmins(chat, [member.id]),
+        ),
       canSetAdmins &&
-        !isAdmin && {
-          id: "chat-add-admin",
-          label: lang.format("chat.addAdminForGroup", pronounOf(member)),
-          click: () =>
-            void perform(() =>
-              performConfirmed(lang.format("chat.addAdminForGroup.confirm", name), () =>
-                addAdmins(chat, [member.id]),
-              ),
-            ),
-        },
+        !isAdmin &&
+        askingItem(
+          "chat-add-admin",
+          lang.format("chat.addAdminForGroup", pronounOf(member)),
+          lang.format("chat.addAdminForGroup.confirm", name),
+          () => addAdmins(chat, [member.id]),
+        ),
     ],
     [
-      chat.canKickOff(me, member) && {
-        id: "chat-kickoff",
-        label: lang.string("chat.kickOffFromGroup"),
-        click: () =>
-          void perform(() =>
-            performConfirmed(lang.format("chat.kickOffFromGroup.confirm", name), () =>
-              kickOfMemberFromChat(chat, member),
-            ),
-          ),
-      },
+      chat.canKickOff(me, member) &&
+        askingItem(
+          "chat-kickoff",
+          lang.string("chat.kickOffFromGroup"),
+          lang.format("chat.kickOffFromGroup.confirm", name),
+          () => kickOfMemberFromChat(chat, member),
+        ),
     ],
     [
       onClickMultiSelection && {
@@ -370,7 +366,8 @@ export function createCategoryMenu({ group, type = "contact" }: MenuContext): Me
   const remove = async (): Promise<void> => {
     const tip = lang.format("chats.menu.group.delete.tip.format", getDefaultCategoryName(type));
     const title = lang.format("chats.menu.group.delete.confirm.format", group.title);
-    if (await showConfirm(tip, { title })) await renameChatCategory(group, type, "");
+    const actions = confirmWith(lang.string("common.delete"));
+    if (await showConfirm(tip, { title, actions })) await renameChatCategory(group, type, "");
   };
   return [
     {

@@ -1,6 +1,7 @@
 /** Questions that come before a change of a chat or of a category. */
 import { showMessager } from "@/components/messager";
 import { showAlert, showConfirm, showPrompt } from "@/components/modal";
+import { confirmWith } from "@/components/modal-actions";
 import { events } from "@/core/events";
 import { lang } from "@/core/lang";
 import { getAllUserConfig } from "@/core/profile";
@@ -94,12 +95,14 @@ export async function chatExitConfirm(chat: Chat, isOwner = false): Promise<void
     return;
   }
   const question = lang.format("chat.group.exitConfirm", chat.name);
-  if (await showConfirm(question)) await exitChat(chat);
+  const actions = confirmWith(lang.string("chat.group.exit"));
+  if (await showConfirm(question, { actions })) await exitChat(chat);
 }
 
 export async function chatDismissConfirm(chat: Chat): Promise<void> {
   const question = lang.format("chat.group.dismissConfirm", chat.name);
-  if (await showConfirm(question)) await dismissChat(chat);
+  const actions = confirmWith(lang.string("chat.group.dismiss"));
+  if (await showConfirm(question, { actions })) await dismissChat(chat);
 }
 
 /** Asks for the name of a new group; nothing is created without one. */

@@ -1,5 +1,6 @@
 /** What links, shortcuts, other modules and extensions may have done in the chats, by name. */
 import { showAlert, showConfirm } from "@/components/modal";
+import { confirmWith } from "@/components/modal-actions";
 import { type CommandContext, registerCommand } from "@/core/commander";
 import { events } from "@/core/events";
 import { lang } from "@/core/lang";
@@ -59,7 +60,8 @@ async function confirmJoinPublicChat(gid: string): Promise<void> {
       return;
     }
     const question = lang.format("chats.confirmToJoinPublicChat", chat.name);
-    if (!(await showConfirm(question))) return;
+    const actions = confirmWith(lang.string("chat.create.join"));
+    if (!(await showConfirm(question, { actions }))) return;
     await joinOrExitChat(chat);
     setActiveChat(gid);
   } catch (error) {

@@ -13,8 +13,9 @@ export function memberRecord(context: Context, person: Person): Record<string, u
  * A chat for one receiver, with every field each time: a client fills missing ones from its own old
  * copy, and an unstarred chat would be starred again.
  */
-export function chatRecord({ store }: Context, chat: Chat, receiver: number) {
+export function chatRecord({ address, store }: Context, chat: Chat, receiver: number) {
   const last = store.message(chat.gid, store.messageCount(chat.gid));
+  const botPicture = { imgUrl: `${address}backend/data/image/tavobot.png` };
   return {
     gid: chat.gid,
     id: chat.id,
@@ -35,7 +36,7 @@ export function chatRecord({ store }: Context, chat: Chat, receiver: number) {
     committers: chat.committers,
     pinnedMessages: chat.pinnedMessages,
     mergedChats: chat.mergedChats,
-    avatar: chat.avatar,
+    avatar: chat.type === "bot" ? { type: "image", data: botPicture } : chat.avatar,
     lastMessageInfo: last ?? null,
     ...store.marksOf(chat.gid, receiver),
   };

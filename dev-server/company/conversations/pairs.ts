@@ -34,7 +34,6 @@ export const PAIRS: readonly ChatLine[] = [
   },
   {
     type: "bot",
-    name: "Tavrix 助手",
     with: ["mia"],
     earlier: 0,
     written: [

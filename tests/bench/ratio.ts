@@ -8,7 +8,7 @@ async function timeOf(work: Work): Promise<number> {
   return performance.now() - start;
 }
 
-const medianOf = (times: number[]): number =>
+export const medianOf = (times: number[]): number =>
   times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0;
 
 interface Comparison {

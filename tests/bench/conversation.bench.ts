@@ -1,0 +1,178 @@
+/** The chats page in the real window, in the largest company that the development server makes. */
+import { readFileSync } from "node:fs";
+import { setTimeout as sleep } from "node:timers/promises";
+import { type DevServer, startDevServer } from "@dev-server/server";
+import { type Application, startApplication } from "@tests/e2e/harness/application";
+import { type Browser, chromium, type Page } from "playwright-core";
+import { afterAll, beforeAll, test } from "vitest";
+import { medianOf, report } from "./ratio";
+
+declare global {
+  var $server: typeof import("@/core/server").default;
+  var timeKey: (selector: string) => void;
+  /** Milliseconds from the awaited key to the picture that shows what the place has got by it. */
+  var shownAfter: Promise<number>;
+  var whenDrawn: () => Promise<number>;
+}
+
+const FRAME = 1000 / 60;
+/** The editor hands over a message this long after the key. */
+const SEND_DELAY = 10;
+const ROUNDS = 25;
+const VISITED = 50;
+
+let server: DevServer;
+let application: Application;
+let page: Page;
+/** A page with nothing but a field, for comparison. */
+let bare: Page;
+let browser: Browser;
+
+function addClocks(): void {
+  window.whenDrawn = () =>
+    new Promise((resolve) => {
+      requestAnimationFrame(() => {
+        const { port1, port2 } = new MessageChannel();
+        port1.onmessage = () => resolve(performance.now());
+        port2.postMessage(null);
+      });
+    });
+  window.timeKey = (selector) => {
+    const place = document.querySelector(selector);
+    if (!place) throw new Error(`There is no ${selector}.`);
+    let start = 0;
+    const begin = () => {
+      start = performance.now();
+    };
+    addEventListener("keydown", begin, { capture: true, once: true });
+    window.shownAfter = new Promise((resolve) => {
+      const observer = new MutationObserver(() => {
+        if (!start) return;
+        observer.disconnect();
+        whenDrawn().then((end) => resolve(end - start));
+      });
+      observer.observe(place, { childList: true, subtree: true, characterData: true });
+    });
+  };
+}
+
+beforeAll(async () => {
+  server = await startDevServer({ port: 0, people: 50_000, chats: 5000, messages: 1_000_000 });
+  application = await startApplication();
+  page = await application.page();
+  await page.waitForFunction(() => "$server" in globalThis, null, { polling: 50 });
+  // With the tests' debugger attached, every line in the console costs more than its cause.
+  await page.evaluate(() => Reflect.get(window, "$setDebugLogLevel")(2));
+  await page.evaluate(
+    (address) =>
+      $server.login({ server: address, account: "mia", authKey: "tavrix" }).then(() => {}),
+    server.address,
+  );
+  await page.locator(".app-message-bubble").first().waitFor();
+  await page.evaluate(addClocks);
+  browser = await chromium.launch({
+    executablePath: process.env.TAVRIX_BROWSER ?? "/usr/bin/chromium",
+  });
+  bare = await browser.newPage();
+  await bare.setContent("<div id=list></div><div id=field contenteditable></div>");
+  await bare.evaluate(addClocks);
+  await bare.focus("#field");
+});
+afterAll(async () => {
+  await browser.close();
+  await application.stop();
+  await server.stop();
+});
+
+async function press(place: Page, key: string, selector: string): Promise<number> {
+  await place.evaluate((wanted) => timeKey(wanted), selector);
+  await place.keyboard.press(key);
+  return place.evaluate(() => shownAfter);
+}
+
+async function typeLetters(place: Page, selector: string): Promise<number> {
+  const times: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    times.push(await press(place, "a", selector));
+    await sleep(30);
+  }
+  return medianOf(times);
+}
+
+const OPEN = ".app-chat:not(.hidden)";
+const FIELD = `${OPEN} .app-chat-sendbox-editor`;
+
+test("from a click to the chat's newest messages", async () => {
+  const times = await page.evaluate(async (count) => {
+    const list = document.getElementById("appChatsMenuList");
+    const rows = () => [...(list?.querySelectorAll<HTMLElement>(".app-menu-chat-item") ?? [])];
+    const rest = (pause: number) => new Promise((resolve) => setTimeout(resolve, pause));
+    const found: number[] = [];
+    while (found.length < count) {
+      const row = rows()[found.length];
+      if (!row) {
+        // The column grows while somebody scrolls.
+        list?.querySelector(".app-chats-menu-end")?.scrollIntoView();
+        await rest(20);
+        continue;
+      }
+      const start = performance.now();
+      row.click();
+      const id = `chat-view-${row.dataset.gid?.replaceAll("&", "_")}`;
+      while (!document.getElementById(id)?.querySelector(".app-message-bubble")) await rest(0);
+      found.push((await whenDrawn()) - start);
+      await rest(200);
+    }
+    return found;
+  }, VISITED);
+  console.log(`the slowest of ${times.length} chats: ${Math.max(...times).toFixed()} ms`);
+  report("milliseconds from the click to a chat's messages", medianOf(times), 100);
+});
+
+/** What the largest page of a browser keeps for itself, in MB. */
+async function readMemory(browserOf: Browser | null): Promise<number> {
+  const session = await browserOf?.newBrowserCDPSession();
+  const { processInfo = [] } = (await session?.send("SystemInfo.getProcessInfo")) ?? {};
+  const pages = processInfo.filter(({ type }) => type === "renderer");
+  const sizes = pages.map(({ id }) => {
+    const facts = readFileSync(`/proc/${id}/smaps_rollup`, "utf8");
+    return Number(/^Private_Dirty: +(\d+)/m.exec(facts)?.[1]) / 1024;
+  });
+  return Math.max(...sizes);
+}
+
+test("memory after many visited chats", async () => {
+  const collect = await page.context().newCDPSession(page);
+  await collect.send("HeapProfiler.collectGarbage");
+  const own = await readMemory(page.context().browser());
+  const empty = await readMemory(browser);
+  console.log(`${own.toFixed()} MB, an empty page ${empty.toFixed()} MB`);
+  report(`MB for ${VISITED} visited chats beyond an empty page`, own - empty, 130);
+});
+
+test("keys and the message sent with them show in the next picture", async () => {
+  await page.locator(FIELD).click();
+  const own = await typeLetters(page, FIELD);
+  const simple = await typeLetters(bare, "#field");
+  console.log(`a letter: ${own.toFixed(1)} ms, in a bare field ${simple.toFixed(1)} ms`);
+  report("frames that a letter needs beyond a bare field's", (own - simple) / FRAME, 1);
+
+  server.actions.startNoise({ account: "mia", messages: 100 });
+  const disturbed = await typeLetters(page, FIELD);
+  server.actions.stopNoise();
+  report("frames that a letter waits for 100 messages a second", (disturbed - own) / FRAME, 1);
+
+  const sent: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    await page.keyboard.type("Hello");
+    await sleep(100);
+    sent.push((await press(page, "Enter", `${OPEN} .app-message-list`)) - SEND_DELAY);
+    await sleep(100);
+  }
+  console.log(`a message: ${medianOf(sent).toFixed(1)} ms`);
+  report(
+    "frames that a message needs beyond a letter in a bare field",
+    (medianOf(sent) - simple) / FRAME,
+    1,
+  );
+});

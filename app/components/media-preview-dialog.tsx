@@ -1,3 +1,4 @@
+import { lang } from "@/core/lang";
 import fuid from "@/utils/fuid";
 import { displayHide } from "./display";
 import MediaPreview, { type MediaPreviewProps } from "./media-preview";
@@ -6,6 +7,16 @@ import { type ModalOptions, showModal } from "./modal";
 export interface MediaPreviewDialogOptions {
   mediaPreviewProps?: Partial<Omit<MediaPreviewProps, "obtainer">>;
 }
+
+const readTexts = () => ({
+  prevText: lang.string("media.prev"),
+  nextText: lang.string("media.next"),
+  obtainText: lang.string("common.rerequest"),
+  zoomInText: lang.string("media.zoomIn"),
+  zoomOutText: lang.string("media.zoomOut"),
+  zoomResetText: lang.string("media.zoomReset"),
+  rotate90Text: lang.string("media.rotate90"),
+});
 
 /** Opens a preview over the whole window; a click or Escape closes it. */
 export function showMediaPreviewDialog(
@@ -22,6 +33,8 @@ export function showMediaPreviewDialog(
       <MediaPreview
         className="dock"
         obtainer={obtainer}
+        showActions
+        {...readTexts()}
         onRequestClose={() => displayHide(id)}
         {...mediaPreviewProps}
       />

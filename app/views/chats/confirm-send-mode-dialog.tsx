@@ -1,7 +1,9 @@
 import type { LayerCallback } from "@/components/display";
 import { showConfirm } from "@/components/modal";
+import { confirmWith } from "@/components/modal-actions";
 import type { FileData } from "@/core/files/file-data";
 import type { SendModeOptions } from "@/core/im/openers";
+import { lang } from "@/core/lang";
 import P2pCheckbox from "@/views/files/p2p-checkbox";
 import FilesToSend, { titleOfFiles } from "./files-to-send";
 
@@ -16,6 +18,6 @@ export const showConfirmSendModeDialog = (
       <FilesToSend files={files} />
       {!isMe && <P2pCheckbox canUseP2p={useP2p} />}
     </>,
-    { title: titleOfFiles(files) },
+    { title: titleOfFiles(files), actions: confirmWith(lang.string("chat.sendbox.toolbar.send")) },
     callback,
   );

@@ -33,9 +33,9 @@ function copyCode({ targetElement: button }: CommandContext): boolean {
   return true;
 }
 
-/** The address that a call is about; of others only one of the web. */
+/** The address that a call is about, first or among its options; of others only one of the web. */
 function addressOf(context: CommandContext, given: unknown): string {
-  const url = String(given || optionsOf(context).url || "");
+  const url = String((isRecord(given) ? "" : given) || optionsOf(context).url || "");
   if (!context.fromContent || isWebAddress(url)) return url;
   console.warn("A link that others wrote opens pages of the web only.", url);
   return "";

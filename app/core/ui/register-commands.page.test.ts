@@ -1,0 +1,22 @@
+import "@/platform/testing/bridge";
+import { expect, test, vi } from "vitest";
+import { executeCommandLine } from "@/core/commander";
+import platform from "@/platform";
+import "./register-commands";
+
+vi.spyOn(console, "log").mockReturnValue();
+
+const address = "https://wiki.example/a?b=c";
+const written = encodeURIComponent(address);
+
+test.each([
+  [`openUrlInBrowser/${written}`, [[address]]],
+  [`openUrlInBrowser//?url=${written}`, [[address]]],
+  [`openUrlInBrowser/?url=${written}`, [[address]]],
+  ["openUrlInBrowser/?size=lg", []],
+])("%s finds its address", async (line, opened) => {
+  const openExternal = vi.fn().mockResolvedValue(undefined);
+  Object.assign(platform.modules.ui, { openExternal });
+  expect(await executeCommandLine(line)).toBe(opened.length > 0);
+  expect(openExternal.mock.calls).toEqual(opened);
+});

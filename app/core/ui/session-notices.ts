@@ -14,6 +14,7 @@ import {
 import type { User } from "@/core/profile/user";
 import { login, reconnect, socket } from "@/core/server";
 import platform from "@/platform";
+import { CodedError } from "@/utils/coded-error";
 import { briefForLog } from "@/utils/log-brief";
 import { getStoreItem, setStoreItem } from "@/utils/store";
 
@@ -89,7 +90,8 @@ events.on("user.save.fail", () => {
 function logInAgain(user: User): void {
   login(user).catch((error: unknown) => {
     console.warn("Logging in again failed.", briefForLog(error));
-    tellSessionEnd(error);
+    // Or somebody has logged in by the form meanwhile.
+    if (CodedError.create(error).code !== "USER_CANCELED") tellSessionEnd(error);
   });
 }
 

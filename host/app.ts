@@ -1,11 +1,12 @@
 /** The application's life: start, single instance, quitting, and what it knows about itself. */
+import { spawn } from "node:child_process";
 import { EventEmitter } from "node:events";
 import { join } from "node:path";
 import type * as Electron from "electron";
 import { createCancellableEvent } from "./cancellable-event";
 import type { Calls } from "./electron-types";
 import { engine } from "./engine/engine";
-import { InstanceLock } from "./instance-lock";
+import { InstanceLock, type SecondLaunch } from "./instance-lock";
 import { applicationFolder, getPath, manifest, packagedName, setPath } from "./paths";
 import { windowList } from "./window-list";
 import { x11 } from "./x11/client";
@@ -23,6 +24,8 @@ class App extends EventEmitter {
   #isQuitting = false;
   #isExiting = false;
   #lock: InstanceLock | null = null;
+  /** Somebody started the program again while it was ending. */
+  #nextLaunch: SecondLaunch | null = null;
   readonly #ready: Promise<void>;
   readonly isPackaged = false;
 
@@ -57,10 +60,10 @@ class App extends EventEmitter {
 
   requestSingleInstanceLock(additionalData: unknown = null): boolean {
     this.#lock ??= new InstanceLock(join(getPath("userData"), "instance"));
-    return this.#lock.take(
-      ({ args, folder, data }) => this.emit("second-instance", {}, args, folder, data),
-      additionalData,
-    );
+    return this.#lock.take((launch) => {
+      if (this.#isExiting) this.#nextLaunch = launch;
+      else this.emit("second-instance", {}, launch.args, launch.folder, launch.data);
+    }, additionalData);
   }
 
   hasSingleInstanceLock = (): boolean => this.#lock?.isHeld ?? false;
@@ -114,7 +117,20 @@ class App extends EventEmitter {
     if (this.#isExiting) return;
     this.#isExiting = true;
     this.emit("quit", {}, code);
-    engine.stop().finally(() => process.exit(code));
+    engine.stop().finally(() => {
+      this.#makeRoom();
+      process.exit(code);
+    });
+  }
+
+  /** Hands over to a launch that came too late for this process and was refused by it. */
+  #makeRoom() {
+    this.#lock?.release();
+    if (!this.#nextLaunch) return;
+    const { args, folder } = this.#nextLaunch;
+    const [program = process.execPath, ...rest] = args;
+    const options = { cwd: folder, detached: true, stdio: "ignore" } as const;
+    spawn(program, [...process.execArgv, ...rest], options).unref();
   }
 
   handleAllWindowsClosed(): void {

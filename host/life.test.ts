@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, statSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import {
@@ -108,6 +108,25 @@ test("one process per user: a second launch tells the first and ends; a killed o
   await waitUntil("the end of the browser", () => findLeftovers().length === 0);
   expect(statSync(join(application.userData, "instance", "lock")).mode & 0o077).toBe(0);
   expect(await openPage(second, "document.title")).toBe("Little page");
+  second.process.kill("SIGTERM");
+  await second.ended;
+});
+
+test("a launch while the program is ending becomes the next program", async () => {
+  const take = (app: RunningApplication, script: string) =>
+    app.run(({ app }, code) => {
+      // What the refused launch was started with.
+      if (code) process.argv.splice(1, process.argv.length, "-e", code);
+      return app.requestSingleInstanceLock();
+    }, script);
+  const trace = join(application.userData, "next launch");
+  const [first, second] = [await application.start(), await application.start()];
+  expect(await take(first, "")).toBe(true);
+  await openPage(first);
+  await first.run(({ app }) => setImmediate(() => app.exit(0)) && undefined);
+  expect(await take(second, `fs.writeFileSync(${JSON.stringify(trace)}, "")`)).toBe(false);
+  await waitUntil("the next program", () => existsSync(trace));
+  expect(await first.ended).toBe(0);
   second.process.kill("SIGTERM");
   await second.ended;
 });

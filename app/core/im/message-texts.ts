@@ -201,6 +201,16 @@ export function createMessageTexts({ members, lang, currentUser, knowsConference
     return message.content ?? "";
   }
 
+  /** Content that nobody could have written in a client costs its row one line, not the page. */
+  function summarizeAny(message: ChatMessage): string {
+    try {
+      return summarize(message);
+    } catch (error) {
+      console.warn("A message can't be summed up.", error);
+      return "";
+    }
+  }
+
   /** Any message in one line, which is kept with the message. */
   function getChatMessageSummaryText(
     message: ChatMessage,
@@ -209,7 +219,7 @@ export function createMessageTexts({ members, lang, currentUser, knowsConference
   ): string {
     if (message.deleted) return label("chat.message.deleted");
     keepOnlyTextsIn(lang.name, message);
-    message.summary ??= summarize(message);
+    message.summary ??= summarizeAny(message);
     const text = filter ? filter(message.summary, message) : message.summary;
     return limitStringLength(text, max);
   }

@@ -1,6 +1,6 @@
 /**
- * The Latin spelling of Chinese names, so that typing "zhangsan" or "zs" finds 张三. The dictionary
- * is large and is fetched when the first Chinese text asks for it.
+ * Names as they are typed in a hurry: "zhangsan" or "zs" finds 张三, "huong" finds Hương. The Chinese
+ * dictionary is large and is fetched when the first Chinese text asks for it.
  */
 type Converter = typeof import("pinyin-pro");
 
@@ -27,8 +27,14 @@ const PARTS = /\p{Script=Han}+|[^\p{Script=Han}\s]+\s*|\s+/gu;
 /** So few characters are likely a person's name, where some are read in another way. */
 const LONGEST_NAME = 4;
 
+const MARKED_LETTER = /(\p{Script=Latin})\p{M}+/gu;
+
+/** Vietnamese and many others leave the marks out when they search. */
+const dropMarks = (text: string): string =>
+  text.normalize("NFD").replace(MARKED_LETTER, "$1").normalize("NFC").replace(/[Đđ]/g, "d");
+
 function spell(part: string): readonly string[] {
-  if (!converter || !CHINESE.test(part)) return [part];
+  if (!converter || !CHINESE.test(part)) return [dropMarks(part)];
   const surname = part.length <= LONGEST_NAME ? "head" : "off";
   return converter.pinyin(part, { toneType: "none", type: "array", v: true, surname });
 }

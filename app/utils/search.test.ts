@@ -46,6 +46,8 @@ describe("pinyin", () => {
     ["曾国藩", "zengguofan zgf"],
     ["单元测试组", "danyuanceshizu dycsz"],
     ["吕 Anna", "lv anna l a"],
+    ["Đặng Thị Hương", "dang thi huong dth"],
+    ["Йорг が", "йорг が йが"],
     ["", ""],
     [5, ""],
   ])("%s reads %j", async (text, expected) => {

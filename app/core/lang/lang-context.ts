@@ -1,5 +1,6 @@
-import { createContext, useContext } from "react";
-import { type Lang, lang } from ".";
+import { createContext, useContext, useSyncExternalStore } from "react";
+import { events } from "@/core/events";
+import { type Lang, lang, onLangChange } from ".";
 
 export interface LangContextValue {
   readonly lang: Lang;
@@ -17,3 +18,12 @@ export function useLang(): readonly [lang: Lang, langName: string | undefined] {
   const context = useContext(LangContext);
   return [context.lang, context.langName];
 }
+
+function subscribe(listener: () => void): () => void {
+  const id = onLangChange(listener);
+  return () => events.off(id);
+}
+
+/** For views outside of the context, such as dialogs: draws them again after a switch. */
+export const useLangName = (): string | undefined =>
+  useSyncExternalStore(subscribe, () => lang.name);

@@ -1,14 +1,8 @@
-import { useSyncExternalStore } from "react";
 import Button from "@/components/button";
 import { showMessager } from "@/components/messager";
-import { events } from "@/core/events";
-import { getAllLangList, lang, loadLanguage, onLangChange } from "@/core/lang";
+import { getAllLangList, lang, loadLanguage } from "@/core/lang";
+import { useLangName } from "@/core/lang/lang-context";
 import "./language-switcher.css";
-
-function subscribe(listener: () => void): () => void {
-  const id = onLangChange(listener);
-  return () => events.off(id);
-}
 
 function switchTo(name: string): void {
   loadLanguage(name).catch((error: unknown) => {
@@ -19,7 +13,7 @@ function switchTo(name: string): void {
 
 /** All languages of the interface; a press switches the whole client. */
 export default function LanguageSwitcher() {
-  const current = useSyncExternalStore(subscribe, () => lang.name) ?? "";
+  const current = useLangName() ?? "";
   return (
     <div className="app-language-switcher">
       <h3>{lang.string("common.selectLanguage")}</h3>

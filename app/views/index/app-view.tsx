@@ -1,22 +1,11 @@
-import { memo, useEffect, useLayoutEffect, useMemo, useState } from "react";
-import { events } from "@/core/events";
-import lang, { onLangChange } from "@/core/lang";
-import { LangContext } from "@/core/lang/lang-context";
+import { memo, useLayoutEffect, useMemo } from "react";
+import lang from "@/core/lang";
+import { LangContext, useLangName } from "@/core/lang/lang-context";
 import { classes } from "@/utils/html-helper";
 import useUserVerified from "@/views/common/use-user-verified";
 import LoginPage from "@/views/login";
 import MainView from "@/views/main";
 import "./app-view.css";
-
-function useLangName(): string | undefined {
-  const [langName, setLangName] = useState(lang.name);
-  useEffect(() => {
-    const id = onLangChange(({ name }) => setLangName(name));
-    setLangName(lang.name);
-    return () => events.off(id);
-  }, []);
-  return langName;
-}
 
 /**
  * Login page and main view side by side: the one in the window can be used, the other one waits

@@ -1,5 +1,6 @@
 import { memo, useState } from "react";
 import WindowControlsBar from "@/components/window-controls-bar";
+import { useLangName } from "@/core/lang/lang-context";
 import platform from "@/platform";
 
 /** The buttons of a window without a frame. */
@@ -7,7 +8,8 @@ function WindowControls() {
   const [controller] = useState(() =>
     platform.isBrowser ? null : platform.call("ui.getWindowStateController"),
   );
-  return controller && <WindowControlsBar controller={controller} />;
+  const langName = useLangName();
+  return controller && <WindowControlsBar key={langName} controller={controller} />;
 }
 
 export default memo(WindowControls);

@@ -11,4 +11,5 @@ test("people chosen elsewhere stay chosen, in the order of choosing", () => {
   expect(toggleAll([5, 3, 9, 1], shown)).toEqual([5, 9]);
   expect(invertShown(chosen, shown)).toEqual([5, 9, 1]);
   expect(areAllChosen([5, 9, 1], shown)).toBe(false);
+  expect(areAllChosen([5], [])).toBe(false);
 });

@@ -11,7 +11,7 @@ const without = (ids: readonly number[], others: readonly number[]): number[] =>
 };
 
 export const areAllChosen = (chosen: Choice, shown: readonly number[]): boolean =>
-  without(shown, chosen).length === 0;
+  shown.length > 0 && without(shown, chosen).length === 0;
 
 /** Chooses everybody shown, or nobody of them when all are chosen. */
 export const toggleAll = (chosen: Choice, shown: readonly number[]): Choice =>

@@ -159,6 +159,7 @@ export const zhCN = {
   "chat.message.unpin": "取消置顶",
   "chat.message.userSendAt": "{user} 发送于 {time}",
   "chat.mute.label": "免打扰",
+  "chat.noMessages": "这里还没有消息，写下第一句吧。",
   "chat.noMoreMessage": "没有更多消息了",
   "chat.notInGroupTip": "你已不在这个讨论组中，无法发送消息。",
   "chat.one2one.typing": "正在输入…",

@@ -1,5 +1,6 @@
 import { type HTMLAttributes, memo, useEffect, useLayoutEffect, useMemo, useState } from "react";
 import Button from "@/components/button";
+import Icon from "@/components/icon";
 import { pressable } from "@/components/pressable";
 import ScrollList, { type ScrollInfo } from "@/components/scroll-list";
 import Spinner from "@/components/spinner";
@@ -13,6 +14,7 @@ import useLang from "@/views/common/use-lang";
 import useToday from "@/views/common/use-today";
 import useUserConfig from "@/views/common/use-user-config";
 import { countText } from "./chat-avatar";
+import { hasSendBox } from "./has-send-box";
 import MessageList from "./message-list";
 import useChat from "./use-chat";
 import useChatMessagesList from "./use-chat-messages-list";
@@ -68,6 +70,17 @@ function LoadRow({ gid, loading, canLoadMore }: LoadRowProps) {
       ) : (
         <span>― {lang.string("chat.noMoreMessage")} ―</span>
       )}
+    </div>
+  );
+}
+
+/** A chat that nobody has written in. */
+function EmptyNote({ gid }: { gid: string }) {
+  const [lang] = useLang();
+  return (
+    <div className="app-message-list-empty note dock">
+      <Icon name="message-outline" />
+      <span>{lang.string(hasSendBox(gid) ? "chat.noMessages" : "chats.history.noMessages")}</span>
     </div>
   );
 }
@@ -144,9 +157,10 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
     () => [...list.filter((index) => !chatMessagesStore.isNowhere(gid, index)), ...localMessages],
     [gid, list, localMessages],
   );
+  const isEmpty = entries.length === 0 && !canLoadMore;
   const loadRow = useMemo(
-    () => <LoadRow gid={gid} loading={loading} canLoadMore={canLoadMore} />,
-    [gid, loading, canLoadMore],
+    () => !isEmpty && <LoadRow gid={gid} loading={loading} canLoadMore={canLoadMore} />,
+    [gid, loading, canLoadMore, isEmpty],
   );
   const handleScroll = (info: ScrollInfo): void => {
     follow(info);
@@ -164,6 +178,7 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
       ref={scroller}
       customView={
         <>
+          {isEmpty && <EmptyNote gid={gid} />}
           {day && <DayBadge day={day} onClick={showDay} />}
           {!isAtNewest && (
             <JumpButton gid={gid} pending={pending} onClick={() => goToNewest(true)} />

@@ -23,9 +23,12 @@ const MARKUP = [
   /<(?:object|embed|svg|img|div|span|p|a)[^>]*>/,
 ];
 const SHORTNAME = /:[-+\w]+:/;
-/** Characters that may belong together; how many do is up to the table. */
+/**
+ * Characters that may belong together, as many as the longest emoji has; how many do is up to the
+ * table.
+ */
 const CHARACTERS =
-  /[\d#*]\uFE0F?\u20E3|\p{RI}{2}|[\p{ExtPict}\p{EMod}\p{RI}](?:[\p{ExtPict}\p{EMod}\u{E0020}-\u{E007F}]|\uFE0F|\u200D)*/u;
+  /[\d#*]\uFE0F?\u20E3|\p{RI}{2}|[\p{ExtPict}\p{EMod}\p{RI}](?:[\p{ExtPict}\p{EMod}\u{E0020}-\u{E007F}]|\uFE0F|\u200D){0,9}/u;
 
 const createSearch = (...kinds: readonly RegExp[]): RegExp =>
   new RegExp(kinds.map(({ source }) => source).join("|"), "giu");
@@ -34,8 +37,6 @@ const SEARCH = {
   shortnames: createSearch(...MARKUP, SHORTNAME),
   characters: createSearch(...MARKUP, CHARACTERS),
 } as const;
-
-const LONGEST_EMOJI = 10;
 
 type Found = readonly [length: number, shortname: string];
 
@@ -51,8 +52,7 @@ function findByName({ emojiList, altShortNames }: EmojiTable, name: string): Fou
 
 /** The longest beginning of the characters that is an emoji. */
 function findByCharacters({ shortnameLookup }: EmojiTable, characters: string): Found | undefined {
-  const points = [...characters.slice(0, 2 * LONGEST_EMOJI)].slice(0, LONGEST_EMOJI);
-  for (; points.length > 0; points.pop()) {
+  for (const points = [...characters]; points.length > 0; points.pop()) {
     const beginning = points.join("");
     const shortname = find(shortnameLookup, beginning);
     if (shortname !== undefined) return [beginning.length, shortname];

@@ -49,6 +49,10 @@ test("every emoji is found, also between others", () => {
   expect(emojiToolkit.toShort(characters.join("x"))).toBe(names.join("x"));
 });
 
+test("a long row of emoji doesn't hold up the window", () => {
+  expect(emojiToolkit.toShort("😀".repeat(100_000))).toBe(":grinning:".repeat(100_000));
+});
+
 test("shows characters where the settings say so", () => {
   config.ui["chat.useNativeEmoji"] = true;
   expect(emojiToImage(":smile: 😄")).toBe("😄 😄");

@@ -81,7 +81,7 @@ export default function TodoEditor({ defaultTodo, onRequestClose }: TodoEditorPr
     />,
     <Button
       key="cancel"
-      className="-rounded"
+      className="gray x-outline -rounded"
       label={lang.string("common.cancel")}
       onClick={() => onRequestClose?.()}
     />,

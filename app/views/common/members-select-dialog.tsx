@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type Ref, useImperativeHandle, useState } from "react";
+import { type KeyboardEvent, type Ref, useImperativeHandle, useRef, useState } from "react";
 import Button from "@/components/button";
 import Checkbox from "@/components/checkbox";
 import type { LayerCallback } from "@/components/display";
@@ -68,15 +68,34 @@ export function MembersSelectDialog({
     else setChat("");
   };
   const toggle = (id: number): void => setChosen((before) => toggleMember(before, id));
+  /** Enter was pressed here before there was anybody to take. */
+  const awaiting = useRef<HTMLInputElement>(null);
+  const takeFirst = (field: HTMLInputElement, found: readonly number[]): void => {
+    const first = found.find((id) => !chosen.includes(id));
+    if (first === undefined) return;
+    toggle(first);
+    field.select();
+  };
   /** Enter takes the first person found, and leaves the dialog open for the next. */
-  const takeFirst = (event: KeyboardEvent<HTMLInputElement>): void => {
+  const pressKey = (event: KeyboardEvent<HTMLInputElement>): void => {
+    const { currentTarget: field } = event;
+    awaiting.current = null;
     if (event.key !== "Enter" || isComposing(event)) return;
     event.preventDefault();
-    const isFound = event.currentTarget.value === search && search !== "";
-    const first = shown?.find((id) => !chosen.includes(id));
-    if (!isFound || first === undefined) return;
-    toggle(first);
-    event.currentTarget.select();
+    const { value } = field;
+    if (value === "") return;
+    if (value === search && shown?.length) takeFirst(field, shown);
+    else awaiting.current = field;
+    setSearch(value);
+  };
+  const follow = (found: readonly number[]): void => {
+    setShown(found);
+    if (!awaiting.current || found.length === 0) return;
+    takeFirst(awaiting.current, found);
+    awaiting.current = null;
+  };
+  const leaveField = (): void => {
+    awaiting.current = null;
   };
   const isAllChosen = shown !== null && areAllChosen(chosen, shown);
   return (
@@ -112,7 +131,7 @@ export function MembersSelectDialog({
           placeholder={lang.string("common.search")}
           changeDelay={SEARCH_DELAY}
           onSearchChange={setSearch}
-          inputProps={{ onKeyDown: takeFirst }}
+          inputProps={{ onKeyDown: pressKey, onBlur: leaveField }}
         />
         <div className="app-members-select-tools">
           <Checkbox
@@ -134,7 +153,7 @@ export function MembersSelectDialog({
             selections={chosen}
             searchValue={search}
             onClickMember={toggle}
-            onMembersChange={setShown}
+            onMembersChange={follow}
           />
         </div>
       </section>

@@ -2,10 +2,12 @@ import "@/platform/testing/bridge";
 import { draw, stage } from "@tests/stage";
 import { useState } from "react";
 import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
 import * as deptsStore from "@/core/members/depts-store";
 import { Member } from "@/core/members/member";
 import { membersStore } from "@/core/members/members-store";
 import MembersSelect from "./members-select";
+import MembersSelectDialog from "./members-select-dialog";
 
 vi.mock("@/core/members/depts-store", { spy: true });
 afterEach(() => vi.restoreAllMocks());
@@ -42,4 +44,20 @@ test("while a search runs, the list is told of once", async () => {
   answer(Object.assign([toMember(8)], { list: [toMember(8)], pager: { recTotal: 1 } }));
   await vi.waitFor(() => expect(stage.textContent).toContain("M 8"));
   expect(tell).toHaveBeenLastCalledWith([8]);
+});
+
+test("who types a name and presses Enter at once gets the person when the answer comes", async () => {
+  vi.mocked(deptsStore.fetchMembersListOfDept).mockResolvedValue({ data: [7] } as never);
+  vi.spyOn(membersStore, "searchFromRemote").mockImplementation(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    return Object.assign([], { list: [toMember(8)], pager: { recTotal: 1 } }) as never;
+  });
+  membersStore.store([toMember(7), toMember(8)]);
+  draw(<MembersSelectDialog scopes={["depts"]} />);
+  await vi.waitFor(() => expect(stage.textContent).toContain("M 7"));
+  await userEvent.fill(page.getByRole("searchbox").or(page.getByRole("textbox")), "m 8");
+  await userEvent.keyboard("{Enter}");
+  const chosen = () => stage.querySelector("section:last-child .list")?.textContent;
+  await vi.waitFor(() => expect(chosen()).toContain("M 8"));
+  expect(chosen()).not.toContain("M 7");
 });

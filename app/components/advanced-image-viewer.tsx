@@ -12,6 +12,7 @@ import {
 import { flushSync } from "react-dom";
 import lang from "@/core/lang";
 import { classes } from "@/utils/html-helper";
+import { getPageZoom } from "@/utils/page-zoom";
 import { usePageEvent } from "./hooks/use-page-event";
 import { useTimer } from "./hooks/use-timer";
 import Icon from "./icon";
@@ -20,6 +21,7 @@ import {
   isUpright,
   limitPosition,
   limitScale,
+  type Point,
   percentOf,
   type Size,
   START,
@@ -86,6 +88,12 @@ function withoutTransitions(change: () => void): void {
 
 function isOnControl({ target }: Event): boolean {
   return target instanceof Element && target.closest("a, button") !== null;
+}
+
+/** Where the pointer is, as the picture's own place is told. */
+function pointerAt({ pageX, pageY }: MouseEvent | ReactMouseEvent): Point {
+  const zoom = getPageZoom();
+  return { left: pageX / zoom, top: pageY / zoom };
 }
 
 /** Menus, questions and toasts above the viewer have clicks of their own. */
@@ -201,24 +209,26 @@ function Viewer({
   }, [view.scale, label]);
 
   /** Where a drag has brought the picture; undefined when it can't be dragged there. */
-  const positionAt = ({ target, pageX, pageY }: MouseEvent): View["position"] | undefined => {
+  const positionAt = (event: MouseEvent): View["position"] | undefined => {
     const sizes = measure();
-    if (!isMovable || !sizes || target !== imageElement.current) return undefined;
+    if (!isMovable || !sizes || event.target !== imageElement.current) return undefined;
     const { width, height } = sizes.picture;
     if (width * scale <= sizes.viewer.width && height * scale <= sizes.viewer.height) {
       return undefined;
     }
-    const point = { left: pageX - press.current.x, top: pageY - press.current.y };
+    const { left, top } = pointerAt(event);
+    const point = { left: left - press.current.x, top: top - press.current.y };
     return limitPosition(point, sizes.picture, sizes.viewer, scale);
   };
   const handlePress = (event: ReactMouseEvent<HTMLImageElement>): void => {
     if (event.button !== 0) return;
     const { offsetLeft, offsetTop } = event.currentTarget;
+    const { left, top } = pointerAt(event);
     Object.assign(press.current, {
       isDown: true,
       isDrag: false,
-      x: event.pageX - offsetLeft,
-      y: event.pageY - offsetTop,
+      x: left - offsetLeft,
+      y: top - offsetTop,
     });
   };
   usePageEvent("mousemove", (event) => {

@@ -3,6 +3,7 @@ import type Cropper from "cropperjs";
 import { type Ref, type RefObject, useEffect, useImperativeHandle, useRef, useState } from "react";
 import { useLang } from "@/core/lang/lang-context";
 import { classes } from "@/utils/html-helper";
+import { getPageZoom } from "@/utils/page-zoom";
 import Icon from "./icon";
 import { showMessager } from "./messager";
 import "./cropper.css";
@@ -24,7 +25,8 @@ export interface ImgCropperProps {
 
 const AREA_SIZE = 200;
 
-const ENGINE_OPTIONS: Cropper.Options = {
+/** @param side of the square that the engine works in */
+const createEngineOptions = (side: number): Cropper.Options => ({
   aspectRatio: 1,
   autoCropArea: 1,
   background: false,
@@ -34,15 +36,15 @@ const ENGINE_OPTIONS: Cropper.Options = {
   dragMode: "move",
   guides: false,
   highlight: false,
-  minContainerHeight: AREA_SIZE,
-  minContainerWidth: AREA_SIZE,
-  minCropBoxHeight: AREA_SIZE,
-  minCropBoxWidth: AREA_SIZE,
+  minContainerHeight: side,
+  minContainerWidth: side,
+  minCropBoxHeight: side,
+  minCropBoxWidth: side,
   rotatable: false,
   scalable: false,
   toggleDragModeOnDblclick: false,
   viewMode: 3,
-};
+});
 
 /** The ratios, of shown to natural size, between which the picture can be zoomed. */
 interface ZoomRange {
@@ -69,6 +71,8 @@ export function ImgCropper({
   const picture = useRef<HTMLImageElement>(null);
   const preview = useRef<HTMLDivElement>(null);
   const cropperRef = useRef<Cropper>(null);
+  const [pageZoom] = useState(getPageZoom);
+  const side = AREA_SIZE * pageZoom;
 
   const setImage = (next: string): void => {
     if (!next) {
@@ -94,7 +98,7 @@ export function ImgCropper({
       const { default: Engine } = await import("./cropper-engine");
       if (isGone) return;
       engine = new Engine(element, {
-        ...ENGINE_OPTIONS,
+        ...createEngineOptions(side),
         ...(preview.current && { preview: preview.current }),
         ready() {
           if (!engine || isGone) return;
@@ -123,7 +127,7 @@ export function ImgCropper({
       cropperRef.current = null;
       setRange(null);
     };
-  }, [address, maxMagnification]);
+  }, [address, maxMagnification, side]);
 
   const zoomTo = (ratio: number): void => {
     const engine = cropperRef.current;
@@ -135,7 +139,15 @@ export function ImgCropper({
   return (
     <div className={classes("img-cropper", { circle: isPreviewCircle, empty: !range })}>
       <div className="img-cropper-area">
-        {address && <img key={address} ref={picture} src={address} alt="" />}
+        {address && (
+          // The engine takes the pointer's places for its own pixels: no zoom may lie between them.
+          <div
+            className="img-cropper-engine"
+            style={{ zoom: 1 / pageZoom, width: side, height: side }}
+          >
+            <img key={address} ref={picture} src={address} alt="" />
+          </div>
+        )}
         {isPreviewCircle && <div className="img-cropper-mask" />}
         <div className="img-cropper-zoom">
           <Icon name="mdi-minus" size={24} />

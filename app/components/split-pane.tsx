@@ -8,6 +8,7 @@ import {
   useState,
 } from "react";
 import { classes } from "@/utils/html-helper";
+import { getPageZoom } from "@/utils/page-zoom";
 
 export interface SplitPaneProps {
   /** Two panes; without one of them the other fills the room. */
@@ -72,7 +73,8 @@ export default function SplitPane({
     if (next !== from) onChange?.(next);
     return next;
   };
-  const placeOf = (event: MouseEvent): number => (isSideBySide ? event.clientX : event.clientY);
+  const placeOf = ({ clientX, clientY }: MouseEvent): number =>
+    (isSideBySide ? clientX : clientY) / getPageZoom();
 
   const startDrag = (event: MouseEvent): void => {
     if (event.button !== 0) return;

@@ -1,12 +1,17 @@
 /** People may zoom the window from half to twice its size: boxes stay where they belong. */
+import { centreOf, dragMouse, type Point } from "@tests/mouse";
 import { draw, stage } from "@tests/stage";
 import { createRef } from "react";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import "@/style/index.css";
+import AdvancedImageViewer, { type ImageViewerHandle } from "./advanced-image-viewer";
 import { showContextMenu } from "./context-menu";
+import { ImgCropper } from "./cropper";
 import Display from "./display";
 import { showPopover } from "./popover";
+import { drawPicture } from "./sample-pictures";
 import ScrollList, { type ScrollListHandle } from "./scroll-list";
+import SplitPane from "./split-pane";
 
 const boxOf = (selector: string) => document.querySelector(selector)?.getBoundingClientRect();
 
@@ -64,5 +69,38 @@ describe.each([0.5, 1, 1.5])("on a page zoomed by %d", (zoom) => {
     list.current?.scrollToElement?.(document.getElementById("row-20"));
     list.current?.settle?.();
     expect(boxOf("#row-20")?.top).toBeCloseTo(boxOf(".scroll-list")?.top ?? Number.NaN, 0);
+  });
+
+  /** How far something moves while the mouse goes 30 pixels to the right. */
+  async function drag(grip: string, moved = grip): Promise<number> {
+    await expect.poll(() => boxOf(grip)).toBeDefined();
+    const from = centreOf(document.querySelector(grip) as Element);
+    const to = (distance: number): Point => ({ x: from.x + distance, y: from.y });
+    const { left = Number.NaN } = boxOf(moved) ?? {};
+    await dragMouse(from, to(10), to(30));
+    await expect.poll(() => boxOf(moved)?.left).not.toBe(left);
+    return (boxOf(moved)?.left ?? Number.NaN) - left;
+  }
+
+  test("a seam, a large picture and one that is cropped follow the pointer", async () => {
+    draw(
+      <SplitPane defaultSize={100}>
+        <p>first</p>
+        <p>second</p>
+      </SplitPane>,
+    );
+    expect(await drag(".Resizer")).toBeCloseTo(30, 0);
+
+    const viewer = createRef<ImageViewerHandle>();
+    draw(<AdvancedImageViewer ref={viewer} src={drawPicture(400, 300)} />);
+    const picture = ".image-viewer-picture:not(.loading)";
+    await expect.poll(() => boxOf(picture)).toBeDefined();
+    viewer.current?.zoomIn();
+    await expect.poll(() => boxOf(picture)?.width).toBe(600 * zoom);
+    expect(await drag(picture)).toBeCloseTo(30, 0);
+
+    draw(<ImgCropper inputImage={drawPicture(900, 300)} />);
+    expect(await drag(".cropper-drag-box", ".cropper-canvas")).toBeCloseTo(30, 0);
+    expect(boxOf(".cropper-container")?.width).toBeCloseTo(200 * zoom, 0);
   });
 });

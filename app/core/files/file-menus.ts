@@ -12,6 +12,7 @@ import { sendFileMessage, sendImageMessage } from "@/core/im/file-messages";
 import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
 import platform from "@/platform";
+import { boundsOf } from "@/utils/page-zoom";
 import type { FileData } from "./file-data";
 import type { PreviewType } from "./file-kinds";
 import { blobToDataURI } from "./file-sources";
@@ -189,7 +190,7 @@ function placeOverChat(): { readonly style?: React.CSSProperties } {
   const bodies = [...document.querySelectorAll<HTMLElement>(".app-chat-body")];
   const body = bodies.find(({ offsetParent }) => offsetParent !== null);
   if (!body) return {};
-  const { top, height, width } = body.getBoundingClientRect();
+  const { top, height, width } = boundsOf(body);
   return { style: { position: "absolute", top: top + height - 80 || 20, left: width / 2 } };
 }
 

@@ -15,6 +15,7 @@ export interface MessageContentProps extends HTMLAttributes<HTMLElement> {
 
 /** As many characters may fill many windows, and nobody would get past them. */
 const LONG = 5000;
+const HAN = /\p{Script=Han}/u;
 
 /** What a message says, as rich text. */
 function MessageContentRich({
@@ -26,11 +27,15 @@ function MessageContentRich({
   // "@all" is in the interface's words.
   useLang();
   const html = renderChatMessageContent(message, contentConverter);
+  const { content = "" } = message;
   return (
     <div
       {...rest}
       {...CONTENT_MARK}
-      className={classes(className, { "is-long": (message.content?.length ?? 0) > LONG })}
+      className={classes(className, {
+        "is-long": content.length > LONG,
+        "is-without-han": !HAN.test(content),
+      })}
       dangerouslySetInnerHTML={{ __html: sanitizeHTML(html) }}
     />
   );

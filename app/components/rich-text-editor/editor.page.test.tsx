@@ -264,6 +264,20 @@ describe("mentions", () => {
     await expect.poll(() => send.mock.calls.length).toBe(2);
   });
 
+  test("whoever goes on elsewhere, or is led to another chat, leaves no list behind", async () => {
+    const editor = draw({ slotAfter: <button type="button">Elsewhere</button> });
+    await userEvent.keyboard("@");
+    await expect.poll(rows).toHaveLength(4);
+    stage.querySelector("button")?.focus();
+    expect(rows()).toEqual([]);
+    editor.focus();
+    await userEvent.keyboard(" @");
+    await expect.poll(rows).toHaveLength(4);
+    stage.style.display = "none";
+    await expect.poll(rows).toEqual([]);
+    expect(editor.getText()).toBe("@ @");
+  });
+
   test("the Enter that ends a composition neither sends nor chooses", async () => {
     const editor = draw();
     await userEvent.keyboard("@");

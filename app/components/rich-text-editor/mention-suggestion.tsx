@@ -1,7 +1,8 @@
 /** What happens between an "@" in the editor and the mention that takes its place. */
 import { shift } from "@floating-ui/react";
 import type { MentionNodeAttrs } from "@tiptap/extension-mention";
-import type { SuggestionOptions, SuggestionProps } from "@tiptap/suggestion";
+import { PluginKey } from "@tiptap/pm/state";
+import { exitSuggestion, type SuggestionOptions, type SuggestionProps } from "@tiptap/suggestion";
 import { createRef } from "react";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
@@ -22,6 +23,8 @@ export interface MentionSuggestionOptions {
 }
 
 type Props = SuggestionProps<Mentionable, MentionNodeAttrs>;
+
+const MENTION = new PluginKey("mention");
 
 const everyone = (): Mentionable => ({
   id: EVERYONE_ID,
@@ -60,11 +63,17 @@ function createPopup(options: MentionSuggestionOptions, props: Props) {
         />,
       ),
     );
+  /** Whoever goes on elsewhere takes no list along; a window that is left keeps it. */
+  const leave = (): void => {
+    if (document.activeElement !== field) exitSuggestion(props.editor.view, MENTION);
+  };
+  field.addEventListener("blur", leave);
   const unmount = props.mount(element);
   return {
     draw,
     handleKey: (event: KeyboardEvent): boolean => panel.current?.onKeyDown({ event }) ?? false,
     remove(): void {
+      field.removeEventListener("blur", leave);
       unmount();
       tellScreenReader(null, null);
       // Later: the key or click that ended the list may still be on its way through it.
@@ -103,6 +112,7 @@ export default function createMentionSuggestion(
   }
 
   return {
+    pluginKey: MENTION,
     allowedPrefixes: null,
     placement: "top-start",
     floatingUi: { strategy: "fixed", middleware: [shift({ padding: 8 })] },

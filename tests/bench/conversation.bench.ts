@@ -3,12 +3,12 @@ import { readFileSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import { type Application, startApplication } from "@tests/e2e/harness/application";
+import { logInAs, openMainWindow } from "@tests/e2e/harness/main-window";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { afterAll, beforeAll, test } from "vitest";
 import { medianOf, report } from "./ratio";
 
 declare global {
-  var $server: typeof import("@/core/server").default;
   var timeKey: (selector: string) => void;
   /** Milliseconds from the awaited key to the picture that shows what the place has got by it. */
   var shownAfter: Promise<number>;
@@ -59,15 +59,10 @@ function addClocks(): void {
 beforeAll(async () => {
   server = await startDevServer({ port: 0, people: 50_000, chats: 5000, messages: 1_000_000 });
   application = await startApplication();
-  page = await application.page();
-  await page.waitForFunction(() => "$server" in globalThis, null, { polling: 50 });
+  page = await openMainWindow(application);
   // With the tests' debugger attached, every line in the console costs more than its cause.
   await page.evaluate(() => Reflect.get(window, "$setDebugLogLevel")(2));
-  await page.evaluate(
-    (address) =>
-      $server.login({ server: address, account: "mia", authKey: "tavrix" }).then(() => {}),
-    server.address,
-  );
+  await logInAs(page, server);
   await page.locator(".app-message-bubble").first().waitFor();
   await page.evaluate(addClocks);
   browser = await chromium.launch({

@@ -4,11 +4,7 @@ import { Peer } from "@dev-server/testing/peer";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, startApplication, waitFor } from "./harness/application";
-
-declare global {
-  var $server: typeof import("@/core/server").default;
-  var $profile: typeof import("@/core/profile").default;
-}
+import { logInAs, openMainWindow } from "./harness/main-window";
 
 let server: DevServer;
 let application: Application;
@@ -17,12 +13,8 @@ let page: Page;
 beforeAll(async () => {
   server = await startDevServer({ port: 0 });
   application = await startApplication({ config: { ui: { defaultLang: "en" } } });
-  page = await application.page();
-  const isStarted = () => "$server" in globalThis && !document.getElementById("loading");
-  await page.waitForFunction(isStarted, null, { polling: 50 });
-  await page.evaluate(async (address) => {
-    await $server.login({ server: address, account: "mia", authKey: "tavrix" });
-  }, server.address);
+  page = await openMainWindow(application);
+  await logInAs(page, server);
   await page.locator(".app-menu-chat-item").first().waitFor();
 }, 60_000);
 afterAll(async () => {
@@ -46,13 +38,16 @@ async function tabTo(selector: string): Promise<void> {
 test("somebody finds a colleague by account, pinyin and part of the name, and writes to him", async () => {
   // Right after the login, while the first chat is still opening.
   await tabTo("#chatsMenuSearchInput");
-  for (const words of ["liu.yifan", "liuyi", "一帆"]) {
+  for (const words of ["liu.yifan", "一帆"]) {
     await page.keyboard.press("Control+A");
     await page.keyboard.type(words);
     await waitFor(`a colleague called ${words}`, async () =>
       (await result().allInnerTexts()).some((text) => text.includes("刘一帆")),
     );
   }
+  // Enter doesn't have to wait for the results.
+  await page.keyboard.press("Control+A");
+  await page.keyboard.type("liuyi");
   await page.keyboard.press("Enter");
   await page.locator(".app-chat:not(.hidden) .app-chat-title").getByText("刘一帆").waitFor();
   await hasFocus(".app-chat-sendbox-editor");

@@ -5,10 +5,9 @@ import { type DevServer, startDevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, startApplication, waitFor } from "./harness/application";
+import { logInAs, openMainWindow } from "./harness/main-window";
 
 declare global {
-  var $server: typeof import("@/core/server").default;
-  var $profile: typeof import("@/core/profile").default;
   var $chatsStore: typeof import("@/core/im/chats-store").chatsStore;
 }
 
@@ -27,15 +26,8 @@ async function logIn(account: string): Promise<Page> {
   const ui = { defaultLang: "en", "chat.cacheLife": `${VIEW_LIFE}ms` };
   const application = await startApplication({ config: { ui } });
   applications.push(application);
-  const page = await application.page();
-  const isStarted = () => "$server" in globalThis && !document.getElementById("loading");
-  await page.waitForFunction(isStarted, null, { polling: 50 });
-  await page.evaluate(
-    async ([address, name]) => {
-      await $server.login({ server: address, account: name, authKey: "tavrix" });
-    },
-    [server.address, account] as const,
-  );
+  const page = await openMainWindow(application);
+  await logInAs(page, server, account);
   return page;
 }
 

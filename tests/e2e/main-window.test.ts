@@ -8,11 +8,10 @@ import {
   startApplication,
   waitFor,
 } from "./harness/application";
+import { logInAs, openMainWindow } from "./harness/main-window";
 import { openTray } from "./harness/tray";
 
 declare global {
-  var $server: typeof import("@/core/server").default;
-  var $profile: typeof import("@/core/profile").default;
   var $commands: Map<string, import("@/core/commander").Command>;
 }
 
@@ -22,15 +21,11 @@ let page: Page;
 
 async function start(options: ApplicationOptions = {}): Promise<void> {
   application = await startApplication({ config: { ui: { defaultLang: "en" } }, ...options });
-  page = await application.page();
-  const isStarted = () => "$server" in globalThis && !document.getElementById("loading");
-  await page.waitForFunction(isStarted, null, { polling: 50 });
+  page = await openMainWindow(application);
 }
 
 async function logIn(): Promise<void> {
-  await page.evaluate(async (address) => {
-    await $server.login({ server: address, account: "mia", authKey: "tavrix" });
-  }, server.address);
+  await logInAs(page, server);
   await page.locator(".hide-login").waitFor({ state: "attached" });
 }
 

@@ -3,10 +3,7 @@ import { type DevServer, startDevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, startApplication } from "./harness/application";
-
-declare global {
-  var $server: typeof import("@/core/server").default;
-}
+import { logInAs, openMainWindow } from "./harness/main-window";
 
 let server: DevServer;
 let application: Application;
@@ -15,12 +12,8 @@ let page: Page;
 beforeAll(async () => {
   server = await startDevServer({ port: 0 });
   application = await startApplication({ config: { ui: { defaultLang: "en" } } });
-  page = await application.page();
-  const isStarted = () => "$server" in globalThis && !document.getElementById("loading");
-  await page.waitForFunction(isStarted, null, { polling: 50 });
-  await page.evaluate(async (address) => {
-    await $server.login({ server: address, account: "mia", authKey: "tavrix" });
-  }, server.address);
+  page = await openMainWindow(application);
+  await logInAs(page, server);
   await page.locator(".app-menu-chat-item", { hasText: "客户端研发组" }).click();
   await page.waitForFunction(() => document.activeElement?.matches(".app-chat-sendbox-editor"));
 }, 60_000);

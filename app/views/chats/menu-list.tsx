@@ -8,12 +8,14 @@ import MenuSearchList from "./menu-search-list";
 
 export interface MenuListProps extends Omit<HTMLAttributes<HTMLDivElement>, "onScroll"> {
   search?: string | undefined;
+  /** Open what the search finds first. */
+  opensFirst?: boolean;
   filter?: string;
   activeChatId?: string | null | undefined;
 }
 
-function renderList({ search, filter, activeChatId }: MenuListProps) {
-  if (search) return <MenuSearchList search={search} />;
+function renderList({ search, opensFirst = false, filter, activeChatId }: MenuListProps) {
+  if (search) return <MenuSearchList search={search} opensFirst={opensFirst} />;
   if (filter === "groups") return <MenuGroupList filter={filter} activeChatId={activeChatId} />;
   if (filter === "private") return <MenuPrivateList filter={filter} activeChatId={activeChatId} />;
   return <MenuRecentList filter="recents" activeChatId={activeChatId} />;
@@ -22,6 +24,7 @@ function renderList({ search, filter, activeChatId }: MenuListProps) {
 /** The list of one kind of chats, or what a search has found. */
 export default function MenuList({
   search,
+  opensFirst = false,
   filter = "recents",
   activeChatId,
   className,
@@ -35,7 +38,7 @@ export default function MenuList({
       data-menu-type={filter}
       useHotkey={false}
     >
-      {renderList({ search, filter, activeChatId })}
+      {renderList({ search, opensFirst, filter, activeChatId })}
     </ScrollList>
   );
 }

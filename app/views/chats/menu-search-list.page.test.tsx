@@ -34,7 +34,7 @@ const search = (text: string) =>
   act(() =>
     root.render(
       <>
-        <input id={SEARCH_INPUT} data-hotkey-scope={SEARCH_SCOPE} />
+        <input key={text} id={SEARCH_INPUT} defaultValue={text} data-hotkey-scope={SEARCH_SCOPE} />
         <MenuSearchList search={text} />
       </>,
     ),
@@ -87,6 +87,23 @@ test("arrow keys go round, Enter opens the chosen chat and leaves the field", as
   await press("{Enter}");
   expect(getRoutePath()).toContain("/chats/recents/t2");
   expect(document.activeElement).toBe(document.body);
+});
+
+test("Enter opens nothing that an older text has found; the new text's first result opens instead", async () => {
+  const draw = (text: string, opensFirst: boolean) =>
+    act(() => root.render(<MenuSearchList search={text} opensFirst={opensFirst} />));
+  await draw("li", false);
+  await answer("li", groups("Lisa"));
+  await draw("liu", true);
+  expect(getRoutePath()).not.toContain("Lisa");
+  await answer("liu", groups("Liu", "Lisa"));
+  expect(getRoutePath()).toContain("/chats/recents/Liu");
+
+  await search("to");
+  await answer("to", groups("Tobias"));
+  document.getElementById(SEARCH_INPUT)?.focus();
+  await press("tom{Enter}");
+  expect(getRoutePath()).not.toContain("Tobias");
 });
 
 test("of many results only the first are drawn, and it says so", async () => {

@@ -24,6 +24,8 @@ export interface MenuSearchListProps extends HTMLAttributes<HTMLDivElement> {
   filter?: SearchChatsOptions["chatType"];
   /** False where somebody else opens what is chosen. */
   activeChatOnClick?: boolean;
+  /** Enter was pressed before this text had been searched: its first result opens by itself. */
+  opensFirst?: boolean;
 }
 
 /** The field that the text comes from, and the scope of its keys. */
@@ -36,14 +38,22 @@ const rowIdOf = (gid: string): string => `menuChatSearchListItem-${gid}`;
 
 const leaveSearch = (): void => document.getElementById(SEARCH_INPUT)?.blur();
 
+/** What stands in the field now; the search follows it a moment later. */
+const readTyped = (): string | undefined => {
+  const field = document.getElementById(SEARCH_INPUT);
+  return field instanceof HTMLInputElement ? field.value : undefined;
+};
+
 interface Found {
+  /** The text that was searched last. */
+  readonly question: string;
   readonly chats: readonly Chat[] | null;
   readonly isLoading: boolean;
 }
 
 /** What the newest question has found; answers to older ones are dropped. */
 function useSearch(search: string, chatType: SearchChatsOptions["chatType"] = ""): Found {
-  const [found, setFound] = useState<Found>({ chats: null, isLoading: false });
+  const [found, setFound] = useState<Found>({ question: "", chats: null, isLoading: false });
   const newest = useRef<object>(null);
   useEffect(() => {
     // That is no question: the one before still gets its answer.
@@ -51,9 +61,9 @@ function useSearch(search: string, chatType: SearchChatsOptions["chatType"] = ""
     const question = {};
     newest.current = question;
     const take = (chats: readonly Chat[]): void => {
-      if (newest.current === question) setFound({ chats, isLoading: false });
+      if (newest.current === question) setFound({ question: search, chats, isLoading: false });
     };
-    setFound(({ chats }) => ({ chats, isLoading: true }));
+    setFound((last) => ({ ...last, isLoading: true }));
     const options = { includeReadonly: true, searchFromRemote: true, includeNotification: true };
     chatsStore.searchChats(search, { ...options, chatType }).then(take, (error: unknown) => {
       console.warn("The chats can't be searched.", error);
@@ -73,12 +83,13 @@ export default function MenuSearchList({
   search,
   filter = "",
   activeChatOnClick = true,
+  opensFirst = false,
   className,
   children,
   ...rest
 }: MenuSearchListProps) {
   const [lang] = useLang();
-  const { chats, isLoading } = useSearch(search, filter);
+  const { question, chats, isLoading } = useSearch(search, filter);
   const [chosen, setChosen] = useState<{ chats: Found["chats"]; gid: string }>();
   const shown = (!isLoading && chats?.slice(0, MAX_SHOWN)) || [];
   /** A new list begins with its first result. */
@@ -92,14 +103,17 @@ export default function MenuSearchList({
     if (gid && activeChatOnClick) setActiveChat(gid, { autoScrollBehavior: "always,start" });
   };
 
+  const take = (): void => {
+    if (!current || !activeChatOnClick) return;
+    // The opened chat takes the keyboard only from whoever has done with searching.
+    leaveSearch();
+    open(current);
+  };
   const pressKey = useEffectEvent((key: "up" | "down" | "enter"): false => {
     const place = shown.findIndex(({ gid }) => gid === current);
     if (key === "enter") {
-      if (current && activeChatOnClick) {
-        // The opened chat takes the keyboard only from whoever has done with searching.
-        leaveSearch();
-        open(current);
-      }
+      // Further letters may name somebody else.
+      if ((readTyped() ?? search) === search) take();
     } else if (place >= 0) {
       choose(shown.at((place + (key === "up" ? -1 : 1)) % shown.length)?.gid);
     }
@@ -118,6 +132,11 @@ export default function MenuSearchList({
       }),
     [],
   );
+  const isAnswered = !isLoading && question === search;
+  const takeFirst = useEffectEvent(take);
+  useEffect(() => {
+    if (opensFirst && isAnswered) takeFirst();
+  }, [opensFirst, isAnswered]);
   useEffect(() => {
     if (current) scrollIntoView(document.getElementById(rowIdOf(current)), { behavior: "smooth" });
   }, [current]);

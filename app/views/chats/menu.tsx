@@ -1,6 +1,7 @@
-import { type HTMLAttributes, type MouseEvent, useRef, useState } from "react";
+import { type HTMLAttributes, type KeyboardEvent, type MouseEvent, useRef, useState } from "react";
 import Button from "@/components/button";
 import { useTimer } from "@/components/hooks/use-timer";
+import { isComposing } from "@/components/keys";
 import SearchControl, { type SearchControlHandle } from "@/components/search-control";
 import { executeCommand } from "@/core/commander";
 import { showContextMenu } from "@/core/context-menu";
@@ -33,6 +34,8 @@ export default function Menu({
   const [user] = useCurrentUser();
   const [search, setSearch] = useState("");
   const [isSearching, setIsSearching] = useState(false);
+  /** The text for which Enter was pressed. */
+  const [entered, setEntered] = useState("");
   const box = useRef<SearchControlHandle>(null);
   const leaving = useTimer();
 
@@ -40,11 +43,18 @@ export default function Menu({
     leaving.stop();
     if (hasFocus) setIsSearching(true);
     else {
+      setEntered("");
       leaving.start(() => {
         setIsSearching(false);
         box.current?.handleOnClearBtnClick(false);
       }, LEAVE_DELAY);
     }
+  };
+  /** Nobody has to wait for the results. */
+  const searchNow = (event: KeyboardEvent<HTMLInputElement>): void => {
+    if (event.key !== "Enter" || isComposing(event)) return;
+    setSearch(event.currentTarget.value);
+    setEntered(event.currentTarget.value);
   };
   const chooseType = (event: MouseEvent<HTMLElement>): void => {
     const triggerElement = event.currentTarget;
@@ -74,6 +84,7 @@ export default function Menu({
           changeDelay={SEARCH_DELAY}
           onSearchChange={setSearch}
           onFocusChange={followFocus}
+          inputProps={{ onKeyDown: searchNow }}
         />
       </div>
       <div className="app-chats-menu-heading">
@@ -97,6 +108,7 @@ export default function Menu({
         id="appChatsMenuList"
         className="-flex-auto"
         search={isSearching ? search : undefined}
+        opensFirst={entered === search}
         filter={filterType}
         activeChatId={activeChatId}
       />

@@ -1,0 +1,28 @@
+/** The main window as a user has it: its login form, and the chats behind it. */
+import type { DevServer } from "@dev-server/server";
+import type { Page } from "playwright-core";
+import type { Application } from "./application";
+
+declare global {
+  var $server: typeof import("@/core/server").default;
+  var $profile: typeof import("@/core/profile").default;
+}
+
+/** The window's page, once the login form can be used. */
+export async function openMainWindow(application: Application): Promise<Page> {
+  const page = await application.page();
+  const isStarted = () => "$server" in globalThis && !document.getElementById("loading");
+  await page.waitForFunction(isStarted, null, { polling: 50 });
+  return page;
+}
+
+export async function logInAs(
+  page: Page,
+  { address }: Pick<DevServer, "address">,
+  account = "mia",
+): Promise<void> {
+  const user = { server: address, account, authKey: "tavrix" };
+  await page.evaluate(async (info) => {
+    await $server.login(info);
+  }, user);
+}

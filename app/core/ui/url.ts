@@ -7,6 +7,7 @@ import { getExtensionRuntime } from "@/utils/extension-runtime";
 import { isWebAddress } from "@/utils/html-helper";
 import { briefForLog } from "@/utils/log-brief";
 import { maskSecrets } from "@/utils/mask-secrets";
+import { setRoutePath } from "./router";
 
 /** What following a link needs of a click, the page's own or a component's. */
 export type LinkEvent = Pick<
@@ -30,6 +31,9 @@ export const CONTENT_MARK = { "data-from-content": "" } as const;
 
 const isInContent = (element: Element | null | undefined): boolean =>
   element?.closest("[data-from-content]") != null;
+
+/** Who to write to or to call: the system's own programs do that. */
+const CONTACT = /^(?:mailto|tel):/i;
 
 /** The command line of "!name/…", "|name/…", "krt://name/…" and "krt:name/…". */
 const COMMAND_LINK = /^(?:[!|]|krt:(?:\/\/)?)(.*)$/s;
@@ -91,6 +95,10 @@ export function openUrl(
     console.warn("A link that others wrote opens no file of this machine.", url);
     return false;
   }
+  if (CONTACT.test(url)) {
+    openUrlInBrowser(url).catch(console.warn);
+    return true;
+  }
   if (url.startsWith("@")) return run(`showContextMenu/member.profile/${url.slice(1)}`, full);
   const [, line] = COMMAND_LINK.exec(url) ?? [];
   if (line !== undefined) return run(line, full);
@@ -117,20 +125,34 @@ export const openUrlInDialog = (
   callback?: unknown,
 ): Promise<unknown> => executeCommand("openWebviewDialog", url, { ...options, url }, callback);
 
-/** The link that a click is meant for, unless the window's router follows it. */
-export function findLink(target: EventTarget | null): { element: Element; url: string } | null {
+interface Link {
+  readonly element: Element;
+  readonly url: string;
+  /** The browser follows it, by changing the page's route. */
+  readonly isRoute: boolean;
+}
+
+/** The link that a click is meant for. */
+function findLink(target: EventTarget | null): Link | null {
   const element = target instanceof Element ? target.closest(".app-link, a[href]") : null;
   const url = element?.getAttribute("data-url") ?? element?.getAttribute("href") ?? null;
   if (!element || url === null) return null;
-  const isRoute = !element.classList.contains("app-link") && /^#\//.test(url);
-  return isRoute ? null : { element, url };
+  return { element, url, isRoute: !element.classList.contains("app-link") && /^#\//.test(url) };
 }
+
+/** With a key held the browser opens a link in a window of its own, or saves it. */
+const hasModifier = ({ altKey, ctrlKey, metaKey, shiftKey }: MouseEvent): boolean =>
+  altKey || ctrlKey || metaKey || shiftKey;
 
 function followClick(event: MouseEvent): void {
   const link = findLink(event.target);
-  if (!link) return;
+  if (!link || (link.isRoute && (event.defaultPrevented || !hasModifier(event)))) return;
   // First: whatever happens, the page stays.
   event.preventDefault();
+  if (link.isRoute) {
+    setRoutePath(link.url);
+    return;
+  }
   try {
     openUrl(link.url, link.element, event);
   } catch (error) {

@@ -261,7 +261,7 @@ test("two accounts work in two windows; one account works in the window that log
   await logIn(first, "tom");
   await isIn(first);
   await isOut(second);
-  await second.getByText("You've logged in somewhere else.").waitFor();
+  await second.getByText("You’ve logged in somewhere else.").waitFor();
   await second.getByRole("button", { name: "Log in again" }).click();
   await isIn(second);
   await isOut(first);

@@ -118,7 +118,9 @@ function Viewer({
 }: AdvancedImageViewerProps) {
   const limits = { minScale, maxScale };
   const [view, setView] = useState(START);
-  const [picture, setPicture] = useState<"loading" | "shown" | "broken">("loading");
+  const [picture, setPicture] = useState<"loading" | "shown" | "broken">(
+    src ? "loading" : "broken",
+  );
   const [isLabelShown, setLabelShown] = useState(false);
   const viewerElement = useRef<HTMLDivElement>(null);
   const imageElement = useRef<HTMLImageElement>(null);

@@ -11,8 +11,9 @@ import { draw, stage } from "@tests/stage";
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import "@/style/index.css";
+import fuid from "@/utils/fuid";
 import AdvancedImageViewer from "./advanced-image-viewer";
-import MediaPreview, { type MediaItem } from "./media-preview";
+import MediaPreview, { type MediaItem, type MediaObtainer } from "./media-preview";
 import { showMediaPreviewDialog } from "./media-preview-dialog";
 import { drawPicture } from "./sample-pictures";
 
@@ -158,4 +159,26 @@ test("damaged, giant and endless pictures are left by keys or a click; a failed 
   await expect.poll(() => find(".layer-image-viewer .mdi-loading")).not.toBeNull();
   await userEvent.keyboard("{Escape}");
   await expect.poll(() => find(".layer-image-viewer")).toBeNull();
+});
+
+test("what is no picture is left by a click beside it, and one that can't be had doesn't keep anybody waiting", async () => {
+  const close = vi.fn();
+  const video = { src: URL.createObjectURL(new MediaSource()), mediaType: "video" } as const;
+  const show = (obtainer: MediaObtainer) =>
+    draw(<MediaPreview key={fuid()} obtainer={obtainer} onRequestClose={close} />);
+  const corner = () => {
+    const { left, top } = stage.getBoundingClientRect();
+    return { x: left + 200, y: top + 5 };
+  };
+  const endless = () => new Promise<never>(() => undefined);
+  show({ current: { ...video, next: true }, obtainNext: endless });
+  await click(centreOf(find(".media-preview video") as HTMLElement));
+  await click(centreOf(find(".media-preview-step.next") as HTMLElement));
+  await expect.poll(() => find(".media-preview .mdi-loading")).not.toBeNull();
+  expect(close).not.toHaveBeenCalled();
+  await click(corner());
+  expect(close).toHaveBeenCalledOnce();
+
+  show({ current: { title: "gone" }, obtainCurrent: async () => null });
+  await expect.poll(() => find(".media-preview .media-broken")).not.toBeNull();
 });

@@ -117,12 +117,13 @@ function titleOf(title: MediaPreviewProps["title"], item: MediaItem): string {
   return [title === true ? "" : title, item.title].filter(Boolean).join(" - ");
 }
 
-/** Clicks on these don't reach a host that closes on a click. */
-function keepControlClicks(event: MouseEvent): void {
-  if (event.target instanceof Element && event.target.closest("a, button, img")) {
-    event.stopPropagation();
-  }
-}
+/** What is there to be clicked: no click on it closes anything. */
+const isOnControl = ({ target }: MouseEvent): boolean =>
+  target instanceof Element && target.closest("a, button, img, video, audio") !== null;
+
+/** An item may begin with nothing to be seen, and be filled by its obtainer. */
+const isAwaited = ({ current, obtainCurrent }: MediaObtainer): boolean =>
+  !current || Boolean(obtainCurrent && !current.src && !current.errorMessage);
 
 export default function MediaPreview({
   obtainer,
@@ -142,7 +143,7 @@ export default function MediaPreview({
     checkObtainer(obtainer);
     return { item: obtainer.current ?? {}, isObtained: false };
   });
-  const [isLoading, setLoading] = useState(!obtainer.current);
+  const [isLoading, setLoading] = useState(() => isAwaited(obtainer));
   const [isMovable, setMovable] = useState(true);
   const areButtonsShown = useButtonsShown();
   const element = useRef<HTMLDivElement>(null);
@@ -199,6 +200,11 @@ export default function MediaPreview({
     const { naturalWidth: width = 0, naturalHeight: height = 0 } =
       viewer.current?.imageElement ?? {};
     onContextMenu({ x: event.clientX, y: event.clientY }, src, { width, height });
+  };
+  /** A picture's viewer asks for the close itself; whatever else is shown is left by a click beside it. */
+  const handleClick = (event: MouseEvent): void => {
+    if (isOnControl(event)) event.stopPropagation();
+    else if (!isPicture) onRequestClose?.();
   };
   /** A button that keeps the focus would take the next press of a key for itself. */
   const act = (action: () => unknown) => (event: MouseEvent<HTMLElement>) => {
@@ -268,12 +274,12 @@ export default function MediaPreview({
     );
   };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: it only holds clicks back
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: keys have Escape
     <div
       ref={element}
       tabIndex={-1}
       className={classes("media-preview", className, { "buttons-shown": areButtonsShown })}
-      onClick={keepControlClicks}
+      onClick={handleClick}
     >
       {title && (
         <header className="media-preview-title">

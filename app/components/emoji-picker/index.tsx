@@ -1,9 +1,10 @@
 /** Emoji by category, to choose one from: with the mouse, or with the arrow keys and Enter. */
-import { type KeyboardEvent, memo, useId, useMemo, useState } from "react";
+import { type KeyboardEvent, memo, useId, useMemo, useRef, useState } from "react";
 import EmojiIcon from "@/components/emoji-icon";
 import Icon from "@/components/icon";
-import SearchControl from "@/components/search-control";
+import SearchControl, { type SearchControlHandle } from "@/components/search-control";
 import { handleTabKey } from "@/components/tabs";
+import { useLang } from "@/core/lang/lang-context";
 import { classes } from "@/utils/html-helper";
 import table, { type PickerEmoji } from "./emoji-data";
 import "./emoji-picker.css";
@@ -81,7 +82,9 @@ function EmojiPicker({
   frequent = NONE,
   className,
 }: EmojiPickerProps) {
+  const [lang] = useLang();
   const listId = useId();
+  const field = useRef<SearchControlHandle>(null);
   const [current, setCurrent] = useState(categories[0]?.name ?? "");
   const [search, setSearch] = useState("");
   const [tone, setTone] = useState(0);
@@ -120,6 +123,7 @@ function EmojiPicker({
               onClick={() => {
                 setCurrent(name);
                 setSearch("");
+                field.current?.handleOnClearBtnClick(false);
               }}
             >
               <EmojiIcon name={`:${icon}:`} />
@@ -139,7 +143,7 @@ function EmojiPicker({
         )}
       </div>
       {searchHint !== undefined && (
-        <SearchControl key={current} placeholder={searchHint} onSearchChange={setSearch} />
+        <SearchControl ref={field} placeholder={searchHint} onSearchChange={setSearch} />
       )}
       <div
         key={current}
@@ -153,6 +157,7 @@ function EmojiPicker({
           <div className="emoji-picker-frequent">{toEntries(frequent).map(draw)}</div>
         )}
         {shown.map(draw)}
+        {shown.length === 0 && <div className="note">{lang.string("common.notFoundOptions")}</div>}
       </div>
     </div>
   );

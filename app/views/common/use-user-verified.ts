@@ -1,13 +1,7 @@
-import { useSyncExternalStore } from "react";
-import { events } from "@/core/events";
-import { isUserVerified, onSwapUser, onUserStatusChange } from "@/core/profile";
-
-function subscribe(listener: () => void): () => void {
-  const ids = [onUserStatusChange(listener), onSwapUser(listener)];
-  return () => events.off(...ids);
-}
+import { isUserVerified } from "@/core/profile";
+import { useUserFact } from "./use-user-fact";
 
 /** Whether somebody is logged in, be it that the line is down for a moment. */
-const useUserVerified = (): boolean => useSyncExternalStore(subscribe, isUserVerified);
+const useUserVerified = (): boolean => useUserFact(isUserVerified);
 
 export default useUserVerified;

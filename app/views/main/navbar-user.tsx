@@ -1,24 +1,19 @@
-import { memo, useSyncExternalStore } from "react";
+import { memo } from "react";
 import Button from "@/components/button";
-import { events } from "@/core/events";
-import { getUserStatus, onUserStatusChange } from "@/core/profile";
+import { getUserStatus } from "@/core/profile";
 import { classes } from "@/utils/html-helper";
 import MemberAvatarCommon from "@/views/common/member-avatar-common";
 import useCurrentUser from "@/views/common/use-current-user";
+import { useUserFact } from "@/views/common/use-user-fact";
 import showUserProfileMenu from "./user-profile-menu";
 
 const AVATAR_SIZE = 36;
-
-function subscribe(listener: () => void): () => void {
-  const id = onUserStatusChange(listener);
-  return () => events.off(id);
-}
 
 /** The user's own picture, which opens their menu. */
 function NavbarUser({ className }: { className?: string }) {
   const [user] = useCurrentUser();
   // The same record all along: a lost line changes its status alone.
-  useSyncExternalStore(subscribe, getUserStatus);
+  useUserFact(getUserStatus);
   if (!user) return null;
   const { displayName, avatar, statusName, id, account } = user;
   return (

@@ -125,8 +125,7 @@ test.each<[string, Partial<SavedAccount>, Partial<Opening>, boolean]>([
   ["neither wanted nor reloaded", { autoLogin: false }, {}, false],
   ["without a key", { rememberMe: false }, { isReloaded: true }, false],
   ["in a second window", {}, { isFirstWindow: false, isReloaded: true }, false],
-  ["after a logout", {}, { isFirstForm: false }, false],
 ])("the form logs in by itself: %s", (_, saved, opening, does) => {
-  const usual = { isFirstForm: true, isFirstWindow: true, isReloaded: false, isMeasuring: false };
+  const usual = { isFirstWindow: true, isReloaded: false, isMeasuring: false };
   expect(logsInByItself(fillIn({ ...mia, ...saved }), { ...usual, ...opening })).toBe(does);
 });

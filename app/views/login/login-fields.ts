@@ -135,17 +135,14 @@ export const isComplete = (fields: LoginFields): boolean =>
   Boolean(fields.serverUrl.trim() && readAccount(fields) && fields.password);
 
 export interface Opening {
-  /** No form has stood on this page before. */
-  readonly isFirstForm: boolean;
   readonly isFirstWindow: boolean;
   /** The user reloaded the window and wants to be back. */
   readonly isReloaded: boolean;
   readonly isMeasuring: boolean;
 }
 
-/** Whether the form logs in as soon as it stands. */
+/** Whether the first form of a page logs in as soon as it stands. */
 export const logsInByItself = (fields: LoginFields, opening: Opening): boolean =>
-  opening.isFirstForm &&
   opening.isFirstWindow &&
   !opening.isMeasuring &&
   isComplete(fields) &&

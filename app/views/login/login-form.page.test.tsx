@@ -27,7 +27,8 @@ beforeEach(async () => {
   localStorage.clear();
   for (const account of ["abe", "dea"]) {
     const server = "https://chat.example";
-    saveUserToStore(new User({ server, account, authKey: keyOf(account), rememberMe: true }));
+    const switches = { rememberMe: true, autoLogin: true };
+    saveUserToStore(new User({ server, account, authKey: keyOf(account), ...switches }));
     // The form begins with the one that was saved last.
     await delay(2);
   }
@@ -38,6 +39,17 @@ beforeEach(async () => {
       }),
   );
   draw(<LoginForm />);
+});
+
+test("only the first form of a page logs in by itself: who has logged out wants to stay so", async () => {
+  expect(field("account").disabled).toBe(true);
+  refuse();
+  await expect.poll(() => field("account").disabled).toBe(false);
+  draw(null);
+  draw(<LoginForm />);
+  await delay(50);
+  expect(field("account").disabled).toBe(false);
+  expect(fetch).toHaveBeenCalledTimes(1);
 });
 
 test("a key that was refused isn't offered again for its account", async () => {

@@ -142,7 +142,7 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
     const isReloaded = isAutoLoginNextTime();
     const isFirstWindow =
       !platform.has("ui.isFirstMainWindow") || platform.call("ui.isFirstMainWindow");
-    const opening = { isFirstForm: true, isFirstWindow, isReloaded, isMeasuring: PERF };
+    const opening = { isFirstWindow, isReloaded, isMeasuring: PERF };
     if (!logsInByItself(this.state, opening)) {
       emitUserAutoLoginEvent("skip");
       return;

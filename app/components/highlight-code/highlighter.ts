@@ -73,10 +73,14 @@ const ROLES = {
 
 /** Enough to tell the language by. */
 const SAMPLE = 4000;
+/** What goes on without end is a key or a picture, and the guess would take its time over it. */
+const BEYOND_SAMPLE_LINE = /(?<=^.{200}).+/gm;
 
 /** "text" when nothing tells. */
 export function guessLanguage(code: string): string {
-  const { language } = flourite(code.slice(0, SAMPLE), { shiki: true });
+  const { language } = flourite(code.slice(0, SAMPLE).replace(BEYOND_SAMPLE_LINE, ""), {
+    shiki: true,
+  });
   return language && language !== "unknown" ? language : "text";
 }
 

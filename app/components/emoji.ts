@@ -66,20 +66,19 @@ const toPictures = (text: string): string =>
 const ADDRESS =
   /(?:[\da-f]{1,4}:){7}[\da-f]{1,4}|(?:[\da-f]{2}[-:]){5}[\da-f]{2}|(?:[\da-f]{4}\.){2}[\da-f]{4}/gi;
 
+/** Holds an address's place. Who writes a text can't know it, so that none holds it by itself. */
+const PLACE = `ADDRESS${Math.random().toString(36).slice(2)}_`;
+const PLACES = new RegExp(`\\{\\{${PLACE}(\\d+)\\}\\}`, "g");
+
 /** Plain text or HTML with every emoji as a picture, or as a character. Markup is left alone. */
 export function emojiToImage(text: string): string {
-  let mark = "ADDRESS";
-  while (text.includes(mark)) mark += "_";
   const addresses: string[] = [];
-  const guarded = text.replace(ADDRESS, (address) => `{{${mark}${addresses.push(address) - 1}}}`);
+  const guarded = text.replace(ADDRESS, (address) => `{{${PLACE}${addresses.push(address) - 1}}}`);
   const converted = config.ui["chat.useNativeEmoji"]
     ? emojiToolkit.shortnameToUnicode(guarded)
     : toPictures(guarded);
   if (addresses.length === 0) return converted;
-  return converted.replace(
-    new RegExp(`\\{\\{${mark}(\\d+)\\}\\}`, "g"),
-    (_, index) => addresses[Number(index)] ?? "",
-  );
+  return converted.replace(PLACES, (_, index) => addresses[Number(index)] ?? "");
 }
 
 const MARKER = /\^TAVO_EMOJI([^$]+)\$/g;

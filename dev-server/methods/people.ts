@@ -76,7 +76,7 @@ export const peopleMethods: Record<string, Method> = {
       z.literal(true),
     ]),
     run(asking, [text, { dept, chat, exclude, limit, pager }]) {
-      const words = text.toLowerCase().split(/\s+/).filter(Boolean);
+      const words = withoutAccents(text).split(/\s+/).filter(Boolean);
       const within = chat ? asking.context.store.chat(chat) : undefined;
       const found = people(asking, dept, exclude).filter(
         (person) =>
@@ -155,8 +155,12 @@ function people({ context }: Asking, dept: number, exclude: readonly number[]): 
   return found;
 }
 
+/** As databases compare: "huong" is Hương. */
+const withoutAccents = (text: string): string =>
+  text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
+
 function matches(person: Person, word: string): boolean {
   const names = [person.account, person.realname, ...Object.values(person.realnames)];
   const others = [person.email, person.phone, person.mobile];
-  return [...names, ...others].some((text) => text.toLowerCase().includes(word));
+  return [...names, ...others].some((text) => withoutAccents(text).includes(word));
 }

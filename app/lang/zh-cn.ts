@@ -994,6 +994,7 @@ export const zhCN = {
   "login.showServerSetting": "显示服务器设置",
   "login.signed": "今日已签到",
   "login.swapUser": "切换用户",
+  "login.swapUser.empty": "登录过的账号会显示在这里。",
   "media.next": "下一张",
   "media.prev": "上一张",
   "media.preview": "预览",

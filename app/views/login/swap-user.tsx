@@ -39,6 +39,7 @@ export default function SwapUser({
 
   return (
     <div {...rest} ref={list} className={classes("app-swap-user", className)}>
+      {users.length === 0 && <p className="muted">{lang.string("login.swapUser.empty")}</p>}
       {users.map((user) => {
         const isCurrent = user.identify === identify;
         return (

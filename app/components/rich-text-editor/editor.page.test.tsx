@@ -176,6 +176,25 @@ test("pictures stand on a line of their own, mentions and breaks come from marku
   expect(editor.isEmpty()).toBe(true);
 });
 
+test("what is typed while pictures are read follows them", async () => {
+  const editor = draw();
+  editor.insertText("see");
+  const places = [editor.keepPicturePlace(), editor.keepPicturePlace()];
+  await userEvent.keyboard(" there");
+  for (const [index, place] of places.entries()) {
+    place?.insert(`data:,${index}`);
+    place?.release();
+  }
+  await userEvent.keyboard("!");
+  const picture = (src: string) => ({ type: "image", attrs: { src, alt: "", title: null } });
+  expect(editor.getJSON()?.content).toEqual([
+    paragraph(text("see")),
+    picture("data:,0"),
+    picture("data:,1"),
+    paragraph(text(" there!")),
+  ]);
+});
+
 test("a double click shows a picture large, and so does the space bar", async () => {
   const open = vi.fn();
   registerPictureOpener(open);

@@ -21,6 +21,7 @@ import { classes } from "@/utils/html-helper";
 import { createExtensions } from "./extensions";
 import { insertText } from "./insert-text";
 import { openPicture } from "./picture-opener";
+import { keepPicturePlace, type PicturePlace } from "./picture-place";
 
 type InsertOptions = Parameters<Editor["commands"]["insertContent"]>[1];
 
@@ -36,6 +37,8 @@ export interface RichTextEditorHandle {
   isEmpty(): boolean | undefined;
   /** Puts a picture on a line of its own. */
   setImage(src: string, alt?: string): void;
+  /** For pictures that still have to be read: they come to where the caret is now. */
+  keepPicturePlace(): PicturePlace | undefined;
   /** A text is read as HTML: what people wrote or copied goes through `insertText`. */
   insertContent(content: Content, options?: InsertOptions): void;
   /** Inserts a text exactly as it is. */
@@ -234,10 +237,15 @@ function ChatEditor({ ref, ...props }: RichTextEditorProps) {
       getHTML: () => editorRef.current?.getHTML(),
       getText: () => editorRef.current?.getText(LINES),
       isEmpty: () => editorRef.current?.isEmpty,
-      setImage(src, alt = "") {
-        editorRef.current?.view.focus();
-        insertContent([{ type: "image", attrs: { src, alt } }, { type: "paragraph" }]);
+      setImage(src, alt) {
+        const { current: editor } = editorRef;
+        if (!editor) return;
+        editor.view.focus();
+        const place = keepPicturePlace(editor);
+        place.insert(src, alt);
+        place.release();
       },
+      keepPicturePlace: () => (editorRef.current ? keepPicturePlace(editorRef.current) : undefined),
       insertContent: (content, options) =>
         insertContent(
           typeof content === "string" ? content.replaceAll("\n", "<br />") : content,

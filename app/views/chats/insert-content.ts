@@ -15,16 +15,18 @@ export const whenInserted = (editor: RichTextEditorHandle): Promise<void> | unde
   insertions.get(editor);
 
 async function readAndInsert(editor: RichTextEditorHandle, files: readonly File[]): Promise<void> {
+  const place = editor.keepPicturePlace();
   await insertions.get(editor);
   for (const file of files) {
     try {
       const { base64, name } = await fileToBase64(file);
-      editor.setImage(base64, name);
+      place?.insert(base64, name);
     } catch (error) {
       console.warn("A picture can't be read.", error);
       showMessager(lang.error("CANNOT_HANDLE_IMAGE"), { type: "danger" });
     }
   }
+  place?.release();
 }
 
 /** One after the other, in the order in which they came. */

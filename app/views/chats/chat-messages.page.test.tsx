@@ -111,6 +111,24 @@ test("the date above the messages is that of the messages below it, also after a
   expect(day()).toContain("2026-3-12");
 });
 
+test("long code is opened and closed where it begins", async () => {
+  const code = JSON.stringify({ lang: "text", code: "line\n".repeat(2000) });
+  const message = said(LAST + 1, { contentType: "code", content: code });
+  chatMessagesStore.store([message], { putToDatabase: false, isNews: true });
+  await vi.waitFor(() => expect(find(LAST + 1)).not.toBeNull());
+  await settle();
+  const { top, bottom } = page.getBoundingClientRect();
+  for (const height of [20_000, 0]) {
+    find(LAST + 1)
+      ?.querySelector<HTMLElement>(".footer")
+      ?.click();
+    await settle();
+    expect(find(LAST + 1)?.clientHeight).toBeGreaterThan(height);
+    expect(topOf(LAST + 1)).toBeGreaterThan(top - 20);
+    expect(topOf(LAST + 1)).toBeLessThan(bottom);
+  }
+});
+
 test("a chat opens where it was left, also when others have written since", async () => {
   await scroll(-500);
   const read = topOf(LAST - 12);

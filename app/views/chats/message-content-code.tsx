@@ -1,9 +1,9 @@
 import { useAtomValue } from "jotai";
-import { type HTMLAttributes, memo, useState } from "react";
+import { type HTMLAttributes, memo, useLayoutEffect, useRef, useState } from "react";
 import Button from "@/components/button";
 import HighlightCode from "@/components/highlight-code";
 import type { ChatMessage } from "@/core/im/chat-message";
-import { classes } from "@/utils/html-helper";
+import { classes, scrollIntoView } from "@/utils/html-helper";
 import isDarkAtom from "@/views/common/is-dark-atom";
 import useLang from "@/views/common/use-lang";
 
@@ -20,6 +20,13 @@ function MessageContentCode({ message, className, ...rest }: MessageContentCodeP
   const [lang] = useLang();
   const isDark = useAtomValue(isDarkAtom);
   const [isExpanded, setExpanded] = useState(false);
+  const wasExpanded = useRef(false);
+  const begin = useRef<HTMLElement>(null);
+  // A chat keeps its place by its newest end: thousands of lines would open at the last one.
+  useLayoutEffect(() => {
+    if (wasExpanded.current !== isExpanded) scrollIntoView(begin.current);
+    wasExpanded.current = isExpanded;
+  }, [isExpanded]);
   const { codeContent } = message;
   if (!codeContent) return null;
   const { name, lang: language, code = "" } = codeContent;
@@ -33,6 +40,7 @@ function MessageContentCode({ message, className, ...rest }: MessageContentCodeP
       {name && <span className="title">{name}</span>}
       {/* It copies the element that follows. */}
       <Button
+        ref={begin}
         className="app-link small hint--bottom-left"
         url=""
         icon="content-copy"

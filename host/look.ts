@@ -20,8 +20,9 @@ const colors: Record<string, [light: string, dark: string]> = {
   focus: ["#0d6880", "#7cc7e0"],
 };
 
+// Chinese and Japanese characters come from the font that suits the page's language.
 const fonts = `"Segoe UI", "Adwaita Sans", Inter, "Ubuntu Sans", Ubuntu, "Noto Sans",
-  "Noto Sans CJK SC", "Noto Color Emoji", sans-serif`;
+  "Noto Color Emoji", sans-serif`;
 
 /** Declares each value under a name of its own: "--text" becomes "--own-text". */
 export const lookRules = [

@@ -48,13 +48,16 @@ function choosePlace({ width, height }: Size, parent: BrowserWindow | null) {
 
 let lastBox = 0;
 
-/** Opens the box's page and answers which colours suit it: those of the page that it lies over. */
+/** Opens the box's page in the language of the page that it lies over, and answers its colours. */
 async function openPage(box: BrowserWindow, parent: BrowserWindow | null): Promise<string> {
   const windows = [parent, ...BrowserWindow.getAllWindows()];
   const opener = windows.find((window) => window && !window.webContents.isCrashed());
   if (opener && (await box.openFrom(opener))) {
-    const code = "getComputedStyle(document.body).colorScheme";
-    const scheme = await opener.webContents.executeJavaScript(code);
+    const code = "[getComputedStyle(document.body).colorScheme, document.documentElement.lang]";
+    const [scheme, lang] = (await opener.webContents.executeJavaScript(code)) as string[];
+    // The same character looks different in Chinese and in Japanese.
+    const language = JSON.stringify(lang);
+    await box.webContents.executeJavaScript(`void (document.documentElement.lang = ${language})`);
     if (scheme === "light" || scheme === "dark") return scheme;
   } else await box.loadURL(`data:text/html,message-${++lastBox}`);
   return "light dark";

@@ -10,8 +10,9 @@ const BUSY = new Set(["busy", "away", "meeting"]);
 /** What the other member of a one-to-one chat being away means for whoever writes now. */
 function describeAbsence(chat: Chat, lang: Lang): string | undefined {
   const member = chat.isOne2One ? getOtherMemberInOne2OneChat(chat) : null;
-  if (!member) return undefined;
-  const { displayName, statusName = "" } = member;
+  const { displayName, statusName = "" } = member ?? {};
+  // Until a colleague has a name, the status isn't known either.
+  if (!member || !displayName) return undefined;
   if (!member.isOnline) {
     return lang.format("chat.sendbox.placeholder.memberIsOffline", displayName);
   }

@@ -1,0 +1,22 @@
+import "@/platform/testing/bridge";
+import "@/style/index.css";
+import { draw, stage } from "@tests/stage";
+import { expect, test } from "vitest";
+import { setCurrentUser } from "@/core/profile";
+import { User } from "@/core/profile/user";
+import { delay } from "@/utils/delay";
+import AppView from "./app-view";
+
+test("who logs out soon after the login can type at once", async () => {
+  const user = new User({ server: "https://chat.example", account: "mia" });
+  setCurrentUser(user);
+  draw(<AppView />);
+  const view = () => stage.querySelector("#app-view");
+  user.status = "online";
+  await expect.poll(() => view()?.className).toContain("hide-login");
+  // The form has faded, and is still there.
+  await delay(700);
+  user.markUnverified();
+  await expect.poll(() => view()?.className).not.toContain("hide-login");
+  await expect.poll(() => document.activeElement?.closest(".app-login-form")).toBeTruthy();
+});

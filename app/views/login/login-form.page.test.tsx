@@ -5,6 +5,7 @@ import { page, userEvent } from "vitest/browser";
 import { AUTH_PASSWORD_FLAG } from "@/core/profile/auth-key";
 import { User } from "@/core/profile/user";
 import { saveUserToStore } from "@/core/profile/user-store";
+import { logout } from "@/core/server";
 import { delay } from "@/utils/delay";
 import LoginForm from "./login-form";
 
@@ -76,4 +77,15 @@ test("choosing another account ends the login that runs, whose answer then chang
   await delay(100);
   expect(field("password").value).toBe(keyOf("abe"));
   expect(stage.querySelector("[role=alert]")).toBeNull();
+});
+
+test("a logout while the login still runs is no failure to tell about", async () => {
+  field("password").focus();
+  button()?.click();
+  await vi.waitFor(() => expect(field("account").disabled).toBe(true));
+  void logout();
+  refuse();
+  await expect.poll(() => field("account").disabled).toBe(false);
+  expect(stage.querySelector("[role=alert]")).toBeNull();
+  expect(document.activeElement).toBe(field("password"));
 });

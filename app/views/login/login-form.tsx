@@ -197,6 +197,16 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
 
   private handleFailure(error: CodedError, focused: Element | null): void {
     const { code } = error;
+    // A disabled field loses the focus.
+    const restoreFocus = () => {
+      if (document.activeElement === document.body && focused instanceof HTMLElement)
+        focused.focus();
+    };
+    // Whoever logs out before all is there knows that they did.
+    if (code === "USER_CANCELED") {
+      this.setState({ logging: false }, restoreFocus);
+      return;
+    }
     console.collapse("Login.error", "redBg", code, "redPale");
     console.error(briefForLog(error));
     console.groupEnd();
@@ -210,10 +220,8 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
         showDiagnoseBtn: !CODES_WITHOUT_DIAGNOSIS.includes(code),
       }),
       () => {
-        // A disabled field loses the focus.
         if (isKeyRefused) this.passwordInput.current?.focus();
-        else if (document.activeElement === document.body && focused instanceof HTMLElement)
-          focused.focus();
+        else restoreFocus();
       },
     );
     if (code === Codes.CLIENT_REQUIRE_UPDATE) showUpdateGuide();

@@ -1,4 +1,4 @@
-import { memo, useEffect, useState } from "react";
+import { type MouseEvent, memo, useEffect, useState } from "react";
 import Icon from "@/components/icon";
 import { pressable } from "@/components/pressable";
 import Spinner from "@/components/spinner";
@@ -29,6 +29,9 @@ function useIsLong(isRunning: boolean): boolean {
   return isLong;
 }
 
+/** Whoever is writing goes on writing after a click here. */
+const leaveFocus = (event: MouseEvent): void => event.preventDefault();
+
 /** Whether one's own message is on its way or didn't get there. */
 function MessageStatus({
   isSending = false,
@@ -51,8 +54,12 @@ function MessageStatus({
       </div>
     );
   }
-  const resend = { onClick: handleResendBtnClick };
-  const remove = { onClick: handleDeleteBtnClick };
+  const resend = { onMouseDown: leaveFocus, onClick: handleResendBtnClick };
+  // After the first click of two, the next unsent message lies under the pointer.
+  const remove = {
+    onMouseDown: leaveFocus,
+    onClick: ({ detail }: MouseEvent) => detail < 2 && handleDeleteBtnClick?.(),
+  };
   return (
     <div className={classes("app-message-status is-send-failed", className)}>
       <Icon name="alert-circle-outline" />

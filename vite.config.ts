@@ -124,6 +124,9 @@ export default defineConfig({
           name: "bench-page",
           include: ["tests/bench/**/*.page.bench.{ts,tsx}"],
           testTimeout: 10 * minutes,
+          // One measurement at a time.
+          fileParallelism: false,
+          sequence: { groupOrder: 1 },
           browser: browser(),
         },
       },

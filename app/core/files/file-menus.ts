@@ -70,8 +70,8 @@ function isPreviewAllowed(file: FileData, canPreview: FileMenuOptions["canPrevie
 
 async function sendAgain(file: FileData): Promise<void> {
   const chat = chatsStore.getChat(file.cgid);
-  if (!chat) return;
-  filesStore.deleteCacheItem(file.gid);
+  // Once is enough, however often somebody clicks.
+  if (!chat || !file.networking.isUploadFail || !filesStore.deleteCacheItem(file.gid)) return;
   if (file.sendMethod === "sendImageMessage") await sendImageMessage(file, chat);
   else await sendFileMessage(file, chat);
 }

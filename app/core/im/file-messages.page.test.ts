@@ -100,8 +100,12 @@ test.each([
   const items = file ? getFileMenuItems(file) : [];
   expect(items.map(({ id }) => id)).toEqual(["reupload", "dismiss"]);
   vi.mocked(net.uploadFile).mockResolvedValue({ id: 7 });
+  vi.mocked(messager.showMessager).mockClear();
+  // Two quick clicks.
+  items[0]?.click?.({}, 0, {} as never);
   items[0]?.click?.({}, 0, {} as never);
   await vi.waitFor(() => expect(sent()).toHaveLength(1));
+  expect(notices()).toEqual([]);
   expect(filesStore.getChatUploadingFiles("a")).toEqual([]);
 });
 

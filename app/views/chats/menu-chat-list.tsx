@@ -22,7 +22,10 @@ const PRELOADED_MESSAGES = 10;
 /** The chats that somebody is most likely to open have their messages at hand. */
 function preloadRecentChats(): void {
   if (!chatsStore.isReady) return;
-  for (const { gid } of chatsStore.getRecentChats({ maxRecentTime: 0 }).slice(0, PRELOADED_CHATS)) {
+  const likely = chatsStore.getRecentChats({ maxRecentTime: 0 }).slice(0, PRELOADED_CHATS);
+  for (const { gid, latestMessageIndexes } of likely) {
+    // On a bad line each reconnect would add older messages to every chat, and ask for them.
+    if (latestMessageIndexes.length > PRELOADED_MESSAGES) continue;
     void chatMessagesListStore.loadMoreList(gid, PRELOADED_MESSAGES);
   }
 }

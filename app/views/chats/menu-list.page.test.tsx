@@ -3,9 +3,11 @@ import "@/style/index.css";
 import { draw, stage } from "@tests/stage";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import * as texts from "@/core/im/chat-message-helper";
+import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { chatsStore } from "@/core/im/chats-store";
-import { enter, leave, list, push } from "@/core/im/testing/account";
+import { enter, getChat, leave, list, push } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
+import { socket } from "@/core/server/app-socket";
 import { openRoute } from "@/core/ui/testing/open-route";
 import { setDebugLogLevel } from "@/utils/debug";
 import MenuList from "./menu-list";
@@ -20,11 +22,15 @@ const said = (cgid: string, id: number) => ({
   ...{ type: "normal", contentType: "plain", content: "text" },
 });
 
+function listAll(): void {
+  const chats = Array.from({ length: CHATS }, (_, place) => `chat ${place}`);
+  list(...chats.map((gid, place) => ({ gid, lastMessageInfo: said(gid, 100 - place) })));
+}
+
 beforeEach(async () => {
   await initLang();
   await enter();
-  const chats = Array.from({ length: CHATS }, (_, place) => `chat ${place}`);
-  list(...chats.map((gid, place) => ({ gid, lastMessageInfo: said(gid, 100 - place) })));
+  listAll();
 });
 afterEach(async () => {
   vi.resetAllMocks();
@@ -73,4 +79,29 @@ test("a message that breaks its summary costs a chat one line until the next one
   expect(rows()[1]?.textContent).toContain("text");
   push("messageSend", [said("chat 0", 101)]);
   await vi.waitFor(() => expect(rows()[0]?.textContent).toContain("text"));
+});
+
+test("the newest messages of recent chats are loaded ahead, and not more at each reconnect", async () => {
+  vi.spyOn(socket, "isConnected", "get").mockReturnValue(true);
+  const ask = vi.spyOn(socket, "sendAndListen").mockImplementation(async (request) => {
+    const { method, params = [] } = request as { method: string; params?: readonly unknown[] };
+    if (method !== "messageGetListByIndexes") return [] as never;
+    return params.flat().map((index) => said("chat 0", Number(index))) as never;
+  });
+  const load = vi.spyOn(chatMessagesListStore, "loadMoreList");
+  const isReady = vi.fn();
+  draw(<MenuList className="dock" />);
+  const id = chatsStore.subscribeChatsReadyEvent(isReady);
+  const reconnect = async () => {
+    isReady.mockClear();
+    listAll();
+    await vi.waitFor(() => expect(isReady).toHaveBeenCalled());
+    await Promise.all(load.mock.results.map(({ value }) => value));
+  };
+  await reconnect();
+  expect(getChat("chat 0").latestMessageIndexes).toHaveLength(11);
+  ask.mockClear();
+  await reconnect();
+  expect(ask).not.toHaveBeenCalled();
+  chatsStore.unsubscribeChatsReadyEvent(id);
 });

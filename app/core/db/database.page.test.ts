@@ -126,7 +126,10 @@ test.each<[string, Record<string, string>, Record<string, object[]>]>([
   expect(await db.members?.count()).toBe(0);
 });
 
-test.each(["QuotaExceededError", "UnknownError"])("%s deletes nothing", async (name) => {
+test.each([
+  ["QuotaExceededError", "ENOSPC"],
+  ["UnknownError", "USER_DATA_PATH_DENY"],
+])("%s deletes nothing and says what is wrong", async (name, code) => {
   const account = newAccount();
   await initUserDatabase(account);
   await db.members?.put({ id: 1, account: "a" });
@@ -136,7 +139,7 @@ test.each(["QuotaExceededError", "UnknownError"])("%s deletes nothing", async (n
     throw new DOMException("no room", name);
   });
   await expect(initUserDatabase(account)).rejects.toMatchObject({
-    code: "USER_DATA_PATH_DENY",
+    code,
     detail: expect.stringContaining("no room"),
   });
   expect(remove).not.toHaveBeenCalled();

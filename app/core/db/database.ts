@@ -78,6 +78,8 @@ const MISFITS: ReadonlySet<string> = new Set([
 /** A full disk, a blocked opening or a refused folder passes: nothing may be deleted for it. */
 const canNeverOpen = (error: unknown): boolean => namesOf(error).some((name) => MISFITS.has(name));
 
+const isDiskFull = (error: unknown): boolean => namesOf(error).includes("QuotaExceededError");
+
 /** The browser's databases, as the library uses them, with word of each upgrade that begins. */
 const watchUpgrades = (onUpgrade: (transaction: IDBTransaction | null) => void): IDBFactory => ({
   open(name, version) {
@@ -213,7 +215,7 @@ export class UserDatabase {
         console.error(`The database "${this.identify}" is rebuilt: it can't be upgraded.`, cause);
         return await this.rebuild();
       } catch (lastError) {
-        throw new CodedError("USER_DATA_PATH_DENY", {
+        throw new CodedError(isDiskFull(lastError) ? "ENOSPC" : "USER_DATA_PATH_DENY", {
           error: lastError,
           detail: String(lastError),
         });

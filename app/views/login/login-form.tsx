@@ -62,6 +62,8 @@ const CODES_WITHOUT_DIAGNOSIS: readonly string[] = [
   "HTTP_STATUS_405",
   Codes.INVALID_TOKEN,
   Codes.INVALID_URL,
+  // This machine's own disk.
+  "ENOSPC",
 ];
 const REFUSED_KEY_CODES: readonly string[] = ["HTTP_STATUS_401", Codes.INVALID_TOKEN];
 

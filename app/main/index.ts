@@ -6,6 +6,7 @@ import { TavrixApp } from "./application";
 import { bindDesktopServiceChannels } from "./channels/desktop-services";
 import { bindScreenshotChannels } from "./channels/screenshot";
 import { openServersToOwnPages } from "./cross-origin";
+import { explainFolderTrouble, findFolderTrouble } from "./data-folder";
 import { bindLocalChannels } from "./local";
 import { maskConsole } from "./logging";
 import { connectHarness } from "./perf/harness";
@@ -26,6 +27,11 @@ function handleSecondLaunch(application: TavrixApp): void {
 
 function start(): void {
   maskConsole();
+  const trouble = findFolderTrouble(app.getPath("userData"));
+  if (trouble) {
+    void explainFolderTrouble(trouble);
+    return;
+  }
   connectHarness(() => application.lastFocusedAppWin);
   PERF_MARK("boot");
   if (isMac) {

@@ -1,5 +1,5 @@
 /** Which browser runs, and with which switches. */
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { findProgram } from "@host/find-program";
 
@@ -91,5 +91,13 @@ export function writePreferences(profile: string): void {
   } catch {
     // The browser begins anew with a file that it can't read, and so do we.
   }
-  writeFileSync(file, JSON.stringify(merge(isTree(kept) ? kept : {}, preferences)));
+  const unfinished = `${file}.new`;
+  try {
+    writeFileSync(unfinished, JSON.stringify(merge(isTree(kept) ? kept : {}, preferences)));
+    renameSync(unfinished, file);
+  } catch (error) {
+    // On a full disk the browser does with what it has.
+    console.warn("The browser's settings could not be written.", error);
+    rmSync(unfinished, { force: true });
+  }
 }

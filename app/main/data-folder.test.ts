@@ -1,0 +1,55 @@
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+
+let folder: string;
+const paths: Record<string, string> = {};
+const app = {
+  exit: vi.fn(),
+  getAppPath: () => join(process.cwd(), "app"),
+  getLocale: vi.fn(() => "en-US"),
+  getPath: (name: string) => paths[name],
+  setPath: (name: string, path: string) => Object.assign(paths, { [name]: path }),
+  whenReady: async () => {},
+};
+const showMessageBox = vi.fn();
+vi.mock("electron", () => ({ app, dialog: { showMessageBox } }));
+
+const { explainFolderTrouble, findFolderTrouble } = await import("./data-folder");
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "data-folder-"));
+  vi.stubEnv("XDG_RUNTIME_DIR", "");
+  vi.spyOn(console, "error").mockReturnValue();
+  vi.clearAllMocks();
+  Object.assign(paths, { userData: join(folder, "taken"), temp: folder });
+  writeFileSync(join(folder, "taken"), "no folder");
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+test("a folder that can be written is made, and nothing of the trial stays in it", () => {
+  const fresh = join(folder, "new", "tavrix");
+  expect(findFolderTrouble(fresh)).toBeNull();
+  expect(readdirSync(fresh)).toEqual([]);
+});
+
+test.each([
+  // First, since these texts are there without a file.
+  ["zh-CN", "ENOSPC", "磁盘空间不足，请清理后重试。"],
+  ["en-US", "EROFS", "Your data folder can’t be used right now. Try again."],
+  ["en-US", "ENOSPC", "The disk is full. Free some space and try again."],
+  ["zh-TW", "ENOSPC", "磁碟空間不足，請清出空間後再試一次。"],
+])("nobody is left with a program that doesn't start: %s, %s", async (locale, code, message) => {
+  app.getLocale.mockReturnValue(locale);
+  const trouble = findFolderTrouble(join(folder, "taken"));
+  expect(trouble).toBeInstanceOf(Error);
+  await explainFolderTrouble(Object.assign(new Error(code), { code }));
+  const detail = join(folder, "taken");
+  expect(showMessageBox).toHaveBeenCalledWith(expect.objectContaining({ message, detail }));
+  expect(findFolderTrouble(paths.userData ?? "")).toBeNull();
+  expect(app.exit).toHaveBeenCalledWith(1);
+});

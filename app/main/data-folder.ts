@@ -1,0 +1,68 @@
+/** The program's own folder: without it no page can start, and somebody has to be told why. */
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { app, dialog } from "electron";
+import { mainLang } from "./language";
+
+/** What keeps the program from writing there, such as a full disk; nothing when it can. */
+export function findFolderTrouble(folder: string): NodeJS.ErrnoException | null {
+  const trial = join(folder, `trial-${process.pid}`);
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    writeFileSync(trial, "trial");
+    return null;
+  } catch (error) {
+    return error as NodeJS.ErrnoException;
+  } finally {
+    try {
+      rmSync(trial, { force: true });
+    } catch {
+      // A folder that can't be written can't be tidied either.
+    }
+  }
+}
+
+/** No page has passed on its texts yet. */
+function loadSystemLanguage(): void {
+  const locale = app.getLocale().toLowerCase();
+  const isChinese = locale.startsWith("zh");
+  if (isChinese && locale !== "zh-tw" && locale !== "zh-hk") return;
+  const folder = join(dirname(app.getAppPath()), "lang");
+  for (const name of [isChinese ? "zh-tw" : locale.slice(0, 2), "en"]) {
+    try {
+      mainLang.change(name, JSON.parse(readFileSync(join(folder, `${name}.json`), "utf8")));
+      return;
+    } catch {
+      // Not one of the program's languages.
+    }
+  }
+}
+
+/** Says what is wrong with the folder, and ends the program. */
+export async function explainFolderTrouble(error: NodeJS.ErrnoException): Promise<void> {
+  const folder = app.getPath("userData");
+  console.error(`The program can't write to its folder "${folder}".`, error);
+  try {
+    // The box is a page too, and lives somewhere else for as long as it is read.
+    const places = [process.env.XDG_RUNTIME_DIR, app.getPath("temp")];
+    const place = places.find((path) => path && !findFolderTrouble(path));
+    if (!place) return app.exit(1);
+    const shelter = mkdtempSync(join(place, "tavrix-"));
+    app.setPath("userData", shelter);
+    process.on("exit", () => rmSync(shelter, { recursive: true, force: true }));
+    await app.whenReady();
+    loadSystemLanguage();
+    const isFull = error.code === "ENOSPC" || error.code === "EDQUOT";
+    await dialog.showMessageBox({
+      type: "error",
+      message: isFull
+        ? mainLang.string("error.ENOSPC", "磁盘空间不足，请清理后重试。")
+        : mainLang.string("error.USER_DATA_PATH_DENY", "暂时无法使用用户目录，请重试。"),
+      detail: folder,
+      buttons: [mainLang.string("common.close", "关闭")],
+    });
+  } catch (failure) {
+    console.error("Nobody could be told of it.", failure);
+  }
+  app.exit(1);
+}

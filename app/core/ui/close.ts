@@ -11,7 +11,12 @@ import { type CloseReason, decideClose } from "./close-decision";
 /** How long the server gets to hear of the logout. */
 const GOODBYE_TIME = 2000;
 
+let isAsking = false;
+
 function askWhatToDo(): void {
+  // Whoever presses the button again has the question before their eyes already.
+  if (isAsking) return;
+  isAsking = true;
   platform
     .call("ui.showQuitConfirmDialog", {
       message: lang.string("dialog.appClose.title"),
@@ -29,7 +34,10 @@ function askWhatToDo(): void {
         return "";
       },
     })
-    .catch((error) => console.error("The question about closing failed.", error));
+    .catch((error) => console.error("The question about closing failed.", error))
+    .finally(() => {
+      isAsking = false;
+    });
 }
 
 function getCloseOption(): string | null {

@@ -77,7 +77,15 @@ function WindowControlsBar({ controller, title = "" }: WindowControlsBarProps) {
       {titleView}
       <div className="nav app-nav-windows-control dock-right dock-top">
         {buttons.map(({ hint, ...button }) => (
-          <Button key={button.id} {...button} type="a" btnClass="" aria-label={hint} />
+          <Button
+            key={button.id}
+            {...button}
+            type="a"
+            btnClass=""
+            aria-label={hint}
+            // Whoever comes back to the window goes on typing where they were.
+            onMouseDown={(event) => event.preventDefault()}
+          />
         ))}
       </div>
     </div>

@@ -1,6 +1,8 @@
 import "@/platform/testing/bridge";
+import "@/style/index.css";
 import { draw, stage } from "@tests/stage";
 import { expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
 import { events } from "@/core/events";
 import { lang } from "@/core/lang";
 import WindowControls from "./window-controls";
@@ -13,4 +15,17 @@ test("the window's buttons are called by the language that was switched to", asy
   lang.change("ja", { "common.close": "閉じる" });
   events.emit("lang.change", lang);
   await expect.poll(name).toBe("閉じる");
+});
+
+test("a text field keeps the keyboard when the window is put away or enlarged", async () => {
+  draw(
+    <>
+      <input />
+      <WindowControls />
+    </>,
+  );
+  const field = stage.querySelector("input");
+  field?.focus();
+  await userEvent.click(stage.querySelector("#max-window-btn") as Element);
+  expect(document.activeElement).toBe(field);
 });

@@ -75,8 +75,10 @@ export async function loadLanguage(name: string, notify = true): Promise<void> {
 /** Loads the language that this page starts with. */
 export async function initLang(extra: Partial<LangConfig> = {}): Promise<void> {
   langConfig = { ...config.lang, ...extra };
+  const saved = getStoreItem(LANG_NAME);
   const candidates = [
-    getStoreItem(LANG_NAME),
+    // A damaged name, or one that isn't offered any more, would show the built-in Chinese.
+    langConfig.ALL.find(({ name }) => name === saved)?.name,
     config.ui.defaultLang,
     callDesktopService("language.getPlatformLangName", config.lang),
   ];

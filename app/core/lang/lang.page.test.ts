@@ -46,6 +46,15 @@ test("a language lies over the built-in texts, the configuration over both", asy
   events.off(id);
 });
 
+test.each(["ja", '{"a":', "tlh"])(
+  "the saved language counts if it is offered: %s",
+  async (saved) => {
+    localStorage.setItem("LANG_NAME", saved);
+    await initLang();
+    expect(lang.name).toBe(saved === "ja" ? "ja" : "en");
+  },
+);
+
 test("of two switches at once the last one asked for stays", async () => {
   let finish = (_: unknown) => {};
   files.ja = new Promise((resolve) => {

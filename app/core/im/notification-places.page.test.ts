@@ -4,17 +4,18 @@ import { socket } from "@/core/server/app-socket";
 import { SocketMessage } from "@/core/server/socket-message";
 import { setDebugLogLevel } from "@/utils/debug";
 import { getStoreItem } from "@/utils/store";
+import { subscribeUnreadMessagesChange } from "./chat-message-notice";
 import { chatMessagesListStore } from "./chat-messages-list-store";
 import { chatMessagesStore } from "./chat-messages-store";
-import { placeLocalNotification } from "./local-notifications";
-import { enter, leave, list, push } from "./testing/account";
+import { placeLocalNotification, setLastLocalNotification } from "./local-notifications";
+import { enter, getChat, leave, list, push } from "./testing/account";
 
 setDebugLogLevel(0);
 
 const BOT = "1&tavobot";
 const said = (index: number) => ({
   ...{ id: 1000 + index, index, gid: `m${index}`, cgid: BOT, user: 2, date: 1_700_000_000 },
-  ...{ type: "normal", contentType: "plain", content: `text ${index}`, data: "" },
+  ...{ type: "normal", contentType: "plain", content: `text ${index}`, data: "", deleted: false },
 });
 
 beforeEach(async () => {
@@ -52,4 +53,20 @@ test("a notification that is gone keeps nobody from the messages before it", asy
   const { list: shown, canLoadMore } = chatMessagesListStore.getList(BOT);
   expect(shown.filter(Number.isInteger)).toEqual([1, 2, 3, 4]);
   expect(canLoadMore).toBe(false);
+});
+
+test("unread notifications that are found after a start count on the badge, too", async () => {
+  const identify = chatMessagesStore.identify ?? "";
+  const last = { ...said(4), id: 73, index: placeLocalNotification(identify, 73, 4) ?? 0 };
+  setLastLocalNotification(identify, last);
+  list({ gid: BOT, type: "bot", lastMessageInfo: said(4), lastReadMessageIndex: 1 });
+  let badge = 0;
+  const subscription = subscribeUnreadMessagesChange((total) => {
+    badge = total;
+  });
+  await vi.waitFor(() => expect(badge).toBe(2));
+  chatMessagesListStore.getList(BOT);
+  await vi.waitFor(() => expect(getChat(BOT).unreadMessagesCount).toBeGreaterThan(2));
+  await vi.waitFor(() => expect(badge).toBe(getChat(BOT).unreadMessagesCount));
+  subscription.unsubscribe();
 });

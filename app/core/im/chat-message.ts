@@ -129,6 +129,7 @@ export class ChatMessage extends Entity {
   attachedFile: unknown;
 
   private sendFailed = false;
+  private isHeld = false;
   /** What a recalled message of one's own said, to write it anew. */
   private contentBackup: string | undefined;
   private readonly reminderIds: ReadonlySet<number> | undefined;
@@ -309,7 +310,7 @@ export class ChatMessage extends Entity {
   }
 
   private get isLate(): boolean {
-    return Date.now() - this.date >= EXPIRATION_TIME;
+    return !this.isHeld && Date.now() - this.date >= EXPIRATION_TIME;
   }
 
   get isSending(): boolean {
@@ -328,6 +329,12 @@ export class ChatMessage extends Entity {
   beginSending(): void {
     this.date = Date.now();
     this.sendFailed = false;
+    this.isHeld = false;
+  }
+
+  /** It waits for what stands before it, such as a picture, and isn't late however long that takes. */
+  holdSending(): void {
+    this.isHeld = true;
   }
 
   // Taken back

@@ -82,11 +82,16 @@ function tellFailedUpload(error: unknown): void {
   fail(`${lang.string("file.uploadFailed")} (${lang.error(error)})`);
 }
 
-/** Sends a picture. Rejects when the user may no longer speak in the chat. */
+/**
+ * Sends a picture. Rejects when the user may no longer speak in the chat.
+ *
+ * @param before as for `sendChatMessage`; the upload doesn't wait for it
+ */
 export async function sendImageMessage(
   source: FileSource,
   chat: Target,
   onProgress?: OnFileProgress,
+  before?: Promise<unknown>,
 ): SendResult {
   const file = FileData.create(source);
   if (file.size === 0) {
@@ -94,7 +99,7 @@ export async function sendImageMessage(
     return undefined;
   }
   if (file.size < INLINE_SIZE) {
-    await sendInlineImageMessage(file, chat);
+    await sendInlineImageMessage(file, chat, before);
     return undefined;
   }
   if (isRefused(file)) return undefined;
@@ -113,7 +118,7 @@ export async function sendImageMessage(
   }
   message.updateImageContent({ ...file.plain() });
   message.cacheFilePath = file.cachePath ?? undefined;
-  return sendChatMessage(message, chat);
+  return sendChatMessage(message, chat, false, before);
 }
 
 /** Sends a file of any kind. Resolves once it is on its way; whatever goes wrong is shown. */

@@ -109,11 +109,13 @@ async function request(messages: readonly ChatMessage[], chat: Chat): SendResult
  * when the user may not speak there.
  *
  * @param skipChecks for lines of the chat itself, which come in any chat and are no news of the user
+ * @param before ends, and never fails, once what stands before them is there; until then they wait
  */
 export async function sendChatMessage(
   messages: ChatMessage | readonly ChatMessage[],
   chat?: Target | null,
   skipChecks = false,
+  before?: Promise<unknown>,
 ): SendResult {
   const batch = [messages].flat() as ChatMessage[];
   const target = findChat(batch, chat);
@@ -126,6 +128,7 @@ export async function sendChatMessage(
   const isOnline = isUserOnline() ?? false;
   for (const message of batch) {
     message.beginSending();
+    if (before) message.holdSending();
     if (isOnline) answerLocalCommand(message);
     else message.markSendFailed();
     sentBefore.add(message);
@@ -133,9 +136,9 @@ export async function sendChatMessage(
   show(batch);
   if (!skipChecks) events.emit(EVENT_SEND_MESSAGE, batch, target);
   if (!isOnline) return undefined;
-  if (repeated.length === 0) return request(batch, target);
+  if (repeated.length === 0 && !before) return request(batch, target);
   // What is missed may hold the very messages.
-  await chatMessagesStore.catchUp.whenDone();
+  await (before ?? chatMessagesStore.catchUp.whenDone());
   const unsent = findUnsent(batch, target);
   if (unsent.length === 0) return undefined;
   for (const message of unsent) message.beginSending();
@@ -197,7 +200,11 @@ async function createInlineImageMessage(
 }
 
 /** Sends a small picture within the message itself. Rejects when the user may not speak in the chat. */
-export async function sendInlineImageMessage(file: ImageSource, chat: Target): Promise<void> {
+export async function sendInlineImageMessage(
+  file: ImageSource,
+  chat: Target,
+  before?: Promise<unknown>,
+): Promise<void> {
   let message: ChatMessage;
   try {
     message = await createInlineImageMessage(file, chat);
@@ -206,5 +213,5 @@ export async function sendInlineImageMessage(file: ImageSource, chat: Target): P
     console.warn("Cannot get image information", file, error);
     return;
   }
-  await sendChatMessage(message, chat);
+  await sendChatMessage(message, chat, false, before);
 }

@@ -74,9 +74,9 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
     setActiveChat(gid, { menu: ChatMenuType.recents });
     const refused = await sendDraft(draft, chat);
     if (!refused) return;
-    const { part, error } = refused;
+    const { parts, error } = refused;
     showMessager(error instanceof Error ? error.message : lang.error(error), { type: "danger" });
-    const unsent = cutDraft(draft, part);
+    const unsent = cutDraft(draft, parts);
     const { current: present } = editorRef;
     if (present && putIntoEditor(present, unsent)) setEmpty(false);
     else keepDraft(gid, unsent);

@@ -67,7 +67,7 @@ test("what was not sent comes back as it was written, without what was", () => {
   const draft = read(...content);
   const [first, second, third] = draft.parts;
   if (!first || !second || !third) throw new Error("Three messages were expected.");
-  expect(cutDraft(draft, first)).toBe(draft.document);
-  expect(cutDraft(draft, second).content).toEqual(content.slice(1));
-  expect(cutDraft(draft, third).content).toEqual(content.slice(2));
+  expect(cutDraft(draft, [first, second, third])).toBe(draft.document);
+  expect(cutDraft(draft, [second, third]).content).toEqual(content.slice(1));
+  expect(cutDraft(draft, [second]).content).toEqual(content.slice(1, 2));
 });

@@ -79,16 +79,16 @@ export function readDraft(document: JSONContent): Draft {
   return { document, leaves, parts };
 }
 
-/** The document without the parts before this one. */
-export function cutDraft({ document, leaves, parts }: Draft, from: DraftPart): JSONContent {
-  if (from === parts[0]) return document;
-  const content: JSONContent[] = [];
-  for (const leaf of leaves.slice(from.start)) {
-    const last = content.at(-1);
-    if (leaf.type === "image") content.push(leaf);
-    else if (last?.type === "paragraph") last.content?.push(leaf);
-    else content.push({ type: "paragraph", content: [leaf] });
-  }
+/** The document with these parts alone. */
+export function cutDraft(
+  { document, leaves, parts }: Draft,
+  kept: readonly DraftPart[],
+): JSONContent {
+  if (kept.length === parts.length) return document;
+  const content = kept.flatMap((part) => {
+    const own = leaves.slice(part.start, parts[parts.indexOf(part) + 1]?.start);
+    return part.type === "image" ? own.slice(0, 1) : { type: "paragraph", content: own };
+  });
   return { type: "doc", content };
 }
 

@@ -1,7 +1,11 @@
 import "@/platform/testing/bridge";
-import { afterEach, beforeEach, expect, test } from "vitest";
-import { enter, leave, list } from "@/core/im/testing/account";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { EXPIRATION_TIME } from "@/core/im/chat-message";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { enter, getChat, leave, list } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
+import { socket } from "@/core/server/app-socket";
+import platform from "@/platform";
 import { setDebugLogLevel } from "@/utils/debug";
 import { readDraft } from "./draft";
 import { sendDraft } from "./send-draft";
@@ -11,10 +15,15 @@ beforeEach(async () => {
   await initLang();
   await enter();
 });
-afterEach(leave);
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await leave();
+});
 
 const PIXEL =
   "data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
+/** What follows a picture's end is nobody's business. */
+const LARGE_PICTURE = `data:image/png;base64,${btoa(atob(PIXEL.split(",")[1] ?? "") + "\0".repeat(20_000))}`;
 
 test("what a closed chat refuses goes back into the box, a small picture too", async () => {
   list({ gid: "closed", committers: "2" });
@@ -23,6 +32,50 @@ test("what a closed chat refuses goes back into the box, a small picture too", a
   for (const node of [text, image]) {
     const draft = readDraft({ type: "doc", content: [node] });
     const refused = await sendDraft(draft, { gid: "closed", isBot: false });
-    expect(refused?.part).toBe(draft.parts[0]);
+    expect(refused?.parts).toEqual(draft.parts);
   }
+});
+
+test("what stands behind a picture shows at once, waits for it however long, and keeps its order", async () => {
+  const user = await enter();
+  user.uploadFileSize = 1e6;
+  list({ gid: "a" });
+  const sent: string[] = [];
+  vi.spyOn(socket, "isConnected", "get").mockReturnValue(true);
+  vi.spyOn(socket, "sendAndListen").mockImplementation(async (request) => {
+    const { params } = request as unknown as {
+      params: [{ content: string; contentType: string }[]];
+    };
+    sent.push(...params[0].map((one) => (one.contentType === "image" ? "picture" : one.content)));
+    return undefined as never;
+  });
+  let arrive = (): void => {};
+  vi.spyOn(platform.modules.net, "uploadFile").mockImplementation(
+    () =>
+      new Promise((resolve) => {
+        arrive = () => resolve({ id: 7 });
+      }),
+  );
+  const line = (text: string) => ({ type: "paragraph", content: [{ type: "text", text }] });
+  const picture = { type: "image", attrs: { src: LARGE_PICTURE, alt: "a.png" } };
+  const write = (...content: object[]) =>
+    sendDraft(readDraft({ type: "doc", content }), { gid: "a", isBot: false });
+
+  const done = [write(line("before"), picture, line("behind")), write(line("next"))];
+  const waiting = () =>
+    getChat("a").localMessagesList.map((id) => {
+      const { content, isSending } = chatMessagesStore.peekCacheItem(id) ?? {};
+      return [content, isSending];
+    });
+  vi.spyOn(Date, "now").mockReturnValue(Date.now() + 2 * EXPIRATION_TIME);
+  expect(waiting()).toEqual([
+    ["before", false],
+    ["behind", true],
+    ["next", true],
+  ]);
+  await vi.waitFor(() => expect(platform.modules.net.uploadFile).toHaveBeenCalled());
+  expect(sent).toEqual(["before"]);
+  arrive();
+  await Promise.all(done);
+  expect(sent).toEqual(["before", "picture", "behind", "next"]);
 });

@@ -1,75 +1,80 @@
-/** Sends what stood in a send box, one message after the other. */
+/** Sends what stood in a send box. It shows at once, and reaches the chat in the order in which it stood. */
 import type { Chat } from "@/core/im/chat";
+import { type ChatMessage, CONTENT_TYPES } from "@/core/im/chat-message";
 import { sendImageMessage } from "@/core/im/file-messages";
-import type { Target } from "@/core/im/message-builders";
-import { sendBotCommandMessage, sendEmojiMessage, sendTextMessage } from "@/core/im/send-message";
-import { getAllUserConfig, getCurrentUserID } from "@/core/profile";
+import {
+  createBotCommandMessage,
+  createEmojiChatMessage,
+  createTextOrUrlMessage,
+  type Target,
+} from "@/core/im/message-builders";
+import { sendChatMessage } from "@/core/im/send-message";
+import { getAllUserConfig } from "@/core/profile";
 import { base64ToFile } from "@/utils/file-helper";
 import { restoreMessageContainAt } from "@/utils/string-helper";
 import { type Draft, type DraftImage, type DraftPart, findOnlyEmoji } from "./draft";
 
-async function sendImage({ src, name }: DraftImage, chat: Target): Promise<unknown> {
-  return sendImageMessage(await base64ToFile(src, name), chat);
+/** Ends once what was sent before is there; nothing when nothing is on its way. */
+type Before = Promise<unknown> | undefined;
+
+async function sendImage(
+  { src, name }: DraftImage,
+  chat: Target,
+  before: Before,
+): Promise<unknown> {
+  return sendImageMessage(await base64ToFile(src, name), chat, undefined, before);
 }
 
-async function sendText(text: string, chat: Target, isBot: boolean): Promise<unknown> {
+function createMessage(text: string, chat: Target, isBot: boolean): ChatMessage {
   const settings = getAllUserConfig();
   if (isBot && settings?.botMode === "command") {
-    return sendBotCommandMessage(String(restoreMessageContainAt(text)), chat);
+    return createBotCommandMessage(String(restoreMessageContainAt(text)), chat);
   }
   const emoji = settings?.sendHDEmoticon ? findOnlyEmoji(text) : undefined;
-  return emoji ? sendEmojiMessage(emoji, chat) : sendTextMessage(text, chat);
+  return emoji ? createEmojiChatMessage(emoji, chat) : createTextOrUrlMessage(text, chat);
 }
 
-export interface RefusedPart {
-  readonly part: DraftPart;
+async function sendText(
+  text: string,
+  chat: Target,
+  isBot: boolean,
+  before: Before,
+): Promise<unknown> {
+  const message = createMessage(text, chat, isBot);
+  return sendChatMessage(message, chat, message.contentType === CONTENT_TYPES.emotion, before);
+}
+
+export interface RefusedParts {
+  readonly parts: readonly DraftPart[];
   readonly error: unknown;
 }
 
-/** For each chat, what ends as soon as the last part of its newest draft is on the way. */
-const turns = new Map<string, Promise<void>>();
+/** For each chat, what its next draft has to wait for. */
+const waits = new Map<string, Promise<unknown>>();
 
-/** Answers the first part that the chat did not take; nothing after it was sent. */
-async function sendParts(
+/** Answers what the chat did not take. A text behind a picture waits for it, and so does the next draft. */
+export async function sendDraft(
   { parts }: Draft,
   { gid, isBot }: Pick<Chat, "gid" | "isBot">,
-  sender: number | undefined,
-  endTurn: () => void,
-): Promise<RefusedPart | undefined> {
-  // The chat's record may be another one by the time the next message goes out.
+): Promise<RefusedParts | undefined> {
+  // The chat's record may be another one by the time the last message goes out.
   const chat = { gid };
-  for (const part of parts) {
-    if (getCurrentUserID() !== sender) return undefined;
-    try {
-      const sent = part.type === "image" ? sendImage(part, chat) : sendText(part.text, chat, isBot);
-      if (part === parts.at(-1)) endTurn();
-      await sent;
-    } catch (error) {
-      return { part, error };
-    }
-  }
-  return undefined;
-}
-
-/** A draft that still waits for a picture of its own keeps the next one of its chat waiting, too. */
-export async function sendDraft(
-  draft: Draft,
-  chat: Pick<Chat, "gid" | "isBot">,
-): Promise<RefusedPart | undefined> {
-  const { gid } = chat;
-  // Somebody else may log in before the last picture is uploaded.
-  const sender = getCurrentUserID();
-  const before = turns.get(gid);
-  let endTurn = (): void => {};
-  const turn = new Promise<void>((resolve) => {
-    endTurn = resolve;
+  let before: Before = waits.get(gid);
+  const sending = parts.map((part) => {
+    if (part.type === "text") return sendText(part.text, chat, isBot, before);
+    const sent = sendImage(part, chat, before);
+    if (part !== parts.at(-1)) before = Promise.allSettled([before, sent]);
+    return sent;
   });
-  turns.set(gid, turn);
-  if (before) await before;
-  try {
-    return await sendParts(draft, chat, sender, endTurn);
-  } finally {
-    endTurn();
-    if (turns.get(gid) === turn) turns.delete(gid);
+  if (before) {
+    const wait = before;
+    waits.set(gid, wait);
+    void wait.then(() => waits.get(gid) === wait && waits.delete(gid));
   }
+  const results = await Promise.allSettled(sending);
+  const refusals = results.flatMap((result, place) =>
+    result.status === "rejected" ? { part: parts[place] as DraftPart, error: result.reason } : [],
+  );
+  const [first] = refusals;
+  return first && { parts: refusals.map(({ part }) => part), error: first.error };
 }

@@ -4,10 +4,13 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { chatsStore } from "@/core/im/chats-store";
 import { enter, getChat, leave, list, ME } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
+import { setLocalConfig } from "@/core/local-config";
+import { createUser, setCurrentUser } from "@/core/profile";
 import { getRoutePathArray } from "@/core/ui/router";
 import { openRoute } from "@/core/ui/testing/open-route";
 import { setDebugLogLevel } from "@/utils/debug";
 import ChatView from "./chat-view";
+import ChatsCache from "./chats-cache";
 
 setDebugLogLevel(0);
 
@@ -51,4 +54,21 @@ test("a colleague who is still there can be written to, whatever the chat's reco
   expect(stage.querySelector(".app-chat-locked")).toBeNull();
   expect(stage.querySelector("[contenteditable=true]")).not.toBeNull();
   expect(store).toHaveBeenCalledOnce();
+});
+
+test("everybody finds the send box as high as they left it, also in a group of both", async () => {
+  const key = (id: number) => `local.chat.sendbox.height.${id}`;
+  setLocalConfig({ [key(ME)]: 300, [key(3)]: 200 });
+  list({ gid: "both" });
+  await openRoute("chats", "recents", "both");
+  draw(<ChatsCache activeChatId="both" />);
+  const seam = () => stage.querySelector<HTMLElement>("[role=separator]");
+  await vi.waitFor(() => expect(seam()?.ariaValueNow).toBe("300"));
+  const press = new KeyboardEvent("keydown", { key: "ArrowUp", bubbles: true });
+  seam()?.dispatchEvent(press);
+  await vi.waitFor(() => expect(seam()?.ariaValueNow).toBe("310"));
+  const next = createUser({ server: "https://a.b", account: "next" });
+  next.id = 3;
+  setCurrentUser(next);
+  await vi.waitFor(() => expect(seam()?.ariaValueNow).toBe("200"));
 });

@@ -139,6 +139,8 @@ function ChatView({
         </div>
       ) : (
         <WritablePane
+          // A group that the next account is in too stays open.
+          key={user.id}
           chat={chat}
           userID={user.id}
           splitSize={splitSize}

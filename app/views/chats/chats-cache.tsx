@@ -23,6 +23,7 @@ import { rememberLocalConfig } from "@/core/local-config";
 import { getRoutePathArray } from "@/core/ui/router";
 import { classes } from "@/utils/html-helper";
 import { convertTimes } from "@/utils/string-helper";
+import useCurrentUser from "@/views/common/use-current-user";
 import useLang from "@/views/common/use-lang";
 import ChatView from "./chat-view";
 
@@ -69,14 +70,15 @@ function useFollowedRoute(activeChatId: string | null | undefined): void {
 /** The open chat, and behind it those that somebody may come back to. */
 function ChatsCache({ className, activeChatId, children, ...rest }: ChatsCacheProps) {
   const [lang] = useLang();
-  const [sendBoxHeight, setSendBoxHeight] = useState(0);
+  const [user] = useCurrentUser();
+  const [sendBoxHeights, setSendBoxHeights] = useState<Record<number, number>>({});
   const gids = useKeptChats(activeChatId);
   useFollowedRoute(activeChatId);
   // Always the same one, or each kept chat would draw again.
   const shareHeight = useCallback((userID: number, height: number): void => {
     if (!config.ui["chat.sendbox.enableSyncSize"]) return;
     rememberLocalConfig(`local.chat.sendbox.height.${userID}`, height);
-    setSendBoxHeight(height);
+    setSendBoxHeights({ [userID]: height });
   }, []);
   return (
     <div {...rest} className={classes("app-chats-cache", className)}>
@@ -85,7 +87,7 @@ function ChatsCache({ className, activeChatId, children, ...rest }: ChatsCachePr
           <ChatView
             chatGid={gid}
             hidden={gid !== activeChatId}
-            splitSize={sendBoxHeight}
+            splitSize={sendBoxHeights[user?.id ?? 0] ?? 0}
             onSplitSizeChange={shareHeight}
           />
         </ErrorBoundary>

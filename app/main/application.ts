@@ -59,6 +59,11 @@ export class TavrixApp {
     return window instanceof AppWindow ? window : null;
   }
 
+  /** All main windows are hidden, such as after a start with the system. */
+  get isOutOfSight(): boolean {
+    return [...this.appWindowMap.values()].every(({ nativeWindow }) => !nativeWindow?.isVisible());
+  }
+
   ready(): void {
     PERF_MARK("appReady");
     this.openOrCreateWindow();

@@ -99,3 +99,18 @@ test("what is looked up and concerns others no longer counts as unread, on the b
   await vi.waitFor(() => expect(totals.at(-1)).toBe(2));
   unsubscribe();
 });
+
+test("whoever reads back in a chat keeps what they read when it has missed something", async () => {
+  setOpenedChatTest((gid) => gid === "g");
+  const countUp = (from: number, to: number) =>
+    Array.from({ length: to - from + 1 }, (_, step) => from + step);
+  chatMessagesStore.store(countUp(6, 60).map((index) => said(index)));
+  chatMessagesListStore.getList("g");
+  list({ gid: "g", lastMessageInfo: said(90) });
+  const shown = () => chatMessagesListStore.getList("g").list;
+  await vi.waitFor(() => expect(shown().at(-1)).toBe(90));
+  expect(shown()).toEqual(countUp(5, 90));
+  list({ gid: "g", lastMessageInfo: said(900) });
+  await vi.waitFor(() => expect(shown().at(-1)).toBe(900));
+  expect(shown()).toEqual(countUp(880, 900));
+});

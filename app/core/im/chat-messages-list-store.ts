@@ -291,13 +291,30 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
   }
 }
 
+/**
+ * A chat that has missed something drops most of what came before. Whoever has scrolled back there, and
+ * reads while the line comes and goes, keeps it: what was missed joins the two.
+ */
+function keepShown(known: ChatMessagesListItem, fresh: ChatMessagesListItem): ChatMessagesListItem {
+  const [first = 0] = fresh.list;
+  const last = known.list.at(-1) ?? 0;
+  const missed = first - last - 1;
+  const older = known.list.filter((index) => index < first);
+  if (older.length === 0 || missed > DEFAULT_LIMIT || !Number.isInteger(missed)) return fresh;
+  const between = Array.from({ length: Math.max(0, missed) }, (_, step) => last + 1 + step);
+  const list = [...older, ...between, ...fresh.list];
+  if (list.length > DEFAULT_LIMIT && !isChatOpened(fresh.cgid)) return fresh;
+  const { canLoadMore } = known;
+  return { ...fresh, list, canLoadMore, loading: fresh.loading && canLoadMore };
+}
+
 function chooseItem(
   known: ChatMessagesListItem,
   fresh: ChatMessagesListItem,
 ): ChatMessagesListItem {
-  if (Number(fresh.list.at(-1)) > (known.list.at(-1) ?? 0)) return fresh;
+  if (Number(fresh.list.at(-1)) > (known.list.at(-1) ?? 0)) return keepShown(known, fresh);
   const shown = new Set(known.list);
-  if (fresh.list.some((index) => !shown.has(index))) return fresh;
+  if (fresh.list.some((index) => !shown.has(index))) return keepShown(known, fresh);
   const { localMessages } = fresh;
   return isDiffList(known.localMessages, localMessages) ? { ...known, localMessages } : known;
 }

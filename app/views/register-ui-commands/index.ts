@@ -22,6 +22,7 @@ import { chatsStore } from "@/core/im/chats-store";
 import type { Lang } from "@/core/lang";
 import type { Todo } from "@/core/todo";
 import { isRecord } from "@/utils/is-record";
+import { leadsToOtherMachine } from "@/utils/sanitize-html";
 
 /** `fromContent` stands where a command only shows something or leaves the last step to the person. */
 interface UICommand extends CommandOptions {
@@ -186,7 +187,6 @@ const commands: readonly UICommand[] = [
     apiLevel: 2,
     fromContent: true,
     async run({ fromContent }: CommandContext, media: unknown) {
-      const { leadsToOtherMachine } = await import("@/utils/sanitize-html");
       if (fromContent && leadsToOtherMachine(String(media))) {
         console.warn("A link that others wrote asks for a file of another machine.", media);
         return;

@@ -156,6 +156,7 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
     const changed: ChatMessagesListItem[] = [];
     const items = [cgids].flat().map((cgid) => {
       const known = this.peekCacheItem(cgid);
+      if (known) keepShown(known);
       const fresh = buildItem(cgid, loading ?? known?.loading ?? false);
       const item = known ? chooseItem(known, fresh) : fresh;
       if (item !== known) changed.push(item);
@@ -292,29 +293,28 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
 }
 
 /**
- * A chat that has missed something drops most of what came before. Whoever has scrolled back there, and
- * reads while the line comes and goes, keeps it: what was missed joins the two.
+ * A chat that has missed something drops most of what came before. Whoever reads back there, while the
+ * line comes and goes, keeps it: what was missed joins the two.
  */
-function keepShown(known: ChatMessagesListItem, fresh: ChatMessagesListItem): ChatMessagesListItem {
-  const [first = 0] = fresh.list;
-  const last = known.list.at(-1) ?? 0;
+function keepShown({ cgid, list }: ChatMessagesListItem): void {
+  const chat = isChatOpened(cgid) ? chatsStore.peekCacheItem(cgid) : undefined;
+  const [first = 0] = chat?.latestMessageIndexes ?? [];
+  const [oldest = first] = list;
+  if (!chat || oldest >= first) return;
+  const last = list.at(-1) ?? 0;
   const missed = first - last - 1;
-  const older = known.list.filter((index) => index < first);
-  if (older.length === 0 || missed > DEFAULT_LIMIT || !Number.isInteger(missed)) return fresh;
+  if (missed > DEFAULT_LIMIT || !Number.isInteger(missed)) return;
   const between = Array.from({ length: Math.max(0, missed) }, (_, step) => last + 1 + step);
-  const list = [...older, ...between, ...fresh.list];
-  if (list.length > DEFAULT_LIMIT && !isChatOpened(fresh.cgid)) return fresh;
-  const { canLoadMore } = known;
-  return { ...fresh, list, canLoadMore, loading: fresh.loading && canLoadMore };
+  chat.showOlder([...list, ...between]);
 }
 
 function chooseItem(
   known: ChatMessagesListItem,
   fresh: ChatMessagesListItem,
 ): ChatMessagesListItem {
-  if (Number(fresh.list.at(-1)) > (known.list.at(-1) ?? 0)) return keepShown(known, fresh);
+  if (Number(fresh.list.at(-1)) > (known.list.at(-1) ?? 0)) return fresh;
   const shown = new Set(known.list);
-  if (fresh.list.some((index) => !shown.has(index))) return keepShown(known, fresh);
+  if (fresh.list.some((index) => !shown.has(index))) return fresh;
   const { localMessages } = fresh;
   return isDiffList(known.localMessages, localMessages) ? { ...known, localMessages } : known;
 }

@@ -1,4 +1,6 @@
 import "@/platform/testing/bridge";
+import "@/style/index.css";
+import { centreOf } from "@tests/mouse";
 import { draw, stage } from "@tests/stage";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import * as messager from "@/components/messager";
@@ -9,6 +11,7 @@ import { openRoute } from "@/core/ui/testing/open-route";
 import { setDebugLogLevel } from "@/utils/debug";
 import ChatsDndContainer from "./chats-dnd-container";
 import MenuGroupList from "./menu-group-list";
+import "./menu.css";
 
 vi.mock("@/components/messager", { spy: true });
 vi.mock("@/core/im/send-files-to-chat", { spy: true });
@@ -56,4 +59,12 @@ test("files dragged over the heading of a category are not opened in the window"
   expect(drag("dragover", heading)).toBe(true);
   expect(drag("drop", heading)).toBe(true);
   await overlay();
+});
+
+test("a notice that nobody has closed yet is not in the way of files", async () => {
+  messager.showMessager("Folders can't be sent.");
+  await vi.waitUntil(() => document.querySelector(".messager"));
+  drag("dragover", stage);
+  const { x, y } = centreOf(await overlay());
+  await expect.poll(() => document.elementFromPoint(x, y)).toBe(await overlay());
 });

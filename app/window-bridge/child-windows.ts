@@ -72,8 +72,9 @@ export function initMainWindow(): void {
     handleChildClosed(name).catch(console.error);
   });
   // After a dropped connection people go on reading; after a logout there is nothing left to read.
-  const logout = events.on("server.user.logout", (_user, _code, _reason, unexpected) => {
-    if (!unexpected) destroyAllChildren();
+  const logout = events.on("server.user.logout", (_user, _code, reason, unexpected) => {
+    // The client itself gives up a silent line, but nobody has logged out.
+    if (!unexpected && reason !== "PING_TIMEOUT") destroyAllChildren();
   });
   // Not earlier: the page may still refuse to go.
   window.addEventListener("pagehide", () => {

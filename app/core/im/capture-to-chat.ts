@@ -9,10 +9,10 @@ import { sendContentToChat } from "./send-box-bridge";
 export const canCaptureScreen = (): boolean => platform.has("screenshot");
 
 /** On macOS people allow it program by program. */
-const mayCapture = (): boolean =>
+const mayCapture = async (): Promise<boolean> =>
   !platform.env.isOSX ||
   !platform.has("displayMedia.isGrantedScreenAccess") ||
-  platform.call(["displayMedia", "isGrantedScreenAccess"], "screen") !== false;
+  (await platform.call("displayMedia.isGrantedScreenAccess", "screen"));
 
 function explainPermission(skipCheck: () => unknown): void {
   const actions: MessagerOptions["actions"] = [
@@ -44,7 +44,7 @@ export async function captureAndCutScreenImage(
   }
   const cgid = getActiveChatGid();
   try {
-    if (!skipPermissionCheck && !mayCapture()) {
+    if (!skipPermissionCheck && !(await mayCapture())) {
       explainPermission(() => captureAndCutScreenImage(hideWindow, true));
       return undefined;
     }

@@ -193,6 +193,13 @@ test("a record that can't be read costs none of the others", () => {
   expect(held()?.lastMessageIndex).toBe(7);
 });
 
+test("a message that is taken back is gone, also when the server sends its empty record alone", () => {
+  push("chatGetList", [listed()]);
+  push("messageSend", said(6));
+  push("messageRetract", said(6, { content: "", deleted: true }));
+  expect(chatMessagesStore.peekCacheItem(1006)?.retracted).toBe(true);
+});
+
 test("a notification can't pass for another message", () => {
   push("chatGetList", [listed()]);
   chatMessagesStore.store(said(5));

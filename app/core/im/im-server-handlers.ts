@@ -98,7 +98,8 @@ const onNewRecord = onSuccess((data) => {
   return chat;
 });
 
-const isMessage = ({ cgid, content }: RawValues): boolean => Boolean(cgid && content);
+/** One that was recalled has an empty content. */
+const isMessage = ({ cgid, content }: RawValues): boolean => Boolean(cgid) && content !== undefined;
 
 const onMessages: SocketHandler = ({ isSuccess, data }) => {
   const records = isSuccess ? toRecords(data, isMessage) : [];

@@ -66,6 +66,16 @@ test("where a file lies becomes an address, whatever its name", () => {
   expect(file.viewUrl).toContain("file:///tmp/new.png?t=");
 });
 
+test("a picture sent from this disk is shown from its copy once the original is gone", () => {
+  const original = Object.defineProperty(new File(["x"], "a.png"), "path", { value: "/tmp/a.png" });
+  const file = FileData.create(original);
+  expect(file.viewUrl).toContain("file:///tmp/a.png");
+  file.setCachePath("");
+  expect(file.viewUrl).toBeNull();
+  file.setCachePath("/cache/a.png");
+  expect(file.viewUrl).toContain("file:///cache/a.png");
+});
+
 test("a picture keeps its addresses, or each drawing would load it anew", () => {
   let now = 0;
   vi.spyOn(Date, "now").mockImplementation(() => now++);

@@ -363,10 +363,18 @@ export class FileData {
     return path ? convertLocalPathToUrl(path) : URL.createObjectURL(originFile);
   }
 
+  /** It was sent from this disk, and its copy lies elsewhere since, or nowhere. */
+  private get hasLeftItsPlace(): boolean {
+    const { originFile, data } = this;
+    const place = originFile instanceof File ? originFile.path : "";
+    return Boolean(place) && data.cachePath !== undefined && data.cachePath !== place;
+  }
+
   get viewUrl(): string | null {
     if (this.shownUrl) return this.shownUrl;
     const { cachePath } = this;
-    const url = this.originFileUrl ?? (cachePath ? convertLocalPathToUrl(cachePath) : null);
+    const origin = this.hasLeftItsPlace ? null : this.originFileUrl;
+    const url = origin ?? (cachePath ? convertLocalPathToUrl(cachePath) : null);
     if (!url && !hasFileSystem()) return this.remoteUrl;
     this.shownUrl = url ?? undefined;
     return url;

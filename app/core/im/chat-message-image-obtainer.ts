@@ -78,7 +78,9 @@ async function findSource(
   const file = filesStore.getMessageFile(message);
   if (!file) return failure;
   await downloadFileNoThrows(file);
-  return file.networking.isDownloadFail ? failure : { src: file.viewUrl ?? undefined };
+  // Saving it elsewhere may have failed: its copy is here all the same.
+  const isMissing = file.networking.isDownloadFail && !file.cachePath;
+  return isMissing ? failure : { src: file.viewUrl ?? undefined };
 }
 
 export class ChatMessageImageObtainer {

@@ -27,7 +27,7 @@ export async function toggleFreezeChat(chat: Chat, freeze?: boolean): Promise<bo
   const params = [freeze ?? !chat.frozen, chat.gid];
   const result = await socket.sendAndListen({ method: "chatFreeze", params });
   if (!(result instanceof Chat)) return Boolean(result);
-  events.emit(EVENT_CHAT_ACTION, result, "freeze", chat.frozen);
+  events.emit(EVENT_CHAT_ACTION, result, "freeze", result.frozen);
   return true;
 }
 

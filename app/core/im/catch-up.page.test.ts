@@ -101,7 +101,6 @@ test("what is looked up and concerns others no longer counts as unread, on the b
 });
 
 test("whoever reads back in a chat keeps what they read when it has missed something", async () => {
-  setOpenedChatTest((gid) => gid === "g");
   const countUp = (from: number, to: number) =>
     Array.from({ length: to - from + 1 }, (_, step) => from + step);
   chatMessagesStore.store(countUp(6, 60).map((index) => said(index)));

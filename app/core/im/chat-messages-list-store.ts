@@ -156,7 +156,6 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
     const changed: ChatMessagesListItem[] = [];
     const items = [cgids].flat().map((cgid) => {
       const known = this.peekCacheItem(cgid);
-      if (known) keepShown(known);
       const fresh = buildItem(cgid, loading ?? known?.loading ?? false);
       const item = known ? chooseItem(known, fresh) : fresh;
       if (item !== known) changed.push(item);
@@ -290,22 +289,6 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
   isShown({ cgid, index }: ChatMessage): boolean {
     return this.peekCacheItem(cgid)?.list.includes(index) ?? false;
   }
-}
-
-/**
- * A chat that has missed something drops most of what came before. Whoever reads back there, while the
- * line comes and goes, keeps it: what was missed joins the two.
- */
-function keepShown({ cgid, list }: ChatMessagesListItem): void {
-  const chat = isChatOpened(cgid) ? chatsStore.peekCacheItem(cgid) : undefined;
-  const [first = 0] = chat?.latestMessageIndexes ?? [];
-  const [oldest = first] = list;
-  if (!chat || oldest >= first) return;
-  const last = list.at(-1) ?? 0;
-  const missed = first - last - 1;
-  if (missed > DEFAULT_LIMIT || !Number.isInteger(missed)) return;
-  const between = Array.from({ length: Math.max(0, missed) }, (_, step) => last + 1 + step);
-  chat.showOlder([...list, ...between]);
 }
 
 function chooseItem(

@@ -3,7 +3,7 @@ import type { RawValues } from "@/core/db/entity";
 import { getCurrentUser } from "@/core/profile";
 import type { Bulletin, ChatMessage, PlainMessage } from "./chat-message";
 import { ChatRecord } from "./chat-record";
-import { addIndexes, closeGaps } from "./index-list";
+import { addIndexes, closeGaps, listMissed } from "./index-list";
 import {
   type LatestMessagesOptions,
   type LatestMessagesUpdate,
@@ -165,9 +165,11 @@ export class ReadableChat extends ChatRecord {
   private showIndexes(indexes: readonly number[]): boolean {
     const before = this.shownIndexes;
     const [first = 0] = before;
+    // Or the hole would cut off what somebody reads who has scrolled back.
+    const missed = listMissed(before, this.lastMessageIndex);
     this.shownIndexes = addIndexes(
       before,
-      indexes.filter((index) => index >= first),
+      indexes.filter((index) => index >= first).concat(missed),
     );
     this.checkLatestMessageIndexes();
     return this.shownIndexes !== before;

@@ -1,6 +1,7 @@
 /** The list of message indexes that a chat shows: rising, and without holes up to its newest. */
 
 const DEFAULT_BEFORE = 20;
+const MOST_MISSED = 100;
 
 const countUp = (from: number, to: number): number[] =>
   Array.from({ length: Math.max(0, to - from + 1) }, (_, step) => from + step);
@@ -25,6 +26,16 @@ export function closeGaps(
   let start = last;
   for (let at = list.length - (reachesLast ? 2 : 1); list[at] === start - 1; at--) start--;
   return countUp(Math.max(start - before, 1), Math.max(last, 1));
+}
+
+/**
+ * What a list lacks up to the newest message, after a time offline. Nothing when that is much, or when
+ * the list is so short that nobody can have scrolled back in it.
+ */
+export function listMissed(list: readonly number[], last: number): readonly number[] {
+  const missed = last - (list.at(-1) ?? 0);
+  const isJoined = list.length > DEFAULT_BEFORE && missed > 1 && missed <= MOST_MISSED;
+  return isJoined && Number.isInteger(missed) ? countUp(last - missed + 1, last) : [];
 }
 
 /** Adds indexes to a rising list. The common case, a newer message, costs no sorting. */

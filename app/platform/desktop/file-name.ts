@@ -1,7 +1,8 @@
 import { env } from "./env";
 
+/** The last ones turn the reading direction: "holiday[…]gnp.exe" would look like a picture. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for
-const REFUSED = /[/\\\x00-\x1f\x7f]|%(?=[\dA-F]{2})/g;
+const REFUSED = /[/\\\x00-\x1f\x7f\u202a-\u202e\u2066-\u2069]|%(?=[\dA-F]{2})/g;
 /** Windows also gives these a meaning, and drops dots and blanks at the end of a name. */
 const REFUSED_ON_WINDOWS = /[:*?"<>|]|[. ](?=[. ]*$)/g;
 

@@ -46,6 +46,8 @@ export default function Menu({
       setEntered("");
       leaving.start(() => {
         setIsSearching(false);
+        // The field tells of it too late for whoever comes back at once.
+        setSearch("");
         box.current?.handleOnClearBtnClick(false);
       }, LEAVE_DELAY);
     }

@@ -63,8 +63,8 @@ export function bindDesktopServiceChannels(application: TavrixApp): void {
       nativeWindow ? dialog.showSaveDialog(nativeWindow, options) : dialog.showSaveDialog(options),
     "dialog:showOpenDialog": ({ nativeWindow }, options) =>
       nativeWindow ? dialog.showOpenDialog(nativeWindow, options) : dialog.showOpenDialog(options),
-    "dialog:showMessageBox": ({ nativeWindow }, options) =>
-      nativeWindow ? dialog.showMessageBox(nativeWindow, options) : dialog.showMessageBox(options),
+    "dialog:showMessageBox": ({ window }, options) =>
+      window ? window.showMessageBox(options) : dialog.showMessageBox(options),
 
     "systemPreferences:getUserDefault": (_page, key, type) =>
       systemPreferences.getUserDefault(key, type),

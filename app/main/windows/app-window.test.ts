@@ -128,6 +128,18 @@ test("a refused wish to quit doesn't turn the next close into one", async () => 
   expect(page.sent).toEqual([asked, asked]);
 });
 
+test("a double click on the close button asks one question; the tray can still quit", async () => {
+  toolkit.showMessageBox.mockReset().mockReturnValue(new Promise(() => {}));
+  const { window, native, page } = openWindow({ closeConfirm: true });
+  native.close();
+  void window.showMessageBox({ message: "Minimise or quit?" });
+  native.close();
+  expect(toolkit.showMessageBox).toHaveBeenCalledOnce();
+  expect(page.sent).toEqual([["app.window.willClose", "close"]]);
+  window.close("quit");
+  expect(toolkit.showMessageBox).toHaveBeenCalledTimes(2);
+});
+
 test("a flashing tray icon goes on where it stopped, and stops as the normal one", () => {
   vi.useFakeTimers();
   const shown: unknown[] = [];

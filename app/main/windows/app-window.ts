@@ -117,6 +117,9 @@ export class AppWindow extends AppTrayWindow {
       return;
     }
     event.preventDefault();
+    const isQuitting = closeReason === "quit" || macQuit.isRequested;
+    // The second click of a double click, while the page asks already.
+    if (this.openMessages > 0 && !isQuitting) return;
     if (!this.isAsking) void this.handleCloseRequest(answer);
   }
 

@@ -1,6 +1,8 @@
 import {
   type BrowserWindow,
   dialog,
+  type MessageBoxOptions,
+  type MessageBoxReturnValue,
   type OpenDevToolsOptions,
   type RenderProcessGoneDetails,
 } from "electron";
@@ -54,6 +56,8 @@ export abstract class AppBaseWindow {
   focusTime: number;
   /** The page's process has ended and the page hasn't been loaded again. */
   protected isPageGone = false;
+  /** Boxes of the page that stand in front of the window. */
+  protected openMessages = 0;
 
   constructor(
     nativeWindow: BrowserWindow,
@@ -103,6 +107,18 @@ export abstract class AppBaseWindow {
       window.focus();
     } else if (window.isVisible()) window.focus();
     else window.show();
+  }
+
+  async showMessageBox(options: MessageBoxOptions): Promise<MessageBoxReturnValue> {
+    const window = this.nativeWindow;
+    this.openMessages += 1;
+    try {
+      return await (window
+        ? dialog.showMessageBox(window, options)
+        : dialog.showMessageBox(options));
+    } finally {
+      this.openMessages -= 1;
+    }
   }
 
   openDevTools(options?: Partial<OpenDevToolsOptions>): void {

@@ -1,10 +1,13 @@
 import "@/platform/testing/bridge";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { lang } from "@/core/lang";
+import platform from "@/platform";
 import { setDebugLogLevel } from "@/utils/debug";
 import { ChatMessageImageObtainer } from "./chat-message-image-obtainer";
 import { enter, getChat, leave, list, push } from "./testing/account";
 
 setDebugLogLevel(0);
+lang.change("en", { "file.downloadFailed": "failed" });
 
 const said = (index: number, fields: object = {}) => ({
   ...{ id: 100 + index, index, gid: `m${index}`, cgid: "g", user: 2, date: 1_700_000_000 },
@@ -30,4 +33,20 @@ test("pictures follow one another; one that is recalled meanwhile is passed over
   const next = await pictures.obtainNext(first);
   expect(next).toMatchObject({ src: "data:image/png;base64,5", next: false });
   expect(next && (await pictures.obtainPrev(next))).toBe(first);
+});
+
+test("a picture that could not be had is there once it was asked for again", async () => {
+  const content = JSON.stringify({ id: 7, name: "a.png", send: true });
+  push("messageSend", [said(2, { content })]);
+  const download = vi.spyOn(platform.modules.net, "downloadFile").mockRejectedValueOnce("offline");
+  const pictures = new ChatMessageImageObtainer("g", 102, { src: "https://a.b/c" });
+  const picture = await pictures.obtainCurrent();
+  expect(picture).toMatchObject({ src: undefined, errorMessage: "failed" });
+  download.mockImplementation(async (_, file) => {
+    file.setCachePath("/tmp/a.png");
+    return file;
+  });
+  const again = picture && (await pictures.obtain(picture));
+  expect(again).toMatchObject({ src: expect.stringContaining("/tmp/a.png"), errorMessage: "" });
+  download.mockRestore();
 });

@@ -66,21 +66,24 @@ export function getPrevAndNextImageMessage(
   };
 }
 
-async function findSource(
-  message: ChatMessage,
-): Promise<Pick<ChatImageItem, "src" | "errorMessage">> {
+/** Each takes the place of the other: a picture can be asked for again. */
+type Source = Pick<ChatImageItem, "src" | "errorMessage">;
+const present = (src: string | null): Source => ({ src: src ?? undefined, errorMessage: "" });
+const absent = (errorMessage: string): Source => ({ src: undefined, errorMessage });
+
+async function findSource(message: ChatMessage): Promise<Source> {
   if (message.retracted && !message.getDataValue("forwardFrom")) {
-    return { errorMessage: lang.string("file.retracted") };
+    return absent(lang.string("file.retracted"));
   }
   const { type, content } = message.imageContent ?? {};
-  const failure = { errorMessage: lang.string("file.downloadFailed") };
-  if (type === "base64") return content?.startsWith("data:image/") ? { src: content } : failure;
+  const failure = absent(lang.string("file.downloadFailed"));
+  if (type === "base64") return content?.startsWith("data:image/") ? present(content) : failure;
   const file = filesStore.getMessageFile(message);
   if (!file) return failure;
   await downloadFileNoThrows(file);
   // Saving it elsewhere may have failed: its copy is here all the same.
   const isMissing = file.networking.isDownloadFail && !file.cachePath;
-  return isMissing ? failure : { src: file.viewUrl ?? undefined };
+  return isMissing ? failure : present(file.viewUrl);
 }
 
 export class ChatMessageImageObtainer {

@@ -1,5 +1,6 @@
 import "@/platform/testing/bridge";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { events } from "@/core/events";
 import { onChatActionChanged } from "@/core/im/im-events";
 import { getCurrentUser } from "@/core/profile";
 import { socket } from "@/core/server/app-socket";
@@ -147,6 +148,20 @@ test("people get their chat: the one there is, a new one of two, a group of more
   const group = await inviteMembersToChat(getChat("1&2"), [3], { name: "Three" });
   expect(group).toMatchObject({ isGroup: true, members: new Set([3, ME, 2]) });
   expect(getChat("1&2").members.size).toBe(2);
+});
+
+test("a group that a colleague makes at the same moment isn't the user's new one", async () => {
+  vi.mocked(socket.sendAndListen).mockRestore();
+  const tell = (gid: unknown): void => {
+    const data = { gid, id: 50, type: "group", members: [ME, 2, 3] };
+    const message = SocketMessage.receive({ method: "chatCreate", data });
+    if (message) events.emit("app_socket.message", message, push("chatCreate", data), undefined);
+  };
+  const group = operations.createChatWithMembers([2, 3]);
+  const [[, gid]] = sent as [[string, string]];
+  tell("a colleague's");
+  tell(gid);
+  expect((await group).gid).toBe(gid);
 });
 
 test("a large group is left, though the answer names no members", async () => {

@@ -13,7 +13,7 @@ import { CodedError } from "@/utils/coded-error";
 import { timeSequence } from "@/utils/fuid";
 import { Chat, createOne2OneChatGid, TYPES } from "./chat";
 import type { ChatMessage } from "./chat-message";
-import { createChat } from "./chats-server-api";
+import { askAboutChat as ask, createChat } from "./chats-server-api";
 import { chatsStore } from "./chats-store";
 import { EVENT_CHAT_ACTION } from "./im-events";
 
@@ -28,9 +28,6 @@ declare module "@/core/events" {
 }
 
 type Params = readonly unknown[];
-
-const ask = (method: string, ...params: Params): Promise<unknown> =>
-  socket.sendAndListen({ method, params });
 
 const write = (method: string, ...params: Params): Promise<SocketMessage> =>
   socket.send({ method, params });

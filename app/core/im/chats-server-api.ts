@@ -3,29 +3,43 @@ import { events } from "@/core/events";
 import { getCurrentUser } from "@/core/profile";
 import { socket } from "@/core/server/app-socket";
 import { VersionSupport } from "@/core/server/feature-versions";
+import type { SocketMessage } from "@/core/server/socket-message";
+import { isRecord } from "@/utils/is-record";
 import { Chat } from "./chat";
 import { EVENT_CHAT_ACTION } from "./im-events";
 
 export { EVENT_CHAT_ACTION, EVENT_RECEIVE_MESSAGE, EVENT_SEND_MESSAGE } from "./im-events";
 
+/**
+ * A request about a chat, which its parameters name. Some answers lack the request's id: then what
+ * colleagues do in another chat at the same moment looks like one.
+ */
+export function askAboutChat(method: string, ...params: readonly unknown[]): Promise<unknown> {
+  const named = params.filter((value) => typeof value === "string");
+  const isAnswer = ({ data }: SocketMessage): boolean => {
+    const gid = isRecord(data) ? (data.cgid ?? data.gid) : undefined;
+    return typeof gid !== "string" || named.length === 0 || named.includes(gid);
+  };
+  return socket.sendAndListen({ method, params }, false, isAnswer);
+}
+
 /** The handler of the answer has stored the chat. */
-async function askForChat(params: readonly unknown[]): Promise<Chat> {
-  const chat = await socket.sendAndListen({ method: "chatCreate", params });
+async function askForChat(...params: readonly unknown[]): Promise<Chat> {
+  const chat = await askAboutChat("chatCreate", ...params);
   if (chat instanceof Chat) return chat;
   throw new Error("The server has not answered with a chat.");
 }
 
 /** Makes a chat on the server that so far exists only here. */
 export const createChat = ({ gid, name, type, members, public: isPublic }: Chat): Promise<Chat> =>
-  askForChat([gid, name ?? "", type, [...members], 0, isPublic]);
+  askForChat(gid, name ?? "", type, [...members], 0, isPublic);
 
 /** Gets the server's record of a chat that exists there. */
-export const fetchChat = (gid: string): Promise<Chat> => askForChat([gid, "", "", "", 0, false]);
+export const fetchChat = (gid: string): Promise<Chat> => askForChat(gid, "", "", "", 0, false);
 
 export async function toggleFreezeChat(chat: Chat, freeze?: boolean): Promise<boolean> {
   if (chat.isLocal) await createChat(chat);
-  const params = [freeze ?? !chat.frozen, chat.gid];
-  const result = await socket.sendAndListen({ method: "chatFreeze", params });
+  const result = await askAboutChat("chatFreeze", freeze ?? !chat.frozen, chat.gid);
   if (!(result instanceof Chat)) return Boolean(result);
   events.emit(EVENT_CHAT_ACTION, result, "freeze", result.frozen);
   return true;

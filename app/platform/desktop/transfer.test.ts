@@ -148,6 +148,13 @@ test("a file is fetched once; another place gets a copy", async () => {
   expect(readAll()).toEqual({ [`${cacheFolder}/g1.png`]: "new", [target]: "new" });
 });
 
+test("whoever has changed the file that he saved can still get the one that was sent", async () => {
+  write(target, "changed since");
+  const other = "/home/user/Desktop/original.txt";
+  await net.downloadFile(user, makeFile({ cachePath: target, userSavePath: other }));
+  expect(readAll()).toEqual({ [target]: "changed since", [other]: "new" });
+});
+
 test("a file of the same gid on another server is another file", async () => {
   await net.downloadFile(user, makeFile({ gid: "file-7", userSavePath: target }));
   const other = { identify: "mia@chat.example.org__11443" };

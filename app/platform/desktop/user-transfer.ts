@@ -13,7 +13,7 @@ import {
   type TransferFile,
 } from "./file-cache";
 import { fs } from "./fs";
-import { avoidPackageSuffix, writeStream, writeWhole } from "./whole-file";
+import { avoidPackageSuffix, isInUserData, writeStream, writeWhole } from "./whole-file";
 
 export interface TransferUser extends CacheOwner {
   readonly id: number | string;
@@ -36,7 +36,9 @@ export async function downloadFile<File extends TransferFile>(
   const target = avoidPackageSuffix(
     file.userSavePath || createCachePath(file, user, "", isThumbnail),
   );
-  const cached = await checkFileCache(file, user, "image", isThumbnail);
+  const found = await checkFileCache(file, user, "image", isThumbnail);
+  // A copy that lies where the person put it may have been changed there since.
+  const cached = found && isInUserData(found) && found;
   const address = isThumbnail ? file.thumbnailRemoteUrl : file.remoteUrl;
   const facts = { method: "DOWNLOAD", url: maskSecrets(address ?? "") };
   if (cached) {

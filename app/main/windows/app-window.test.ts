@@ -24,6 +24,8 @@ class FakeWindow extends EventEmitter {
   readonly webContents = new FakePage();
   setOverlayIcon = vi.fn();
   isDestroyed = (): boolean => false;
+  isMinimized = vi.fn(() => false);
+  isVisible = (): boolean => true;
   close = (): void => void this.emit("close", { preventDefault: vi.fn() });
   loadURL = async (): Promise<void> => {};
   destroy = (): void => void this.emit("closed");
@@ -138,6 +140,20 @@ test("a double click on the close button asks one question; the tray can still q
   expect(page.sent).toEqual([["app.window.willClose", "close"]]);
   window.close("quit");
   expect(toolkit.showMessageBox).toHaveBeenCalledTimes(2);
+});
+
+test.each([
+  ["a page that hangs", false, 1],
+  ["a window that goes to the taskbar", true, 0],
+])("a double click on the close button of %s", async (_, isMinimized, questions) => {
+  vi.useFakeTimers();
+  toolkit.showMessageBox.mockReset().mockResolvedValue({ response: 1 });
+  const { native } = openWindow({ closeConfirm: true });
+  native.close();
+  native.close();
+  native.isMinimized.mockReturnValue(isMinimized);
+  await vi.advanceTimersByTimeAsync(600);
+  expect(toolkit.showMessageBox).toHaveBeenCalledTimes(questions);
 });
 
 test("a flashing tray icon goes on where it stopped, and stops as the normal one", () => {

@@ -22,6 +22,9 @@ import { getPageSettings, getWindowLook } from "./window-options";
 import { answerWindowRequest } from "./window-requests";
 import { buildWindowUrl, getMainPageUrl } from "./window-url";
 
+/** How soon a page that works does what the first click asks for. */
+const PAGE_ANSWER_TIME = 500;
+
 export interface AppWindowOptions extends Omit<AppBaseWindowOptions, "name" | "type"> {
   type?: string;
   /** "onLoad" shows the window once its page has loaded. */
@@ -118,9 +121,17 @@ export class AppWindow extends AppTrayWindow {
     }
     event.preventDefault();
     const isQuitting = closeReason === "quit" || macQuit.isRequested;
-    // The second click of a double click, while the page asks already.
-    if (this.openMessages > 0 && !isQuitting) return;
-    if (!this.isAsking) void this.handleCloseRequest(answer);
+    if (this.isAsking || (!isQuitting && this.openMessages > 0)) return;
+    if (answer === "askToQuit" && !isQuitting) void this.handleSecondClick();
+    else void this.handleCloseRequest(answer);
+  }
+
+  /** Of a double click: by then the page asks already, or has put the window away. */
+  private async handleSecondClick(): Promise<void> {
+    await new Promise((resolve) => setTimeout(resolve, PAGE_ANSWER_TIME));
+    const window = this.nativeWindow;
+    if (this.isAsking || this.openMessages > 0 || !window?.isVisible()) return;
+    if (!window.isMinimized()) await this.handleCloseRequest("askToQuit");
   }
 
   /** What the child windows show lives in this window's page. */

@@ -2,6 +2,7 @@ import "@/platform/testing/bridge";
 import "@/style/index.css";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import { events } from "@/core/events";
 import { ChatMessage } from "@/core/im/chat-message";
 import { enter, leave, list, ME } from "@/core/im/testing/account";
@@ -107,6 +108,17 @@ test("the menu is about the message, not about one that its text pretends to be"
   await vi.waitFor(() => expect(page.querySelector("b")).not.toBeNull());
   page.querySelector("b")?.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true }));
   expect(showMenu.mock.calls[0]?.[1]).toBe(fake.id);
+});
+
+test("without a mouse one goes from message to message and opens their menus", async () => {
+  const cover = '<div class="app-message-bubble" data-id="1">x</div>';
+  const messages = [write("plain", "one"), write("text", cover), write("plain", "three")];
+  const openMenu = vi.fn();
+  root.render(<MessageList messagesOrIndexes={messages} bubbleContextMenu={openMenu} />);
+  await vi.waitFor(() => expect(messages.map(find)).not.toContain(null));
+  page.querySelector<HTMLElement>(".name")?.focus();
+  await userEvent.keyboard("{ArrowDown}{ArrowDown}{ArrowDown}{ArrowDown}{ArrowUp}{Enter}");
+  expect(openMenu.mock.calls.map(([, id]) => id)).toEqual([messages[1]?.id]);
 });
 
 test("what was written today was written yesterday when a night has passed", async () => {

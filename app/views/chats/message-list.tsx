@@ -7,6 +7,7 @@ import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { classes } from "@/utils/html-helper";
 import "./messages.css";
 import ChatMessageListItem from "./chat-message-list-item";
+import { moveBetweenMessages } from "./message-keys";
 import MessageListItem, { type MessageListItemProps } from "./message-list-item";
 import SelectionContext from "./selection-context";
 
@@ -158,7 +159,7 @@ function MessageList(props: MessageListProps) {
         {...rest}
         ref={listRef}
         className={classes("app-message-list", className)}
-        {...(bubbleContextMenu && { onContextMenu: showMenu })}
+        {...(bubbleContextMenu && { onContextMenu: showMenu, onKeyDown: moveBetweenMessages })}
       >
         {drawEdge(header)}
         <MessageItems {...props} />

@@ -32,7 +32,7 @@ function CacheContainer({ match }: CacheContainerProps) {
   const current = isReady && sections.find(({ path }) => shownMatch.url.startsWith(path));
   if (current) visited.add(current.path);
   return (
-    <div className="app-main-container user-app-no-dragable dock">
+    <main className="app-main-container user-app-no-dragable dock">
       {sections
         .filter(({ path }) => visited.has(path))
         .map((section) => (
@@ -46,7 +46,7 @@ function CacheContainer({ match }: CacheContainerProps) {
             </Suspense>
           </ErrorBoundary>
         ))}
-    </div>
+    </main>
   );
 }
 

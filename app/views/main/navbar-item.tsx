@@ -35,9 +35,11 @@ function NavbarItem({
   ...rest
 }: NavbarItemProps) {
   const isCounted = typeof noticeCount === "number";
+  // Who hears the window hears how much is new.
+  const spoken = hint && noticeCount ? `${hint} ${noticeCount}` : hint;
   return (
     <a
-      aria-label={hint}
+      aria-label={spoken}
       aria-current={active ? "page" : undefined}
       {...rest}
       data-id={id}

@@ -9,7 +9,7 @@ import { ChatMenuType } from "@/constants";
 import { showContextMenu } from "@/core/context-menu";
 import { events } from "@/core/events";
 import type { Chat } from "@/core/im/chat";
-import { onActiveChat, setActiveChat } from "@/core/im/chat-active-state";
+import { isActiveChat, onActiveChat, setActiveChat } from "@/core/im/chat-active-state";
 import { updateChatSendboxStatus } from "@/core/im/im-chat-typing";
 import { registerOpeners } from "@/core/im/openers";
 import {
@@ -21,6 +21,7 @@ import { getCurrentUserID } from "@/core/profile";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 import { useAllUserConfig } from "@/views/common/use-user-config";
+import useUserVerified from "@/views/common/use-user-verified";
 import "./chat-sendbox.css";
 import ChatSendboxToolbar from "./chat-sendbox-toolbar";
 import { cutDraft, readDraft } from "./draft";
@@ -135,6 +136,13 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
       observer.disconnect();
     };
   }, [gid]);
+
+  const isVerified = useUserVerified();
+  useEffect(() => {
+    // The chat was there before the login, and nobody opens it anew.
+    const isFree = document.activeElement === document.body;
+    if (isVerified && isFree && takesFocus() && isActiveChat(gid)) editorRef.current?.focus();
+  }, [gid, isVerified]);
 
   function follow({ editor }: EditorEvents["update"]): void {
     setEmpty(editor.isEmpty);

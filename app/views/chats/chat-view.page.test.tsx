@@ -5,10 +5,11 @@ import { chatsStore } from "@/core/im/chats-store";
 import { enter, getChat, leave, list, ME } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
 import { setLocalConfig } from "@/core/local-config";
-import { createUser, setCurrentUser } from "@/core/profile";
+import { createUser, getCurrentUser, setCurrentUser } from "@/core/profile";
 import { getRoutePathArray } from "@/core/ui/router";
 import { openRoute } from "@/core/ui/testing/open-route";
 import { setDebugLogLevel } from "@/utils/debug";
+import { delay } from "@/utils/delay";
 import ChatView from "./chat-view";
 import ChatsCache from "./chats-cache";
 
@@ -71,4 +72,18 @@ test("everybody finds the send box as high as they left it, also in a group of b
   next.id = 3;
   setCurrentUser(next);
   await vi.waitFor(() => expect(seam()?.ariaValueNow).toBe("200"));
+});
+
+test("who logs in again writes on where they were, without a click", async () => {
+  list({ gid: "open" });
+  await openRoute("chats", "recents", "open");
+  draw(<ChatView chatGid="open" />);
+  const editor = () => stage.querySelector<HTMLElement>("[contenteditable=true]");
+  await vi.waitFor(() => expect(editor()).not.toBeNull());
+  getCurrentUser()?.markUnverified();
+  editor()?.blur();
+  await delay(20);
+  expect(document.activeElement).toBe(document.body);
+  getCurrentUser()?.endLogin(true);
+  await vi.waitFor(() => expect(document.activeElement).toBe(editor()));
 });

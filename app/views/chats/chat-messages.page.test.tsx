@@ -129,6 +129,21 @@ test("long code is opened and closed where it begins", async () => {
   }
 });
 
+test("who comes back to a chat reads on, however much was written there meanwhile", async () => {
+  await scroll(-500);
+  const read = topOf(LAST - 12);
+  expect(read).toBeGreaterThan(0);
+  page.style.display = "none";
+  const news = Array.from({ length: 150 }, (_, place) => said(LAST + 1 + place));
+  for (const message of news) chatMessagesStore.store(message, { putToDatabase: false });
+  await vi.waitFor(() => expect(find(LAST + 150)).not.toBeNull());
+  expect(find(LAST - 12)).toBeNull();
+  page.style.display = "flex";
+  await vi.waitFor(() => expect(topOf(LAST - 12)).toBeCloseTo(read, 0));
+  jump()?.click();
+  await settle();
+});
+
 test("a chat opens where it was left, also when others have written since", async () => {
   await scroll(-500);
   const read = topOf(LAST - 12);

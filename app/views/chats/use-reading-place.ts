@@ -22,6 +22,9 @@ import {
 /** Messages are drawn, and pictures have their size, before the pane counts as too empty. */
 const SETTLED = 1500;
 
+/** Nobody is taken further back than this by themselves. */
+const LONGEST_WAY = 500;
+
 /** What is kept of a pane that goes while somebody reads back in it. */
 interface SavedPlace extends ReadingPlace {
   readonly index: number;
@@ -111,6 +114,20 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
     }
   }, [gid, list]);
 
+  /** Lists drop what is old while a chat is hidden, or after a long time offline: it is loaded again. */
+  const goBack = useCallback(
+    (left: ReadingPlace): void => {
+      const index = indexOf(left);
+      const [first = 0] = chatMessagesListStore.getList(gid).list;
+      if (!index || first <= index || first - index > LONGEST_WAY) return;
+      goal.current = { ...left, index };
+      // Anywhere else the list would seem to have been moved on.
+      scroller.current?.scrollToBegin(false);
+      loadOlder(gid, Math.ceil(first - index) + 1);
+    },
+    [gid],
+  );
+
   useLayoutEffect(() => {
     const listElement = scroller.current?.listElement;
     const element = flow.current;
@@ -119,10 +136,11 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
       const wanted = goal.current ?? place.current;
       if (scroller.current && wanted) {
         isCorrecting.current = true;
-        if (keepReadingPlace(scroller.current, element, wanted) && goal.current) {
+        const isKept = keepReadingPlace(scroller.current, element, wanted);
+        if (isKept && goal.current) {
           place.current = goal.current;
           goal.current = null;
-        }
+        } else if (!isKept && !goal.current && listElement.clientHeight > 0) goBack(wanted);
         isCorrecting.current = false;
       }
       showDay();
@@ -142,7 +160,7 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
       sizes.disconnect();
       element.removeEventListener("scrolllist", seek);
     };
-  }, [showDay, fill]);
+  }, [showDay, fill, goBack]);
 
   const takeFlow = useCallback((element: HTMLDivElement | null): void => {
     flow.current = element;

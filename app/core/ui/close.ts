@@ -11,12 +11,7 @@ import { type CloseReason, decideClose } from "./close-decision";
 /** How long the server gets to hear of the logout. */
 const GOODBYE_TIME = 2000;
 
-let isAsking = false;
-
 function askWhatToDo(): void {
-  // Whoever presses the button again has the question before their eyes already.
-  if (isAsking) return;
-  isAsking = true;
   platform
     .call("ui.showQuitConfirmDialog", {
       message: lang.string("dialog.appClose.title"),
@@ -34,10 +29,7 @@ function askWhatToDo(): void {
         return "";
       },
     })
-    .catch((error) => console.error("The question about closing failed.", error))
-    .finally(() => {
-      isAsking = false;
-    });
+    .catch((error) => console.error("The question about closing failed.", error));
 }
 
 function getCloseOption(): string | null {

@@ -111,6 +111,8 @@ test("a list keeps what only memory has, and drops chats that are gone", () => {
   push("chatGetList", [listed(), listed({ gid: "left", id: 8 })]);
   const unsent = chatsStore.getChat("1&3");
   chatsStore.getChat("1&4");
+  chatsStore.getChat("1&5");
+  const view = chatsStore.subscribe("1&5", () => {});
   chatMessagesStore.store({ cgid: "1&3", user: ME, content: "to a new colleague" });
   Object.assign(held() ?? {}, { draft: "half a sen", fileSavedNoticeCount: 2 });
   push("messageSend", [said(6, { data: { reminders: [3] } })]);
@@ -121,6 +123,8 @@ test("a list keeps what only memory has, and drops chats that are gone", () => {
   expect(chatsStore.peekCacheItem("left")).toBeUndefined();
   expect(chatsStore.peekCacheItem("1&3")?.localMessagesList).toEqual(unsent?.localMessagesList);
   expect(chatsStore.peekCacheItem("1&4")).toBeUndefined();
+  expect(chatsStore.peekCacheItem("1&5")?.isDeleted).toBe(false);
+  chatsStore.unsubscribe(view);
 });
 
 test("a public group whose name somebody reads isn't one of their own", async () => {

@@ -231,7 +231,9 @@ export class ChatsStore extends ChatQueries {
     for (const chat of this.all) {
       if (kept.has(chat.gid)) continue;
       const { isLocal, localMessagesList, draft, gid } = chat;
-      if (isLocal && (localMessagesList.length > 0 || draft || isChatOpened(gid))) chats.push(chat);
+      // A colleague who has just been found, for example.
+      const isShown = this.channel.getSubscription(gid) !== undefined || isChatOpened(gid);
+      if (isLocal && (localMessagesList.length > 0 || draft || isShown)) chats.push(chat);
       else this.leave(chat);
     }
     const stored = this.replaceAll(chats);

@@ -19,4 +19,10 @@ test("closing the window saves who is logged in, not whom the form has tried", a
   user.status = "disconnect";
   await finishSession();
   expect(getUserFromStore(user.identify)).toMatchObject({ account: "mai" });
+
+  // Nobody asks a page that is reloaded a moment after a change.
+  user.config.sendMessageHotkey = "Ctrl+Enter";
+  window.dispatchEvent(new Event("pagehide"));
+  const config = { "shortcut.sendMessage": "Ctrl+Enter" };
+  expect(getUserFromStore(user.identify)).toMatchObject({ config });
 });

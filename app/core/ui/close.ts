@@ -47,11 +47,15 @@ function handleCloseRequest(reason: CloseReason): false | undefined {
   return false;
 }
 
-/** The window is hidden already, and ends when this has come back. */
-async function finishSession(): Promise<void> {
+function saveUser(): void {
   const user = getCurrentUser();
   // The form has tried the others, or they work in another window by now.
   if (user?.isVerified) user.saveNow();
+}
+
+/** The window is hidden already, and ends when this has come back. */
+async function finishSession(): Promise<void> {
+  saveUser();
   await saveWaitingRows();
   await waitDBNotBusy();
   if (!isUserOnline()) return;
@@ -61,3 +65,5 @@ async function finishSession(): Promise<void> {
 
 platform.call("ui.setWindowRequestCloseHandler", handleCloseRequest);
 platform.call("ui.setWindowBeforeCloseHandler", finishSession);
+// A page may also go without being asked: reloaded, or with the desktop's session.
+window.addEventListener("pagehide", saveUser);

@@ -65,5 +65,5 @@ async function finishSession(): Promise<void> {
 
 platform.call("ui.setWindowRequestCloseHandler", handleCloseRequest);
 platform.call("ui.setWindowBeforeCloseHandler", finishSession);
-// A page may also go without being asked: reloaded, or with the desktop's session.
+// A page that is reloaded isn't asked.
 window.addEventListener("pagehide", saveUser);

@@ -14,8 +14,10 @@ import { showContextMenu } from "@/core/context-menu";
 import type { Chat } from "@/core/im/chat";
 import { setActiveChat } from "@/core/im/chat-active-state";
 import { chatsStore, type SearchChatsOptions } from "@/core/im/chats-store";
+import { isUserOnline } from "@/core/profile";
 import { classes, scrollIntoView } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
+import useReconnect from "@/views/common/use-reconnect";
 import ChatListItem from "./chat-list-item";
 import { isTooShort } from "./search-text";
 
@@ -55,6 +57,8 @@ interface Found {
 function useSearch(search: string, chatType: SearchChatsOptions["chatType"] = ""): Found {
   const [found, setFound] = useState<Found>({ question: "", chats: null, isLoading: false });
   const newest = useRef<object>(null);
+  const [connection, setConnection] = useState(0);
+  useReconnect(!isUserOnline(), () => setConnection(connection + 1));
   useEffect(() => {
     // That is no question: the one before still gets its answer.
     if (isTooShort(search)) return;
@@ -69,7 +73,7 @@ function useSearch(search: string, chatType: SearchChatsOptions["chatType"] = ""
       console.warn("The chats can't be searched.", error);
       take([]);
     });
-  }, [search, chatType]);
+  }, [search, chatType, connection]);
   return found;
 }
 

@@ -1,8 +1,7 @@
 import { useEffect, useState } from "react";
-import { events } from "@/core/events";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { chatMessagesStore, type KeyBy } from "@/core/im/chat-messages-store";
-import { onUserReconnect } from "@/core/profile";
+import useReconnect from "@/views/common/use-reconnect";
 
 /** Null while the message is being looked for, nothing when it is nowhere. */
 export type MessageHolder = readonly [message: ChatMessage | null | undefined];
@@ -38,14 +37,6 @@ export default function useChatMessageSafe(
       isWanted = false;
     };
   }, [isMissing, name, key, cgid, keyBy]);
-  const isNowhere = shown.holder[0] === undefined;
-  useEffect(() => {
-    if (!isNowhere) return undefined;
-    // Perhaps only the server could not be asked.
-    const id = onUserReconnect(() => setHeld({ name, holder: [null] }));
-    return () => {
-      events.off(id);
-    };
-  }, [isNowhere, name]);
+  useReconnect(shown.holder[0] === undefined, () => setHeld({ name, holder: [null] }));
   return shown.holder;
 }

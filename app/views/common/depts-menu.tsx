@@ -6,6 +6,7 @@ import { type Dept, deptsStore } from "@/core/members/depts-store";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 import { moveBetween } from "./row-keys";
+import useReconnect from "./use-reconnect";
 
 export interface DeptsMenuProps {
   className?: string;
@@ -68,8 +69,10 @@ function DeptRow({ dept, chosen, onChoose }: DeptRowProps) {
 export default function DeptsMenu({ className, onSelectMenuItem }: DeptsMenuProps) {
   const [lang] = useLang();
   const [depts, setDepts] = useState<readonly Dept[]>();
+  const isLoading = depts === undefined;
   const [chosen, setChosen] = useState(EVERYBODY);
   useEffect(() => {
+    if (!isLoading) return undefined;
     let isShown = true;
     deptsStore
       .fetchDeptsTree()
@@ -78,7 +81,8 @@ export default function DeptsMenu({ className, onSelectMenuItem }: DeptsMenuProp
     return () => {
       isShown = false;
     };
-  }, []);
+  }, [isLoading]);
+  useReconnect(depts?.length === 0, () => setDepts(undefined));
   const choose = (id: number): void => {
     setChosen(id);
     onSelectMenuItem(id);

@@ -6,6 +6,7 @@ import { page, userEvent } from "vitest/browser";
 import * as deptsStore from "@/core/members/depts-store";
 import { Member } from "@/core/members/member";
 import { membersStore } from "@/core/members/members-store";
+import { createUser, emitUserLoginEvent } from "@/core/profile";
 import MembersSelect from "./members-select";
 import MembersSelectDialog from "./members-select-dialog";
 
@@ -60,4 +61,18 @@ test("who types a name and presses Enter at once gets the person when the answer
   const chosen = () => stage.querySelector("section:last-child .list")?.textContent;
   await vi.waitFor(() => expect(chosen()).toContain("M 8"));
   expect(chosen()).not.toContain("M 7");
+});
+
+test("people who could not be asked for while the line was cut are there once it is back", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const ask = vi.mocked(deptsStore.fetchMembersListOfDept).mockRejectedValue(new Error("offline"));
+  const tree = vi.spyOn(deptsStore.deptsStore, "fetchDeptsTree").mockRejectedValue("offline");
+  membersStore.store([toMember(7)]);
+  draw(<MembersSelectDialog scopes={["depts"]} />);
+  await vi.waitFor(() => expect(stage.querySelector(".spinner")).toBeNull());
+  ask.mockResolvedValue({ data: [7], pager: { recTotal: 1 } });
+  tree.mockResolvedValue([{ id: 3, name: "Design" }]);
+  emitUserLoginEvent("reconnect", createUser({ server: "a.b", account: "mia" }));
+  await vi.waitFor(() => expect(stage.textContent).toContain("M 7"));
+  await vi.waitFor(() => expect(stage.textContent).toContain("Design"));
 });

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from "react";
 import { fetchChatMembersFromRemote } from "@/core/im/chats-store";
 import { fetchMembersListOfDept } from "@/core/members/depts-store";
 import { membersStore } from "@/core/members/members-store";
+import useReconnect from "./use-reconnect";
 
 /** Who is asked for: a group's members, a department's, or whom a text names there. */
 export interface MembersQuestion {
@@ -86,6 +87,7 @@ export default function useOfferedMembers(question: MembersQuestion): OfferedMem
       isWanted = false;
     };
   }, [key, page, isLoading]);
+  useReconnect(!isLoading && shown.ids.length === 0, () => setAnswer(nothing));
   const { cgid, searchValue, recPerPage } = question;
   const pages = cgid && !searchValue ? 1 : Math.ceil(shown.total / recPerPage);
   const loadMore = (): void => {

@@ -195,6 +195,20 @@ test("what is typed while pictures are read follows them", async () => {
   ]);
 });
 
+test("below tall pictures the caret stays in sight, and a thin one can be seen", async () => {
+  const editor = draw();
+  const box = field().parentElement as HTMLElement;
+  Object.assign(box.style, { height: "150px", overflow: "auto" });
+  const canvas = Object.assign(document.createElement("canvas"), { width: 1, height: 900 });
+  for (let count = 0; count < 3; count++) editor.setImage(canvas.toDataURL());
+  const bottomOf = (element: Element | null) => element?.getBoundingClientRect().bottom;
+  await expect.poll(() => field().clientHeight).toBeGreaterThan(400);
+  await expect
+    .poll(() => bottomOf(field().lastElementChild))
+    .toBeLessThanOrEqual(bottomOf(box) ?? 0);
+  expect(field().querySelector("img")?.clientWidth).toBeGreaterThan(5);
+});
+
 test("a double click shows a picture large, and so does the space bar", async () => {
   const open = vi.fn();
   registerPictureOpener(open);

@@ -136,11 +136,19 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
     latest.current.onPaste?.(text);
     return true;
   };
+  /** A picture has its height only now, and has pushed away what somebody goes on writing. */
+  const followLoading = (view: EditorView) => {
+    const { dom } = view;
+    const showCaret = () => dom.clientHeight > 0 && view.dispatch(view.state.tr.scrollIntoView());
+    dom.addEventListener("load", showCaret, true);
+    return { destroy: () => dom.removeEventListener("load", showCaret, true) };
+  };
   return Extension.create({
     name: "host",
     onDestroy: () => clearTimeout(timer),
     addProseMirrorPlugins: () => [
       new Plugin({
+        view: followLoading,
         props: {
           handleKeyDown,
           handleDOMEvents: { beforeinput: endMessage, paste: handlePaste, drop: handleDrop },

@@ -7,16 +7,10 @@ import { createCancellableEvent } from "./cancellable-event";
 import type { Calls } from "./electron-types";
 import { engine } from "./engine/engine";
 import { InstanceLock, type SecondLaunch } from "./instance-lock";
+import { nameBrowserLocale, readSystemLocale } from "./locale";
 import { applicationFolder, getPath, manifest, packagedName, setPath } from "./paths";
 import { windowList } from "./window-list";
 import { x11 } from "./x11/client";
-
-/** "zh_CN.UTF-8" → "zh-CN" */
-function readLocale(environment: NodeJS.ProcessEnv): string {
-  const { LC_ALL, LC_MESSAGES, LANG } = environment;
-  const [name = ""] = (LC_ALL || LC_MESSAGES || LANG || "").split(/[.@]/);
-  return ["", "C", "POSIX"].includes(name) ? "en-US" : name.replace("_", "-");
-}
 
 class App extends EventEmitter {
   #name = packagedName;
@@ -77,8 +71,8 @@ class App extends EventEmitter {
   getAppPath = (): string => applicationFolder;
   getPath = (name: string): string => getPath(name);
   setPath = (name: string, path: string): void => setPath(name, path);
-  getLocale = (): string => readLocale(process.env);
-  getSystemLocale = (): string => this.getLocale();
+  getLocale = (): string => nameBrowserLocale(this.getSystemLocale());
+  getSystemLocale = (): string => readSystemLocale(process.env);
 
   // Electron keeps no login items on Linux.
   setLoginItemSettings(_settings: Electron.Settings): void {}

@@ -15,6 +15,8 @@ interface LayerItem {
   callback: LayerCallback | null | undefined;
   /** Calls that came before the layer was on the page. */
   readonly waiting: (() => void)[];
+  /** Of every hide under way: it ends with the handlers it began with, whatever is shown meanwhile. */
+  readonly leaving: DisplayLayerProps[];
   readonly attach: (layer: DisplayLayer | null) => void;
 }
 
@@ -83,6 +85,7 @@ export default class DisplayContainer extends Component {
       ref: null,
       callback,
       waiting: [],
+      leaving: [],
       attach: (layer) => {
         item.ref = layer;
         if (layer) for (const call of item.waiting.splice(0)) call();
@@ -147,9 +150,14 @@ export default class DisplayContainer extends Component {
       item.props.onShown?.(layer);
       item.callback?.(layer);
     };
+    const handleHide = (layer: DisplayLayer) => {
+      item.leaving.push(item.props);
+      item.props.onHide?.(layer);
+    };
     const handleHidden = (layer: DisplayLayer) => {
-      DisplayContainer.onHiddenHandler?.(layer, item.props);
-      item.props.onHidden?.(layer);
+      const props = item.leaving.shift() ?? item.props;
+      DisplayContainer.onHiddenHandler?.(layer, props);
+      props.onHidden?.(layer);
       if (!item.props.cache && layer.isGone) this.#remove(id, item);
     };
     return (
@@ -162,7 +170,7 @@ export default class DisplayContainer extends Component {
           ref={item.attach}
           onShow={(layer) => item.props.onShow?.(layer)}
           onShown={handleShown}
-          onHide={(layer) => item.props.onHide?.(layer)}
+          onHide={handleHide}
           onHidden={handleHidden}
         />
       </ErrorBoundary>

@@ -21,6 +21,18 @@ const focus = (element: Element | null | undefined): void => {
     element.focus({ preventScroll: true });
 };
 
+/**
+ * A layer that is raised above one that was opened from it: that one now leads back to where the
+ * raised one was opened, or the two would lead to each other for ever.
+ */
+function stepOutOfWay(layer: DisplayLayer, owner: DisplayLayer | null): void {
+  for (let above = owner; above; above = above.opener?.layer ?? null) {
+    if (above.opener?.layer !== layer) continue;
+    above.opener = layer.opener;
+    return;
+  }
+}
+
 export function takeFocus(layer: DisplayLayer): void {
   const box = layer.displayElement;
   const active = document.activeElement;
@@ -28,7 +40,10 @@ export function takeFocus(layer: DisplayLayer): void {
   // Somebody inside a layer above has the focus: it stays there.
   const owner = layerAround(active);
   if (owner && owner !== layer && owner.zIndex > layer.zIndex && owner.isOpen) return;
-  layer.opener = { element: active, layer: owner };
+  if (owner !== layer) {
+    stepOutOfWay(layer, owner);
+    layer.opener = { element: active, layer: owner };
+  }
   const firstItem = isKeyboardInUse() ? box.querySelector(MENU_ITEM) : null;
   focus(firstItem ?? box);
 }

@@ -93,6 +93,20 @@ test("one Escape closes a dialog and its menu, and leads back to the field", asy
   await gone("dialog");
 });
 
+test("dialogs that were raised above one another close with one Escape", async () => {
+  field.focus();
+  for (const id of ["first", "second"]) {
+    showModal({ id, title: id, content: "" });
+    await shown(id);
+  }
+  Display.show({ id: "first" });
+  await expect.poll(() => document.activeElement?.id).toBe("first");
+  await userEvent.keyboard("{Escape}");
+  expect(document.activeElement).toBe(field);
+  await gone("first");
+  await gone("second");
+});
+
 test("Tab stays inside a dialog", async () => {
   field.focus();
   openDialogWithMenu();
@@ -232,6 +246,20 @@ test("the latest call decides whether a layer stays, and every callback runs", a
   Display.show({ id: "again" });
   await nap(500);
   expect(isShown("again")).toBe(true);
+});
+
+test("a question asked again while it fades waits for its own answer", async () => {
+  const answers: [string, boolean][] = [];
+  const ask = (text: string) =>
+    showConfirm(text, { ...FADING, id: "question" }).then((answer) => answers.push([text, answer]));
+  ask("one");
+  await shown("question");
+  Display.hide("question");
+  await nap(50);
+  ask("two");
+  await expect.poll(() => answers).toEqual([["one", false]]);
+  buttonIn("question", "submit").click();
+  await expect.poll(() => answers[1]).toEqual(["two", true]);
 });
 
 test("a hidden layer that is kept does not act on keys", async () => {

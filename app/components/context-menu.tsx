@@ -186,10 +186,10 @@ export function showContextMenu(
     if (isValidElement(entry)) return entry;
     const item = typeof entry === "string" ? { label: entry } : (entry as ContextMenuItem);
     const key = item.id ?? index;
+    if (item.hidden) return null;
     if (isDivider(entry)) {
       return <hr key={key} className={classes("divider", item.className)} />;
     }
-    if (item.hidden) return null;
     return (
       <MenuItem
         key={key}

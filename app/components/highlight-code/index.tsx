@@ -24,6 +24,9 @@ const FADING: CSSProperties = {
 const followsSystem = (): boolean =>
   document.body.dataset.entry === "chathistory" && document.body.classList.contains("os-dark-mode");
 
+const reportFailure = (error: unknown): void =>
+  console.error("The code stays without colours.", error);
+
 /** A block of source code in the colours of its language. Until they are there, the text is plain. */
 function HighlightCode({
   code = "",
@@ -42,28 +45,37 @@ function HighlightCode({
   useLayoutEffect(() => {
     if (holder.current) drawPlain(holder.current, cutIntoSlices(text));
   }, [text]);
+  // Apart from the colours: another theme asks for no other guess.
   useEffect(() => {
+    if (!text || given) return;
+    let isWanted = true;
+    const guess = async (): Promise<void> => {
+      const { guessLanguage } = await import("./highlighter");
+      if (isWanted) setGuessed({ text, lang: guessLanguage(text) });
+    };
+    guess().catch(reportFailure);
+    return () => {
+      isWanted = false;
+    };
+  }, [text, given]);
+  useEffect(() => {
+    if (!text || name === PLAIN) return;
     let isWanted = true;
     const colour = async (): Promise<void> => {
-      if (!text || given === PLAIN) return;
-      const { guessLanguage, highlight } = await import("./highlighter");
-      if (!isWanted) return;
-      const language = given || guessLanguage(text);
-      if (!given) setGuessed({ text, lang: language });
-      if (language === PLAIN) return;
+      const { highlight } = await import("./highlighter");
       const slices = cutIntoSlices(text);
       let index = 0;
-      for await (const lines of highlight(slices, language, theme)) {
+      for await (const lines of highlight(slices, name, theme)) {
         if (!isWanted || !holder.current) return;
         drawColoured(holder.current, lines, index, slices.length);
         index += 1;
       }
     };
-    colour().catch((error: unknown) => console.error("The code stays without colours.", error));
+    colour().catch(reportFailure);
     return () => {
       isWanted = false;
     };
-  }, [text, given, theme]);
+  }, [text, name, theme]);
 
   return (
     <pre

@@ -59,13 +59,6 @@ export class TavrixApp {
     return window instanceof AppWindow ? window : null;
   }
 
-  /** All main windows are hidden or minimised, such as after a start with the system. */
-  get isOutOfSight(): boolean {
-    return [...this.appWindowMap.values()].every(
-      ({ nativeWindow }) => !nativeWindow?.isVisible() || nativeWindow.isMinimized(),
-    );
-  }
-
   ready(): void {
     PERF_MARK("appReady");
     this.openOrCreateWindow();

@@ -22,10 +22,7 @@ function handleSecondLaunch(application: TavrixApp): void {
   }
   const uptime = process.uptime();
   console.log(">> ShellApp: second-instance.", uptime);
-  if (uptime <= LAUNCH_TIME) return;
-  // Whoever has no window on the screen wants theirs back, not another one.
-  if (application.isOutOfSight) application.openOrCreateWindow();
-  else void application.requestCreateMainWindow();
+  if (uptime > LAUNCH_TIME) void application.requestCreateMainWindow();
 }
 
 function start(): void {

@@ -108,7 +108,7 @@ test("a crashed page comes back with one answer and closes with the other", asyn
   expect(await application.ended()).toBe(0);
 });
 
-test("a second launch brings a hidden window back or asks for another, unless it is the same double click", async () => {
+test("a second launch asks for another window, unless it is the same double click", async () => {
   const application = await start({ args: ["--open-at-login"] });
   const main = await application.page();
   const isShown = (page: Page) => page.evaluate(() => shellAPI.currentWindow.isVisible());
@@ -121,22 +121,20 @@ test("a second launch brings a hidden window back or asks for another, unless it
     return Number(application.log().match(/.*second-instance\. ([\d.]+)/s)?.[1]);
   };
   const uptime = await launch();
-  expect(await isShown(main)).toBe(uptime > 5);
-  if (uptime <= 5) {
-    await new Promise((resolve) => setTimeout(resolve, 5100 - uptime * 1000));
-    await launch();
-  }
-  await expect.poll(() => isShown(main)).toBe(true);
-
   const question = "confirm create main window";
-  expect(countLines(application, question)).toBe(0);
+  expect(countLines(application, question)).toBe(uptime > 5 ? 1 : 0);
+  if (uptime > 5) await answer(application, "last");
+  else await new Promise((resolve) => setTimeout(resolve, 5100 - uptime * 1000));
+
+  const before = countLines(application, question);
   await launch();
   await launch();
-  expect(countLines(application, question)).toBe(1);
+  expect(countLines(application, question)).toBe(before + 1);
   await answer(application, "first");
   const second = await application.page("main-2");
   await hasBridge(second);
   await expect.poll(() => isShown(second)).toBe(true);
+  expect(await isShown(main)).toBe(false);
 });
 
 test("no address leads the window to another page", async () => {

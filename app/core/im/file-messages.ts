@@ -78,8 +78,10 @@ async function upload(file: FileData, options: UploadFileOptions): Promise<boole
 const wasCancelled = (error: unknown): boolean =>
   error instanceof CodedError && error.code === Codes.HTTP_ABORT;
 
+/** It comes in the middle of something else: clicks go through, and the chat goes on showing the file. */
 function tellFailedUpload(error: unknown): void {
-  fail(`${lang.string("file.uploadFailed")} (${lang.error(error)})`);
+  const text = `${lang.string("file.uploadFailed")} (${lang.error(error)})`;
+  showMessager(text, { type: "danger", backdrop: false, autoHide: true });
 }
 
 /**

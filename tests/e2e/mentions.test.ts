@@ -35,8 +35,10 @@ test("an @ offers everyone and who wrote last; letters search the company", asyn
   await page.keyboard.type("please look");
   await page.keyboard.press("Enter");
   await page.getByText("Hi @Tom Becker please look", { exact: true }).waitFor();
-  const sent = server.actions.messages(server.actions.chatNamed("客户端研发组")).at(-1);
-  expect(sent?.content).toBe("Hi [@Tom Becker](@#2) please look");
+  // It shows before the server has it.
+  const group = server.actions.chatNamed("客户端研发组");
+  const sent = () => server.actions.messages(group).at(-1)?.content;
+  await expect.poll(sent).toBe("Hi [@Tom Becker](@#2) please look");
   expect((await typed()).trim()).toBe("");
 });
 

@@ -69,6 +69,30 @@ test("a window that stays open stops the quitting", async () => {
   expect(findLeftovers()).toEqual([]);
 });
 
+test("a window opens after the last one has closed, also at the same moment", async () => {
+  const app = await application.start();
+  await openPage(app);
+  for (const pause of [0, 20, 100, 1000]) {
+    const title = await app.run(
+      async ({ app, BrowserWindow }, url, time) => {
+        app.removeAllListeners("window-all-closed");
+        app.on("window-all-closed", () => {});
+        for (const window of BrowserWindow.getAllWindows()) window.destroy();
+        await new Promise((resolve) => setTimeout(resolve, time));
+        const window = new BrowserWindow();
+        await window.loadURL(url);
+        return window.webContents.executeJavaScript("document.title");
+      },
+      application.pageUrl("?WIN_NAME=main-1"),
+      pause,
+    );
+    expect(title).toBe("Little page");
+  }
+  await app.run(({ app }) => setImmediate(() => app.exit(0)) && undefined);
+  expect(await app.ended).toBe(0);
+  expect(findLeftovers()).toEqual([]);
+});
+
 test("a window that was about to open doesn't outlive the program", async () => {
   const app = await application.start();
   await openPage(app);

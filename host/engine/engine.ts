@@ -1,4 +1,7 @@
-/** The installed browser that shows the pages: starts with the first window, ends with the program. */
+/**
+ * The installed browser that shows the pages. It starts with the first window and ends with the last
+ * one: kept alive it would put an icon of its own into the tray. The next window starts it again.
+ */
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
 import { join } from "node:path";
@@ -37,12 +40,15 @@ const patience = 10_000;
 
 class Engine {
   #process: ChildProcess | null = null;
+  #exit: Promise<unknown> = Promise.resolve();
   #connection: EngineConnection | null = null;
   #isUp: Promise<void> | null = null;
   #isEnding = false;
   #errors = "";
   /** Starts of the browser that have yet to hand their address over to the running one. */
   readonly #messengers = new Set<ChildProcess>();
+  /** Addresses whose pages have yet to come. */
+  readonly #awaited = new Set<string>();
   /** Sessions of the pages that are there, by target. */
   readonly #pages = new Map<string, EngineSession>();
   #handlers: Handlers | null = null;
@@ -69,6 +75,12 @@ class Engine {
     }
     await this.#isUp;
     if (this.#isEnding) throw new Error("The program is ending.");
+    if (this.#pages.size + this.#awaited.size === 0) {
+      // It is about to end by itself and takes nothing more.
+      await this.#close();
+      return this.open(url);
+    }
+    this.#awaited.add(url);
     // The running browser takes the address over from a second start of the same profile.
     const args = [`--user-data-dir=${this.#profile}`, "--test-type", `--app=${url}`];
     if (process.getuid?.() === 0) args.push("--no-sandbox");
@@ -102,9 +114,13 @@ class Engine {
     });
     this.#process = child;
     child.on("error", (error) => this.#handlers?.onLost(error.message));
-    child.on("exit", () => {
-      if (!this.#isEnding) this.#handlers?.onLost(this.#errors.trim());
+    let hasShownPages = false;
+    child.on("exit", (status) => {
+      if (this.#isEnding) return;
+      if (status === 0 && hasShownPages) this.#beginAnew();
+      else this.#handlers?.onLost(this.#errors.trim());
     });
+    this.#exit = once(child, "exit").catch(() => {});
     child.stderr?.on("data", (data) => {
       this.#errors = `${this.#errors}${data}`.slice(-2000);
     });
@@ -115,9 +131,11 @@ class Engine {
     const { browser } = connection;
     const firstPage = new Promise<void>((resolve) => {
       browser.on("Target.attachedToTarget", ({ sessionId, targetInfo: target }) => {
+        hasShownPages = true;
         resolve();
         const session = connection.session(sessionId);
         this.#pages.set(target.targetId, session);
+        this.#awaited.delete(target.url);
         this.#handlers?.onPage({ target, session });
       });
     });
@@ -153,16 +171,32 @@ class Engine {
 
   /** Asks the browser to end and waits: a killed one loses the latest of what pages have stored. */
   async stop(): Promise<void> {
-    const child = this.#process;
-    if (!child || this.#isEnding) return;
+    if (!this.#process || this.#isEnding) return;
     this.#isEnding = true;
-    // One that no longer finds the running browser would become a browser itself.
+    await this.#close();
+  }
+
+  /** The last window has closed. What was asked for at that moment opens in the next browser. */
+  #beginAnew() {
+    this.#stopMessengers();
+    this.#isUp = null;
+    const addresses = [...this.#awaited];
+    this.#awaited.clear();
+    for (const address of addresses) this.open(address).catch(console.error);
+  }
+
+  /** One that no longer finds the running browser would become a browser itself. */
+  #stopMessengers() {
     for (const messenger of this.#messengers) messenger.kill("SIGKILL");
-    if (child.exitCode !== null || child.signalCode !== null || child.pid === undefined) return;
-    const ended = once(child, "exit");
+  }
+
+  async #close() {
+    const child = this.#process;
+    this.#stopMessengers();
+    if (child?.pid === undefined) return;
     this.#connection?.browser.send("Browser.close").catch(() => {});
     const timer = setTimeout(() => child.kill("SIGKILL"), patience);
-    await ended;
+    await this.#exit;
     clearTimeout(timer);
   }
 }

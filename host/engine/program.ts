@@ -29,8 +29,6 @@ const switches = [
   "--disable-search-engine-choice-screen",
   "--disable-features=Translate,MediaRouter,GlobalMediaControls",
   "--no-first-run",
-  // The program decides when it ends, not the last window.
-  "--keep-alive-for-test",
   "--no-default-browser-check",
   "--hide-crash-restore-bubble",
   "--disable-session-crashed-bubble",

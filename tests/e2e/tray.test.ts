@@ -57,4 +57,6 @@ test("each main window has an icon that brings it back, opens another and closes
   const readTold = () => Reflect.get(window, "told");
   await expect.poll(() => second.page.evaluate(readTold)).toEqual(["quit"]);
   expect(await page.evaluate(readTold)).toEqual(["tray-icon"]);
+  // The browser has none of its own.
+  expect(tray.icons).toHaveLength(2);
 });

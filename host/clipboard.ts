@@ -35,16 +35,13 @@ export function decodeText(data: Uint8Array): string {
 async function readType(type: string): Promise<Content> {
   const data = await x11.call("readClipboard", type);
   if (!data) throw new Error(`The type '${type}' was not found.`);
-  return type.startsWith("text/") ? decodeText(data) : new Blob([new Uint8Array(data)], { type });
+  return type.startsWith("text/") ? decodeText(await data.bytes()) : data.slice(0, data.size, type);
 }
 
 async function write(items: ClipboardItem[]): Promise<void> {
   const formats = items.flatMap((item) => item.types.map((type) => ({ item, type })));
   const contents = await Promise.all(
-    formats.map(async ({ item, type }) => {
-      const content = await item.getType(type);
-      return [type, new Uint8Array(await content.arrayBuffer())] as const;
-    }),
+    formats.map(async ({ item, type }) => [type, await item.getType(type)] as const),
   );
   await x11.call("writeClipboard", Object.fromEntries(contents));
   keepAfterQuitting();
@@ -73,7 +70,7 @@ export const clipboard = {
   },
   readText: async (): Promise<string> => {
     const data = await x11.call("readClipboard", "text/plain");
-    return data ? decodeText(data) : "";
+    return data ? decodeText(await data.bytes()) : "";
   },
   write,
   writeText: (text: string): Promise<void> => write([new ClipboardItem({ "text/plain": text })]),

@@ -18,29 +18,29 @@ beforeAll(async () => {
 });
 afterAll(() => display.stop());
 
-const text = (data: Uint8Array | null) => data && Buffer.from(data).toString();
+const text = async (data: Blob | null) => (await data?.text()) ?? null;
 
 test("another program pastes what was copied, in each of its formats", async () => {
   const picture = randomBytes(700_000);
   await ours.writeClipboard({
-    "text/plain": Buffer.from("会议 at ten"),
-    "text/html": Buffer.from("<b>会议</b>"),
-    "image/png": picture,
+    "text/plain": new Blob(["会议 at ten"]),
+    "text/html": new Blob(["<b>会议</b>"]),
+    "image/png": new Blob([picture]),
   });
   const [plain, html, image] = await Promise.all([
     theirs.readClipboard("text/plain"),
     theirs.readClipboard("text/html"),
     theirs.readClipboard("image/png"),
   ]);
-  expect([text(plain), text(html)]).toEqual(["会议 at ten", "<b>会议</b>"]);
-  expect(Buffer.compare(picture, image ?? Buffer.alloc(0))).toBe(0);
+  expect([await text(plain), await text(html)]).toEqual(["会议 at ten", "<b>会议</b>"]);
+  expect(picture.equals((await image?.bytes()) ?? Buffer.alloc(0))).toBe(true);
   expect(await theirs.readClipboardTypes()).toEqual(["text/plain", "text/html", "image/png"]);
 });
 
 test("a new copy, here or elsewhere, replaces the old one whole", async () => {
-  await ours.writeClipboard({ "text/html": Buffer.from("<i>old</i>") });
-  await theirs.writeClipboard({ "text/plain": Buffer.from("new") });
-  expect(text(await ours.readClipboard("text/plain"))).toBe("new");
+  await ours.writeClipboard({ "text/html": new Blob(["<i>old</i>"]) });
+  await theirs.writeClipboard({ "text/plain": new Blob(["new"]) });
+  expect(await text(await ours.readClipboard("text/plain"))).toBe("new");
   expect(await ours.readClipboard("text/html")).toBeNull();
   await ours.writeClipboard({});
   expect(await theirs.readClipboardTypes()).toEqual([]);
@@ -48,7 +48,7 @@ test("a new copy, here or elsewhere, replaces the old one whole", async () => {
 });
 
 test("a clipboard manager gets the content before the program ends", async () => {
-  await ours.writeClipboard({ "text/plain": Buffer.from("kept") });
+  await ours.writeClipboard({ "text/plain": new Blob(["kept"]) });
   await ours.keepClipboard();
 
   const x = await openConnection();
@@ -58,7 +58,7 @@ test("a clipboard manager gets the content before the program ends", async () =>
   let kept: string | null = null;
   x.onEvent(async (event) => {
     if (event.name !== "SelectionRequest") return;
-    kept = text(await theirs.readClipboard("text/plain"));
+    kept = await text(await theirs.readClipboard("text/plain"));
     x.client.SendEvent(event.requestor, 0, 0, { ...event, type: 31, name: "SelectionNotify" });
   });
   await x.ask("GetInputFocus");

@@ -6,8 +6,8 @@
 import type { XEvent } from "x11";
 import { readNumbers, type XConnection } from "./connection";
 
-/** Data by its type, such as "text/html". */
-export type ClipboardData = Record<string, Uint8Array>;
+/** Data by its type, such as "text/html". Blobs go from thread to thread without being copied. */
+export type ClipboardData = Record<string, Blob>;
 
 /** The x11 package can't write more than this to a property at once. */
 const pieceSize = 240 * 1024;
@@ -27,7 +27,7 @@ interface Reading {
   isAnnounced: boolean;
   readonly pieces: Buffer[];
   readonly silence: NodeJS.Timeout;
-  finish(data: Buffer | null): void;
+  finish(data: Buffer<ArrayBuffer> | null): void;
 }
 
 export async function createClipboardOperations(x: XConnection) {
@@ -53,7 +53,7 @@ export async function createClipboardOperations(x: XConnection) {
   const propertyChange = client.eventMask.PropertyChange ?? 0;
   client.CreateWindow(window, root, -10, -10, 1, 1, 0, 0, 0, 0, { eventMask: propertyChange });
 
-  let owned = new Map<number, Buffer>();
+  let owned = new Map<number, Blob>();
   let ownedSince = 0;
   let reading: Reading | null = null;
   let lastRead: Promise<unknown> = Promise.resolve();
@@ -68,7 +68,7 @@ export async function createClipboardOperations(x: XConnection) {
       client.ChangeProperty(2, window, clock, 31, 8, "");
     });
 
-  async function takeInbox(): Promise<{ type: number; data: Buffer }> {
+  async function takeInbox(): Promise<{ type: number; data: Buffer<ArrayBuffer> }> {
     return x.ask("GetProperty", 1, window, inbox, 0, 0, 0x1fffffff);
   }
 
@@ -99,8 +99,9 @@ export async function createClipboardOperations(x: XConnection) {
     } else if (target === saveTargets) {
       client.ChangeProperty(0, requestor, property, nothing, 32, []);
     } else {
-      const data = owned.get(target);
-      if (!data) return false;
+      const content = owned.get(target);
+      if (!content) return false;
+      const data = Buffer.from(await content.arrayBuffer());
       if (data.length > pieceSize) await sendInPieces(requestor, property, target, data);
       else client.ChangeProperty(0, requestor, property, target, 8, data);
     }
@@ -187,7 +188,7 @@ export async function createClipboardOperations(x: XConnection) {
   });
 
   async function convert(selection: number, target: number, time: number, silent: number) {
-    return new Promise<Buffer | null>((resolve, reject) => {
+    return new Promise<Buffer<ArrayBuffer> | null>((resolve, reject) => {
       const silence = setTimeout(() => {
         reading = null;
         reject(new Error("The program that holds the clipboard doesn't answer."));
@@ -214,6 +215,11 @@ export async function createClipboardOperations(x: XConnection) {
     return next;
   }
 
+  async function fetchBlob(target: number): Promise<Blob | null> {
+    const data = await fetchFrom(clipboard, target);
+    return data && new Blob([data]);
+  }
+
   const readOwner = (selection: number) => x.ask<number>("GetSelectionOwner", selection);
 
   async function readTargets(): Promise<number[]> {
@@ -226,10 +232,9 @@ export async function createClipboardOperations(x: XConnection) {
   return {
     /** Puts the data on the clipboard, all types together; none empties it. */
     writeClipboard: async (data: ClipboardData): Promise<void> => {
-      const next = new Map<number, Buffer>();
-      for (const [type, bytes] of Object.entries(data)) {
+      const next = new Map<number, Blob>();
+      for (const [type, content] of Object.entries(data)) {
         const names = type === plainText ? [type, ...textNames] : [type];
-        const content = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
         for (const atom of await Promise.all(names.map(x.atom))) next.set(atom, content);
       }
       ownedSince = await readTime();
@@ -240,16 +245,16 @@ export async function createClipboardOperations(x: XConnection) {
     },
 
     /** Null when the clipboard holds nothing of this type. */
-    readClipboard: async (type: string): Promise<Uint8Array | null> => {
+    readClipboard: async (type: string): Promise<Blob | null> => {
       const owner = await readOwner(clipboard);
       if (owner === 0) return null;
       if (owner === window) return owned.get(await x.atom(type)) ?? null;
-      if (type !== plainText) return fetchFrom(clipboard, await x.atom(type));
+      if (type !== plainText) return fetchBlob(await x.atom(type));
       // Old programs know no other name for text than these two.
       const offered = await readTargets();
       const names = await Promise.all(["UTF8_STRING", plainText, "STRING"].map(x.atom));
       const target = names.find((name) => offered.includes(name));
-      return target === undefined ? null : fetchFrom(clipboard, target);
+      return target === undefined ? null : fetchBlob(target);
     },
 
     readClipboardTypes: async (): Promise<string[]> => {

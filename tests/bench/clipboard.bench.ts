@@ -1,4 +1,4 @@
-import { report } from "@tests/bench/ratio";
+import { medianOf, report } from "@tests/bench/ratio";
 import { type Application, startApplication } from "@tests/e2e/harness/application";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, test } from "vitest";
@@ -39,15 +39,19 @@ async function timeStart(): Promise<number> {
   return page.evaluate(() => performance.now());
 }
 
+/** One start takes a fifth more or less than the next: a handful of them says nothing. */
+const ROUNDS = 5;
+const STARTS = 6;
+
 test("a page starts no slower with a 4K picture on the clipboard", async () => {
-  const times: Record<"small" | "large", number[]> = { small: [], large: [] };
-  for (let round = 0; round < 5; round++) {
+  const small: number[] = [];
+  const large: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
     await copyPicture(8, 8);
-    times.small.push(await timeStart());
+    for (let start = 0; start < STARTS; start++) small.push(await timeStart());
     await copyPicture(3840, 2160);
-    times.large.push(await timeStart());
+    for (let start = 0; start < STARTS; start++) large.push(await timeStart());
   }
-  const median = (list: number[]): number => list.sort((a, b) => a - b)[list.length >> 1] ?? 0;
-  const ratio = median(times.large) / median(times.small);
+  const ratio = medianOf(large) / medianOf(small);
   report("start with a 4K picture on the clipboard beside a tiny one", ratio, 1.15);
 });

@@ -23,9 +23,10 @@ export async function readClipboardImage(): Promise<NativeImage> {
 export async function readImageMark(): Promise<string> {
   const png = await readFormat("image/png");
   if (!png) return "";
-  return createHash("sha256")
-    .update(Buffer.from(await png.arrayBuffer()))
-    .digest("base64");
+  const hash = createHash("sha256");
+  // In pieces: a page may be starting, which waits for other answers.
+  for await (const piece of png.stream()) hash.update(piece);
+  return hash.digest("base64");
 }
 
 /** The formats stand on the clipboard together. */

@@ -33,8 +33,11 @@ test("from the wish to both covered displays: little more than their pictures an
   const desktop = await openConnection(application.display);
 
   await page.evaluate(() => {
-    document.body.style.background = "#ff8000";
-    document.body.replaceChildren();
+    const [pictures, mark] = [document.createElement("div"), document.createElement("div")];
+    pictures.id = "pictures";
+    pictures.style.display = "flex";
+    mark.style.cssText = "position: fixed; inset: 40% 0; background: #ff8000";
+    document.body.replaceChildren(pictures, mark);
   });
   const isWindowSeen = async () => {
     const place = [desktop.root, 800, 500, 1, 1, 0xffffffff];
@@ -42,14 +45,26 @@ test("from the wish to both covered displays: little more than their pictures an
     return (data.readUInt32LE(0) & 0xffffff) === 0xff8000;
   };
 
-  /** A bare picture of both displays, and an empty window that was hidden. */
+  /**
+   * Pictures of both displays, drawn in a window that was hidden. Without the drawing, which covers
+   * need as well, the ratio would tell how fast a machine draws beside how fast it reads its screen.
+   */
   const showBare = async () => {
     await page.evaluate(() => shellAPI.currentWindow.hide());
     while (await isWindowSeen());
     const start = performance.now();
     await page.evaluate(async () => {
       const thumbnailSize = { width: 800, height: 1000 };
-      await shellAPI.desktopCapturerGetSources({ types: ["screen"], thumbnailSize });
+      const sources = await shellAPI.desktopCapturerGetSources({
+        types: ["screen"],
+        thumbnailSize,
+      });
+      const images = sources.map(({ thumbnail }) => {
+        const file = new Blob([new Uint8Array(thumbnail.toPNG())], { type: "image/png" });
+        return Object.assign(new Image(), { decoding: "sync", src: URL.createObjectURL(file) });
+      });
+      await Promise.all(images.map((image) => image.decode()));
+      document.getElementById("pictures")?.replaceChildren(...images);
       await shellAPI.currentWindow.show();
     });
     while (!(await isWindowSeen()));
@@ -71,5 +86,5 @@ test("from the wish to both covered displays: little more than their pictures an
   }
   desktop.client.terminate();
   const [bare = 0, own = 0] = times.map((list) => list.sort((a, b) => a - b)[ROUNDS >> 1]);
-  report("covering two displays beside their bare pictures and a window", own / bare, 1.5);
+  report("covering two displays beside their pictures in a window", own / bare, 1.3);
 });

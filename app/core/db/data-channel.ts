@@ -20,9 +20,10 @@ const isListener = (listener: unknown): listener is ChannelListener =>
 function argumentFor<Item>(
   subscriber: Subscriber,
   batch: ReadonlyMap<ChannelEvent, Item>,
+  all: readonly Item[],
 ): readonly Item[] | readonly (Item | undefined)[] | Item | undefined {
   const [first, ...others] = "events" in subscriber ? subscriber.events : [subscriber.event];
-  if (first === EVENT_ANY) return [...batch.values()];
+  if (first === EVENT_ANY) return all;
   if (!("events" in subscriber)) return first === undefined ? undefined : batch.get(first);
   return first === undefined ? [] : [first, ...others].map((key) => batch.get(key));
 }
@@ -70,10 +71,11 @@ export class DataChannel<Item extends object> extends SubscriptionChannel<Item> 
     for (const key of batch.keys()) {
       for (const id of this.getSubscription(key) ?? []) ids.add(id);
     }
+    const all = [...batch.values()];
     callAll(
       [...ids].map((id) => () => {
         const subscriber = this.getSubscriber(id);
-        subscriber?.listener(argumentFor(subscriber, batch));
+        subscriber?.listener(argumentFor(subscriber, batch, all));
       }),
     );
   }

@@ -296,6 +296,7 @@ function chooseItem(
   fresh: ChatMessagesListItem,
 ): ChatMessagesListItem {
   if (Number(fresh.list.at(-1)) > (known.list.at(-1) ?? 0)) return fresh;
+  if (Number(fresh.list[0]) < Number(known.list[0])) return fresh;
   const shown = new Set(known.list);
   if (fresh.list.some((index) => !shown.has(index))) return fresh;
   const { localMessages } = fresh;

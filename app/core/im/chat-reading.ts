@@ -66,9 +66,10 @@ export class ReadableChat extends ChatRecord {
   }
 
   isUnreadMessage(index: number): boolean {
+    // Asked for each message in the page at each change of its chat: most have been read.
+    if (!(index > this.lastReadMessageIndex)) return false;
     if (!this.countsByIndex) return this.unreadShownIndexes.includes(index);
-    const isBehindMark = index > this.lastReadMessageIndex && index <= this.lastMessageIndex;
-    return isBehindMark && !this.passedOver.has(index);
+    return index <= this.lastMessageIndex && !this.passedOver.has(index);
   }
 
   /** The newest unread index; 0 when all is read. */

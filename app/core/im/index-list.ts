@@ -38,14 +38,17 @@ export function listMissed(list: readonly number[], last: number): readonly numb
   return isJoined && Number.isInteger(missed) ? countUp(last - missed + 1, last) : [];
 }
 
-/** Adds indexes to a rising list. The common case, a newer message, costs no sorting. */
+const isRising = (list: readonly number[]): boolean =>
+  list.every((index, at) => at === 0 || index > Number(list[at - 1]));
+
+/** Adds indexes to a rising list. The common cases, newer or older messages, cost no sorting. */
 export function addIndexes(list: readonly number[], added: readonly number[]): readonly number[] {
   const last = list.at(-1) ?? 0;
   if (added.length === 1 && Number(added[0]) > last) return [...list, ...added];
+  if (Number(added.at(-1)) < Number(list[0]) && isRising(added)) return [...added, ...list];
   const known = new Set(list);
   const missing = added.filter((index) => !known.has(index));
   if (missing.length === 0) return list;
   const all = [...list, ...missing];
-  const isSorted = all.every((index, at) => at === 0 || index > Number(all[at - 1]));
-  return isSorted ? all : [...new Set(all)].sort((a, b) => a - b);
+  return isRising(all) ? all : [...new Set(all)].sort((a, b) => a - b);
 }

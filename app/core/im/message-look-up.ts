@@ -239,7 +239,8 @@ export abstract class MessageLookUp extends DataStore<ChatMessage, number, RawVa
 
   /** The server has said that it doesn't have this message. */
   isNowhere(cgid: string, index: number): boolean {
-    return this.nowhere.has(nameKey(index, cgid, "index"));
+    // Asked for each message of a list: mostly there are none.
+    return this.nowhere.size > 0 && this.nowhere.has(nameKey(index, cgid, "index"));
   }
 
   // While a whole history comes in

@@ -18,8 +18,7 @@ import MessageHeader from "./message-header";
 import MessageReplied from "./message-replied";
 import MessageStatus from "./message-status";
 import type { SelectionState } from "./selection-context";
-import useChatFact from "./use-chat-fact";
-import useChatMessageUnread from "./use-chat-message-unread";
+import { useChatMessageMarks } from "./use-chat-message-unread";
 
 export interface MessageBubbleProps extends Partial<SelectionState> {
   /** "auto" joins a message to the one before it where that is clear. */
@@ -78,8 +77,7 @@ function MessageBubbleItem({
 }: MessageBubbleItemProps) {
   const [lang] = useLang();
   const { id, cgid, index, replyTo } = message;
-  const [isUnread, isLastRead] = useChatMessageUnread(cgid, index);
-  const isPinned = useChatFact(cgid, (chat) => chat?.isPinnedMessage(id) ?? false);
+  const [isUnread, isLastRead, isPinned] = useChatMessageMarks(cgid, index, id);
   const isJoined =
     hideHeader === "auto"
       ? !showedDivider && joinsPrevious(message, prevMessage, config.ui["message.interval.minute"])

@@ -5,6 +5,7 @@ import { showContextMenuWithItems } from "@/core/context-menu-independent";
 import { type ChatMessage, sortChatMessages } from "@/core/im/chat-message";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { classes } from "@/utils/html-helper";
+import { isDiffList } from "@/utils/list-helper";
 import "./messages.css";
 import ChatMessageListItem from "./chat-message-list-item";
 import { moveBetweenMessages } from "./message-keys";
@@ -63,6 +64,73 @@ function arrangeIndexes(
 const drawEdge = (edge: ReactNode | (() => ReactNode)): ReactNode =>
   typeof edge === "function" ? edge() : edge;
 
+function useItemProps(listItemProps: MessageListProps["listItemProps"]) {
+  const { selection, chosen, onClickMultiSelection } = use(SelectionContext);
+  return (entry: Entry): ItemProps => ({
+    selection,
+    chosen,
+    onClickMultiSelection,
+    ...(typeof listItemProps === "function" ? listItemProps(entry) : listItemProps),
+  });
+}
+
+/** So many places of a chat are drawn together. */
+const BLOCK = 50;
+
+interface MessageBlockProps
+  extends Pick<MessageListProps, "listItemProps" | "unreadMessageIndexes"> {
+  cgid: string;
+  indexes: readonly number[];
+  /** The place before the first one; 0 for none. */
+  previous: number;
+}
+
+/** Each place always belongs to the same block: its row is never made anew. */
+function divideIntoBlocks(indexes: readonly number[]) {
+  const blocks: { key: number; previous: number; indexes: number[] }[] = [];
+  let previous = 0;
+  for (const index of indexes) {
+    const key = Math.floor(index / BLOCK);
+    const last = blocks.at(-1);
+    if (last?.key === key) last.indexes.push(index);
+    else blocks.push({ key, previous, indexes: [index] });
+    previous = index;
+  }
+  return blocks;
+}
+
+const isSameBlock = (last: MessageBlockProps, next: MessageBlockProps): boolean =>
+  last.cgid === next.cgid &&
+  last.previous === next.previous &&
+  last.listItemProps === next.listItemProps &&
+  !isDiffList(last.indexes, next.indexes) &&
+  next.indexes.every(
+    (index) =>
+      Boolean(last.unreadMessageIndexes?.has(index)) ===
+      Boolean(next.unreadMessageIndexes?.has(index)),
+  );
+
+/** A stretch of a long chat, which costs nothing while others grow. */
+const MessageBlock = memo(function MessageBlock({
+  cgid,
+  indexes,
+  previous,
+  listItemProps,
+  unreadMessageIndexes,
+}: MessageBlockProps) {
+  const propsOf = useItemProps(listItemProps);
+  return indexes.map((index, place) => (
+    <ChatMessageListItem
+      key={index}
+      cgid={cgid}
+      messageIndex={index}
+      prevMessageIndex={indexes[place - 1] ?? previous}
+      unread={unreadMessageIndexes?.has(index) ?? false}
+      {...propsOf(index)}
+    />
+  ));
+}, isSameBlock);
+
 function MessageItems({
   messagesOrIndexes,
   cgid = "",
@@ -71,27 +139,14 @@ function MessageItems({
   listItemProps,
   unreadMessageIndexes,
 }: MessageListProps) {
-  const { selection, chosen, onClickMultiSelection } = use(SelectionContext);
-  const propsOf = (entry: Entry): ItemProps => ({
-    selection,
-    chosen,
-    onClickMultiSelection,
-    ...(typeof listItemProps === "function" ? listItemProps(entry) : listItemProps),
-  });
+  const propsOf = useItemProps(listItemProps);
   const entries = messagesOrIndexes.filter(isEntry);
   const [first] = entries;
   if (first === undefined) return null;
   if (isIndex(first)) {
     const indexes = arrangeIndexes(entries.filter(isIndex), { needResort, reverse });
-    return indexes.map((index, place) => (
-      <ChatMessageListItem
-        key={index}
-        cgid={cgid}
-        messageIndex={index}
-        prevMessageIndex={indexes[place - 1] ?? 0}
-        unread={unreadMessageIndexes?.has(index) ?? false}
-        {...propsOf(index)}
-      />
+    return divideIntoBlocks(indexes).map(({ key, ...block }) => (
+      <MessageBlock key={key} {...block} {...{ cgid, listItemProps, unreadMessageIndexes }} />
     ));
   }
   const messages = entries.filter(isMessage);

@@ -3,11 +3,29 @@ import useChatFact from "./use-chat-fact";
 
 const UNREAD = 1;
 const LAST_READ = 2;
+const PINNED = 4;
 
-function readMarks(chat: Chat | undefined, index: number): number {
+function readMarks(chat: Chat | undefined, index: number, id: number): number {
   if (!chat) return 0;
   const isLastRead = chat.lastReadMessageIndex === index && chat.lastMessageIndex !== index;
-  return (chat.isUnreadMessage(index) ? UNREAD : 0) | (isLastRead ? LAST_READ : 0);
+  return (
+    (chat.isUnreadMessage(index) ? UNREAD : 0) |
+    (isLastRead ? LAST_READ : 0) |
+    (id && chat.isPinnedMessage(id) ? PINNED : 0)
+  );
+}
+
+/**
+ * All that a chat knows about one of its messages, with one subscription: each change of the chat asks
+ * for every message that is drawn.
+ */
+export function useChatMessageMarks(
+  cgid: string,
+  index: number,
+  id: number,
+): readonly [isUnread: boolean, isLastRead: boolean, isPinned: boolean] {
+  const marks = useChatFact(cgid, (chat) => readMarks(chat, index, id));
+  return [(marks & UNREAD) !== 0, (marks & LAST_READ) !== 0, (marks & PINNED) !== 0];
 }
 
 /** Whether a message is unread, and whether it is the last read one with newer ones behind it. */
@@ -15,6 +33,6 @@ export default function useChatMessageUnread(
   cgid: string,
   index: number,
 ): readonly [isUnread: boolean, isLastRead: boolean] {
-  const marks = useChatFact(cgid, (chat) => readMarks(chat, index));
-  return [(marks & UNREAD) !== 0, (marks & LAST_READ) !== 0];
+  const [isUnread, isLastRead] = useChatMessageMarks(cgid, index, 0);
+  return [isUnread, isLastRead];
 }

@@ -43,9 +43,13 @@ export const loadOlder = (gid: string, length?: number): void => {
 /** The date above the messages at the top of the view. */
 function findDay(scroller: ScrollListHandle, flow: Element): HTMLElement | null {
   const top = findTop(scroller, flow);
-  const days = flow.querySelectorAll(":scope > .app-message-divider");
-  const day = top === null ? undefined : days[findFirstBelow(days, top, "top") - 1];
-  return day instanceof HTMLElement ? day : null;
+  if (top === null) return null;
+  // Looking for all dates would go through everything that the messages hold, at each movement.
+  let element = flow.children[findFirstBelow(flow.children, top, "top") - 1] ?? null;
+  while (element && !element.classList.contains("app-message-divider")) {
+    element = element.previousElementSibling;
+  }
+  return element instanceof HTMLElement ? element : null;
 }
 
 /** Loads older messages until they fill the pane. */

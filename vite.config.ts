@@ -69,6 +69,21 @@ const prepared = [
 /** Loaded as it is: it has a file for each language, of which few are needed. */
 const optimizeDeps = { include: prepared, exclude: ["shiki"] };
 
+/**
+ * What people run: React's development build spends most of its time on checks of its own. A "define"
+ * for the whole project would change the other projects, too.
+ */
+const inProduction = {
+  oxc: { jsx: { development: false } },
+  optimizeDeps: {
+    include: [...prepared, "react/jsx-runtime"],
+    exclude: optimizeDeps.exclude,
+    rolldownOptions: {
+      transform: { define: { "process.env.NODE_ENV": JSON.stringify("production") } },
+    },
+  },
+};
+
 export default defineConfig({
   plugins: [react()],
   resolve: { tsconfigPaths: true },
@@ -119,7 +134,7 @@ export default defineConfig({
       },
       {
         extends: true,
-        optimizeDeps,
+        ...inProduction,
         test: {
           name: "bench-page",
           include: ["tests/bench/**/*.page.bench.{ts,tsx}"],

@@ -9,12 +9,18 @@ import { enter, leave, list } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
 import { setDebugLogLevel } from "@/utils/debug";
 import ChatMessages from "@/views/chats/chat-messages";
+import { readWork, watchMainThread } from "./main-thread";
 import { report } from "./ratio";
 
 setDebugLogLevel(0);
 
 const COUNT = 2000;
 const PAGE = 20;
+/** So many pages at each end. */
+const COMPARED = 16;
+const ROWS = ".app-message-item[id]";
+/** Late notices have come by then. */
+const SETTLED = 200;
 const START = new Date(2026, 2, 11, 9).getTime();
 const TEXTS = [
   "同步延迟降到 172 ms，比 8.1 低了八成。",
@@ -23,16 +29,20 @@ const TEXTS = [
   "好的 :smile:",
 ];
 
+const idOf = (index: number): number => 1000 + index;
+
 const said = (index: number): RawValues => ({
-  ...{ id: 1000 + index, index, gid: `m${index}`, cgid: "g", user: 1 + (index % 2) },
+  ...{ id: idOf(index), index, gid: `m${index}`, cgid: "g", user: 1 + (index % 2) },
   ...{ type: "normal", contentType: index % 3 ? "plain" : "text", date: START + index * 100_000 },
   content: `${TEXTS[index % TEXTS.length]} ${index}`,
 });
 
-const nextFrame = (): Promise<number> => new Promise(requestAnimationFrame);
+/** Other programs only ever make work slower, for seconds at a time: the quicker quarter tells what it takes. */
+const undisturbed = (costs: number[]): number =>
+  costs.toSorted((a, b) => a - b)[costs.length >> 2] ?? Number.NaN;
 
-const medianOf = (times: readonly number[]): number =>
-  times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0;
+const wait = (time: number): Promise<unknown> =>
+  new Promise((resolve) => setTimeout(resolve, time));
 
 test("going back through 2,000 messages", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
@@ -47,26 +57,34 @@ test("going back through 2,000 messages", async () => {
   Object.assign(page.style, { display: "flex", width: "700px", height: "500px" });
   const root = createRoot(page);
   root.render(<ChatMessages gid="g" />);
-  const countRows = () => page.querySelectorAll(".app-message-item[id]").length;
-  await vi.waitFor(() => expect(countRows()).toBeGreaterThanOrEqual(PAGE));
+  await vi.waitFor(() => expect(page.querySelectorAll(ROWS).length).toBeGreaterThanOrEqual(PAGE));
 
-  /** The longest pause between two frames, for each page of messages. */
-  const pauses: number[] = [];
-  while (countRows() < COUNT) {
-    const before = countRows();
-    let [last, longest, rest] = [await nextFrame(), 0, 8];
+  const long: number[] = [];
+  const observer = new PerformanceObserver((tasks) => {
+    long.push(...tasks.getEntries().map(({ duration }) => duration));
+  });
+  observer.observe({ type: "longtask" });
+  await watchMainThread();
+  /** What each page of messages costs, with all that follows from it. */
+  const costs: number[] = [];
+  while (chatMessagesListStore.getList("g").list[0] !== 1) {
+    const [oldest = 0] = chatMessagesListStore.getList("g").list;
+    const start = await readWork();
     void chatMessagesListStore.loadMoreList("g");
-    while (rest > 0) {
-      const now = await nextFrame();
-      longest = Math.max(longest, now - last);
-      last = now;
-      if (countRows() > before) rest--;
-    }
-    pauses.push(longest);
+    // Counting the rows would take longer with each page.
+    while (!document.getElementById(`message-${idOf(oldest - 1)}`)) await wait(10);
+    await wait(SETTLED);
+    costs.push((await readWork()) - start);
   }
-  const [first, end] = [pauses.slice(1, 11), pauses.slice(-10)];
-  console.log(`longest pause ${Math.max(...pauses.slice(1)).toFixed(0)} ms`);
-  report("pause for the last 20 messages against the first", medianOf(end) / medianOf(first), 1.5);
+  expect(page.querySelectorAll(ROWS).length).toBe(COUNT);
+  const [first, end] = [
+    undisturbed(costs.slice(1, 1 + COMPARED)),
+    undisturbed(costs.slice(-COMPARED)),
+  ];
+  console.log(`a page of messages: ${first.toFixed(1)} → ${end.toFixed(1)} ms`);
+  console.log(`above 50 ms: ${long.map((time) => time.toFixed()).join(", ") || "nothing"}`);
+  report("work for the last 20 messages against the first", end / first, 1.5);
+  observer.disconnect();
   root.unmount();
   page.remove();
   await leave();

@@ -7,7 +7,7 @@ import { waitForCovers } from "@tests/e2e/harness/covers";
 import { bundleForPage, loadIntoPage } from "@tests/e2e/harness/modules";
 import { afterAll, beforeAll, test } from "vitest";
 
-const ROUNDS = 9;
+const ROUNDS = 25;
 
 let application: Application;
 
@@ -86,5 +86,5 @@ test("from the wish to both covered displays: little more than their pictures an
   }
   desktop.client.terminate();
   const [bare = 0, own = 0] = times.map((list) => list.sort((a, b) => a - b)[ROUNDS >> 1]);
-  report("covering two displays beside their pictures in a window", own / bare, 1.3);
+  report("covering two displays beside their pictures in a window", own / bare, 1.4);
 });

@@ -5,12 +5,13 @@ import { expect, test, vi } from "vitest";
 import { page as browser } from "vitest/browser";
 import type { RawValues } from "@/core/db/entity";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { initChatViewCache } from "@/core/im/chat-view-cache";
 import { enter, leave, list } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
 import { setDebugLogLevel } from "@/utils/debug";
 import ChatsPage from "@/views/chats";
 import { useHashLocation } from "@/views/common/hash-location";
-import { report } from "./ratio";
+import { medianOf, report } from "./ratio";
 
 setDebugLogLevel(0);
 
@@ -18,6 +19,7 @@ const FEW = 50;
 const MANY = 5000;
 const VISITED = 12;
 const MESSAGES = 20;
+const ROUNDS = 3;
 const START = new Date(2026, 2, 11, 9).getTime();
 
 const gidOf = (chat: number): string => `group-${chat}`;
@@ -46,33 +48,48 @@ function Section() {
   return <ChatsPage className="" match={{ url, params: { app, filterType, id } }} />;
 }
 
-const soon = (): Promise<unknown> => new Promise((resolve) => setTimeout(resolve));
+const wait = (time: number): Promise<unknown> =>
+  new Promise((resolve) => setTimeout(resolve, time));
+
+/** As soon as the page has nothing more urgent to do: timers that follow one another take 4 ms each. */
+const soon = (): Promise<unknown> =>
+  new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => {
+      port1.close();
+      resolve(null);
+    };
+    port2.postMessage(null);
+  });
 
 /** From the click to the laid out messages. */
 async function open(chat: number): Promise<number> {
   const start = performance.now();
   location.hash = `#/chats/recents/${gidOf(chat)}`;
-  const bubble = `#chat-view-${gidOf(chat)}:not(.hidden) #message-${idOf(chat, MESSAGES)}`;
-  while (!document.querySelector(bubble)?.getBoundingClientRect().height) await soon();
+  const bubble = `message-${idOf(chat, MESSAGES)}`;
+  while (!document.getElementById(bubble)?.getBoundingClientRect().height) await soon();
   return performance.now() - start;
 }
 
-async function visit(from: number): Promise<number> {
+async function visit(): Promise<number[]> {
   const times: number[] = [];
-  for (let chat = from; chat < from + VISITED; chat++) {
+  for (let chat = 1; chat <= VISITED; chat++) {
     times.push(await open(chat));
-    await new Promise((resolve) => setTimeout(resolve, 150));
+    await wait(150);
   }
-  return times.toSorted((a, b) => a - b)[VISITED >> 1] ?? 0;
+  return times;
 }
 
-test("opening a chat among 5,000 and among 50", { timeout: 120_000 }, async () => {
-  for (const name of ["warn", "error"] as const) vi.spyOn(console, name).mockReturnValue();
-  await browser.viewport(1000, 750);
-  await initLang();
+interface Visits {
+  readonly first: number[];
+  readonly again: number[];
+}
+
+/** Somebody new with so many chats opens the same ones, at the same places of the list. */
+async function measure(count: number): Promise<Visits> {
   await enter();
-  listChats(FEW);
-  const messages = Array.from({ length: 3 * VISITED * MESSAGES }, (_, place) =>
+  listChats(count);
+  const messages = Array.from({ length: (VISITED + 1) * MESSAGES }, (_, place) =>
     said(Math.floor(place / MESSAGES), (place % MESSAGES) + 1),
   );
   chatMessagesStore.store(messages, { putToDatabase: false });
@@ -81,18 +98,37 @@ test("opening a chat among 5,000 and among 50", { timeout: 120_000 }, async () =
   const root = createRoot(page);
   root.render(<Section />);
   await vi.waitFor(() => expect(page.querySelector(".app-menu-chat-item")).not.toBeNull());
-  await visit(0);
-  const few = await visit(VISITED);
-  const fewAgain = await visit(VISITED);
-  listChats(MANY);
-  await new Promise((resolve) => setTimeout(resolve, 1000));
-  const many = await visit(2 * VISITED);
-  const manyAgain = await visit(2 * VISITED);
-  console.log(`new ${few.toFixed()} → ${many.toFixed()} ms`);
-  console.log(`visited ${fewAgain.toFixed()} → ${manyAgain.toFixed()} ms`);
-  report("a chat opened for the first time", many / few, 1.2);
-  report("a chat opened again", manyAgain / fewAgain, 1.2);
+  await open(0);
+  await wait(1000);
+  const visits = { first: await visit(), again: await visit() };
   root.unmount();
   page.remove();
   await leave();
+  return visits;
+}
+
+test("opening a chat among 5,000 and among 50", { timeout: 240_000 }, async () => {
+  // Each line goes to the test runner, which takes longer than what is measured.
+  for (const name of ["warn", "error", "log"] as const) vi.spyOn(console, name).mockReturnValue();
+  await browser.viewport(1000, 750);
+  await initLang();
+  initChatViewCache();
+  await measure(FEW);
+  const [few, many]: [Visits[], Visits[]] = [[], []];
+  // In turns: the browser gets quicker with time, and the machine may get busier.
+  for (let round = 0; round < ROUNDS; round++) {
+    many.push(await measure(MANY));
+    few.push(await measure(FEW));
+  }
+  vi.restoreAllMocks();
+  for (const [name, kind] of [
+    ["a chat opened for the first time", "first"],
+    ["a chat opened again", "again"],
+  ] as const) {
+    const [base, own] = [few, many].map((rounds) =>
+      medianOf(rounds.flatMap((visits) => visits[kind])),
+    );
+    console.log(`${name}: ${base?.toFixed(1)} → ${own?.toFixed(1)} ms`);
+    report(name, Number(own) / Number(base), 1.2);
+  }
 });

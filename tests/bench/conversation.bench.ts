@@ -2,6 +2,7 @@
 import { readFileSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
 import { type DevServer, startDevServer } from "@dev-server/server";
+import { findBrowser } from "@host/engine/program";
 import { type Application, startApplication } from "@tests/e2e/harness/application";
 import { logInAs, openMainWindow } from "@tests/e2e/harness/main-window";
 import { type Browser, chromium, type Page } from "playwright-core";
@@ -66,7 +67,7 @@ beforeAll(async () => {
   await page.locator(".app-message-bubble").first().waitFor();
   await page.evaluate(addClocks);
   browser = await chromium.launch({
-    executablePath: process.env.TAVRIX_BROWSER ?? "/usr/bin/chromium",
+    executablePath: findBrowser(),
   });
   bare = await browser.newPage();
   await bare.setContent("<div id=list></div><div id=field contenteditable></div>");

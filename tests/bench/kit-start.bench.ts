@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
+import { findBrowser } from "@host/engine/program";
 import { build } from "esbuild";
 import { chromium } from "playwright";
 import { expect, test } from "vitest";
@@ -19,7 +20,7 @@ const HEAVY = ["highlight-code", "cropper", "time-range-picker", "emoji-picker"]
 test("the share of controls that a page doesn't show in its start", async () => {
   const folder = mkdtempSync(join(tmpdir(), "kit-bench-"));
   const browser = await chromium.launch({
-    executablePath: process.env.TAVRIX_BROWSER ?? "/usr/bin/chromium",
+    executablePath: findBrowser(),
     args: ["--allow-file-access-from-files"],
   });
   try {

@@ -9,6 +9,7 @@ import { getActivatedCacheChatsGID } from "@/core/im/im-ui";
 import { enter, leave, list } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
 import { setDebugLogLevel } from "@/utils/debug";
+import { scrollIntoView } from "@/utils/html-helper";
 import ChatMessages from "./chat-messages";
 
 setDebugLogLevel(0);
@@ -109,6 +110,23 @@ test("the date above the messages is that of the messages below it, also after a
   jump()?.click();
   await settle();
   expect(day()).toContain("2026-3-12");
+});
+
+test("a message far up comes to the middle, however long the ones around it are", async () => {
+  const long = (index: number) =>
+    said(index, { content: "line\n".repeat(5 + ((index * 13) % 40)) });
+  const old = Array.from({ length: 70 }, (_, place) => long(place + 1));
+  chatMessagesStore.store(old, { putToDatabase: false });
+  while (!find(1)) await chatMessagesListStore.loadMoreList("g").then(frame);
+  await settle();
+  const message = find(10);
+  if (message) scrollIntoView(message, { behavior: "smooth", block: "center" });
+  await settle();
+  const { top = 0, height = 0 } = message?.getBoundingClientRect() ?? {};
+  const middle = page.getBoundingClientRect().top + page.clientHeight / 2;
+  expect(top + height / 2).toBeCloseTo(middle, 0);
+  jump()?.click();
+  await settle();
 });
 
 test("long code is opened and closed where it begins", async () => {

@@ -1,9 +1,10 @@
 /** The way through a chat's messages, and to their menus, for who has no mouse. */
 import type { KeyboardEvent } from "react";
 import { isComposing } from "@/components/keys";
+import { ROWS } from "./message-rows";
 
 /** What others wrote may look like a message of its own: only the flow's own ones count. */
-const MESSAGES = ":scope > .app-message-item > .app-message-body > .app-message-bubble";
+const MESSAGES = `${ROWS}.app-message-item > .app-message-body > .app-message-bubble`;
 const OWN_KEYS = "input, textarea, select, video, audio";
 
 /**

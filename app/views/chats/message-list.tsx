@@ -1,4 +1,12 @@
-import { type HTMLAttributes, type MouseEvent, memo, type ReactNode, type Ref, use } from "react";
+import {
+  type CSSProperties,
+  type HTMLAttributes,
+  type MouseEvent,
+  memo,
+  type ReactNode,
+  type Ref,
+  use,
+} from "react";
 import ErrorBoundary from "@/components/error-boundary";
 import { getContextMenuItems, showContextMenu } from "@/core/context-menu";
 import { showContextMenuWithItems } from "@/core/context-menu-independent";
@@ -75,7 +83,7 @@ function useItemProps(listItemProps: MessageListProps["listItemProps"]) {
 }
 
 /** So many places of a chat are drawn together. */
-const BLOCK = 50;
+const BLOCK = 20;
 
 interface MessageBlockProps
   extends Pick<MessageListProps, "listItemProps" | "unreadMessageIndexes"> {
@@ -119,16 +127,21 @@ const MessageBlock = memo(function MessageBlock({
   unreadMessageIndexes,
 }: MessageBlockProps) {
   const propsOf = useItemProps(listItemProps);
-  return indexes.map((index, place) => (
-    <ChatMessageListItem
-      key={index}
-      cgid={cgid}
-      messageIndex={index}
-      prevMessageIndex={indexes[place - 1] ?? previous}
-      unread={unreadMessageIndexes?.has(index) ?? false}
-      {...propsOf(index)}
-    />
-  ));
+  const size = { "--rows": indexes.length } as CSSProperties;
+  return (
+    <div className="app-message-block" style={size}>
+      {indexes.map((index, place) => (
+        <ChatMessageListItem
+          key={index}
+          cgid={cgid}
+          messageIndex={index}
+          prevMessageIndex={indexes[place - 1] ?? previous}
+          unread={unreadMessageIndexes?.has(index) ?? false}
+          {...propsOf(index)}
+        />
+      ))}
+    </div>
+  );
 }, isSameBlock);
 
 function MessageItems({

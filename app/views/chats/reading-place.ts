@@ -4,6 +4,7 @@
  */
 import type { ScrollListHandle } from "@/components/scroll-list";
 import { boundsOf } from "@/utils/page-zoom";
+import { findRow, walkRows } from "./message-rows";
 
 export interface ReadingPlace {
   /** Of the message's element. */
@@ -13,22 +14,6 @@ export interface ReadingPlace {
 }
 
 const isShown = (element: Element): boolean => element.getClientRects().length > 0;
-
-/** The elements of a flow stand below one another: the first one whose edge is below a height. */
-export function findFirstBelow<Item extends Element>(
-  elements: ArrayLike<Item>,
-  height: number,
-  edge: "top" | "bottom",
-): number {
-  let [from, to] = [0, elements.length];
-  while (from < to) {
-    const middle = (from + to) >> 1;
-    const element = elements[middle];
-    if (element && boundsOf(element)[edge] > height) to = middle;
-    else from = middle + 1;
-  }
-  return from;
-}
 
 interface Frame {
   readonly list: DOMRect;
@@ -79,12 +64,11 @@ export function findReadingPlace(
 ): ReadingPlace | null {
   const frame = measure(scroller, flow);
   if (!frame) return null;
-  if (sought?.id && sought.parentElement === flow) return placeOf(sought, frame);
-  const { children } = flow;
-  let place = findFirstBelow(children, topOf(frame), "bottom");
-  while (place < children.length && !children[place]?.id) place++;
-  const first = children[place];
-  return first ? placeOf(first, frame) : null;
+  if (sought?.id && findRow(flow, sought.id) === sought) return placeOf(sought, frame);
+  const rows = walkRows(flow, topOf(frame));
+  let row: Node | null = rows.currentNode;
+  while (row instanceof Element && !row.id) row = rows.nextSibling();
+  return row instanceof Element ? placeOf(row, frame) : null;
 }
 
 /** Puts a message back to its place, before anything is painted; false when it isn't there. */
@@ -93,7 +77,7 @@ export function keepReadingPlace(
   flow: Element,
   { elementID, offset }: ReadingPlace,
 ): boolean {
-  const element = flow.querySelector(`:scope > #${CSS.escape(elementID)}`);
+  const element = findRow(flow, elementID);
   // What was asked of the list already comes first.
   scroller.settle?.();
   const frame = element && measure(scroller, flow);

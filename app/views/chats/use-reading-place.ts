@@ -11,13 +11,9 @@ import type { ScrollInfo, ScrollListHandle } from "@/components/scroll-list";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { setChatCacheState, takeOutChatCacheState } from "@/core/im/im-ui";
-import {
-  findFirstBelow,
-  findReadingPlace,
-  findTop,
-  keepReadingPlace,
-  type ReadingPlace,
-} from "./reading-place";
+import { boundsOf } from "@/utils/page-zoom";
+import { walkRows } from "./message-rows";
+import { findReadingPlace, findTop, keepReadingPlace, type ReadingPlace } from "./reading-place";
 
 /** Messages are drawn, and pictures have their size, before the pane counts as too empty. */
 const SETTLED = 1500;
@@ -45,11 +41,13 @@ function findDay(scroller: ScrollListHandle, flow: Element): HTMLElement | null 
   const top = findTop(scroller, flow);
   if (top === null) return null;
   // Looking for all dates would go through everything that the messages hold, at each movement.
-  let element = flow.children[findFirstBelow(flow.children, top, "top") - 1] ?? null;
-  while (element && !element.classList.contains("app-message-divider")) {
-    element = element.previousElementSibling;
+  const rows = walkRows(flow, top);
+  let row: Node | null = rows.currentNode;
+  if (row instanceof Element && boundsOf(row).top > top) row = rows.previousSibling();
+  while (row instanceof Element && !row.classList.contains("app-message-divider")) {
+    row = rows.previousSibling();
   }
-  return element instanceof HTMLElement ? element : null;
+  return row instanceof HTMLElement ? row : null;
 }
 
 /** Loads older messages until they fill the pane. */
@@ -153,16 +151,16 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
     const sizes = new ResizeObserver(keep);
     sizes.observe(element);
     sizes.observe(listElement);
-    // On its way to the list, which moves then.
+    // The list has been asked to show something, and moves with the next frame.
     const seek = (event: Event): void => {
       const [, target] =
         event instanceof CustomEvent && Array.isArray(event.detail) ? event.detail : [];
       sought.current = target instanceof Element ? target : null;
     };
-    element.addEventListener("scrolllist", seek);
+    listElement.addEventListener("scrolllist", seek);
     return () => {
       sizes.disconnect();
-      element.removeEventListener("scrolllist", seek);
+      listElement.removeEventListener("scrolllist", seek);
     };
   }, [showDay, fill, goBack]);
 

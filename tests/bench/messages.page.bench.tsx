@@ -10,7 +10,7 @@ import { initLang } from "@/core/lang";
 import { setDebugLogLevel } from "@/utils/debug";
 import ChatMessages from "@/views/chats/chat-messages";
 import { readWork, watchMainThread } from "./main-thread";
-import { report } from "./ratio";
+import { report, undisturbed } from "./ratio";
 
 setDebugLogLevel(0);
 
@@ -36,10 +36,6 @@ const said = (index: number): RawValues => ({
   ...{ type: "normal", contentType: index % 3 ? "plain" : "text", date: START + index * 100_000 },
   content: `${TEXTS[index % TEXTS.length]} ${index}`,
 });
-
-/** Other programs only ever make work slower, for seconds at a time: the quicker quarter tells what it takes. */
-const undisturbed = (costs: number[]): number =>
-  costs.toSorted((a, b) => a - b)[costs.length >> 2] ?? Number.NaN;
 
 const wait = (time: number): Promise<unknown> =>
   new Promise((resolve) => setTimeout(resolve, time));

@@ -11,7 +11,7 @@ import { initLang } from "@/core/lang";
 import { setDebugLogLevel } from "@/utils/debug";
 import ChatsPage from "@/views/chats";
 import { useHashLocation } from "@/views/common/hash-location";
-import { medianOf, report } from "./ratio";
+import { report, undisturbed } from "./ratio";
 
 setDebugLogLevel(0);
 
@@ -126,7 +126,7 @@ test("opening a chat among 5,000 and among 50", { timeout: 240_000 }, async () =
     ["a chat opened again", "again"],
   ] as const) {
     const [base, own] = [few, many].map((rounds) =>
-      medianOf(rounds.flatMap((visits) => visits[kind])),
+      undisturbed(rounds.flatMap((visits) => visits[kind])),
     );
     console.log(`${name}: ${base?.toFixed(1)} → ${own?.toFixed(1)} ms`);
     report(name, Number(own) / Number(base), 1.2);

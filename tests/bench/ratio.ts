@@ -38,3 +38,7 @@ export function report(name: string, ratio: number, atMost: number) {
   console.log(`${name}: ${ratio.toFixed(2)} (at most ${atMost})`);
   expect(ratio, name).toBeLessThanOrEqual(atMost);
 }
+
+/** Other programs only ever make work slower, for seconds at a time: the quicker quarter tells what it takes. */
+export const undisturbed = (costs: number[]): number =>
+  costs.toSorted((a, b) => a - b)[costs.length >> 2] ?? Number.NaN;

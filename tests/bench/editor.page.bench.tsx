@@ -4,7 +4,7 @@ import { createRoot } from "react-dom/client";
 import { test } from "vitest";
 import RichTextEditor, { type RichTextEditorHandle } from "@/components/rich-text-editor";
 import "@/style/index.css";
-import { report } from "./ratio";
+import { medianOf, report } from "./ratio";
 
 const LINES = 5000;
 const ROUNDS = 5;
@@ -20,8 +20,6 @@ function openEditor(gid: string): RichTextEditorHandle {
   if (!ref.current) throw new Error("The editor has no handle.");
   return ref.current;
 }
-
-const medianOf = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1] ?? 0;
 
 /** How long a key press keeps the page busy, until the letter has been painted. */
 const timePress = ({ port1, port2 }: MessageChannel): Promise<number> =>

@@ -8,8 +8,12 @@ async function timeOf(work: Work): Promise<number> {
   return performance.now() - start;
 }
 
-export const medianOf = (times: number[]): number =>
-  times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0;
+export const medianOf = (times: readonly number[]): number =>
+  times.toSorted((a, b) => a - b)[times.length >> 1] ?? Number.NaN;
+
+/** Other programs only ever make work slower, for seconds at a time: the quicker quarter tells what it takes. */
+export const undisturbed = (times: readonly number[]): number =>
+  times.toSorted((a, b) => a - b)[times.length >> 2] ?? Number.NaN;
 
 interface Comparison {
   name: string;
@@ -30,7 +34,7 @@ export async function compare({ name, baseline, subject, atMost, rounds = 5 }: C
     base.push(await timeOf(baseline));
     own.push(await timeOf(subject));
   }
-  report(name, medianOf(own) / medianOf(base), atMost);
+  report(name, undisturbed(own) / undisturbed(base), atMost);
 }
 
 /** Says a ratio that a measurement found by itself, and fails when it is over the limit. */
@@ -38,7 +42,3 @@ export function report(name: string, ratio: number, atMost: number) {
   console.log(`${name}: ${ratio.toFixed(2)} (at most ${atMost})`);
   expect(ratio, name).toBeLessThanOrEqual(atMost);
 }
-
-/** Other programs only ever make work slower, for seconds at a time: the quicker quarter tells what it takes. */
-export const undisturbed = (costs: number[]): number =>
-  costs.toSorted((a, b) => a - b)[costs.length >> 2] ?? Number.NaN;

@@ -57,6 +57,7 @@ test("one word in many messages", async () => {
     baseline: readAll,
     subject: search,
     atMost: 1 / 0.8,
+    rounds: 9,
   });
   const begin = performance.now();
   const first = await new Promise<number>((resolve) => {

@@ -5,7 +5,7 @@ import { buildFolder } from "@root/scripts/build.mjs";
 import { type Application, startApplication, waitFor } from "@tests/e2e/harness/application";
 import { build } from "esbuild";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { report } from "./ratio";
+import { medianOf, report } from "./ratio";
 
 const BARE_PAGE = `
   import { createRoot } from "react-dom/client";
@@ -55,9 +55,6 @@ async function measure(script: "own" | "bare"): Promise<number> {
   // While the page changes there is nobody to ask.
   return waitFor("the page", () => page.evaluate(read, before).catch(() => undefined));
 }
-
-const medianOf = (times: readonly number[]): number =>
-  times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0;
 
 test("the login form is there soon after the page began", async () => {
   const own: number[] = [];

@@ -20,6 +20,22 @@ test.each([
     '<p style="position: fixed; color: red; background-image: url(https://a.b/c)">x</p>',
     '<p style="color: red;">x</p>',
   ],
+  [
+    "a layer that a click lays over the window",
+    '<button popovertarget="user-content-a">x</button><p popover="" id="a">y</p>',
+    '<button>x</button><p id="user-content-a">y</p>',
+  ],
+  [
+    "a dialog over the window",
+    '<button command="show-modal" commandfor="user-content-a">x</button>',
+    '<button command="show-modal">x</button>',
+  ],
+  ["a click on a field of the window", '<label for="fileOpenButton">x</label>', "<label>x</label>"],
+  [
+    "sound that begins by itself",
+    '<audio autoplay src="a.mp3"></audio>',
+    '<audio src="a.mp3"></audio>',
+  ],
 ])("takes out %s", (_, html, expected) => expect(sanitizeHTML(html)).toBe(expected));
 
 test.each([

@@ -10,7 +10,16 @@ const CONFIG: Config = {
   ALLOWED_URI_REGEXP:
     /^(?:(?:https?|ftp|mailto|tel|callto|sms|xmpp|krt|blob):|[^a-z]|[a-z+.-]+(?:[^a-z+.:-]|$))/i,
   FORBID_TAGS: ["style", "form"],
-  FORBID_ATTR: ["srcset"],
+  FORBID_ATTR: [
+    "srcset",
+    // Sound that nobody has asked for.
+    "autoplay",
+    // What a click would lay over the window, or do to one of its own controls.
+    "popover",
+    "popovertarget",
+    "commandfor",
+    "for",
+  ],
   // No id of theirs is one of the window's.
   SANITIZE_NAMED_PROPS: true,
 };

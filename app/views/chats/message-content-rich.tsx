@@ -13,8 +13,17 @@ export interface MessageContentProps extends HTMLAttributes<HTMLElement> {
   contentConverter?: MessageFilter | null | undefined;
 }
 
-/** As many characters may fill many windows, and nobody would get past them. */
 const LONG = 5000;
+const MANY_LINES = 100;
+/** Their height is the sender's choice. */
+const HTML_OR_PICTURE = /<[a-z]|!\[/i;
+
+/** It may fill many windows, and nobody would get past it. */
+const mayBeHigh = (content: string): boolean =>
+  content.length > LONG ||
+  HTML_OR_PICTURE.test(content) ||
+  content.split("\n", MANY_LINES + 1).length > MANY_LINES;
+
 const HAN = /\p{Script=Han}/u;
 
 /** What a message says, as rich text. */
@@ -33,7 +42,7 @@ function MessageContentRich({
       {...rest}
       {...CONTENT_MARK}
       className={classes(className, {
-        "is-long": content.length > LONG,
+        "is-long": mayBeHigh(content),
         "is-without-han": !HAN.test(content),
       })}
       dangerouslySetInnerHTML={{ __html: sanitizeHTML(html) }}

@@ -70,6 +70,8 @@ test("messages of an attacker show as harmless text in their own place", async (
     write("object", JSON.stringify({ type: "url", url: `javascript:${attack}` })),
     write("object", "{broken"),
     write("plain", "line\n".repeat(10_000)),
+    write("plain", `${"\n".repeat(4000)}end`),
+    write("text", '<p style="height: 9999999px">high</p>'),
     write("object", `{"type":"unknown","text":"${"word ".repeat(50_000)}"}`),
   ];
   root.render(<MessageList messagesOrIndexes={messages} />);
@@ -84,7 +86,7 @@ test("messages of an attacker show as harmless text in their own place", async (
   const own = messages[2] && find(messages[2])?.getBoundingClientRect();
   expect(covering?.height).toBeLessThanOrEqual(own?.height ?? 0);
   // A few turns of the wheel lead past all of them.
-  expect(page.offsetHeight).toBeLessThan(8000);
+  expect(page.offsetHeight).toBeLessThan(14_000);
 });
 
 test("a message that can't be drawn leaves the others alone", async () => {

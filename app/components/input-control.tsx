@@ -140,6 +140,8 @@ export default function InputControl(props: InputControlProps) {
         </label>
       )}
       <div className={isLabelInline ? "-inline-block" : undefined}>
+        {/* Before the input, so that Tab goes from what was typed to the next field. */}
+        {hasContent(addon) && <span className="addon">{addon}</span>}
         <input
           id={id}
           name={name || undefined}
@@ -170,7 +172,6 @@ export default function InputControl(props: InputControlProps) {
             else if (outer) outer.current = element;
           }}
         />
-        {hasContent(addon) && <span className="addon">{addon}</span>}
       </div>
       {hasContent(helpText) && (
         <p id={`${id}-help`} className={helpTextClassName}>

@@ -89,3 +89,9 @@ test("a logout while the login still runs is no failure to tell about", async ()
   expect(stage.querySelector("[role=alert]")).toBeNull();
   expect(document.activeElement).toBe(field("password"));
 });
+
+test("Tab goes from the typed account to the password", async () => {
+  await userEvent.fill(field("account"), "somebody");
+  await userEvent.tab();
+  expect(document.activeElement).toBe(field("password"));
+});

@@ -5,13 +5,12 @@ import useWindowSizeType from "@/components/hooks/use-window-size-type";
 import { getActiveChatGid, getChatMenuType } from "@/core/im/chat-active-state";
 import { chatsStore } from "@/core/im/chats-store";
 import { classes } from "@/utils/html-helper";
-import Routes from "@/views/common/routes";
 import type { SectionProps } from "@/views/main/sections";
 import ChatsCache from "./chats-cache";
 import ChatsDndContainer from "./chats-dnd-container";
 import Menu from "./menu";
 import MenuPane from "./menu-pane";
-import useStartChat from "./use-start-chat";
+import useStartRoute from "./use-start-route";
 import "@/views/common/mention-source";
 
 const READ_DELAY = 1000;
@@ -27,7 +26,7 @@ function ChatsPage({ className, match, hidden = false }: SectionProps) {
   const isHere = app === "chats";
   const menuType = (isHere && filterType) || getChatMenuType();
   const activeChatId = (isHere && id) || getActiveChatGid();
-  const startChat = useStartChat(activeChatId);
+  const startRoute = useStartRoute(id, activeChatId, menuType);
   const { isSmall } = useWindowSizeType();
   const reading = useTimer();
   return (
@@ -36,7 +35,7 @@ function ChatsPage({ className, match, hidden = false }: SectionProps) {
       className={classes("dock app-chats", className, { hidden })}
       onClick={() => reading.start(markActiveChatRead, READ_DELAY)}
     >
-      {!hidden && startChat && <Redirect to={Routes.chats.recents.id(startChat)} replace />}
+      {!hidden && startRoute && <Redirect to={startRoute} replace />}
       <MenuPane>
         {!isSmall && <Menu className="dock" filterType={menuType} activeChatId={activeChatId} />}
         <ChatsCache className="dock" activeChatId={activeChatId}>

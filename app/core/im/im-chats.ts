@@ -2,6 +2,7 @@
 import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
 import type { CategorySetting, UserConfig } from "@/core/profile/user-config";
+import { socket } from "@/core/server/app-socket";
 import { timeSequence } from "@/utils/fuid";
 import type { Chat } from "./chat";
 import type { ChatOrder } from "./chat-helper";
@@ -89,7 +90,8 @@ function groupByCategory(chats: readonly Chat[], settings: UserConfig): ChatCate
     const order = orderForNew(id, known);
     stored = { ...stored, [id]: { order, key: order } };
   }
-  if (stored !== known) settings.groupsCategories = stored;
+  // Before the server's copy is here, this would count as newer than what people arranged elsewhere.
+  if (stored !== known && socket.hasSyncedSettings) settings.groupsCategories = stored;
 
   return Object.entries(stored)
     .map(([id, setting]): ChatCategory => {

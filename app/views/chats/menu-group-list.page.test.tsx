@@ -1,9 +1,10 @@
 import "@/platform/testing/bridge";
 import { draw, stage } from "@tests/stage";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { enter, leave, list } from "@/core/im/testing/account";
 import { lang } from "@/core/lang";
 import { LangContext } from "@/core/lang/lang-context";
+import { socket } from "@/core/server/app-socket";
 import { setDebugLogLevel } from "@/utils/debug";
 import MenuGroupList from "./menu-group-list";
 
@@ -25,4 +26,17 @@ test("the built-in categories follow the language", async () => {
     );
     expect(stage.textContent).toContain(archived);
   }
+});
+
+test("what the user has arranged on another machine holds, also when it comes after the chats", async () => {
+  const { config } = await enter();
+  socket.hasSyncedSettings = false;
+  list({ gid: "a", category: "work" }, { gid: "b", category: "fun" }, { gid: "c" });
+  draw(<MenuGroupList />);
+  const headings = () => [...stage.querySelectorAll(".heading")].map((it) => it.textContent);
+  expect(headings()).toHaveLength(3);
+  const categories = { fun: { order: 2e12 }, "": { order: 3e12 }, work: { order: 4e12 } };
+  config.applyServerCopy({ "ui.chat.groups.categories": categories });
+  const arranged = ["fun (1)", expect.any(String), "work (1)"];
+  await vi.waitFor(() => expect(headings()).toEqual(arranged));
 });

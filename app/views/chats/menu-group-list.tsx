@@ -9,7 +9,7 @@ import { isActiveChat } from "@/core/im/chat-active-state";
 import { EVENT_CATEGORIES_CHANGED } from "@/core/im/chat-operations";
 import { chatsStore } from "@/core/im/chats-store";
 import { type ChatCategory, getGroupsChats } from "@/core/im/im-chats";
-import { getAllUserConfig } from "@/core/profile";
+import { getAllUserConfig, onUserConfigChange } from "@/core/profile";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 import { isAbove, moveCategory, toCategorySettings } from "./category-order";
@@ -27,6 +27,9 @@ const STATES = ["groups", "undefined"] as const;
 const isCategories = (groups: Groups): groups is readonly ChatCategory[] =>
   groups.length > 0 && !(groups[0] instanceof Chat);
 
+/** Other clients of the account may change them too. */
+const CATEGORY_SETTINGS = ["ui.chat.groups.categories", "ui.chat.groups.category.default"];
+
 const readGroups = (): Groups => getGroupsChats("default", "category");
 
 /** Categories as they are now, or plain chats when there is but one category. */
@@ -40,10 +43,15 @@ function useGroups(langName: string | undefined): readonly [Groups, (groups: Gro
     const subscription = chatsStore.subscribeAny((changed) => {
       if (changed.some(({ isGroupOrSystem }) => isGroupOrSystem)) update();
     });
-    const event = events.on(EVENT_CATEGORIES_CHANGED, update);
+    const ids = [
+      events.on(EVENT_CATEGORIES_CHANGED, update),
+      onUserConfigChange((changes) => {
+        if (CATEGORY_SETTINGS.some((key) => key in changes)) update();
+      }),
+    ];
     return () => {
       chatsStore.unsubscribe(subscription);
-      events.off(event);
+      events.off(...ids);
     };
   }, []);
   return [groups, setGroups];

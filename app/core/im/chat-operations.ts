@@ -230,14 +230,17 @@ export async function toggleHideChat(chat: Chat, hide?: boolean): Promise<void> 
   if (result instanceof Chat) events.emit(EVENT_CHAT_ACTION, result, "hide", result.hidden);
 }
 
-/** An empty name brings the chats back to the default category. */
+/**
+ * An empty name brings the chats back to the default category. Ends when they have moved: any list
+ * that is drawn before puts the category that they leave back into the settings.
+ */
 export async function setChatCategory(
   chats: Chat | readonly Chat[],
   category: string,
-): Promise<SocketMessage> {
+): Promise<unknown> {
   if (chats instanceof Chat) await ensureOnServer(chats);
   const gids = asList(chats).map(({ gid }) => gid);
-  return write("chatSetCategory", gids, category);
+  return ask("chatSetCategory", gids, category);
 }
 
 /** Adds an empty category of groups. */

@@ -16,6 +16,7 @@ import { openRoute } from "@/core/ui/testing/open-route";
 import { setDebugLogLevel } from "@/utils/debug";
 import { setActiveChat } from "./chat-active-state";
 import { chatMessagesStore } from "./chat-messages-store";
+import { getGroupsChats } from "./im-chats";
 import * as ui from "./im-ui";
 import { enter, getChat, leave, list, push } from "./testing/account";
 
@@ -162,9 +163,18 @@ test("a category takes its chats along, or goes", async () => {
   if (!settings) throw new Error("nobody is logged in");
   settings.groupsCategories = { work: { order: 2e12 }, empty: { order: 3e12 } };
   push("chatSetCategory", { gids: ["b"], category: "work" });
-  await ui.renameChatCategory({ id: "work", title: "work" }, "group", "job");
-  expect(sent).toEqual([["chatSetCategory", ["b"], "job"]]);
-  expect(Object.keys(settings.groupsCategories).sort()).toEqual(["empty", "job"]);
+  const listen = vi.mocked(socket.sendAndListen).mockImplementation(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    return push("chatSetCategory", { gids: ["b"], category: "job" });
+  });
+  const renamed = ui.renameChatCategory({ id: "work", title: "work" }, "group", "job");
+  await new Promise((resolve) => setTimeout(resolve));
+  // Somebody writes in another group before the answer, and the list is drawn anew.
+  getGroupsChats("default", "category");
+  await renamed;
+  const params = [["b"], "job"];
+  expect(listen.mock.lastCall?.[0]).toEqual({ method: "chatSetCategory", params });
+  expect(Object.keys(settings.groupsCategories).sort()).toEqual(["", "empty", "job"]);
   const prompted = ui.renameChatCategory({ id: "empty", title: "empty" }, "group");
   await answer("");
   await prompted;

@@ -264,17 +264,20 @@ const findMember = ({ member }: MenuContext): Member | undefined =>
 export function createMemberMenu(context: MenuContext): MenuEntries {
   const member = findMember(context);
   const chat = findChat(context);
-  if (!member) return [];
-  const isColleague = member.id !== getCurrentUser()?.id && chat?.isGroupOrSystem;
+  const me = getCurrentUser();
+  if (!member || !me) return [];
+  const isColleague = member.id !== me.id && chat?.isGroupOrSystem;
   const mention = lang.string(
     member.gender === "m" || member.gender === "f" ? `chat.atHim.${member.gender}` : "chat.atHim",
   );
   return joinMenus(includeMenu("member", { ...context, member }), [
-    isColleague && {
-      id: "member-mention",
-      label: mention,
-      url: `krt://mentionMemberInSendbox/${encodeURIComponent(member.id)}`,
-    },
+    // Where the user can't write, there is no box to put the mention into.
+    isColleague &&
+      !chat.isReadonly(me) && {
+        id: "member-mention",
+        label: mention,
+        url: `krt://mentionMemberInSendbox/${encodeURIComponent(member.id)}`,
+      },
     isColleague &&
       !config.ui["chat.denyChatFromMemberProfile"] && {
         id: "chat-active",

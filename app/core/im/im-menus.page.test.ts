@@ -103,6 +103,16 @@ test.each<[string, RawValues, string, MenuContext]>([
   expect(menu("chat.menu", { ...context, chat: "g" })).toBe(expected);
 });
 
+test.each<[string, RawValues, number, string]>([
+  ["in a group", {}, 2, "member-mention chat-active"],
+  ["where others speak", { committers: "2" }, 2, "chat-active"],
+  ["the user", {}, ME, ""],
+  ["in a chat of two", { gid: "1&2", type: "one2one" }, 2, ""],
+])("the menu of who has written: %s", (_, fields, member, expected) => {
+  list({ gid: "g", ...fields });
+  expect(menu("chat.member", { member, chat: String(fields.gid ?? "g") })).toBe(expected);
+});
+
 const message = (fields: RawValues): ChatMessage =>
   new ChatMessage({ id: 5, index: 5, cgid: "g", user: ME, date: Date.now(), ...fields });
 

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { events } from "@/core/events";
 import { ChatMessage } from "@/core/im/chat-message";
+import { createNotificationMessage } from "@/core/im/notification-message";
 import { enter, leave, list, ME } from "@/core/im/testing/account";
 import { initLang, lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
@@ -87,6 +88,21 @@ test("messages of an attacker show as harmless text in their own place", async (
   expect(covering?.height).toBeLessThanOrEqual(own?.height ?? 0);
   // A few turns of the wheel lead past all of them.
   expect(page.offsetHeight).toBeLessThan(14_000);
+});
+
+test("a long line of code stays within the chat, where its copy button can be reached", async () => {
+  const code = `call(${"argument, ".repeat(50)})`;
+  const messages = [
+    write("code", JSON.stringify({ code })),
+    createNotificationMessage({ id: 9, content: `\`\`\`\n${code}\n\`\`\``, contentType: "text" }),
+  ];
+  page.style.width = "450px";
+  root.render(<MessageList messagesOrIndexes={messages} />);
+  await vi.waitFor(() => expect(page.querySelectorAll("pre")).toHaveLength(2));
+  const { right } = page.getBoundingClientRect();
+  for (const content of page.querySelectorAll(".app-message-content")) {
+    expect(content.getBoundingClientRect().right).toBeLessThan(right);
+  }
 });
 
 test("a message that can't be drawn leaves the others alone", async () => {

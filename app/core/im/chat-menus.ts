@@ -107,6 +107,10 @@ async function transferChat(chat: Chat, me: number): Promise<void> {
   if (owner) await changeOwnership(chat, owner);
 }
 
+/** A link in Markdown. A bracket in the name would end it early. */
+const createInvitation = ({ name = "", gid }: Chat): string =>
+  `[${name.replace(/[[\]\\]/g, "\\$&")}](krt://confirmJoinPublicChat/${gid})`;
+
 /** What the user can do with a chat. */
 export function createChatActions(context: MenuContext): MenuEntries {
   const chat = findChat(context);
@@ -143,7 +147,7 @@ export function createChatActions(context: MenuContext): MenuEntries {
         canCopy() && {
           id: "chat-invite-link",
           label: lang.string("chat.public.copyInvitation"),
-          click: () => copyText(`[${chat.name}](krt://confirmJoinPublicChat/${chat.gid})`),
+          click: () => copyText(createInvitation(chat)),
         },
       chat.canRename(me) &&
         !isArchived && {

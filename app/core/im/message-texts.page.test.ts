@@ -51,6 +51,11 @@ const render = (contentType: string, content: string): string =>
 test.each([
   ["plain", "a<b [@Ann](@#12)", 'a&lt;b <a href="@#12">@Ann</a>'],
   ["plain", "[@mia](@#1)", '<a href="@#1" class="at-me">@mia</a>'],
+  [
+    "plain",
+    "Join [A \\[1\\]](krt://confirmJoinPublicChat/g-1) [b](krt://x/1)",
+    'Join <a href="krt://confirmJoinPublicChat/g-1">A [1]</a> [b](krt://x/1)',
+  ],
   ["text", "**[@mia](@#1)**", '<p><strong><a href="@#1" class="at-me">@mia</a></strong></p>'],
   ["text", "`@all`", "<p><code>@all</code></p>"],
   ["text", '<i title="@all">x</i>', '<p><i title="@all">x</i></p>'],

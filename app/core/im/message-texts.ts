@@ -57,6 +57,9 @@ const TAG =
 const CODE_BEGIN = /^<(?:code|pre)\b/i;
 const CODE_END = /^<\/(?:code|pre)\b/i;
 
+/** What a public group's menu copies. It is a link in Markdown, but most people write plain text. */
+const INVITATION = /\[((?:\\[[\]\\]|[^[\]\\\n])+)\]\((krt:\/\/confirmJoinPublicChat\/[\w-]+)\)/g;
+
 const BLOCK = /<h[1-3]\b/i;
 const BLOCK_LINES = 20;
 const SUMMARY_LENGTH = 200;
@@ -74,6 +77,12 @@ function changeText(html: string, change: (text: string) => string): string {
     })
     .join("");
 }
+
+const linkInvitations = (html: string): string =>
+  html.replace(
+    INVITATION,
+    (_, name: string, url: string) => `<a href="${url}">${name.replace(/\\([[\]\\])/g, "$1")}</a>`,
+  );
 
 /** The text of HTML, read in a document that runs and loads nothing. Emoji count as characters. */
 function readText(html: string): string {
@@ -150,7 +159,9 @@ export function createMessageTexts({ members, lang, currentUser, knowsConference
   function renderText(message: ChatMessage, content: string): string {
     const plain = config.ui["chat.denyShowMemberProfile"];
     const isMarkdown = message.isBroadcast || !message.isPlainTextContent;
-    if (!isMarkdown) return linkMentionsInText(linkify(escapeHTML(content)), plain);
+    if (!isMarkdown) {
+      return linkMentionsInText(linkInvitations(linkify(escapeHTML(content))), plain);
+    }
     const html = markdown.parse(content);
     return config.ui["chat.markdown.html"] ? linkMentionsInText(html, plain) : html;
   }

@@ -61,6 +61,8 @@ function ToolbarButton({ item }: { item: ToolbarItem }) {
       )}
       icon={icon}
       data-hint={typeof label === "string" ? label : undefined}
+      // The editor keeps the keyboard: who turns Markdown on in mid-sentence types on.
+      onMouseDown={(event) => event.preventDefault()}
       onClick={click}
       onContextMenu={contextMenu && inPlaceOfPageMenu(contextMenu)}
     >

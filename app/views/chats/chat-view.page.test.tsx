@@ -1,7 +1,9 @@
 import "@/platform/testing/bridge";
 import { draw, stage } from "@tests/stage";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
 import { chatsStore } from "@/core/im/chats-store";
+import { registerIMMenus } from "@/core/im/im-menus";
 import { enter, getChat, leave, list, ME } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
 import { setLocalConfig } from "@/core/local-config";
@@ -14,6 +16,7 @@ import ChatView from "./chat-view";
 import ChatsCache from "./chats-cache";
 
 setDebugLogLevel(0);
+registerIMMenus();
 
 beforeEach(async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
@@ -86,4 +89,15 @@ test("who logs in again writes on where they were, without a click", async () =>
   expect(document.activeElement).toBe(document.body);
   getCurrentUser()?.endLogin(true);
   await vi.waitFor(() => expect(document.activeElement).toBe(editor()));
+});
+
+test("who turns Markdown on in mid-sentence types on", async () => {
+  list({ gid: "open" });
+  await openRoute("chats", "recents", "open");
+  draw(<ChatView chatGid="open" />);
+  await expect.poll(() => document.activeElement?.matches("[contenteditable=true]")).toBe(true);
+  const { activeElement: editor } = document;
+  await page.getByRole("button", { name: /Markdown/ }).click();
+  expect(getCurrentUser()?.config.sendMarkdown).toBe(true);
+  expect(document.activeElement).toBe(editor);
 });

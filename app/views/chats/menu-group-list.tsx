@@ -81,7 +81,8 @@ export default function MenuGroupList({
   const [lang, langName] = useLang();
   const [groups, setGroups] = useGroups(langName);
   const [drag, setDrag] = useState<Drag | null>(null);
-  useScrollToChat(activeChatId ?? null);
+  // There is no row to show before the groups are read.
+  useScrollToChat((groups.length > 0 && activeChatId) || null);
   if (groups.length === 0) return null;
 
   const move = (moved: ChatCategory, target: ChatCategory): void => {

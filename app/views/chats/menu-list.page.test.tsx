@@ -38,7 +38,7 @@ afterEach(async () => {
 });
 
 const rows = () => [...stage.querySelectorAll<HTMLElement>(".app-menu-chat-item")];
-const isInView = (row: HTMLElement | undefined): boolean => {
+const isInView = (row: Element | null | undefined): boolean => {
   const { top, bottom } = row?.getBoundingClientRect() ?? new DOMRect(0, -1);
   const frame = stage.getBoundingClientRect();
   return top >= frame.top && bottom <= frame.bottom;
@@ -55,6 +55,14 @@ test("the open chat's row comes into view, also when a message moves it to the t
   push("messageSend", [said(gid, 101)]);
   await vi.waitFor(() => expect(rows()[0]?.dataset.gid).toBe(gid));
   await vi.waitFor(() => expect(isInView(find())).toBe(true));
+});
+
+test("a group that a search has opened comes into view among the groups", async () => {
+  await new Promise((resolve) => chatsStore.subscribeAny(resolve));
+  const gid = "chat 15";
+  await openRoute(`#/chats/groups/${gid}?autoScrollBehavior=always,start`);
+  draw(<MenuList className="dock" filter="groups" activeChatId={gid} />);
+  await vi.waitFor(() => expect(isInView(stage.querySelector(`[data-gid="${gid}"]`))).toBe(true));
 });
 
 test("somebody whom nobody has written to yet has a row while their chat is open", async () => {

@@ -84,6 +84,8 @@ export default function MenuGroupList({
   // There is no row to show before the groups are read.
   useScrollToChat((groups.length > 0 && activeChatId) || null);
   if (groups.length === 0) return null;
+  /** Without headings, the way in for the keyboard. */
+  const firstRow = isCategories(groups) ? undefined : groups[0]?.gid;
 
   const move = (moved: ChatCategory, target: ChatCategory): void => {
     if (!isCategories(groups)) return;
@@ -165,7 +167,7 @@ export default function MenuGroupList({
         data-gid={gid}
         filter={filter}
         className={classes("item", { active: isActive })}
-        tabIndex={isActive || !isCategories(groups) ? 0 : -1}
+        tabIndex={isActive || gid === firstRow ? 0 : -1}
         {...(isActive && { "aria-current": "page" })}
       />
     );

@@ -3,9 +3,12 @@ import { act } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { events } from "@/core/events";
 import { Chat } from "@/core/im/chat";
 import { chatsStore } from "@/core/im/chats-store";
+import { onSendContentToChat } from "@/core/im/send-box-bridge";
 import { getRoutePath } from "@/core/ui/router";
+import { openRoute } from "@/core/ui/testing/open-route";
 import MenuSearchList, { SEARCH_INPUT, SEARCH_SCOPE } from "./menu-search-list";
 import { isTooShort } from "./search-text";
 
@@ -87,6 +90,21 @@ test("arrow keys go round, Enter opens the chosen chat and leaves the field", as
   await press("{Enter}");
   expect(getRoutePath()).toContain("/chats/recents/t2");
   expect(document.activeElement).toBe(document.body);
+});
+
+test.each([
+  ["Enter", () => press("{Enter}")],
+  ["a click", () => act(() => userEvent.click(document.querySelector(".item") ?? document.body))],
+])("who finds the chat that is open already can write there after %s", async (_, choose) => {
+  await openRoute("chats", "recents", "open");
+  await search("op");
+  await answer("op", groups("open"));
+  const box = document.body.appendChild(document.createElement("textarea"));
+  const id = onSendContentToChat("open", () => box.focus());
+  document.getElementById(SEARCH_INPUT)?.focus();
+  await choose();
+  expect(document.activeElement).toBe(box);
+  events.off(id);
 });
 
 test("Enter opens nothing that an older text has found; the new text's first result opens instead", async () => {

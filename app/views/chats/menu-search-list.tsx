@@ -14,6 +14,7 @@ import { showContextMenu } from "@/core/context-menu";
 import type { Chat } from "@/core/im/chat";
 import { setActiveChat } from "@/core/im/chat-active-state";
 import { chatsStore, type SearchChatsOptions } from "@/core/im/chats-store";
+import { sendContentToChat } from "@/core/im/send-box-bridge";
 import { isUserOnline } from "@/core/profile";
 import { classes, scrollIntoView } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
@@ -103,21 +104,20 @@ export default function MenuSearchList({
   const choose = (gid: string | undefined): void => {
     if (gid && gid !== current) setChosen({ chats, gid });
   };
-  const open = (gid: string | undefined): void => {
-    if (gid && activeChatOnClick) setActiveChat(gid, { autoScrollBehavior: "always,start" });
-  };
-
-  const take = (): void => {
-    if (!current || !activeChatOnClick) return;
+  const open = (gid: string | undefined): boolean => {
+    if (!gid || !activeChatOnClick) return false;
     // The opened chat takes the keyboard only from whoever has done with searching.
     leaveSearch();
-    open(current);
+    const isOther = setActiveChat(gid, { autoScrollBehavior: "always,start" });
+    // One that was open all the time doesn't notice.
+    if (!isOther) sendContentToChat("", { cgid: gid });
+    return true;
   };
   const pressKey = useEffectEvent((key: "up" | "down" | "enter"): false => {
     const place = shown.findIndex(({ gid }) => gid === current);
     if (key === "enter") {
       // Further letters may name somebody else.
-      if ((readTyped() ?? search) === search) take();
+      if ((readTyped() ?? search) === search) open(current);
     } else if (place >= 0) {
       choose(shown.at((place + (key === "up" ? -1 : 1)) % shown.length)?.gid);
     }
@@ -137,9 +137,9 @@ export default function MenuSearchList({
     [],
   );
   const isAnswered = !isLoading && question === search;
-  const takeFirst = useEffectEvent(take);
+  const openFirst = useEffectEvent(() => open(current));
   useEffect(() => {
-    if (opensFirst && isAnswered) takeFirst();
+    if (opensFirst && isAnswered) openFirst();
   }, [opensFirst, isAnswered]);
   useEffect(() => {
     if (current) scrollIntoView(document.getElementById(rowIdOf(current)), { behavior: "smooth" });
@@ -165,9 +165,8 @@ export default function MenuSearchList({
       })}
       onPointerMove={(event) => choose(gidAt(event))}
       onMouseDown={(event) => {
-        // The field keeps the focus, and the list stays under its menu.
-        if (event.button !== 0) event.preventDefault();
-        else open(gidAt(event));
+        // Rows take no focus: it stays with the field, or goes to the chat that opens.
+        if (event.button !== 0 || open(gidAt(event))) event.preventDefault();
       }}
       onContextMenu={(event) => {
         const chat = gidAt(event);

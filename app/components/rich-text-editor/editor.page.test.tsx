@@ -125,6 +125,12 @@ test("pasted text comes out unchanged, whatever it holds", async () => {
   expect(read.join("")).toBe(`(${source}x)`);
 });
 
+test("the line ends of slides and documents are line ends here too", () => {
+  const editor = draw();
+  editor.insertText("Title\vSubtitle\u2028Text\fNext page");
+  expect(editor.getText()).toBe("Title\nSubtitle\nText\nNext page");
+});
+
 test("a pasted page is its plain text, a screenshot one file", async () => {
   const onPaste = vi.fn();
   draw({ onPaste });

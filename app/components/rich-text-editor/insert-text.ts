@@ -2,7 +2,8 @@
 import { Fragment, type Node, type Schema, Slice } from "@tiptap/pm/model";
 import type { EditorState, Transaction } from "@tiptap/pm/state";
 
-const LINE_END = /\r\n?|\n/;
+/** Presentations and documents end lines within a paragraph in ways of their own. */
+const LINE_END = /\r\n?|[\n\v\f\u2028\u2029]/;
 
 /** At each key press the browser works through the whole paragraph: long texts get several. */
 const LINES_PER_PARAGRAPH = 50;

@@ -1,6 +1,7 @@
 import { memo } from "react";
 import ErrorBoundary from "@/components/error-boundary";
 import type { ChatMessage } from "@/core/im/chat-message";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import MessageListItem, { type MessageListItemProps } from "./message-list-item";
 import useChatMessagesByIndice from "./use-chat-messages-by-indice";
 
@@ -18,6 +19,22 @@ function stateOf({ isSending, isSendFailed }: ChatMessage): string | undefined {
   return isSendFailed ? "failed" : undefined;
 }
 
+const LONGEST_GAP = 50;
+
+/**
+ * What stands above a place that is still empty: the server has given it to a message of one's own,
+ * whose answer comes after somebody else's message.
+ */
+function findBefore(cgid: string, messageIndex: number, empty: number): ChatMessage | null {
+  const step = Math.sign(empty - messageIndex);
+  for (let distance = 1; distance <= LONGEST_GAP; distance++) {
+    const id = chatMessagesStore.unionIdMap.get(`${cgid}@${empty + step * distance}`);
+    const message = id === undefined ? null : chatMessagesStore.peekCacheItem(id);
+    if (message) return message;
+  }
+  return null;
+}
+
 function LoadedMessage({
   cgid,
   messageIndex,
@@ -27,13 +44,15 @@ function LoadedMessage({
   const indexes = prevMessageIndex ? [messageIndex, prevMessageIndex] : [messageIndex];
   const [message, prevMessage] = useChatMessagesByIndice(indexes, cgid);
   if (!message) return null;
+  const above =
+    prevMessage ?? (prevMessageIndex ? findBefore(cgid, messageIndex, prevMessageIndex) : null);
   return (
     <MessageListItem
       {...rest}
       {...{ "data-state": stateOf(message) }}
       id={`message-${message.id}`}
       message={message}
-      prevMessage={prevMessage}
+      prevMessage={above}
       showReplied
     />
   );

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { events } from "@/core/events";
 import { ChatMessage } from "@/core/im/chat-message";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { createNotificationMessage } from "@/core/im/notification-message";
 import { enter, leave, list, ME } from "@/core/im/testing/account";
 import { initLang, lang } from "@/core/lang";
@@ -150,6 +151,17 @@ test("what was written today was written yesterday when a night has passed", asy
   } finally {
     vi.useRealTimers();
   }
+});
+
+test("a day begins once, also while one's own message in between waits for the server's answer", async () => {
+  list({ gid: "g" });
+  const shown = [write("plain", "one"), write("plain", "mine"), write("plain", "three")];
+  const indexes = shown.map(({ index }) => index);
+  const arrived = shown.filter((_, place) => place !== 1);
+  chatMessagesStore.store(arrived, { putToDatabase: false });
+  root.render(<MessageList cgid="g" messagesOrIndexes={indexes} />);
+  await vi.waitFor(() => expect(page.querySelectorAll(".app-message-bubble")).toHaveLength(2));
+  expect(page.querySelectorAll(".app-message-divider")).toHaveLength(1);
 });
 
 test.each([

@@ -140,6 +140,40 @@ test("a pasted page is its plain text, a screenshot one file", async () => {
   expect(ref.current?.isEmpty()).toBe(true);
 });
 
+test("what is cut in one editor comes back whole in another, pictures and mentions too", async () => {
+  const onPaste = vi.fn();
+  const move = (type: "copy" | "cut" | "paste", clipboardData: DataTransfer) =>
+    field().dispatchEvent(
+      new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true }),
+    );
+  const picture = { type: "image", attrs: { src: "data:,1", alt: "a.png", title: null } };
+  const bo = { type: "mention", attrs: { id: "#2", label: "Bo" } };
+  const whole = [paragraph(text("see "), bo), picture, paragraph(text("there"))];
+  const clipboard = new DataTransfer();
+  const first = draw({ onPaste });
+  first.insertContent(whole);
+  first.editor?.commands.selectAll();
+  move("cut", clipboard);
+  expect([first.isEmpty(), clipboard.getData("text/plain")]).toEqual([true, expect.any(String)]);
+  const second = draw({ onPaste, chat: { ...GROUP, gid: "other" } });
+  await userEvent.keyboard("(){ArrowLeft}");
+  move("paste", clipboard);
+  await userEvent.keyboard("!");
+  expect(second.getJSON()?.content).toEqual([
+    paragraph(text("(see "), bo),
+    picture,
+    paragraph(text("there!)")),
+  ]);
+
+  second.editor?.commands.setNodeSelection(8);
+  move("copy", clipboard);
+  second.clearContent();
+  move("paste", clipboard);
+  await userEvent.keyboard("below");
+  expect(second.getJSON()?.content).toEqual([picture, paragraph(text("below"))]);
+  expect(onPaste).not.toHaveBeenCalled();
+});
+
 test("a text dragged in is pasted where it falls, a file is left to the window", () => {
   const editor = draw({ content: "end", onPaste: (pasted) => editor.insertText(pasted as string) });
   const drop = (data: DataTransfer): boolean => {

@@ -18,6 +18,7 @@ import {
 import { isComposing } from "@/components/keys";
 import type { Chat } from "@/core/im/chat";
 import { classes } from "@/utils/html-helper";
+import { copyDraft, takeCopiedDraft } from "./copied-draft";
 import { createExtensions } from "./extensions";
 import { insertText } from "./insert-text";
 import { openPicture } from "./picture-opener";
@@ -114,10 +115,14 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
     const keys = sendShortcut.replaceAll("Option", "Alt").replaceAll("+", "-");
     return keydownHandler({ [keys]: send })(view, event);
   };
-  const handlePaste = (_: EditorView, event: ClipboardEvent): boolean => {
+  const handlePaste = (view: EditorView, event: ClipboardEvent): boolean => {
     const { onPaste } = latest.current;
+    const { clipboardData } = event;
     event.preventDefault();
-    if (event.clipboardData && onPaste) handOverPasted(event.clipboardData, onPaste);
+    if (!clipboardData || !onPaste) return true;
+    const draft = takeCopiedDraft(view.state, clipboardData);
+    if (draft) view.dispatch(draft.scrollIntoView());
+    else handOverPasted(clipboardData, onPaste);
     return true;
   };
   /** A text dragged in from elsewhere is pasted where it falls; files are for whoever takes them around. */
@@ -151,7 +156,13 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
         view: followLoading,
         props: {
           handleKeyDown,
-          handleDOMEvents: { beforeinput: endMessage, paste: handlePaste, drop: handleDrop },
+          handleDOMEvents: {
+            beforeinput: endMessage,
+            copy: copyDraft,
+            cut: copyDraft,
+            paste: handlePaste,
+            drop: handleDrop,
+          },
           handleDoubleClickOn(_view, _position, node) {
             if (node.type.name !== "image") return false;
             openPicture(node.attrs.src, node.attrs.alt);

@@ -129,6 +129,24 @@ test("a message far up comes to the middle, however long the ones around it are"
   await settle();
 });
 
+test("what is selected can be copied when it is out of sight", async () => {
+  const selection = document.getSelection();
+  const textOf = (index: number): Node => find(index)?.querySelector(".is-plain-text") ?? page;
+  while (!find(LAST - 60)) await chatMessagesListStore.loadMoreList("g").then(frame);
+  scrollIntoView(find(LAST - 50));
+  await settle();
+  selection?.collapse(textOf(LAST - 50));
+  // Somebody drags too far, and a little back.
+  for (const index of [LAST - 48, LAST - 49]) {
+    selection?.extend(textOf(index), 1);
+    await frame();
+  }
+  jump()?.click();
+  await settle();
+  expect(selection?.toString()).toContain(`text ${LAST - 50}`);
+  selection?.removeAllRanges();
+});
+
 test("long code is opened and closed where it begins", async () => {
   const code = JSON.stringify({ lang: "text", code: "line\n".repeat(2000) });
   const message = said(LAST + 1, { contentType: "code", content: code });

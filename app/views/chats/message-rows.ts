@@ -31,3 +31,19 @@ export function walkRows(flow: Element, height: number): TreeWalker {
   if (first) walker.currentNode = (isBlock(first) && findFirstBelow(first, height)) || first;
   return walker;
 }
+
+/**
+ * Keeps what is selected drawn while it is out of sight. The browser itself stops doing so once somebody
+ * takes back a bit of a selection, which then loses the messages out of sight.
+ */
+export function holdSelection(flow: Element): () => void {
+  const mark = (): void => {
+    const selection = document.getSelection();
+    const range = selection && !selection.isCollapsed ? selection.getRangeAt(0) : null;
+    for (const row of flow.children) {
+      row.classList.toggle("has-selection", range?.intersectsNode(row) ?? false);
+    }
+  };
+  document.addEventListener("selectionchange", mark);
+  return () => document.removeEventListener("selectionchange", mark);
+}

@@ -12,7 +12,7 @@ import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { setChatCacheState, takeOutChatCacheState } from "@/core/im/im-ui";
 import { boundsOf } from "@/utils/page-zoom";
-import { walkRows } from "./message-rows";
+import { holdSelection, walkRows } from "./message-rows";
 import { findReadingPlace, findTop, keepReadingPlace, type ReadingPlace } from "./reading-place";
 
 /** Messages are drawn, and pictures have their size, before the pane counts as too empty. */
@@ -158,7 +158,9 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
       sought.current = target instanceof Element ? target : null;
     };
     listElement.addEventListener("scrolllist", seek);
+    const releaseSelection = holdSelection(element);
     return () => {
+      releaseSelection();
       sizes.disconnect();
       listElement.removeEventListener("scrolllist", seek);
     };

@@ -6,7 +6,7 @@ import { membersStore } from "@/core/members/members-store";
 import { getAllUserConfig } from "@/core/profile";
 import type { ClipboardImage } from "@/platform/desktop/clipboard";
 import { restoreMessageContainAt } from "@/utils/string-helper";
-import { getActiveChatGid } from "./chat-active-state";
+import { getActiveChatGid, type SetActiveChatOptions, setActiveChat } from "./chat-active-state";
 
 export interface SendBoxOptions {
   /** A text, an emoji, member names with commas between them, or picture files. */
@@ -44,6 +44,11 @@ export function sendContentToChat(content: unknown, options: SendBoxOptions = {}
   const shown = type === "text" ? restoreMessageContainAt(content) : content;
   const payload: SendBoxPayload = { content: shown, ...options };
   events.emit(contentEvent(cgid), payload);
+}
+
+/** Opens a chat for writing. One that is open all the time doesn't notice, and is given the keyboard. */
+export function openChatToWrite(gid: string, options?: SetActiveChatOptions): void {
+  if (!setActiveChat(gid, options)) sendContentToChat("", { cgid: gid });
 }
 
 export const onSendContentToChat = (

@@ -1,7 +1,7 @@
 import type { LayerCallback } from "@/components/display";
 import { showMessager } from "@/components/messager";
-import { setActiveChat } from "@/core/im/chat-active-state";
 import { getOne2OneChatGid } from "@/core/im/chat-helper";
+import { openChatToWrite } from "@/core/im/send-box-bridge";
 import { lang } from "@/core/lang";
 import { getCurrentUserID } from "@/core/profile";
 import { showMembersSelectDialog } from "@/views/common/members-select-dialog";
@@ -21,7 +21,7 @@ export async function showCreateChatDialog(
   const [first] = members;
   if (first === undefined) return;
   if (members.length === 1) {
-    setActiveChat(getOne2OneChatGid(first));
+    openChatToWrite(getOne2OneChatGid(first));
     return;
   }
   try {

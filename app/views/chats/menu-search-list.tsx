@@ -12,9 +12,8 @@ import Icon from "@/components/icon";
 import Spinner from "@/components/spinner";
 import { showContextMenu } from "@/core/context-menu";
 import type { Chat } from "@/core/im/chat";
-import { setActiveChat } from "@/core/im/chat-active-state";
 import { chatsStore, type SearchChatsOptions } from "@/core/im/chats-store";
-import { sendContentToChat } from "@/core/im/send-box-bridge";
+import { openChatToWrite } from "@/core/im/send-box-bridge";
 import { isUserOnline } from "@/core/profile";
 import { classes, scrollIntoView } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
@@ -108,9 +107,7 @@ export default function MenuSearchList({
     if (!gid || !activeChatOnClick) return false;
     // The opened chat takes the keyboard only from whoever has done with searching.
     leaveSearch();
-    const isOther = setActiveChat(gid, { autoScrollBehavior: "always,start" });
-    // One that was open all the time doesn't notice.
-    if (!isOther) sendContentToChat("", { cgid: gid });
+    openChatToWrite(gid, { autoScrollBehavior: "always,start" });
     return true;
   };
   const pressKey = useEffectEvent((key: "up" | "down" | "enter"): false => {

@@ -1,27 +1,34 @@
 import { useEffect, useState } from "react";
 import useUid from "@/components/hooks/use-uid";
 
-const FIRST_ROWS = 10;
-const MORE_ROWS = 5;
+export interface GrowingSteps {
+  readonly first: number;
+  readonly more: number;
+}
+
+const CHAT_ROWS: GrowingSteps = { first: 10, more: 5 };
 
 /**
  * How many rows of a long list are drawn: more as soon as its end comes into view.
  *
  * @returns the number, and the id for an element behind the last row
  */
-export default function useGrowingCount(total: number): readonly [count: number, endID: string] {
-  const [count, setCount] = useState(FIRST_ROWS);
+export default function useGrowingCount(
+  total: number,
+  { first, more }: GrowingSteps = CHAT_ROWS,
+): readonly [count: number, endID: string] {
+  const [count, setCount] = useState(first);
   const endID = `menu-recent-${useUid()}-end`;
   useEffect(() => {
     const end = document.getElementById(endID);
     if (!end || count >= total) return undefined;
     const observer = new IntersectionObserver((entries) => {
       if (entries.some(({ isIntersecting }) => isIntersecting)) {
-        setCount(Math.min(total, count + MORE_ROWS));
+        setCount(Math.min(total, count + more));
       }
     });
     observer.observe(end);
     return () => observer.disconnect();
-  }, [endID, count, total]);
+  }, [endID, count, total, more]);
   return [count, endID];
 }

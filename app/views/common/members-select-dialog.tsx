@@ -11,6 +11,7 @@ import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 import DeptsMenu from "./depts-menu";
 import GroupsMenu from "./groups-menu";
+import GrowingMembers from "./growing-members";
 import { areAllChosen, type Choice, invertShown, toggleAll, toggleMember } from "./member-choice";
 import MemberListItem from "./member-list-item";
 import MembersSelect from "./members-select";
@@ -163,11 +164,14 @@ export function MembersSelectDialog({
         </div>
         {/* biome-ignore lint/a11y/noStaticElementInteractions: its rows take the focus */}
         <div className="list scrollbar-hover -flex-auto" onKeyDown={moveBetweenMembers}>
-          {chosen.map((id) => (
-            <MemberListItem key={id} memberID={id} onClick={() => toggle(id)}>
-              <Icon name="close" aria-label={lang.string("common.delete")} />
-            </MemberListItem>
-          ))}
+          <GrowingMembers
+            ids={chosen}
+            itemRender={(id) => (
+              <MemberListItem key={id} memberID={id} onClick={() => toggle(id)}>
+                <Icon name="close" aria-label={lang.string("common.delete")} />
+              </MemberListItem>
+            )}
+          />
         </div>
       </section>
     </div>

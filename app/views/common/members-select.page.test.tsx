@@ -76,3 +76,15 @@ test("people who could not be asked for while the line was cut are there once it
   await vi.waitFor(() => expect(stage.textContent).toContain("M 7"));
   await vi.waitFor(() => expect(stage.textContent).toContain("Design"));
 });
+
+test("of a group of thousands all can be chosen, though only the first are drawn", async () => {
+  const ids = Array.from({ length: 3000 }, (_, index) => index + 1);
+  const offered = { data: ids, pager: { recTotal: ids.length } };
+  vi.mocked(deptsStore.fetchMembersListOfDept).mockResolvedValue(offered);
+  membersStore.store(ids.map(toMember));
+  draw(<MembersSelectDialog scopes={["depts"]} />);
+  await vi.waitFor(() => expect(stage.textContent).toContain("M 7"));
+  await userEvent.click(stage.querySelector(".app-members-select-tools input") as Element);
+  await vi.waitFor(() => expect(stage.textContent).toContain("(3000)"));
+  expect(stage.querySelectorAll(".app-member-list-item").length).toBeLessThan(1000);
+});

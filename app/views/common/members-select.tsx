@@ -3,6 +3,7 @@ import ListItem from "@/components/list-item";
 import Spinner from "@/components/spinner";
 import { getCurrentUserID } from "@/core/profile";
 import useLang from "@/views/common/use-lang";
+import GrowingMembers from "./growing-members";
 import MemberListItem from "./member-list-item";
 import { moveBetween } from "./row-keys";
 import SelectionMark from "./selection-mark";
@@ -48,17 +49,21 @@ export default function MembersSelect({
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: its rows take the focus
     <div className="app-members-select list" onKeyDown={moveBetweenMembers}>
-      {ids.map((id) => (
-        <MemberListItem
-          key={id}
-          memberID={id}
-          role="checkbox"
-          aria-checked={chosen.has(id)}
-          onClick={() => onClickMember(id)}
-        >
-          <SelectionMark checked={chosen.has(id)} />
-        </MemberListItem>
-      ))}
+      <GrowingMembers
+        key={`${cgid}/${deptID}/${searchValue}`}
+        ids={ids}
+        itemRender={(id) => (
+          <MemberListItem
+            key={id}
+            memberID={id}
+            role="checkbox"
+            aria-checked={chosen.has(id)}
+            onClick={() => onClickMember(id)}
+          >
+            <SelectionMark checked={chosen.has(id)} />
+          </MemberListItem>
+        )}
+      />
       {isLoading && <Spinner />}
       {!isLoading && total === 0 && (
         <div className="app-members-select-note muted">{lang.string("common.notFoundOptions")}</div>

@@ -171,8 +171,11 @@ export abstract class ChatQueries extends DataStore<Chat, string, RawValues> {
       return scoreChat(chat, words, chat.isOne2One ? (other ?? null) : undefined);
     });
     if (!searchFromRemote) return found;
-    found.push(...(await this.searchPeople(words, excluded)));
-    return found.sort((a, b) => b.score - a.score);
+    const people = await this.searchPeople(words, excluded);
+    if (people) return [...found, ...people].sort((a, b) => b.score - a.score);
+    // Then at least the colleagues whom the user has written with.
+    const local = { chatType, excludeMemberIdList, includeReadonly, includeNotification };
+    return this.searchChats(text, local);
   }
 
   private canBeFound(chat: Chat, includeReadonly: boolean): boolean {
@@ -181,10 +184,11 @@ export abstract class ChatQueries extends DataStore<Chat, string, RawValues> {
     return includeReadonly || !user || !chat.isReadonly(user);
   }
 
+  /** Nothing when the server can't be asked. */
   private async searchPeople(
     words: readonly string[],
     excluded: ReadonlySet<number>,
-  ): Promise<Chat[]> {
+  ): Promise<Chat[] | undefined> {
     const user = getCurrentUser();
     if (!user) return [];
     const exclude = [...excluded, user.id];
@@ -201,7 +205,7 @@ export abstract class ChatQueries extends DataStore<Chat, string, RawValues> {
         });
     } catch (error) {
       console.warn("Search members form server error", error);
-      return [];
+      return undefined;
     }
   }
 

@@ -7,17 +7,24 @@ import { getCurrentUserID } from "@/core/profile";
 import { showMembersSelectDialog } from "@/views/common/members-select-dialog";
 import { showChatCreateGroupsDialog } from "./chat-create-groups-dialog";
 
+let isChoosing = false;
+
 /** Lets the user choose whom to talk with: one colleague, or several in a new group. */
 export async function showCreateChatDialog(
   selections: readonly number[] = [],
   onShown?: LayerCallback | null,
 ): Promise<void> {
+  // Of a double click.
+  if (isChoosing) return;
+  isChoosing = true;
   const me = getCurrentUserID();
   const excludes = me ? [me] : [];
   const members = await showMembersSelectDialog(
     { selections, excludes, scopes: ["depts"] },
     onShown,
-  );
+  ).finally(() => {
+    isChoosing = false;
+  });
   const [first] = members;
   if (first === undefined) return;
   if (members.length === 1) {

@@ -10,7 +10,7 @@ import { EVENT_CATEGORIES_CHANGED } from "@/core/im/chat-operations";
 import { chatsStore } from "@/core/im/chats-store";
 import { type ChatCategory, getGroupsChats } from "@/core/im/im-chats";
 import { getAllUserConfig, onUserConfigChange } from "@/core/profile";
-import { classes } from "@/utils/html-helper";
+import { classes, scrollIntoView } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 import { isAbove, moveCategory, toCategorySettings } from "./category-order";
 import { focusSendBoxOfOpenChat, moveBetweenRows, showChatMenu } from "./chat-row-events";
@@ -96,12 +96,16 @@ export default function MenuGroupList({
     // Built-in categories go back to the end.
     setGroups(readGroups());
   };
-  const moveByKey = (event: KeyboardEvent, category: ChatCategory): void => {
+  const moveByKey = (event: KeyboardEvent<HTMLElement>, category: ChatCategory): void => {
     const step = event.altKey ? NEIGHBOURS[event.key] : undefined;
     if (!step || !isCategories(groups)) return;
     event.preventDefault();
     const target = groups[groups.indexOf(category) + step];
-    if (target) move(category, target);
+    if (!target) return;
+    const { currentTarget } = event;
+    move(category, target);
+    // It may have gone past a long one.
+    requestAnimationFrame(() => scrollIntoView(currentTarget));
   };
   const dropMark = ({ id }: ChatCategory): string => {
     if (!drag || drag.target?.id !== id || drag.dragged.id === id || !isCategories(groups))
@@ -129,7 +133,7 @@ export default function MenuGroupList({
     const category = isCategories(groups) ? groups.find(({ id }) => id === group.id) : undefined;
     if (!category) return null;
     const toggle = { onClick: list.handleHeadingClick };
-    const onKeyDown = (event: KeyboardEvent) => moveByKey(event, category);
+    const onKeyDown = (event: KeyboardEvent<HTMLElement>) => moveByKey(event, category);
     const button = {
       ...pressable<HTMLElement>({ ...toggle, onKeyDown }, "button"),
       "aria-expanded": list.isExpand,

@@ -71,6 +71,12 @@ async function logIn() {
   return other;
 }
 
+test("without a line a request fails with a code that has a sentence in every language", async () => {
+  await expect(socket.sendAndListen("news")).rejects.toMatchObject({
+    code: "SOCKET_CLOSE_ABNORMAL",
+  });
+});
+
 test("what comes early waits for the login, and a failing handler holds nobody up", async () => {
   const login = socket.login(user);
   const { rid, send } = await accept();

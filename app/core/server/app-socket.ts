@@ -136,7 +136,8 @@ export class AppSocket extends Socket {
     isAnswer?: AnswerTest,
   ): Promise<unknown> {
     if (!this.isConnected) {
-      throw new Error("Cannot send message, because socket is disconnected.");
+      const text = "Cannot send message, because socket is disconnected.";
+      throw new CodedError("SOCKET_CLOSE_ABNORMAL", text);
     }
     return this.ask(SocketMessage.create(value), wantWholeMessage, isAnswer).reply;
   }

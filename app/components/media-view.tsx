@@ -46,7 +46,7 @@ export function BrokenMedia({ mediaType, brokenMessage, onRequestReload }: Broke
   const reload = onRequestReload && { onClick: () => onRequestReload() };
   return (
     <div
-      className={classes("media-broken", { "has-reload": onRequestReload })}
+      className={classes("media-broken", { "has-reload": Boolean(onRequestReload) })}
       {...reload}
       {...pressable<HTMLDivElement>({ ...reload }, "button")}
     >

@@ -2,7 +2,6 @@
 import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
 import type { CategorySetting, UserConfig } from "@/core/profile/user-config";
-import { socket } from "@/core/server/app-socket";
 import { timeSequence } from "@/utils/fuid";
 import type { Chat } from "./chat";
 import type { ChatOrder } from "./chat-helper";
@@ -90,8 +89,7 @@ function groupByCategory(chats: readonly Chat[], settings: UserConfig): ChatCate
     const order = orderForNew(id, known);
     stored = { ...stored, [id]: { order, key: order } };
   }
-  // Before the server's copy is here, this would count as newer than what people arranged elsewhere.
-  if (stored !== known && socket.hasSyncedSettings) settings.groupsCategories = stored;
+  if (stored !== known) settings.complete("ui.chat.groups.categories", stored);
 
   return Object.entries(stored)
     .map(([id, setting]): ChatCategory => {

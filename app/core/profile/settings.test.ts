@@ -60,6 +60,24 @@ test.each<[string, SettingValues, SettingValues, SettingValues]>([
   }
 });
 
+test("what the program has completed goes to the server, but never over what the user chose", () => {
+  const key = "ui.chat.groups.categories";
+  const completed = { work: { order: 1 } };
+  const arranged = { work: { order: 2 } };
+  const settings = new Settings(own);
+  settings.complete(key, completed);
+  expect(settings.newChanges).toEqual({ [key]: completed });
+  for (const held of [settings, restart(settings)]) {
+    held.applyServerCopy({ [key]: arranged });
+    expect(held.get(key)).toEqual(arranged);
+    expect(held.newChanges).toEqual({});
+  }
+  settings.set(key, completed);
+  settings.complete(key, { ...completed, home: { order: 3 } });
+  settings.applyServerCopy({ [key]: arranged });
+  expect(settings.get(key)).toHaveProperty("home");
+});
+
 test("a change is unsent until the server has that very value", () => {
   const settings = new Settings(own);
   settings.set("mine", "first");

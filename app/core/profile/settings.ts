@@ -49,6 +49,8 @@ export class Settings {
   private lastChanges: SettingValues = {};
   /** The unsent keys, each with the number of its latest change. */
   private readonly unsent = new Map<string, number>();
+  /** Keys that nobody but the program has changed: the server's value wins over them. */
+  private readonly yielding = new Set<string>();
   private changeCount = 0;
   private isLastChangeSilent = true;
   private knownHash: string | undefined;
@@ -95,8 +97,20 @@ export class Settings {
     const names = Object.keys(changes);
     if (names.length === 0) return;
     this.changeCount += 1;
-    for (const name of names) if (!staysHere(name)) this.unsent.set(name, this.changeCount);
+    for (const name of names) {
+      if (!staysHere(name)) this.unsent.set(name, this.changeCount);
+      this.yielding.delete(name);
+    }
     this.record(changes, silent || (isSingle && staysHere(keyOrValues)));
+  }
+
+  /** Sets what the user has not chosen: what they have chosen on another machine wins over it. */
+  complete<Key extends keyof DefaultUserConfig>(key: Key, value: DefaultUserConfig[Key]): void {
+    const isChosen = this.isChosen(key);
+    this.set(key, value);
+    if (isChosen) return;
+    this.yielding.add(key);
+    this.keepUnsentKeys();
   }
 
   /** Back to the defaults, with these values over them; everything held before is gone. */
@@ -156,7 +170,8 @@ export class Settings {
       this.reset();
       return;
     }
-    const news = pick(others, (key) => !staysHere(key) && !this.unsent.has(key));
+    const news = pick(others, (key) => !staysHere(key) && !this.isChosen(key));
+    for (const key of Object.keys(news)) this.unsent.delete(key);
     const isNewer = Number(copy.lastChangeTime) > this.get("lastChangeTime");
     if (isNewer) {
       const kept = pick(this.values, (key) => staysHere(key) || this.unsent.has(key));
@@ -164,6 +179,11 @@ export class Settings {
     }
     const changes = isNewer ? this.values : this.differing(news);
     if (Object.keys(changes).length > 0) this.record(changes);
+  }
+
+  /** By the user, and the server doesn't know it yet. */
+  private isChosen(key: string): boolean {
+    return this.unsent.has(key) && !this.yielding.has(key);
   }
 
   private differing(values: Readonly<SettingValues>): SettingValues {
@@ -183,7 +203,7 @@ export class Settings {
 
   /** Saved with the next notice. */
   private keepUnsentKeys(): void {
-    const keys = [...this.unsent.keys()];
+    const keys = [...this.unsent.keys()].filter((key) => this.isChosen(key));
     const held = this.values[UNSENT_KEYS];
     if (keys.length === 0 && held === undefined) return;
     if (Array.isArray(held) && held.join("\n") === keys.join("\n")) return;

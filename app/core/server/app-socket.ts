@@ -71,7 +71,7 @@ export class AppSocket extends Socket {
   private pingTimer: ReturnType<typeof setInterval> | undefined;
   private attempt: LoginAttempt | undefined;
   /** The server has told its copy of the settings since this login. */
-  hasSyncedSettings = false;
+  private hasSyncedSettings = false;
   private readonly handlers = new Map<string, SocketHandler | string>();
   private log = new SocketLog();
 

@@ -4,7 +4,6 @@ import { afterEach, expect, test, vi } from "vitest";
 import { enter, leave, list } from "@/core/im/testing/account";
 import { lang } from "@/core/lang";
 import { LangContext } from "@/core/lang/lang-context";
-import { socket } from "@/core/server/app-socket";
 import { setDebugLogLevel } from "@/utils/debug";
 import MenuGroupList from "./menu-group-list";
 
@@ -30,7 +29,6 @@ test("the built-in categories follow the language", async () => {
 
 test("what the user has arranged on another machine holds, also when it comes after the chats", async () => {
   const { config } = await enter();
-  socket.hasSyncedSettings = false;
   list({ gid: "a", category: "work" }, { gid: "b", category: "fun" }, { gid: "c" });
   draw(<MenuGroupList />);
   const headings = () => [...stage.querySelectorAll(".heading")].map((it) => it.textContent);

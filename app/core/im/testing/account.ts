@@ -23,7 +23,6 @@ export async function enter(features: readonly Feature[] = []): Promise<User> {
   user.setVersionSupport(Object.fromEntries(features.map((feature) => [feature, true])));
   user.beginLogin();
   user.endLogin(true);
-  socket.hasSyncedSettings = true;
   await initUserDatabase(user.keepIdentify());
   membersStore.store([
     { id: ME, account: user.account, realname: "Mia" },

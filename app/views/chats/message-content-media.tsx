@@ -9,6 +9,7 @@ import type { ChatMessage } from "@/core/im/chat-message";
 import type { Lang } from "@/core/lang";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
+import useReconnect from "@/views/common/use-reconnect";
 import showChatMessageImagePreivew from "./chat-message-image-preview";
 import useChatMessageUnread from "./use-chat-message-unread";
 
@@ -58,6 +59,10 @@ function describeState(file: FileData, lang: Lang): Partial<MediaHolderProps> {
 
 /** The thumbnail at once; it may have been cleared away since. */
 function useThumbnail(file: FileData | null): void {
+  // Who opens a chat while the line is cut would have to ask for each of its pictures.
+  useReconnect(file?.networking.isDownloadFail ?? false, () => {
+    void downloadFileToCache(file, { isThumb: file?.hasThumb ?? false });
+  });
   useEffect(() => {
     if (!file?.isInRemote || file.cacheThumbnailPath === null) return;
     const fetchMissing = async (): Promise<void> => {

@@ -2,6 +2,7 @@ import { type HTMLAttributes, memo } from "react";
 import type { ChatMessage } from "@/core/im/chat-message";
 import useLang from "@/views/common/use-lang";
 import useMemberName from "@/views/common/use-member-name";
+import { findForeignSender } from "./message-sender";
 
 export interface MessageContentRetractedProps extends HTMLAttributes<HTMLDivElement> {
   message: ChatMessage;
@@ -14,10 +15,14 @@ function MessageContentRetracted({
   ...rest
 }: MessageContentRetractedProps) {
   const [lang] = useLang();
-  const sender = Number(message.senderId);
+  // An application has no record among the members.
+  const foreign = findForeignSender(message);
+  const sender = foreign ? 0 : Number(message.senderId);
   const deletedBy = Number(message.getDataValue("deletedBy")) || sender;
-  const name = useMemberName(deletedBy);
-  const key = deletedBy === sender ? "chat.message.retracted" : "chat.message.retracted.byAdmin";
+  const memberName = useMemberName(deletedBy);
+  const isBySender = deletedBy === sender;
+  const name = isBySender && foreign ? foreign.name : memberName;
+  const key = isBySender ? "chat.message.retracted" : "chat.message.retracted.byAdmin";
   return (
     <div {...rest} className={className}>
       {lang.format(key, name)}

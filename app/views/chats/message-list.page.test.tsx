@@ -175,6 +175,13 @@ test.each([
   expect(page.querySelectorAll(".app-message-ribbon a")).toHaveLength(count);
 });
 
+test("what an application has taken back names it", async () => {
+  const about = { id: 9, content: "x", deleted: true, sender: { id: "ci", name: "Build server" } };
+  root.render(<MessageList messagesOrIndexes={[createNotificationMessage(about)]} />);
+  const text = lang.format("chat.message.retracted", "Build server");
+  await vi.waitFor(() => expect(page.textContent).toContain(text));
+});
+
 test("a quoted message that only the server has shows once the line is there again", async () => {
   list({ gid: "g" });
   const ask = vi.spyOn(socket, "sendAndListen").mockRejectedValue(new Error("no line"));

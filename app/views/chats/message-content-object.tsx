@@ -3,6 +3,7 @@ import { type ChatMessage, OBJECT_TYPES } from "@/core/im/chat-message";
 import { getChatMessageSummaryText } from "@/core/im/chat-message-helper";
 import { isToday } from "@/utils/date-helper";
 import { classes } from "@/utils/html-helper";
+import useLang from "@/views/common/use-lang";
 import MessageContentUrl from "./message-content-url";
 
 export interface MessageContentObjectProps extends HTMLAttributes<HTMLDivElement> {
@@ -18,6 +19,8 @@ function MessageContentObject({
   className,
   ...rest
 }: MessageContentObjectProps) {
+  // An invitation is summed up in the interface's words.
+  useLang();
   const { type, url } = message.objectContent ?? {};
   if (type === OBJECT_TYPES.url && url) {
     return (

@@ -60,6 +60,16 @@ test("a colleague who is still there can be written to, whatever the chat's reco
   expect(store).toHaveBeenCalledOnce();
 });
 
+test("a colleague whom nobody has written to yet is there after a login, too", async () => {
+  const before = createUser({ server: "https://a.b", account: "before" });
+  before.id = 3;
+  setCurrentUser(before);
+  draw(<ChatsCache activeChatId={`${ME}&2`} />);
+  await enter();
+  list({ gid: "other" });
+  await vi.waitFor(() => expect(stage.querySelector(".app-chat-title")?.textContent).toBe("Tom"));
+});
+
 test("everybody finds the send box as high as they left it, also in a group of both", async () => {
   const key = (id: number) => `local.chat.sendbox.height.${id}`;
   setLocalConfig({ [key(ME)]: 300, [key(3)]: 200 });

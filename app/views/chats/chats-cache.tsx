@@ -40,8 +40,9 @@ function useKeptChats(activeChatId: string | null | undefined): readonly string[
   useLayoutEffect(() => {
     // A colleague whom nobody has written to yet gets a chat here.
     if (!activeChatId || chatsStore.hasCacheItem(activeChatId)) return;
-    if (chatsStore.getChat(activeChatId)) check();
-  }, [activeChatId]);
+    if (chatsStore.getChat(activeChatId)?.gid === activeChatId) check();
+    // Perhaps nobody had logged in yet.
+  }, [activeChatId, notice]);
   useEffect(() => {
     const id = chatsStore.subscribeChatsReadyEvent(check);
     const life = convertTimes(config.ui["chat.cacheLife"]);

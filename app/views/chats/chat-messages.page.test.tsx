@@ -165,6 +165,34 @@ test("long code is opened and closed where it begins", async () => {
   }
 });
 
+test("what follows a long message stays in its place when that gets short", async () => {
+  const code = { contentType: "code", content: JSON.stringify({ code: "line\n".repeat(100) }) };
+  const long = [said(LAST + 1, { content: "line\n".repeat(100) }), said(LAST + 2, code)];
+  const later = Array.from({ length: 20 }, (_, place) => said(LAST + 3 + place));
+  chatMessagesStore.store([...long, ...later], { putToDatabase: false, isNews: true });
+  await vi.waitFor(() => expect(find(LAST + 22)).not.toBeNull());
+  const press = () =>
+    find(LAST + 2)
+      ?.querySelector<HTMLElement>(".footer")
+      ?.click();
+  const recall = () =>
+    chatMessagesStore.store({ ...long[0], deleted: true }, { putToDatabase: false });
+  press();
+  await settle();
+  for (const [next, shorten] of [
+    [LAST + 3, press],
+    [LAST + 2, recall],
+  ] as const) {
+    await scroll(topOf(next) - page.getBoundingClientRect().top - 300);
+    const read = topOf(next);
+    const height = find(next - 1)?.clientHeight ?? 0;
+    shorten();
+    await vi.waitFor(() => expect(find(next - 1)?.clientHeight).toBeLessThan(height / 2));
+    await settle();
+    expect(topOf(next)).toBeCloseTo(read, 0);
+  }
+});
+
 test("who comes back to a chat reads on, however much was written there meanwhile", async () => {
   await scroll(-500);
   const read = topOf(LAST - 12);

@@ -53,7 +53,8 @@ const placeOf = (element: Element, frame: Frame): ReadingPlace => ({
 });
 
 /**
- * The first message in view.
+ * The first message that begins in view. Of one that began further up nobody sees how long it is, and a
+ * picture that arrives there or a recall changes that: it counts only where it fills the view.
  *
  * @param sought the message that the list was moved for: then that one
  */
@@ -66,9 +67,15 @@ export function findReadingPlace(
   if (!frame) return null;
   if (sought?.id && findRow(flow, sought.id) === sought) return placeOf(sought, frame);
   const rows = walkRows(flow, topOf(frame));
-  let row: Node | null = rows.currentNode;
-  while (row instanceof Element && !row.id) row = rows.nextSibling();
-  return row instanceof Element ? placeOf(row, frame) : null;
+  let first: ReadingPlace | null = null;
+  for (let row: Node | null = rows.currentNode; row instanceof Element; row = rows.nextSibling()) {
+    if (!row.id) continue;
+    const place = placeOf(row, frame);
+    if (place.offset >= frame.list.height) break;
+    if (place.offset >= 0) return place;
+    first ??= place;
+  }
+  return first;
 }
 
 /** Puts a message back to its place, before anything is painted; false when it isn't there. */

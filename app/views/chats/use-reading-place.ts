@@ -86,8 +86,6 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
   const place = useRef<ReadingPlace | null>(null);
   /** Where somebody left off, until it has been reached again. */
   const goal = useRef<SavedPlace | null>(null);
-  /** What somebody wants to see, until the list has moved there. */
-  const sought = useRef<Element | null>(null);
   const isCorrecting = useRef(false);
   const [isAtNewest, setAtNewest] = useState(true);
   const [day, setDay] = useState<HTMLElement | null>(null);
@@ -116,16 +114,30 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
     }
   }, [gid, list]);
 
-  /** Lists drop what is old while a chat is hidden, or after a long time offline: it is loaded again. */
+  /** From now on what is in view stays there, above all what somebody wants to see. */
+  const remember = useCallback((sought?: unknown): void => {
+    if (!scroller.current || !flow.current) return;
+    const { isStickiedAtBegin } = scroller.current.scrollInfo;
+    const target = sought instanceof Element ? sought : null;
+    place.current = isStickiedAtBegin
+      ? null
+      : findReadingPlace(scroller.current, flow.current, target);
+  }, []);
+
+  /**
+   * Lists drop what is old while a chat is hidden, or after a long time offline: it is loaded again.
+   * False when there is no way back.
+   */
   const goBack = useCallback(
-    (left: ReadingPlace): void => {
+    (left: ReadingPlace): boolean => {
       const index = indexOf(left);
       const [first = 0] = chatMessagesListStore.getList(gid).list;
-      if (!index || first <= index || first - index > LONGEST_WAY) return;
+      if (!index || first <= index || first - index > LONGEST_WAY) return false;
       goal.current = { ...left, index };
       // Anywhere else the list would seem to have been moved on.
       scroller.current?.scrollToBegin(false);
       loadOlder(gid, Math.ceil(first - index) + 1);
+      return true;
     },
     [gid],
   );
@@ -142,7 +154,9 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
         if (isKept && goal.current) {
           place.current = goal.current;
           goal.current = null;
-        } else if (!isKept && !goal.current && listElement.clientHeight > 0) goBack(wanted);
+        } else if (!isKept && !goal.current && listElement.clientHeight > 0) {
+          if (!goBack(wanted)) remember();
+        }
         isCorrecting.current = false;
       }
       showDay();
@@ -151,11 +165,11 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
     const sizes = new ResizeObserver(keep);
     sizes.observe(element);
     sizes.observe(listElement);
-    // The list has been asked to show something, and moves with the next frame.
+    // The list has been asked to show something: that comes before what was in view until now.
     const seek = (event: Event): void => {
-      const [, target] =
-        event instanceof CustomEvent && Array.isArray(event.detail) ? event.detail : [];
-      sought.current = target instanceof Element ? target : null;
+      if (listElement.clientHeight === 0 || !(event instanceof CustomEvent)) return;
+      scroller.current?.settle?.();
+      remember(event.detail?.[1]);
     };
     listElement.addEventListener("scrolllist", seek);
     const releaseSelection = holdSelection(element);
@@ -164,7 +178,7 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
       sizes.disconnect();
       listElement.removeEventListener("scrolllist", seek);
     };
-  }, [showDay, fill, goBack]);
+  }, [showDay, fill, goBack, remember]);
 
   const takeFlow = useCallback((element: HTMLDivElement | null): void => {
     flow.current = element;
@@ -173,13 +187,11 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
     ({ isStickiedAtBegin }: ScrollInfo): void => {
       setAtNewest(isStickiedAtBegin);
       showDay();
-      if (isStickiedAtBegin) place.current = null;
-      if (isStickiedAtBegin || isCorrecting.current || !scroller.current || !flow.current) return;
-      goal.current = null;
-      place.current = findReadingPlace(scroller.current, flow.current, sought.current);
-      sought.current = null;
+      if (!isStickiedAtBegin && isCorrecting.current) return;
+      if (!isStickiedAtBegin) goal.current = null;
+      remember();
     },
-    [showDay],
+    [showDay, remember],
   );
   const goToNewest = useCallback((isAnimated: boolean): void => {
     goal.current = null;

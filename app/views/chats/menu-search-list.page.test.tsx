@@ -95,17 +95,21 @@ test("arrow keys go round, Enter opens the chosen chat and leaves the field", as
 test.each([
   ["Enter", () => press("{Enter}")],
   ["a click", () => act(() => userEvent.click(document.querySelector(".item") ?? document.body))],
-])("who finds the chat that is open already can write there after %s", async (_, choose) => {
-  await openRoute("chats", "recents", "open");
-  await search("op");
-  await answer("op", groups("open"));
-  const box = document.body.appendChild(document.createElement("textarea"));
-  const id = onSendContentToChat("open", () => box.focus());
-  document.getElementById(SEARCH_INPUT)?.focus();
-  await choose();
-  expect(document.activeElement).toBe(box);
-  events.off(id);
-});
+  ["Escape", () => press("{Escape}")],
+])(
+  "who finds the chat that is open already, or gives up, can write there after %s",
+  async (_, choose) => {
+    await openRoute("chats", "recents", "open");
+    await search("op");
+    await answer("op", groups("open"));
+    const box = document.body.appendChild(document.createElement("textarea"));
+    const id = onSendContentToChat("open", () => box.focus());
+    document.getElementById(SEARCH_INPUT)?.focus();
+    await choose();
+    expect(document.activeElement).toBe(box);
+    events.off(id);
+  },
+);
 
 test("Enter opens nothing that an older text has found; the new text's first result opens instead", async () => {
   const draw = (text: string, opensFirst: boolean) =>

@@ -13,7 +13,7 @@ import Spinner from "@/components/spinner";
 import { showContextMenu } from "@/core/context-menu";
 import type { Chat } from "@/core/im/chat";
 import { chatsStore, type SearchChatsOptions } from "@/core/im/chats-store";
-import { openChatToWrite } from "@/core/im/send-box-bridge";
+import { openChatToWrite, sendContentToChat } from "@/core/im/send-box-bridge";
 import { isUserOnline } from "@/core/profile";
 import { classes, scrollIntoView } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
@@ -128,6 +128,8 @@ export default function MenuSearchList({
         enter: () => pressKey("enter"),
         esc: () => {
           leaveSearch();
+          // Whoever was in the middle of a message writes on.
+          sendContentToChat("");
           return false;
         },
       }),

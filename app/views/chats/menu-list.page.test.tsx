@@ -5,11 +5,13 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import * as texts from "@/core/im/chat-message-helper";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { chatsStore } from "@/core/im/chats-store";
+import { getGroupsChats } from "@/core/im/im-chats";
 import { enter, getChat, leave, list, push } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
 import { socket } from "@/core/server/app-socket";
 import { openRoute } from "@/core/ui/testing/open-route";
 import { setDebugLogLevel } from "@/utils/debug";
+import { scrollIntoView } from "@/utils/html-helper";
 import MenuList from "./menu-list";
 
 vi.mock("@/core/im/chat-message-helper", { spy: true });
@@ -58,11 +60,20 @@ test("the open chat's row comes into view, also when a message moves it to the t
 });
 
 test("a group that a search has opened comes into view among the groups", async () => {
+  getGroupsChats("default", "category");
   await new Promise((resolve) => chatsStore.subscribeAny(resolve));
   const gid = "chat 15";
   await openRoute(`#/chats/groups/${gid}?autoScrollBehavior=always,start`);
   draw(<MenuList className="dock" filter="groups" activeChatId={gid} />);
   await vi.waitFor(() => expect(isInView(stage.querySelector(`[data-gid="${gid}"]`))).toBe(true));
+});
+
+test("another kind of list begins at its top", async () => {
+  draw(<MenuList className="dock" />);
+  scrollIntoView(rows().at(-1));
+  await vi.waitFor(() => expect(isInView(rows()[0])).toBe(false));
+  draw(<MenuList className="dock" filter="groups" />);
+  await vi.waitFor(() => expect(isInView(stage.querySelector(".heading"))).toBe(true));
 });
 
 test("somebody whom nobody has written to yet has a row while their chat is open", async () => {

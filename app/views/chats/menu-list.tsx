@@ -33,6 +33,8 @@ export default function MenuList({
 }: MenuListProps) {
   return (
     <ScrollList
+      // Each list begins at its top, wherever the one before it was.
+      key={search ? "search" : filter}
       {...rest}
       className={classes("app-menu-list", className)}
       data-menu-type={filter}

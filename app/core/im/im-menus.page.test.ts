@@ -206,6 +206,11 @@ test.each<[string, RawValues, object]>([
     { text: "a < b", html: expect.stringContaining("<strong>a</strong>") },
   ],
   [
+    "a table for other programs",
+    { contentType: CONTENT_TYPES.text, content: "| a | b |\n|---|---|\n| 1 | 2 |\n\nend" },
+    { text: "a\tb\n1\t2\n\nend", html: expect.stringContaining("<table>") },
+  ],
+  [
     "a file by its name",
     { contentType: CONTENT_TYPES.file, content: '{"name":"a&b.pdf","id":3}' },
     { text: "a&b.pdf", html: "a&amp;b.pdf" },

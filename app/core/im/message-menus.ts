@@ -64,9 +64,19 @@ const findMessage = ({ message }: MenuContext): ChatMessage | undefined =>
 const restoreMentions = (text: string | undefined): string =>
   String(restoreMessageContainAt(text ?? ""));
 
+/** Rows as lines and tabs between cells: so other programs take a table as one. */
+function layOutTables(body: HTMLElement): void {
+  for (const part of body.querySelectorAll("table, thead, tbody, tr")) {
+    part.replaceChildren(...part.children);
+  }
+  for (const cell of body.querySelectorAll("tr > * + *")) cell.prepend("\t");
+  for (const row of body.querySelectorAll("tr")) row.append("\n");
+}
+
 /** What people read in a piece of HTML, emoji pictures included. */
 function readText(html: string): string {
   const { body } = parseHTML(html);
+  layOutTables(body);
   for (const image of body.querySelectorAll("img")) image.replaceWith(image.alt);
   for (const lineBreak of body.querySelectorAll("br")) lineBreak.replaceWith("\n");
   return (body.textContent ?? "").trim();

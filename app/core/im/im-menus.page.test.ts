@@ -202,8 +202,8 @@ test.each<[string, RawValues, object]>([
   ],
   [
     "Markdown without its marks",
-    { contentType: CONTENT_TYPES.text, content: "**a** &lt; b" },
-    { text: "a < b", html: expect.stringContaining("<strong>a</strong>") },
+    { contentType: CONTENT_TYPES.text, content: "**a** &lt; b :smile:" },
+    { text: "a < b 😄", html: expect.stringContaining("<strong>a</strong> &lt; b 😄") },
   ],
   [
     "a table for other programs",

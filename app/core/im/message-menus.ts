@@ -1,6 +1,6 @@
 /** The menus of messages, by what a message holds. */
 import { displayHide } from "@/components/display";
-import { convertEmojiToString, decodeEmojiMessage } from "@/components/emoji";
+import { convertEmojiToString, decodeEmojiMessage, EMOJI_PICTURE_CLASS } from "@/components/emoji";
 import { showMessager } from "@/components/messager";
 import config from "@/config";
 import { executeCommand, isRegisteredCommand } from "@/core/commander";
@@ -82,6 +82,14 @@ function readText(html: string): string {
   return (body.textContent ?? "").trim();
 }
 
+const EMOJI_PICTURE = new RegExp(`<img class="${EMOJI_PICTURE_CLASS}" alt="([^"]*)"[^>]*>`, "g");
+
+/** As text and as HTML. Other programs can't load the client's emoji pictures. */
+function copyContent(html: string): void {
+  const shown = html.replace(EMOJI_PICTURE, "$1");
+  copyRich(readText(shown), shown);
+}
+
 function copyPinned(message: ChatMessage): void {
   const { fileContent } = message;
   const content = fileContent?.name ?? restoreMentions(message.content);
@@ -89,8 +97,7 @@ function copyPinned(message: ChatMessage): void {
     copyRich(content, escapeHTML(content));
     return;
   }
-  const html = restoreMentions(renderChatMessageContent(message));
-  copyRich(readText(html), html);
+  copyContent(restoreMentions(renderChatMessageContent(message)));
 }
 
 /** A message that is pinned to its chat. */
@@ -202,7 +209,7 @@ function copyShown({ id, isPlainTextContent }: ChatMessage): void {
   );
   if (!shown) return;
   const html = shown.innerHTML;
-  copyRich(readText(html), isPlainTextContent ? html.replaceAll("\n", "<br />") : html);
+  copyContent(isPlainTextContent ? html.replaceAll("\n", "<br />") : html);
 }
 
 const canCreateTodo = (): boolean =>

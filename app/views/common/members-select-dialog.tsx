@@ -5,7 +5,7 @@ import type { LayerCallback } from "@/components/display";
 import Icon from "@/components/icon";
 import { isComposing } from "@/components/keys";
 import { showModal } from "@/components/modal";
-import SearchControl from "@/components/search-control";
+import SearchControl, { type SearchControlHandle } from "@/components/search-control";
 import fuid from "@/utils/fuid";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
@@ -77,13 +77,23 @@ export function MembersSelectDialog({
     toggle(first);
     field.select();
   };
-  /** Enter takes the first person found, and leaves the dialog open for the next. */
+  const searchRef = useRef<SearchControlHandle>(null);
+  /**
+   * Enter takes the first person found, and leaves the dialog open for the next. Escape takes back
+   * the search first: with the dialog goes everybody who was chosen.
+   */
   const pressKey = (event: KeyboardEvent<HTMLInputElement>): void => {
-    const { currentTarget: field } = event;
-    awaiting.current = null;
-    if (event.key !== "Enter" || isComposing(event)) return;
-    event.preventDefault();
+    const { currentTarget: field, key } = event;
     const { value } = field;
+    awaiting.current = null;
+    if (isComposing(event)) return;
+    if (key === "Escape" && value !== "") {
+      event.preventDefault();
+      searchRef.current?.handleOnClearBtnClick();
+      setSearch("");
+    }
+    if (key !== "Enter") return;
+    event.preventDefault();
     if (value === "") return;
     if (value === search && shown?.length) takeFirst(field, shown);
     else awaiting.current = field;
@@ -128,6 +138,7 @@ export function MembersSelectDialog({
           {selectTip || lang.string("chat.create.groupsTip")}
         </div>
         <SearchControl
+          ref={searchRef}
           autoFocus
           placeholder={lang.string("common.search")}
           changeDelay={SEARCH_DELAY}

@@ -61,6 +61,11 @@ test("who types a name and presses Enter at once gets the person when the answer
   const chosen = () => stage.querySelector("section:last-child .list")?.textContent;
   await vi.waitFor(() => expect(chosen()).toContain("M 8"));
   expect(chosen()).not.toContain("M 7");
+
+  // Closing the dialog is left to the next one.
+  await userEvent.keyboard("{Escape}");
+  await vi.waitFor(() => expect(stage.textContent).toContain("M 7"));
+  expect(chosen()).toContain("M 8");
 });
 
 test("people who could not be asked for while the line was cut are there once it is back", async () => {

@@ -22,7 +22,7 @@ import { copyDraft, takeCopiedDraft } from "./copied-draft";
 import { createExtensions } from "./extensions";
 import { insertText } from "./insert-text";
 import { openPicture } from "./picture-opener";
-import { keepPicturePlace, type PicturePlace } from "./picture-place";
+import { endMessage, keepPicturePlace, type PicturePlace } from "./picture-place";
 
 type InsertOptions = Parameters<Editor["commands"]["insertContent"]>[1];
 
@@ -40,6 +40,11 @@ export interface RichTextEditorHandle {
   setImage(src: string, alt?: string): void;
   /** For pictures that still have to be read: they come to where the caret is now. */
   keepPicturePlace(): PicturePlace | undefined;
+  /**
+   * Ends a message some of whose pictures are still being read. Once they are here, the answer takes
+   * it out of the editor, where what was typed meanwhile stays.
+   */
+  endMessage(): (() => JSONContent | undefined) | undefined;
   /** A text is read as HTML: what people wrote or copied goes through `insertText`. */
   insertContent(content: Content, options?: InsertOptions): void;
   /** Inserts a text exactly as it is. */
@@ -93,7 +98,7 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
     latest.current.handleSendButtonClick?.();
   };
   /** What is typed meanwhile belongs to the next one. */
-  const endMessage = (): void => {
+  const sendBeforeInput = (): void => {
     if (timer !== undefined) sendNow();
   };
   const send = (): boolean => {
@@ -108,7 +113,7 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
     return true;
   };
   const handleKeyDown = (view: EditorView, event: KeyboardEvent): boolean => {
-    endMessage();
+    sendBeforeInput();
     if (isComposing(event)) return false;
     if (openChosenPicture(view.state, event)) return true;
     const { sendShortcut = "Enter" } = latest.current;
@@ -157,7 +162,7 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
         props: {
           handleKeyDown,
           handleDOMEvents: {
-            beforeinput: endMessage,
+            beforeinput: sendBeforeInput,
             copy: copyDraft,
             cut: copyDraft,
             paste: handlePaste,
@@ -265,6 +270,7 @@ function ChatEditor({ ref, ...props }: RichTextEditorProps) {
         place.release();
       },
       keepPicturePlace: () => (editorRef.current ? keepPicturePlace(editorRef.current) : undefined),
+      endMessage: () => (editorRef.current ? endMessage(editorRef.current) : undefined),
       insertContent: (content, options) =>
         insertContent(
           typeof content === "string" ? content.replaceAll("\n", "<br />") : content,

@@ -1,4 +1,4 @@
-import type { Editor, EditorEvents } from "@tiptap/core";
+import type { Editor, EditorEvents, JSONContent } from "@tiptap/core";
 
 /** Where pictures that still have to be read will stand. */
 export interface PicturePlace {
@@ -18,28 +18,52 @@ function findLine({ state }: Editor, place: number): number {
   return point.parentOffset === point.parent.content.size ? point.after() : place;
 }
 
-/** Keeps the caret's place of this moment, whatever is typed before the first picture is here. */
-export function keepPicturePlace(editor: Editor): PicturePlace {
-  let place = editor.state.selection.from;
-  let isAtCaret = true;
+/** Follows the caret's place of this moment: pictures come before it, what is typed there after it. */
+function followCaret(editor: Editor) {
+  const { from } = editor.state.selection;
+  const place = { start: from, end: from, isAtCaret: true };
   const follow = ({ transaction }: EditorEvents["transaction"]): void => {
     const { mapping, selection } = transaction;
     const isPicture = transaction.getMeta(IS_PICTURE) === true;
-    place = isPicture && isAtCaret ? selection.from : mapping.map(place, isPicture ? 1 : -1);
-    isAtCaret = place === selection.from;
+    if (isPicture && place.isAtCaret) place.start = place.end = selection.from;
+    else {
+      place.start = mapping.map(place.start, isPicture ? 1 : -1);
+      place.end = mapping.map(place.end);
+    }
+    place.isAtCaret = place.start === selection.from;
   };
   editor.on("transaction", follow);
+  return { place, release: () => void editor.off("transaction", follow) };
+}
+
+/** Keeps the caret's place of this moment, whatever is typed before the first picture is here. */
+export function keepPicturePlace(editor: Editor): PicturePlace {
+  const { place, release } = followCaret(editor);
   return {
     insert(src, alt = "") {
       if (editor.isDestroyed) return;
       const picture = { type: "image", attrs: { src, alt } };
       const change = editor.chain().setMeta(IS_PICTURE, true);
-      if (isAtCaret) change.insertContent([picture, { type: "paragraph" }]).run();
+      if (place.isAtCaret) change.insertContent([picture, { type: "paragraph" }]).run();
       else {
-        const line = findLine(editor, place);
+        const line = findLine(editor, place.start);
         change.insertContentAt(line, picture, { updateSelection: false }).run();
       }
     },
-    release: () => void editor.off("transaction", follow),
+    release,
+  };
+}
+
+/** See `RichTextEditorHandle`. */
+export function endMessage(editor: Editor): () => JSONContent | undefined {
+  const { place, release } = followCaret(editor);
+  return () => {
+    release();
+    if (editor.isDestroyed) return undefined;
+    const { start, end } = place;
+    const { state, view } = editor;
+    const message = state.tr.delete(start, end).doc.toJSON();
+    view.dispatch(state.tr.delete(end, state.doc.content.size).delete(0, start));
+    return message;
   };
 }

@@ -25,7 +25,7 @@ import useUserVerified from "@/views/common/use-user-verified";
 import "./chat-sendbox.css";
 import ChatSendboxToolbar from "./chat-sendbox-toolbar";
 import { cutDraft, readDraft } from "./draft";
-import { insertPushed, takePasted, whenInserted } from "./insert-content";
+import { insertPushed, takeMessage, takePasted } from "./insert-content";
 import { keepDraft, putIntoEditor, restoreDraft, showDraftInLists } from "./kept-draft";
 import { SEARCH_INPUT } from "./menu-search-list";
 import { sendDraft } from "./send-draft";
@@ -65,12 +65,9 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
 
   async function send(): Promise<void> {
     const { current: editor } = editorRef;
-    const insertion = editor && whenInserted(editor);
-    if (insertion) await insertion;
-    const document = editor?.getJSON();
-    if (!editor || !document || editor.isEmpty()) return;
+    const document = editor && (await takeMessage(editor));
+    if (!document) return;
     const draft = readDraft(document);
-    editor.clearContent();
     editor.focus();
     setActiveChat(gid, { menu: ChatMenuType.recents });
     const refused = await sendDraft(draft, chat);

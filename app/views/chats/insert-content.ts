@@ -1,4 +1,5 @@
-/** Puts into a send box what was pasted, or what other modules hand over. */
+/** Puts into a send box what was pasted, or what other modules hand over, and takes out what is sent. */
+import type { JSONContent } from "@tiptap/core";
 import { showMessager } from "@/components/messager";
 import type { RichTextEditorHandle } from "@/components/rich-text-editor";
 import { describeMention } from "@/components/rich-text-editor/mention-source";
@@ -6,13 +7,31 @@ import type { SendBoxPayload } from "@/core/im/send-box-bridge";
 import { sendFilesToChat } from "@/core/im/send-files-to-chat";
 import { lang } from "@/core/lang";
 import { membersStore } from "@/core/members/members-store";
+import { delay } from "@/utils/delay";
 import { fileToBase64 } from "@/utils/file-helper";
+
+const COMPOSING_CHECK = 50;
 
 const insertions = new WeakMap<RichTextEditorHandle, Promise<void>>();
 
-/** While pictures are still being read, what ends with the last of them. */
-export const whenInserted = (editor: RichTextEditorHandle): Promise<void> | undefined =>
-  insertions.get(editor);
+/** All that stands in the editor, once the pictures that are still being read are there too. */
+export async function takeMessage(editor: RichTextEditorHandle): Promise<JSONContent | undefined> {
+  const insertion = insertions.get(editor);
+  if (insertion) {
+    const takeOut = editor.endMessage();
+    await insertion;
+    return takeOut?.();
+  }
+  if (editor.isEmpty()) return undefined;
+  const document = editor.getJSON();
+  editor.clearContent();
+  return document;
+}
+
+/** A change beside a word that an input method is still writing would break it in two. */
+async function whenComposed({ editor }: RichTextEditorHandle): Promise<void> {
+  while (editor?.view.composing && !editor.isDestroyed) await delay(COMPOSING_CHECK);
+}
 
 async function readAndInsert(editor: RichTextEditorHandle, files: readonly File[]): Promise<void> {
   const place = editor.keepPicturePlace();
@@ -20,6 +39,7 @@ async function readAndInsert(editor: RichTextEditorHandle, files: readonly File[
   for (const file of files) {
     try {
       const { base64, name } = await fileToBase64(file);
+      await whenComposed(editor);
       place?.insert(base64, name);
     } catch (error) {
       console.warn("A picture can't be read.", error);

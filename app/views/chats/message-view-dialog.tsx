@@ -11,6 +11,8 @@ export const showMessageInDialog = (
 ): ReturnType<typeof showModal> =>
   showModal(
     {
+      // One dialog for each message, also after a double click on a link to it.
+      id: `messageView-${typeof message === "number" ? message : message.id}`,
       className: "app-chat-message-view-dialog",
       actions: false,
       style: { minWidth: 400 },

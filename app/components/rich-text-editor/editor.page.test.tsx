@@ -235,6 +235,23 @@ test("what is typed while pictures are read follows them", async () => {
   ]);
 });
 
+test.each([
+  ["a letter", () => userEvent.keyboard("b")],
+  ["an emoji", async (editor: RichTextEditorHandle) => editor.insertText("b")],
+  ["a mention", async (editor: RichTextEditorHandle) => editor.insertContent("b")],
+])("%s doesn't take the place of a picture that was clicked on", async (_, write) => {
+  const editor = draw();
+  const picture = { type: "image", attrs: { src: "data:,1", alt: "a", title: null } };
+  editor.insertContent([picture, paragraph(text("a"))]);
+  editor.editor?.commands.setNodeSelection(0);
+  await write(editor);
+  expect(editor.getJSON()?.content).toEqual([picture, paragraph(text("ba"))]);
+  editor.editor?.commands.setContent([picture]);
+  editor.editor?.commands.setNodeSelection(0);
+  await write(editor);
+  expect(editor.getJSON()?.content).toEqual([picture, paragraph(text("b"))]);
+});
+
 test("below tall pictures the caret stays in sight, and a thin one can be seen", async () => {
   const editor = draw();
   const box = field().parentElement as HTMLElement;

@@ -22,7 +22,7 @@ import { copyDraft, takeCopiedDraft } from "./copied-draft";
 import { createExtensions } from "./extensions";
 import { insertText } from "./insert-text";
 import { openPicture } from "./picture-opener";
-import { endMessage, keepPicturePlace, type PicturePlace } from "./picture-place";
+import { endMessage, keepPicturePlace, leavePicture, type PicturePlace } from "./picture-place";
 
 type InsertOptions = Parameters<Editor["commands"]["insertContent"]>[1];
 
@@ -125,6 +125,7 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
     const { clipboardData } = event;
     event.preventDefault();
     if (!clipboardData || !onPaste) return true;
+    leavePicture(view);
     const draft = takeCopiedDraft(view.state, clipboardData);
     if (draft) view.dispatch(draft.scrollIntoView());
     else handOverPasted(clipboardData, onPaste);
@@ -161,6 +162,11 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
         view: followLoading,
         props: {
           handleKeyDown,
+          handleTextInput(view, _from, _to, text) {
+            if (!leavePicture(view)) return false;
+            view.dispatch(view.state.tr.insertText(text).scrollIntoView());
+            return true;
+          },
           handleDOMEvents: {
             beforeinput: sendBeforeInput,
             copy: copyDraft,
@@ -249,7 +255,9 @@ function ChatEditor({ ref, ...props }: RichTextEditorProps) {
 
   useImperativeHandle(ref, (): RichTextEditorHandle => {
     const insertContent = (content: Content, options?: InsertOptions): void => {
-      editorRef.current?.commands.insertContent(content, options);
+      const { current: editor } = editorRef;
+      if (editor) leavePicture(editor.view);
+      editor?.commands.insertContent(content, options);
     };
     return {
       get editor() {
@@ -278,6 +286,7 @@ function ChatEditor({ ref, ...props }: RichTextEditorProps) {
         ),
       insertText(text) {
         const { current: editor } = editorRef;
+        if (editor) leavePicture(editor.view);
         editor?.view.dispatch(insertText(editor.state, text).scrollIntoView());
       },
     };

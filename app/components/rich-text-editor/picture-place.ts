@@ -1,4 +1,6 @@
 import type { Editor, EditorEvents, JSONContent } from "@tiptap/core";
+import { NodeSelection, TextSelection } from "@tiptap/pm/state";
+import type { EditorView } from "@tiptap/pm/view";
 
 /** Where pictures that still have to be read will stand. */
 export interface PicturePlace {
@@ -9,6 +11,16 @@ export interface PicturePlace {
 }
 
 const IS_PICTURE = "isPicture";
+
+/** Whoever clicks on a picture and writes on does so behind it, not in its place. */
+export function leavePicture(view: EditorView): boolean {
+  const { selection, doc, schema, tr } = view.state;
+  if (!(selection instanceof NodeSelection) || selection.node.type.name !== "image") return false;
+  const { to } = selection;
+  if (!doc.nodeAt(to)?.isTextblock) tr.insert(to, schema.node("paragraph"));
+  view.dispatch(tr.setSelection(TextSelection.create(tr.doc, to + 1)));
+  return true;
+}
 
 /** Between two paragraphs rather than inside an edge of one. */
 function findLine({ state }: Editor, place: number): number {
@@ -38,6 +50,7 @@ function followCaret(editor: Editor) {
 
 /** Keeps the caret's place of this moment, whatever is typed before the first picture is here. */
 export function keepPicturePlace(editor: Editor): PicturePlace {
+  leavePicture(editor.view);
   const { place, release } = followCaret(editor);
   return {
     insert(src, alt = "") {

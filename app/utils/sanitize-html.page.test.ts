@@ -31,6 +31,12 @@ test.each([
     '<button command="show-modal">x</button>',
   ],
   ["a click on a field of the window", '<label for="fileOpenButton">x</label>', "<label>x</label>"],
+  ["the link of an image map", '<map><area href="https://a.b"></map>', "<map></map>"],
+  [
+    "a drawing's link of the old kind",
+    '<svg><a xlink:href="https://a.b">x</a></svg>',
+    "<svg><a>x</a></svg>",
+  ],
   [
     "sound that begins by itself",
     '<audio autoplay src="a.mp3"></audio>',

@@ -9,8 +9,11 @@ import { closeFormatting } from "./parse-html";
 const CONFIG: Config = {
   ALLOWED_URI_REGEXP:
     /^(?:(?:https?|ftp|mailto|tel|callto|sms|xmpp|krt|blob):|[^a-z]|[a-z+.-]+(?:[^a-z+.:-]|$))/i,
-  FORBID_TAGS: ["style", "form"],
+  // The window doesn't follow links of image maps, nor those in drawings that are written the old way:
+  // a middle click would open them in a bare browser window.
+  FORBID_TAGS: ["style", "form", "area"],
   FORBID_ATTR: [
+    "xlink:href",
     "srcset",
     // Sound that nobody has asked for.
     "autoplay",
@@ -28,7 +31,6 @@ const PICTURE_TAGS: ReadonlySet<string> = new Set(["IMG", "VIDEO", "AUDIO", "SOU
 const ADDRESS_ATTRIBUTES: ReadonlySet<string> = new Set([
   "src",
   "href",
-  "xlink:href",
   "poster",
   "background",
   "data-url",

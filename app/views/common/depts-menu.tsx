@@ -28,6 +28,7 @@ function DeptRow({ dept, chosen, onChoose }: DeptRowProps) {
   const { id, name, children = [] } = dept;
   const isParent = children.length > 0;
   const row = {
+    tabIndex: id === chosen || id === EVERYBODY ? 0 : -1,
     "aria-selected": id === chosen,
     "aria-expanded": isParent ? isOpen : undefined,
     onClick: () => onChoose(id),

@@ -46,6 +46,7 @@ export default function GroupsMenu({ chosen, onChoose }: GroupsMenuProps) {
             return (
               <ChatListItem
                 gid={gid}
+                tabIndex={index === Math.max(0, place) ? 0 : -1}
                 className={classes({ active: gid === chosen })}
                 onPointerDown={choose}
                 onClick={choose}

@@ -105,6 +105,12 @@ export function MembersSelectDialog({
     takeFirst(awaiting.current, found);
     awaiting.current = null;
   };
+  /** The keyboard doesn't leave the dialog with a row that goes. */
+  const focusBeside = (row: HTMLElement): void => {
+    const next = row.nextElementSibling ?? row.previousElementSibling;
+    if (next instanceof HTMLElement) next.focus();
+    else searchRef.current?.inputControlRef?.focus();
+  };
   const leaveField = (): void => {
     awaiting.current = null;
   };
@@ -178,7 +184,15 @@ export function MembersSelectDialog({
           <GrowingMembers
             ids={chosen}
             itemRender={(id) => (
-              <MemberListItem key={id} memberID={id} onClick={() => toggle(id)}>
+              <MemberListItem
+                key={id}
+                memberID={id}
+                tabIndex={id === chosen[0] ? 0 : -1}
+                onClick={({ currentTarget: row }) => {
+                  focusBeside(row);
+                  toggle(id);
+                }}
+              >
                 <Icon name="close" aria-label={lang.string("common.delete")} />
               </MemberListItem>
             )}

@@ -92,4 +92,6 @@ test("of a group of thousands all can be chosen, though only the first are drawn
   await userEvent.click(stage.querySelector(".app-members-select-tools input") as Element);
   await vi.waitFor(() => expect(stage.textContent).toContain("(3000)"));
   expect(stage.querySelectorAll(".app-member-list-item").length).toBeLessThan(1000);
+  // Tab leads past each list in one step, or nobody gets to the buttons without a mouse.
+  expect(stage.querySelectorAll('.app-member-list-item[tabindex="0"]')).toHaveLength(2);
 });

@@ -56,6 +56,7 @@ export default function MembersSelect({
           <MemberListItem
             key={id}
             memberID={id}
+            tabIndex={id === ids[0] ? 0 : -1}
             role="checkbox"
             aria-checked={chosen.has(id)}
             onClick={() => onClickMember(id)}

@@ -8,7 +8,10 @@ const STEPS: Readonly<Record<string, (current: number, count: number) => number>
   End: (_, count) => count - 1,
 };
 
-/** Arrow keys go from row to row of a list, once one of them has the focus. */
+/**
+ * Arrow keys go from row to row of a list, once one of them has the focus. So Tab needs to stop at one
+ * row only, and leads on to what follows a long list.
+ */
 export const moveBetween =
   (rows: string) =>
   (event: KeyboardEvent<HTMLElement>): void => {

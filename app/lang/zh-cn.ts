@@ -183,6 +183,7 @@ export const zhCN = {
   "chat.sendClipboardImage": "发送剪贴板中的图片",
   "chat.sendCode.codeName": "代码名称",
   "chat.sendCode.content.placeholder": "在此粘贴或输入代码",
+  "chat.sendCode.cut": "代码最多 {0} 个字符，超出的部分已截去。更长的代码可以作为文件发送。",
   "chat.sendCode.defaultLanguage": "自动识别语言",
   "chat.sendCode.sendBtnLabel": "发送代码",
   "chat.sendCodeDialog.title": "发送代码",

@@ -1,5 +1,13 @@
-import { type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
+import {
+  type ClipboardEvent,
+  type Ref,
+  useEffect,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from "react";
 import InputControl from "@/components/input-control";
+import { showMessager } from "@/components/messager";
 import SelectBox from "@/components/select-box";
 import config from "@/config";
 import type { CodeContent } from "@/core/im/message-contents";
@@ -62,6 +70,14 @@ export default function ChatSendCodePanel({ defaultValue = "", ref }: ChatSendCo
     const timer = setTimeout(() => field.current?.focus(), SHOWING_TIME);
     return () => clearTimeout(timer);
   }, []);
+  /** The browser leaves out what is too much, without a word. */
+  function tellWhatIsCut({ currentTarget, clipboardData }: ClipboardEvent<HTMLTextAreaElement>) {
+    const { value, selectionStart, selectionEnd } = currentTarget;
+    const pasted = clipboardData.getData("text/plain").replaceAll("\r\n", "\n");
+    const length = value.length - (selectionEnd - selectionStart) + pasted.length;
+    if (length <= LONGEST) return;
+    showMessager(lang.format("chat.sendCode.cut", LONGEST), { type: "warning" });
+  }
   const languages = [
     { value: "", label: lang.string("chat.sendCode.defaultLanguage") },
     ...config.ui["chat.sendCode.langs"],
@@ -94,6 +110,7 @@ export default function ChatSendCodePanel({ defaultValue = "", ref }: ChatSendCo
         aria-label={placeholder}
         aria-invalid={isMissing}
         value={content.code}
+        onPaste={tellWhatIsCut}
         onChange={(event) => change({ code: event.target.value })}
       />
     </div>

@@ -1,6 +1,7 @@
 import { useMemo, useState } from "react";
 import GrowingList from "@/components/growing-list";
 import SearchControl from "@/components/search-control";
+import type { Chat } from "@/core/im/chat";
 import { chatsStore } from "@/core/im/chats-store";
 import { classes } from "@/utils/html-helper";
 import ChatListItem from "@/views/chats/chat-list-item";
@@ -14,19 +15,25 @@ export interface GroupsMenuProps {
 }
 
 const SEARCH_DELAY = 500;
-const FIRST_ROWS = 20;
 
 const moveBetweenChats = moveBetween(".item[tabindex]");
+
+/** The group that the dialog was opened for first, then the most recent ones. */
+function listFrom(gid: string): readonly Chat[] {
+  const groups = chatsStore.getGroupsChats();
+  const first = groups.filter((chat) => chat.gid === gid);
+  return [...first, ...groups.filter((chat) => chat.gid !== gid)];
+}
 
 /** The user's groups, to choose one. */
 export default function GroupsMenu({ chosen, onChoose }: GroupsMenuProps) {
   const [lang] = useLang();
   const [search, setSearch] = useState("");
+  const [opened] = useState(chosen);
   const groups = useMemo(
-    () => (search ? chatsStore.searchGroupChats(search) : chatsStore.getGroupsChats()),
-    [search],
+    () => (search ? chatsStore.searchGroupChats(search) : listFrom(opened)),
+    [search, opened],
   );
-  const place = groups.findIndex(({ gid }) => gid === chosen);
   return (
     <>
       <SearchControl
@@ -39,14 +46,13 @@ export default function GroupsMenu({ chosen, onChoose }: GroupsMenuProps) {
         <GrowingList
           key={search}
           count={groups.length}
-          startPageSize={Math.max(FIRST_ROWS, place + 1)}
           itemRender={(index) => {
             const gid = groups[index]?.gid ?? "";
             const choose = () => onChoose(gid);
             return (
               <ChatListItem
                 gid={gid}
-                tabIndex={index === Math.max(0, place) ? 0 : -1}
+                tabIndex={index === 0 || gid === chosen ? 0 : -1}
                 className={classes({ active: gid === chosen })}
                 onPointerDown={choose}
                 onClick={choose}

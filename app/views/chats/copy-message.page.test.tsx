@@ -34,3 +34,20 @@ test("an answer is copied as it is shown, without what it quotes", async () => {
   const html = expect.stringContaining("<strong>At</strong>");
   expect(write).toHaveBeenCalledWith({ text: "At ten", html });
 });
+
+test("of a long log only what is in view is laid out; it is copied whole, with its empty lines", async () => {
+  const write = vi.spyOn(platform.modules.clipboard, "write").mockReturnValue();
+  const text = Array.from({ length: 2000 }, (_, line) => (line % 7 === 1 ? "" : `<${line}>`));
+  const about = { cgid: "g", user: 2, date: Date.now(), contentType: "plain", id: 3, index: 3 };
+  const [log] = chatMessagesStore.store([{ ...about, content: text.join("\n") }]) ?? [];
+  if (!log) throw new Error("There is no log.");
+  draw(<MessageList messagesOrIndexes={[log]} />);
+  await vi.waitFor(() => expect(stage.textContent).toContain("<1999>"));
+  const lines = [...stage.querySelectorAll(".app-message-content br")];
+  const isLaidOut = (line?: Element) => line?.checkVisibility({ contentVisibilityAuto: true });
+  await vi.waitFor(() => expect(isLaidOut(lines.at(-1))).toBe(false));
+  expect(isLaidOut(lines[0])).toBe(true);
+  const items = getMenuItemsForContext("message.text", { message: log });
+  items.find(({ id }) => id === "message-copy")?.click?.({}, 0, {} as never);
+  expect(write).toHaveBeenCalledWith(expect.objectContaining({ text: text.join("\n") }));
+});

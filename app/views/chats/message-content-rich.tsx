@@ -6,6 +6,7 @@ import { CONTENT_MARK } from "@/core/ui/url";
 import { classes } from "@/utils/html-helper";
 import { sanitizeHTML } from "@/utils/sanitize-html";
 import useLang from "@/views/common/use-lang";
+import { divideLines } from "./line-blocks";
 
 export interface MessageContentProps extends HTMLAttributes<HTMLElement> {
   message: ChatMessage;
@@ -36,7 +37,7 @@ function MessageContentRich({
   // "@all" is in the interface's words.
   useLang();
   const html = renderChatMessageContent(message, contentConverter);
-  const { content = "" } = message;
+  const { content = "", isPlainTextContent } = message;
   return (
     <div
       {...rest}
@@ -45,7 +46,9 @@ function MessageContentRich({
         "is-long": mayBeHigh(content),
         "is-without-han": !HAN.test(content),
       })}
-      dangerouslySetInnerHTML={{ __html: sanitizeHTML(html) }}
+      dangerouslySetInnerHTML={{
+        __html: sanitizeHTML(isPlainTextContent ? divideLines(html) : html),
+      }}
     />
   );
 }

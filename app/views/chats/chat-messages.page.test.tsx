@@ -147,6 +147,28 @@ test("what is selected can be copied when it is out of sight", async () => {
   selection?.removeAllRanges();
 });
 
+test("arrow keys lead on to older messages, and a long one comes into view", async () => {
+  const press = () => {
+    const event = new KeyboardEvent("keydown", { key: "ArrowUp", bubbles: true, cancelable: true });
+    document.activeElement?.dispatchEvent(event);
+  };
+  const [oldest = 0] = chatMessagesListStore.getList("g").list;
+  const long = said(oldest, { content: "line\n".repeat(40) });
+  chatMessagesStore.store(long, { putToDatabase: false });
+  await vi.waitFor(() => expect(find(oldest)?.clientHeight).toBeGreaterThan(400));
+  const bubble = find(oldest + 1)?.querySelector<HTMLElement>(".app-message-bubble");
+  bubble?.setAttribute("tabindex", "-1");
+  bubble?.focus();
+  press();
+  await settle();
+  const top = page.getBoundingClientRect().top;
+  expect(document.activeElement?.getBoundingClientRect().top).toBeCloseTo(top, 0);
+  press();
+  await vi.waitFor(() => expect(find(oldest - 1)).not.toBeNull());
+  jump()?.click();
+  await settle();
+});
+
 test("long code is opened and closed where it begins", async () => {
   const code = JSON.stringify({ lang: "text", code: "line\n".repeat(2000) });
   const message = said(LAST + 1, { contentType: "code", content: code });

@@ -1,6 +1,7 @@
 /** The way through a chat's messages, and to their menus, for who has no mouse. */
 import type { KeyboardEvent } from "react";
 import { isComposing } from "@/components/keys";
+import { scrollIntoView } from "@/utils/html-helper";
 import { ROWS } from "./message-rows";
 
 /** What others wrote may look like a message of its own: only the flow's own ones count. */
@@ -30,9 +31,16 @@ export function moveBetweenMessages(event: KeyboardEvent<HTMLElement>): void {
   // The sender's name stands above the first message.
   const isAbove = !messages[current]?.contains(target);
   const next = messages[key === "ArrowUp" ? current - 1 : isAbove ? current : current + 1];
-  if (!next) return;
+  if (!next) {
+    // Older ones come once the list has reached its end.
+    const block = key === "ArrowUp" ? "start" : "end";
+    scrollIntoView(currentTarget, { behavior: "smooth", block });
+    return;
+  }
   next.tabIndex = -1;
   // A click gives the focus to the list, whose keys scroll.
   next.addEventListener("pointerdown", () => next.removeAttribute("tabindex"), { once: true });
   next.focus();
+  // Lists leave alone what is higher than they are.
+  scrollIntoView(next, { behavior: "smooth", block: "nearest" });
 }

@@ -1,6 +1,6 @@
 /** Sends a piece of code to a chat. */
 import { createRef } from "react";
-import type { LayerCallback } from "@/components/display";
+import { displayHide, type LayerCallback } from "@/components/display";
 import { showMessager } from "@/components/messager";
 import { showModal } from "@/components/modal";
 import { ChatMenuType } from "@/constants";
@@ -9,7 +9,7 @@ import { setActiveChat } from "@/core/im/chat-active-state";
 import type { CodeContent } from "@/core/im/message-contents";
 import { sendCodeMessage } from "@/core/im/send-message";
 import { lang } from "@/core/lang";
-import { getCurrentUserID } from "@/core/profile";
+import { getCurrentUser, onSwapUser } from "@/core/profile";
 import { delay } from "@/utils/delay";
 import ChatSendCodePanel, { type ChatSendCodeHandle } from "./chat-send-code";
 
@@ -19,9 +19,14 @@ export interface CodeDialogOptions {
   callback?: LayerCallback | null;
 }
 
+const DIALOG = "app-chat-code-dialog";
+
 /** What was begun and neither sent nor cancelled. */
 const begun = new Map<string, string>();
-const keyOf = ({ gid }: Chat): string => `${getCurrentUserID()} ${gid}`;
+const keyOf = ({ gid }: Chat): string => `${getCurrentUser()?.identify} ${gid}`;
+
+// Whoever logs in next has nothing to do with it.
+onSwapUser((_user, isOther) => isOther && displayHide(DIALOG));
 
 /**
  * A chat refuses at once. Whether the server has the message may take long, and is shown in the list.
@@ -40,19 +45,20 @@ async function send(content: CodeContent, { gid }: Chat): Promise<boolean> {
 
 export function showChatCodeDialog(
   chat: Chat,
-  { defaultValue = begun.get(keyOf(chat)) ?? "", callback }: CodeDialogOptions = {},
+  { defaultValue, callback }: CodeDialogOptions = {},
 ): ReturnType<typeof showModal> {
+  const key = keyOf(chat);
   const panel = createRef<ChatSendCodeHandle>();
   let isDone = false;
   return showModal(
     {
-      id: "app-chat-code-dialog",
-      className: "app-chat-code-dialog",
+      id: DIALOG,
+      className: DIALOG,
       rootClassName: "position-bottom",
       animation: "enter-from-bottom",
       closeButton: false,
       modal: true,
-      content: <ChatSendCodePanel ref={panel} defaultValue={defaultValue} />,
+      content: <ChatSendCodePanel ref={panel} defaultValue={defaultValue ?? begun.get(key)} />,
       actions: [
         { type: "submit", label: lang.string("chat.sendCode.sendBtnLabel") },
         { type: "cancel" },
@@ -67,8 +73,8 @@ export function showChatCodeDialog(
       },
       onHide() {
         const content = panel.current?.getContent();
-        if (isDone || !content?.code) begun.delete(keyOf(chat));
-        else begun.set(keyOf(chat), JSON.stringify(content));
+        if (!isDone && content?.code) begun.set(key, JSON.stringify(content));
+        else if (defaultValue === undefined) begun.delete(key);
       },
     },
     callback,

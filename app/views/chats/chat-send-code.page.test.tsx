@@ -1,8 +1,11 @@
 import "@/platform/testing/bridge";
 import { draw, stage } from "@tests/stage";
 import { expect, test } from "vitest";
+import { enter, getChat, leave, list } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
+import { emitUserLoginEvent } from "@/core/profile";
 import ChatSendCodePanel from "./chat-send-code";
+import { showChatCodeDialog } from "./chat-send-code-dialog";
 
 test("whoever pastes more code than fits is told that its end is missing", async () => {
   await initLang();
@@ -19,4 +22,15 @@ test("whoever pastes more code than fits is told that its end is missing", async
   expect(notices()).toBe(0);
   paste(19_994);
   await expect.poll(notices).toBe(1);
+});
+
+test("whoever logs in next doesn't find the code of somebody else on the screen", async () => {
+  const user = await enter();
+  list({ gid: "a" });
+  showChatCodeDialog(getChat("a"), { defaultValue: JSON.stringify({ code: "secret" }) });
+  const field = () => document.querySelector(".app-chat-code-dialog textarea");
+  await expect.poll(field).not.toBeNull();
+  emitUserLoginEvent("swap", user, true);
+  await expect.poll(field).toBeNull();
+  await leave();
 });

@@ -1,6 +1,7 @@
 import type { LayerCallback } from "@/components/display";
 import { mentionMemberInSendbox } from "@/core/im/send-box-bridge";
 import { lang } from "@/core/lang";
+import { membersStore } from "@/core/members/members-store";
 import { showChatMembersSelectDialog } from "./chat-members-select-dialog";
 
 /** Lets the user choose people, and mentions them in the chat's send box. */
@@ -10,7 +11,10 @@ export async function showChatMentionsDialog(
 ): Promise<void> {
   const selectTip = lang.string("chat.selectMentions");
   const members = await showChatMembersSelectDialog(cgid, { selectTip }, callback);
-  if (members.length > 0) mentionMemberInSendbox(members, cgid);
+  if (members.length === 0) return;
+  // Of a large group, all can be chosen before anybody's name has come.
+  await membersStore.asyncGetMembers(members);
+  mentionMemberInSendbox(members, cgid);
 }
 
 export default { show: showChatMentionsDialog };

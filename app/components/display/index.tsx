@@ -29,17 +29,23 @@ function mountRegistry(): void {
     holder.className = "affix";
     document.body.append(holder);
   }
-  const root = createRoot(holder);
-  // At once, so that nothing shown right after loading is lost.
-  flushSync(() =>
+  const root = createRoot(holder, {
+    // Content that fails while it goes takes all layers along; dialogs and menus must still open.
+    onUncaughtError(error) {
+      console.error("The layers of the page have failed.", error);
+      render();
+    },
+  });
+  const render = (): void =>
     root.render(
       <DisplayContainer
         ref={(container) => {
           registry = container;
         }}
       />,
-    ),
-  );
+    );
+  // At once, so that nothing shown right after loading is lost.
+  flushSync(render);
 }
 
 export const displayShow = (

@@ -1,4 +1,5 @@
 import { draw, stage } from "@tests/stage";
+import { useEffect } from "react";
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { showContextMenu } from "@/components/context-menu";
@@ -326,6 +327,20 @@ describe("a failure while drawing", () => {
     expect(isShown("open")).toBe(true);
     showModal({ id: "broken", title: "Mended", content: "" });
     await shown("broken");
+  });
+
+  test("in what its content does when it goes leaves a page where others open", async () => {
+    const FailsAtLast = () => {
+      useEffect(() => () => void Broken(), []);
+      return null;
+    };
+    showModal({ id: "broken", title: "Broken", content: <FailsAtLast /> });
+    await shown("broken");
+    Display.remove("broken");
+    await gone("broken");
+    await nap(50);
+    showModal({ id: "next", title: "Next", content: "" });
+    await shown("next");
   });
 });
 

@@ -26,6 +26,9 @@ const mayBeHigh = (content: string): boolean =>
   content.split("\n", MANY_LINES + 1).length > MANY_LINES;
 
 const HAN = /\p{Script=Han}/u;
+/** Letters and marks of Hebrew, Arabic and the like. */
+const FROM_THE_RIGHT =
+  /[\u0590-\u08ff\u200f\u202b\u202e\u2067\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u;
 
 /** What a message says, as rich text. */
 function MessageContentRich({
@@ -45,6 +48,7 @@ function MessageContentRich({
       className={classes(className, {
         "is-long": mayBeHigh(content),
         "is-without-han": !HAN.test(content),
+        "is-left-to-right": !FROM_THE_RIGHT.test(content),
       })}
       dangerouslySetInnerHTML={{
         __html: sanitizeHTML(isPlainTextContent ? divideLines(html) : html),

@@ -110,6 +110,7 @@ export class ChatsStore extends ChatQueries {
 
   /** The same account keeps its chats: the next list is merged with them. */
   override reset(identify: string): boolean {
+    const before = this.all;
     const isOther = super.reset(identify);
     this.ready = false;
     this.readyChannel.clearPublications();
@@ -119,6 +120,8 @@ export class ChatsStore extends ChatQueries {
       this.fetchingMembers.clear();
       this.unsaved.clear();
       this.mustClearTable = false;
+      // Nobody is shown the chats of whoever was here before.
+      this.channel.publish(before);
     }
     return isOther;
   }

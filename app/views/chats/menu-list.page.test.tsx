@@ -76,6 +76,17 @@ test("another kind of list begins at its top", async () => {
   await vi.waitFor(() => expect(isInView(stage.querySelector(".heading"))).toBe(true));
 });
 
+test.each(["recents", "private", "groups"])(
+  "whoever logs in next never sees the chats of the one before: %s",
+  async (filter) => {
+    list({ gid: "1&2", type: "one2one", name: "Tom" }, { gid: "g", star: true });
+    draw(<MenuList className="dock" filter={filter} />);
+    await vi.waitFor(() => expect(rows()).not.toHaveLength(0));
+    await enter();
+    await vi.waitFor(() => expect(rows()).toHaveLength(0));
+  },
+);
+
 test("somebody whom nobody has written to yet has a row while their chat is open", async () => {
   const gid = "1&2";
   await openRoute(`#/chats/recents/${gid}`);

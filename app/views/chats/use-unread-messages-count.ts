@@ -1,6 +1,8 @@
 import { useEffect, useState } from "react";
+import { events } from "@/core/events";
 import { subscribeUnreadMessagesChange } from "@/core/im/chat-message-notice";
 import { chatsStore } from "@/core/im/chats-store";
+import { onSwapUser } from "@/core/profile";
 
 /** How many messages wait in all chats that count; 0 until the chats are there. */
 export default function useUnreadMessagesCount(): number {
@@ -8,7 +10,13 @@ export default function useUnreadMessagesCount(): number {
   useEffect(() => {
     setCount(chatsStore.getUnreadMessageCount());
     const subscription = subscribeUnreadMessagesChange(setCount);
-    return () => subscription.unsubscribe();
+    const swap = onSwapUser((_, isOther) => {
+      if (isOther) setCount(0);
+    });
+    return () => {
+      subscription.unsubscribe();
+      events.off(swap);
+    };
   }, []);
   return count;
 }

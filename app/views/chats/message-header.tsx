@@ -144,6 +144,7 @@ function MessageHeader({
   avatarSize = 30,
   dateFormat = "hh:mm",
 }: MessageHeaderProps) {
+  useLang(); // has a name for the server's bot
   const sender = findForeignSender(message);
   const shared = { message, avatarSize, time: formatDate(message.date, dateFormat) };
   return sender ? (

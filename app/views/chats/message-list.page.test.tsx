@@ -9,6 +9,7 @@ import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { createNotificationMessage } from "@/core/im/notification-message";
 import { enter, leave, list, ME } from "@/core/im/testing/account";
 import { initLang, lang } from "@/core/lang";
+import { LangContext } from "@/core/lang/lang-context";
 import { getCurrentUser } from "@/core/profile";
 import { socket } from "@/core/server/app-socket";
 import { setDebugLogLevel } from "@/utils/debug";
@@ -151,6 +152,24 @@ test("what was written today was written yesterday when a night has passed", asy
   } finally {
     vi.useRealTimers();
   }
+});
+
+test("the server's bot is called otherwise in another language", async () => {
+  const messages = [write("plain", "hello", { user: 0 })];
+  const { name = "", data } = lang;
+  for (const [langName, bot] of [
+    ["en", "Tavrix bot"],
+    ["vi", "Bot Tavrix"],
+  ] as const) {
+    lang.change(langName, { ...data, "common.tavobot": bot });
+    root.render(
+      <LangContext value={{ lang, langName }}>
+        <MessageList messagesOrIndexes={messages} />
+      </LangContext>,
+    );
+    await vi.waitFor(() => expect(page.querySelector(".name")?.textContent).toBe(bot));
+  }
+  lang.change(name, data);
 });
 
 test("a day begins once, also while one's own message in between waits for the server's answer", async () => {

@@ -71,11 +71,14 @@ export function MembersSelectDialog({
   const toggle = (id: number): void => setChosen((before) => toggleMember(before, id));
   /** Enter was pressed here before there was anybody to take. */
   const awaiting = useRef<HTMLInputElement>(null);
+  /** The text in the field has its person: who presses Enter twice doesn't want the next one as well. */
+  const isAnswered = useRef(false);
   const takeFirst = (field: HTMLInputElement, found: readonly number[]): void => {
     const first = found.find((id) => !chosen.includes(id));
     if (first === undefined) return;
     toggle(first);
     field.select();
+    isAnswered.current = true;
   };
   const searchRef = useRef<SearchControlHandle>(null);
   /**
@@ -94,7 +97,7 @@ export function MembersSelectDialog({
     }
     if (key !== "Enter") return;
     event.preventDefault();
-    if (value === "") return;
+    if (value === "" || isAnswered.current) return;
     if (value === search && shown?.length) takeFirst(field, shown);
     else awaiting.current = field;
     setSearch(value);
@@ -104,6 +107,9 @@ export function MembersSelectDialog({
     if (!awaiting.current || found.length === 0) return;
     takeFirst(awaiting.current, found);
     awaiting.current = null;
+  };
+  const ask = (): void => {
+    isAnswered.current = false;
   };
   /** The keyboard doesn't leave the dialog with a row that goes. */
   const focusBeside = (row: HTMLElement): void => {
@@ -149,7 +155,7 @@ export function MembersSelectDialog({
           placeholder={lang.string("common.search")}
           changeDelay={SEARCH_DELAY}
           onSearchChange={setSearch}
-          inputProps={{ onKeyDown: pressKey, onBlur: leaveField }}
+          inputProps={{ onKeyDown: pressKey, onBlur: leaveField, onInput: ask }}
         />
         <div className="app-members-select-tools">
           <Checkbox

@@ -51,9 +51,10 @@ test("who types a name and presses Enter at once gets the person when the answer
   vi.mocked(deptsStore.fetchMembersListOfDept).mockResolvedValue({ data: [7] } as never);
   vi.spyOn(membersStore, "searchFromRemote").mockImplementation(async () => {
     await new Promise((resolve) => setTimeout(resolve, 100));
-    return Object.assign([], { list: [toMember(8)], pager: { recTotal: 1 } }) as never;
+    const list = [toMember(8), toMember(80)];
+    return Object.assign([], { list, pager: { recTotal: 2 } }) as never;
   });
-  membersStore.store([toMember(7), toMember(8)]);
+  membersStore.store([7, 8, 80].map(toMember));
   draw(<MembersSelectDialog scopes={["depts"]} />);
   await vi.waitFor(() => expect(stage.textContent).toContain("M 7"));
   await userEvent.fill(page.getByRole("searchbox").or(page.getByRole("textbox")), "m 8");
@@ -61,6 +62,8 @@ test("who types a name and presses Enter at once gets the person when the answer
   const chosen = () => stage.querySelector("section:last-child .list")?.textContent;
   await vi.waitFor(() => expect(chosen()).toContain("M 8"));
   expect(chosen()).not.toContain("M 7");
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(stage.textContent).toContain("(1)"));
 
   // Closing the dialog is left to the next one.
   await userEvent.keyboard("{Escape}");

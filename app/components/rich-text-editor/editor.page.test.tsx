@@ -216,6 +216,23 @@ test("pictures stand on a line of their own, mentions and breaks come from marku
   expect(editor.isEmpty()).toBe(true);
 });
 
+test("what is typed under a picture stays under it, also when nobody has clicked into the editor", async () => {
+  const editor = draw();
+  for (const _ of ["when it is made", "when it is shown"]) {
+    const place = editor.keepPicturePlace();
+    place?.insert("data:,1");
+    place?.release();
+    await userEvent.keyboard("this");
+    expect(editor.getJSON()?.content).toEqual([
+      { type: "image", attrs: { src: "data:,1", alt: "", title: null } },
+      paragraph(text("this")),
+    ]);
+    editor.clearContent();
+    field().blur();
+    editor.focus();
+  }
+});
+
 test("what is typed while pictures are read follows them", async () => {
   const editor = draw();
   editor.insertText("see");

@@ -79,6 +79,17 @@ const LINES = { blockSeparator: "\n" };
 
 const isFormatted = (type: string): boolean => type === "text/html" || type === "text/markhtml";
 
+/**
+ * At a focus that no click has given, the browser counts the caret as before the first paragraph,
+ * whatever it answers: what is typed would go before a picture that comes in there.
+ */
+function placeCaret(): void {
+  const selection = getSelection();
+  const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = selection ?? {};
+  if (!anchorNode || !focusNode) return;
+  selection?.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
+}
+
 function handOverPasted(data: DataTransfer, take: (content: string | File) => unknown): void {
   for (const item of data.items) {
     if (isFormatted(item.type)) continue;
@@ -168,6 +179,7 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
             return true;
           },
           handleDOMEvents: {
+            focus: () => queueMicrotask(placeCaret),
             beforeinput: sendBeforeInput,
             copy: copyDraft,
             cut: copyDraft,

@@ -1,6 +1,8 @@
 import { parseValue } from "./parse-value";
 
-type ClassRecord = { readonly [name: string]: unknown };
+/** Functions are asked for their answer, so handlers, which act, are none of the values. */
+type ClassCondition = string | number | boolean | null | undefined | (() => boolean);
+type ClassRecord = { readonly [name: string]: ClassCondition };
 export type ClassItem =
   string | number | boolean | null | undefined | ClassRecord | readonly ClassItem[];
 

@@ -3,6 +3,12 @@ export interface ImageSize {
   readonly height: number;
 }
 
+const DRAWN =
+  /^image\/(?:a?png|x-png|p?jpe?g|gif|webp|avif|(?:x-ms-)?bmp|x-icon|vnd\.microsoft\.icon|svg\+xml)$/;
+
+/** Scans, designs and photos of some telephones are pictures, too, but a window can't draw them. */
+export const canBeDrawn = ({ type }: Pick<File, "type">): boolean => DRAWN.test(type);
+
 export const getImageSize = (address: string): Promise<ImageSize> =>
   new Promise((resolve, reject) => {
     const image = new Image();

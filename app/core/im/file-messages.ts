@@ -11,7 +11,7 @@ import { lang } from "@/core/lang";
 import { membersStore } from "@/core/members/members-store";
 import { getCurrentUser } from "@/core/profile";
 import { CodedError, Codes } from "@/utils/coded-error";
-import { getImageSize, type ImageSize } from "@/utils/image";
+import { canBeDrawn, getImageSize, type ImageSize } from "@/utils/image";
 import { formatBytes } from "@/utils/string-helper";
 import type { Chat } from "./chat";
 import { ChatMessage, CONTENT_TYPES } from "./chat-message";
@@ -136,7 +136,7 @@ export async function sendFileMessage(
   }
   if (isRefused(file)) return;
   const message = createMessage(CONTENT_TYPES.file, chat);
-  const size = file.mimeType.includes("image") ? await measure(file) : undefined;
+  const size = canBeDrawn({ type: file.mimeType }) ? await measure(file) : undefined;
   tieTo(message, file, size);
   message.fileContent = file;
   file.sendMethod = "sendFileMessage";

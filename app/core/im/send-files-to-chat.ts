@@ -10,6 +10,7 @@ import { lang } from "@/core/lang";
 import { getLocalConfig, removeLocalConfig } from "@/core/local-config";
 import { getAllUserConfig, getCurrentUser, isCurrentUser } from "@/core/profile";
 import platform from "@/platform";
+import { canBeDrawn } from "@/utils/image";
 import { formatBytes } from "@/utils/string-helper";
 import type { Chat } from "./chat";
 import { getActiveChatGid } from "./chat-active-state";
@@ -30,14 +31,12 @@ interface SortedFiles {
   readonly hasEmpty: boolean;
 }
 
-const isImage = ({ type }: File): boolean => type.startsWith("image/");
-
 /** Other chat programs paste a picture twice: as their own file and as data. */
 function dropTwin(files: readonly File[]): readonly File[] {
   const isTwin =
     platform.env.isWindowsOS &&
     files.length === 2 &&
-    files.every(isImage) &&
+    files.every(canBeDrawn) &&
     files.some(({ path }) => !path);
   return isTwin ? files.slice(0, 1) : files;
 }
@@ -48,7 +47,7 @@ function sortFiles(files: readonly File[]): SortedFiles {
   return {
     within: withContent.filter(({ size }) => checkUploadFileSize(size)),
     tooLarge: withContent.filter(({ size }) => !checkUploadFileSize(size)),
-    isOnlyImages: files.every(isImage),
+    isOnlyImages: files.every(canBeDrawn),
     // A folder looks like an empty file without a type.
     hasUntyped: empty.some(({ type }) => type === ""),
     hasEmpty: empty.some(({ type }) => type !== ""),

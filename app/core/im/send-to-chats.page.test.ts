@@ -74,6 +74,7 @@ const photo = (name: string, size?: number): File => file(name, size, "image/png
 test.each<[string, string, typeof answer, File[], string[]]>([
   ["pictures go into the box", "g", "server", [photo("a"), photo("b")], ["box a", "box b"]],
   ["too large ones don't", "g", "server", [photo("a"), photo("b", LIMIT + 1)], ["box a"]],
+  ["those that no window draws are files", "g", "cancel", [file("a", 9, "image/heif")], ["ask a"]],
   ["others after a question", "g", "cancel", [file("a"), photo("b")], ["ask a,b"]],
   ["empty ones never", "g", "server", [file("a", 0)], []],
 ])("files for a chat: %s", async (_, gid, given, files, expected) => {

@@ -9,6 +9,7 @@ import { lang } from "@/core/lang";
 import { membersStore } from "@/core/members/members-store";
 import { delay } from "@/utils/delay";
 import { fileToBase64 } from "@/utils/file-helper";
+import { canBeDrawn } from "@/utils/image";
 
 const COMPOSING_CHECK = 50;
 
@@ -109,6 +110,6 @@ export function takePasted(
   gid: string,
 ): void {
   if (typeof content === "string") editor.insertText(content);
-  else if (content.type.includes("image/")) void insertImages(editor, [content]);
+  else if (canBeDrawn(content)) void insertImages(editor, [content]);
   else sendPastedFile(content, gid);
 }

@@ -371,6 +371,17 @@ describe("mentions", () => {
     await expect.poll(() => send.mock.calls.length).toBe(2);
   });
 
+  test("whoever looks for more people leaves nothing of the search in the text", async () => {
+    const editor = draw();
+    await userEvent.keyboard("Hi @Mi");
+    await expect.poll(rows).toHaveLength(2);
+    const link = document.querySelector<HTMLElement>(".app-mention-suggest-panel .heading a");
+    link?.addEventListener("click", (event) => event.preventDefault());
+    link?.click();
+    expect(editor.getText()).toBe("Hi ");
+    await expect.poll(rows).toEqual([]);
+  });
+
   test("whoever goes on elsewhere, or is led to another chat, leaves no list behind", async () => {
     const editor = draw({ slotAfter: <button type="button">Elsewhere</button> });
     await userEvent.keyboard("@");

@@ -30,8 +30,8 @@ export interface MentionSuggestionPanelProps {
   items: readonly Mentionable[];
   /** Puts a mention in place of the "@" and what was typed after it. */
   command: (mention: { readonly id: string; readonly label: string }) => void;
-  /** Deletes the character before the caret. */
-  backspace: () => void;
+  /** Deletes the "@" and what was typed after it. */
+  clear: () => void;
   /** Receives the list's and the highlighted row's element ids, for the field that has the focus. */
   onHighlight?: (listId: string | null, rowId: string | null) => void;
   ref?: Ref<MentionPanelHandle>;
@@ -51,7 +51,7 @@ export default function MentionSuggestionPanel({
   chat,
   items,
   command,
-  backspace,
+  clear,
   onHighlight,
   ref,
 }: MentionSuggestionPanelProps) {
@@ -92,7 +92,7 @@ export default function MentionSuggestionPanel({
           <a
             href={`krt://showChatMentionsDialog/${chat.gid}`}
             tabIndex={-1}
-            onClick={() => backspace()}
+            onClick={() => clear()}
           >
             {lang.string("common.more")}
           </a>

@@ -47,7 +47,7 @@ function createPopup(options: MentionSuggestionOptions, props: Props) {
       else field.removeAttribute(name);
     }
   };
-  const draw = ({ editor, command }: Props, items: readonly Mentionable[]): void =>
+  const draw = ({ editor, command, range }: Props, items: readonly Mentionable[]): void =>
     flushSync(() =>
       root.render(
         <MentionSuggestionPanel
@@ -55,10 +55,7 @@ function createPopup(options: MentionSuggestionOptions, props: Props) {
           chat={options.chat}
           items={items}
           command={command}
-          backspace={() => {
-            const { from } = editor.state.selection;
-            editor.commands.deleteRange({ from: from - 1, to: from });
-          }}
+          clear={() => editor.commands.deleteRange(range)}
           onHighlight={tellScreenReader}
         />,
       ),

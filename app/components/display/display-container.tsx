@@ -9,6 +9,8 @@ type HideCallback = (found?: false) => void;
 type LayerHandler = (layer: DisplayLayer, props: DisplayLayerProps) => void;
 
 interface LayerItem {
+  /** An id may be shown anew before its last layer has left the page. */
+  readonly key: string;
   props: DisplayLayerProps;
   ref: DisplayLayer | null;
   /** Of the `show` that added or last replaced the layer: it runs after every completed show. */
@@ -81,6 +83,7 @@ export default class DisplayContainer extends Component {
 
   #add(id: string, props: DisplayLayerProps, callback: LayerCallback | null | undefined): void {
     const item: LayerItem = {
+      key: fuid(),
       props,
       ref: null,
       callback,
@@ -162,7 +165,7 @@ export default class DisplayContainer extends Component {
     };
     return (
       <ErrorBoundary
-        key={id}
+        key={item.key}
         fallbackComponent={<BrokenLayer remove={() => this.#remove(id, item)} />}
       >
         <DisplayLayer

@@ -44,6 +44,12 @@ const gone = (id: string) => expect.poll(() => document.getElementById(id)).toBe
 const buttonIn = (id: string, name: string) =>
   document.querySelector<HTMLElement>(`#${id} .action-${name}`) as HTMLElement;
 const nap = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
+const nextTask = () =>
+  new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = resolve;
+    port2.postMessage(null);
+  });
 
 function openDialogWithMenu() {
   showModal({
@@ -323,7 +329,8 @@ describe("a failure while drawing", () => {
     showModal({ id: "open", title: "Open", content: "" });
     await shown("open");
     showModal({ id: "broken", title: <Broken />, content: "" });
-    await expect.poll(() => Display.getRef("broken")).toBeUndefined();
+    // It is given up, but the page isn't drawn without it yet.
+    while (Display.getRef("broken") !== undefined) await nextTask();
     expect(isShown("open")).toBe(true);
     showModal({ id: "broken", title: "Mended", content: "" });
     await shown("broken");

@@ -2,6 +2,7 @@ import "@/platform/testing/bridge";
 import { draw, stage } from "@tests/stage";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { onSendContentToChat } from "@/core/im/send-box-bridge";
 import { enter, leave, list } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
 import { getAllUserConfig } from "@/core/profile";
@@ -33,4 +34,16 @@ test("names whom the next message answers, be it a program, and goes with the an
     getAllUserConfig()?.setChatReplyTo("a", id);
     await vi.waitFor(() => expect(stage.textContent).toBe(text));
   }
+});
+
+test("who closes it writes on in the send box", async () => {
+  chatMessagesStore.store([said(1, 2, {})], { putToDatabase: false });
+  const takeKeyboard = vi.fn();
+  onSendContentToChat("a", takeKeyboard);
+  getAllUserConfig()?.setChatReplyTo("a", 1);
+  draw(<ChatSendboxReplyView gid="a" />);
+  await vi.waitFor(() => expect(stage.querySelector("button, .btn")).not.toBeNull());
+  stage.querySelector<HTMLElement>("button, .btn")?.click();
+  await vi.waitFor(() => expect(stage.textContent).toBe(""));
+  expect(takeKeyboard).toHaveBeenCalledOnce();
 });

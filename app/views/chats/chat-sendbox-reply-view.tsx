@@ -3,6 +3,7 @@ import { memo } from "react";
 import Button from "@/components/button";
 import Icon from "@/components/icon";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { sendContentToChat } from "@/core/im/send-box-bridge";
 import { getAllUserConfig } from "@/core/profile";
 import useLang from "@/views/common/use-lang";
 import { useUserConfig } from "@/views/common/use-user-config";
@@ -15,6 +16,11 @@ function ReplyLine({ gid, messageID }: { gid: string; messageID: number }) {
   const summary = useMessageSummary(gid, messageID);
   const message = chatMessagesStore.peekCacheItem(messageID);
   if (!message) return null;
+  function close(): void {
+    getAllUserConfig()?.setChatReplyTo(gid, null);
+    // The button goes, and the keyboard is wanted where somebody writes.
+    sendContentToChat("", { cgid: gid });
+  }
   return (
     <div className="app-chat-reply">
       <Icon name="reply-circle" size={18} />
@@ -25,7 +31,7 @@ function ReplyLine({ gid, messageID }: { gid: string; messageID: number }) {
         className="iconbutton small hint--top-left"
         icon="close"
         data-hint={lang.string("common.cancel")}
-        onClick={() => getAllUserConfig()?.setChatReplyTo(gid, null)}
+        onClick={close}
       />
     </div>
   );

@@ -120,8 +120,8 @@ export class ChatsStore extends ChatQueries {
       this.fetchingMembers.clear();
       this.unsaved.clear();
       this.mustClearTable = false;
-      // Nobody is shown the chats of whoever was here before.
-      this.channel.publish(before);
+      // At once, or the next user's chats of the same gids would keep the faces of these.
+      this.channel.publishNow(before);
     }
     return isOther;
   }

@@ -77,13 +77,17 @@ test("another kind of list begins at its top", async () => {
 });
 
 test.each(["recents", "private", "groups"])(
-  "whoever logs in next never sees the chats of the one before: %s",
+  "whoever logs in next never sees the chats and faces of the one before: %s",
   async (filter) => {
-    list({ gid: "1&2", type: "one2one", name: "Tom" }, { gid: "g", star: true });
+    const listBoth = () =>
+      list({ gid: "1&2", type: "one2one", star: true }, { gid: "g", star: true });
+    listBoth();
     draw(<MenuList className="dock" filter={filter} />);
     await vi.waitFor(() => expect(rows()).not.toHaveLength(0));
+    const before = rows();
     await enter();
-    await vi.waitFor(() => expect(rows()).toHaveLength(0));
+    listBoth();
+    await vi.waitFor(() => expect(before.some(({ isConnected }) => isConnected)).toBe(false));
   },
 );
 

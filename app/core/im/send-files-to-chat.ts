@@ -77,7 +77,10 @@ async function askHowToSend(
 ): Promise<boolean> {
   const ask = getOpener("showConfirmSendModeDialog");
   if (!ask) throw new Error("The question before sending files has not been loaded.");
-  return ask(toRecords([...within, ...tooLarge]), options);
+  const { identify } = getCurrentUser() ?? {};
+  const isConfirmed = await ask(toRecords([...within, ...tooLarge]), options);
+  // The question outlives a logout, and the next one to log in has chats of the same gid.
+  return isConfirmed && getCurrentUser()?.identify === identify;
 }
 
 /** Says whether the files were handed on; false when the user thought better of it. */

@@ -5,9 +5,10 @@ import { setLocalConfig } from "@/core/local-config";
 import type { User } from "@/core/profile/user";
 import { socket } from "@/core/server/app-socket";
 import { SocketMessage } from "@/core/server/socket-message";
+import platform from "@/platform";
 import { setDebugLogLevel } from "@/utils/debug";
 import { ChatMessage } from "./chat-message";
-import { registerOpeners } from "./openers";
+import { getOpener, registerOpeners } from "./openers";
 import { onSendContentToChat } from "./send-box-bridge";
 import { sendFilesToChat } from "./send-files-to-chat";
 import { forwardMessage, shareToChats } from "./share-messages";
@@ -81,6 +82,20 @@ test.each<[string, string, typeof answer, File[], string[]]>([
   answer = given;
   await sendFilesToChat(files, gid);
   expect(log).toEqual(expected);
+});
+
+test("files that somebody has dropped aren't sent by whoever logs in next", async () => {
+  const ask = vi.fn(async () => {
+    (await enter()).uploadFileSize = LIMIT;
+    return true;
+  });
+  const upload = vi.spyOn(platform.modules.net, "uploadFile").mockResolvedValue({ id: 7 });
+  const usual = getOpener("showConfirmSendModeDialog");
+  registerOpeners({ showConfirmSendModeDialog: ask });
+  await sendFilesToChat([file("a")], "g");
+  if (usual) registerOpeners({ showConfirmSendModeDialog: usual });
+  await new Promise((done) => setTimeout(done));
+  expect([ask, upload].map(({ mock }) => mock.calls.length)).toEqual([1, 0]);
 });
 
 test("to somebody online, files can go from client to client, once that exists", async () => {

@@ -103,6 +103,30 @@ test("what somebody reads stays in its place while messages come below and above
   expect(topOf(LAST + 2)).toBeLessThan(page.getBoundingClientRect().bottom);
 });
 
+test("on a touch screen, too, the text stays in its place, under its date", async () => {
+  root.unmount();
+  Object.assign(window, { ontouchstart: null });
+  try {
+    open();
+    await vi.waitFor(() => expect(topOf(LAST)).toBeLessThan(400));
+    const box = page.querySelector(".scroll-list-classic-container");
+    box?.dispatchEvent(new WheelEvent("wheel"));
+    box?.scrollBy(0, -300);
+    await settle();
+    const read = topOf(LAST - 8);
+    expect(page.querySelector(".app-message-list-date-badge")?.textContent).toContain("2026-3-1");
+    const news = [said(LAST + 1), said(LAST + 2)];
+    chatMessagesStore.store(news, { putToDatabase: false, isNews: true });
+    await vi.waitFor(() => expect(find(LAST + 2)).not.toBeNull());
+    await settle();
+    expect(topOf(LAST - 8)).toBeCloseTo(read, 0);
+    jump()?.click();
+    await settle();
+  } finally {
+    Reflect.deleteProperty(window, "ontouchstart");
+  }
+});
+
 test("the date above the messages is that of the messages below it, also after a long way", async () => {
   const day = () => page.querySelector(".app-message-list-date-badge")?.textContent;
   await scroll(-800);

@@ -22,13 +22,18 @@ interface Frame {
   readonly stickyToBottom: boolean;
 }
 
+/** The box that the flow moves in. Lists on touch screens don't tell theirs. */
+export const findList = (flow: Element | null): Element | null =>
+  flow?.parentElement?.parentElement ?? null;
+
 /** Nothing while the list is hidden. */
-function measure({ listElement, scrollInfo }: ScrollListHandle, flow: Element): Frame | null {
+function measure({ scrollInfo }: ScrollListHandle, flow: Element): Frame | null {
   const content = flow.parentElement;
-  if (!listElement || !content || !isShown(listElement)) return null;
+  const list = findList(flow);
+  if (!list || !content || !isShown(list)) return null;
   const { position, stickyToBottom } = scrollInfo;
   return {
-    list: boundsOf(listElement),
+    list: boundsOf(list),
     content: boundsOf(content),
     position,
     stickyToBottom,

@@ -13,7 +13,13 @@ import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { setChatCacheState, takeOutChatCacheState } from "@/core/im/im-ui";
 import { boundsOf } from "@/utils/page-zoom";
 import { holdSelection, walkRows } from "./message-rows";
-import { findReadingPlace, findTop, keepReadingPlace, type ReadingPlace } from "./reading-place";
+import {
+  findList,
+  findReadingPlace,
+  findTop,
+  keepReadingPlace,
+  type ReadingPlace,
+} from "./reading-place";
 
 /** Messages are drawn, and pictures have their size, before the pane counts as too empty. */
 const SETTLED = 1500;
@@ -51,20 +57,23 @@ function findDay(scroller: ScrollListHandle, flow: Element): HTMLElement | null 
 }
 
 /** Loads older messages until they fill the pane. */
-function useFilling(gid: string, scroller: RefObject<ScrollListHandle | null>): () => void {
+function useFilling(
+  gid: string,
+  scroller: RefObject<ScrollListHandle | null>,
+  flow: RefObject<Element | null>,
+): () => void {
   const timer = useRef<ReturnType<typeof setTimeout> | undefined>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
   return useCallback(() => {
-    const isShort = (): boolean => {
-      const { listElement, scrollInfo } = scroller.current ?? {};
-      return Boolean(listElement?.clientHeight) && !scrollInfo?.scrollbarShowed;
-    };
+    const isShort = (): boolean =>
+      Boolean(findList(flow.current)?.clientHeight) &&
+      !scroller.current?.scrollInfo.scrollbarShowed;
     if (timer.current !== undefined || !isShort()) return;
     timer.current = setTimeout(() => {
       timer.current = undefined;
       if (isShort() && chatMessagesListStore.getList(gid).canLoadMore) loadOlder(gid);
     }, SETTLED);
-  }, [gid, scroller]);
+  }, [gid, scroller, flow]);
 }
 
 export interface Reading {
@@ -89,7 +98,7 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
   const isCorrecting = useRef(false);
   const [isAtNewest, setAtNewest] = useState(true);
   const [day, setDay] = useState<HTMLElement | null>(null);
-  const fill = useFilling(gid, scroller);
+  const fill = useFilling(gid, scroller, flow);
 
   const showDay = useCallback((): void => {
     if (scroller.current && flow.current) setDay(findDay(scroller.current, flow.current));
@@ -143,8 +152,8 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
   );
 
   useLayoutEffect(() => {
-    const listElement = scroller.current?.listElement;
     const element = flow.current;
+    const listElement = findList(element);
     if (!element || !listElement) return undefined;
     const keep = (): void => {
       const wanted = goal.current ?? place.current;

@@ -4,6 +4,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { enter, leave, list } from "@/core/im/testing/account";
 import { lang } from "@/core/lang";
 import { LangContext } from "@/core/lang/lang-context";
+import { openRoute } from "@/core/ui/testing/open-route";
 import { setDebugLogLevel } from "@/utils/debug";
 import MenuGroupList from "./menu-group-list";
 
@@ -37,4 +38,14 @@ test("what the user has arranged on another machine holds, also when it comes af
   config.applyServerCopy({ "ui.chat.groups.categories": categories });
   const arranged = ["fun (1)", expect.any(String), "work (1)"];
   await vi.waitFor(() => expect(headings()).toEqual(arranged));
+});
+
+test("the open chat's category starts open, also when the chats come after a login", async () => {
+  const { config } = await enter();
+  config.groupsCategories = { "": { order: 1 }, work: { order: 2e12 } };
+  await openRoute("#/chats/groups/g");
+  draw(<MenuGroupList activeChatId="g" />);
+  expect(stage.textContent).toBe("");
+  list({ gid: "g" });
+  await vi.waitFor(() => expect(stage.querySelector("[data-gid=g]")).not.toBeNull());
 });

@@ -30,7 +30,11 @@ const isCategories = (groups: Groups): groups is readonly ChatCategory[] =>
 /** Other clients of the account may change them too. */
 const CATEGORY_SETTINGS = ["ui.chat.groups.categories", "ui.chat.groups.category.default"];
 
-const readGroups = (): Groups => getGroupsChats("default", "category");
+/** Nothing before the groups are there: categories would all seem empty, and start closed. */
+const readGroups = (): Groups =>
+  chatsStore.isReady || chatsStore.getGroupsChats(false).length > 0
+    ? getGroupsChats("default", "category")
+    : [];
 
 /** Categories as they are now, or plain chats when there is but one category. */
 function useGroups(langName: string | undefined): readonly [Groups, (groups: Groups) => void] {

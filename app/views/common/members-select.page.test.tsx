@@ -36,7 +36,7 @@ test("while a search runs, the list is told of once", async () => {
     return <MembersSelect searchValue={search} {...rest} />;
   }
   draw(<Picker search="" />);
-  await vi.waitFor(() => expect(stage.textContent).toContain("M 7"));
+  await vi.waitFor(() => expect(tell).toHaveBeenLastCalledWith([7]));
   tell.mockClear();
 
   draw(<Picker search="m 8" />);

@@ -168,7 +168,9 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
   };
   const showDay = (): void => {
     const options = { behavior: "smooth", block: "start", offset: DAY_MARGIN } as const;
-    scroller.current?.scrollToElement?.(day, options);
+    const list = scroller.current;
+    if (list?.scrollToElement) list.scrollToElement(day, options);
+    else day?.scrollIntoView();
   };
   return (
     <ScrollList

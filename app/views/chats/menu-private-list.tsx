@@ -1,10 +1,10 @@
 import { useEffect, useState } from "react";
 import type { Chat } from "@/core/im/chat";
 import { chatsStore } from "@/core/im/chats-store";
+import useGrowingCount from "@/views/common/use-growing-count";
 import MenuChatList from "./menu-chat-list";
 import type { MenuListOfTypeProps } from "./menu-recent-list";
 import { chooseRecentRows } from "./recent-rows";
-import useGrowingCount from "./use-growing-count";
 
 const readChats = (): readonly Chat[] => [
   ...chatsStore.getPrivateChats(),

@@ -1,10 +1,10 @@
 import { memo, type ReactNode, useMemo } from "react";
 import type { Chat } from "@/core/im/chat";
 import { chatsStore } from "@/core/im/chats-store";
+import useGrowingCount from "@/views/common/use-growing-count";
 import MenuChatList from "./menu-chat-list";
 import { chooseRecentRows } from "./recent-rows";
 import useChatFact from "./use-chat-fact";
-import useGrowingCount from "./use-growing-count";
 import useRecentChats from "./use-recent-chats";
 
 export interface MenuListOfTypeProps {

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import useGrowingCount from "@/views/chats/use-growing-count";
+import useGrowingCount from "./use-growing-count";
 
 export interface GrowingMembersProps {
   ids: readonly number[];

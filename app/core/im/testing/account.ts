@@ -13,7 +13,8 @@ import type { Feature } from "@/core/server/feature-versions";
 import { SocketMessage } from "@/core/server/socket-message";
 
 export const ME = 1;
-let account = 0;
+/** Other test files on this machine have had people, too, whose settings are still in the browser. */
+let account = Date.now();
 
 /** Somebody new each time, on a server that can do all that is named. */
 export async function enter(features: readonly Feature[] = []): Promise<User> {

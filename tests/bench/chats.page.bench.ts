@@ -1,6 +1,6 @@
 import "@/platform/testing/bridge";
 import { Dexie } from "dexie";
-import { beforeAll, test, vi } from "vitest";
+import { afterAll, beforeAll, test, vi } from "vitest";
 import { initUserDatabase } from "@/core/db";
 import { ChatMessage } from "@/core/im/chat-message";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
@@ -55,6 +55,11 @@ beforeAll(() => {
     async (value) =>
       (SocketMessage.create(value).method === "messageSyncMissed" ? missed : []) as never,
   );
+});
+
+/** What is left slows the next measurement down: all databases of the browser lie in the same files. */
+afterAll(async () => {
+  for (const name of await Dexie.getDatabaseNames()) await Dexie.delete(name);
 });
 
 test("10,000 pushed messages, stored and published", async () => {

@@ -1,15 +1,22 @@
 /** What the page itself has worked: neither waiting nor other programs count. */
+import { onTestFinished } from "vitest";
 import { cdp } from "vitest/browser";
 
 interface Session {
   send(method: "Performance.enable", options: { timeDomain: "threadTicks" }): Promise<unknown>;
+  send(method: "Performance.disable"): Promise<unknown>;
   send(method: "Performance.getMetrics"): Promise<{ metrics: { name: string; value: number }[] }>;
 }
 
 const session = () => cdp() as unknown as Session;
 
-export const watchMainThread = (): Promise<unknown> =>
-  session().send("Performance.enable", { timeDomain: "threadTicks" });
+/** Watching makes each task a little longer, also in the files that are measured after this one. */
+export async function watchMainThread(): Promise<void> {
+  onTestFinished(async () => {
+    await session().send("Performance.disable");
+  });
+  await session().send("Performance.enable", { timeDomain: "threadTicks" });
+}
 
 /** Milliseconds of work since the page began to be watched. */
 export async function readWork(): Promise<number> {

@@ -34,7 +34,7 @@ export async function compare({ name, baseline, subject, atMost, rounds = 5 }: C
     base.push(await timeOf(baseline));
     own.push(await timeOf(subject));
   }
-  report(name, undisturbed(own) / undisturbed(base), atMost);
+  report(name, medianOf(own) / medianOf(base), atMost);
 }
 
 /** Says a ratio that a measurement found by itself, and fails when it is over the limit. */

@@ -16,7 +16,7 @@ export type RowFilter = (row: StoredRow) => boolean;
 
 /** So many rows are read at once. The first blocks are smaller: often they are enough. */
 const BLOCK = 1000;
-const FIRST_BLOCK = 50;
+const FIRST_BLOCK = 100;
 
 function selectRows(
   cgid: string | null | undefined,
@@ -43,7 +43,7 @@ async function visitBackwards(
   const end = limit > 0 ? offset + limit : Number.POSITIVE_INFINITY;
   let passed = 0;
   let before: number | undefined;
-  for (let size = filter ? FIRST_BLOCK : Math.min(end, BLOCK); ; size = Math.min(2 * size, BLOCK)) {
+  for (let size = filter ? FIRST_BLOCK : Math.min(end, BLOCK); ; size = Math.min(4 * size, BLOCK)) {
     const rows = await readBlockBefore(cgid, before, size);
     for (const row of rows) {
       if (filter && !filter(row)) continue;

@@ -37,11 +37,15 @@ export function walkRows(flow: Element, height: number): TreeWalker {
  * takes back a bit of a selection, which then loses the messages out of sight.
  */
 export function holdSelection(flow: Element): () => void {
+  let isHeld = false;
   const mark = (): void => {
     const selection = document.getSelection();
     const range = selection && !selection.isCollapsed ? selection.getRangeAt(0) : null;
-    for (const row of flow.children) {
-      row.classList.toggle("has-selection", range?.intersectsNode(row) ?? false);
+    // The caret moves with each letter that somebody types.
+    if (!range && !isHeld) return;
+    isHeld = range !== null;
+    for (const block of flow.children) {
+      block.classList.toggle("has-selection", range?.intersectsNode(block) ?? false);
     }
   };
   document.addEventListener("selectionchange", mark);

@@ -1,9 +1,9 @@
 import "@/platform/testing/bridge";
 import { test } from "vitest";
 import { lang } from "@/core/lang";
-import { Member } from "@/core/members/member";
 import { sortMembers } from "@/core/members/member-helper";
 import { MembersStore } from "@/core/members/members-store";
+import { Member } from "@/core/profile/member";
 import { compare } from "./ratio";
 
 const COMPANY = 50_000;

@@ -5,7 +5,7 @@ import { expect, test, vi } from "vitest";
 import { page as browser } from "vitest/browser";
 import type { RawValues } from "@/core/db/entity";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
-import { initChatViewCache } from "@/core/im/chat-view-cache";
+import { initChatViewCache } from "@/core/im/im-ui/view-cache";
 import { enter, leave, list } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
 import { setDebugLogLevel } from "@/utils/debug";

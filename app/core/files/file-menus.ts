@@ -8,7 +8,7 @@ import {
   type MaybeMenuEntry,
 } from "@/core/context-menu";
 import { chatsStore } from "@/core/im/chats-store";
-import { sendFileMessage, sendImageMessage } from "@/core/im/file-messages";
+import { sendFileMessage, sendImageMessage } from "@/core/im/im-server/file-messages";
 import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
 import platform from "@/platform";

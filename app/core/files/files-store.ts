@@ -4,7 +4,7 @@ import { getCommonDataItem, getCommonDataItems, putCommonDataItem } from "@/core
 import { DataStore, type StoreOptions } from "@/core/db/datastore";
 import type { ChatMessage, FileDescription } from "@/core/im/chat-message";
 import { chatMessagesStore, readRows } from "@/core/im/chat-messages-store";
-import { readRowsOfContentTypes } from "@/core/im/message-rows";
+import { readRowsOfContentTypes } from "@/core/im/chat-messages-store/rows";
 import { FileData, type FileSource } from "./file-data";
 
 const PUBLISH_PAUSE = 50;

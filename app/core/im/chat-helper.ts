@@ -1,8 +1,8 @@
 /** What lists of chats need to know of them: who is in, how the name is spelled, which comes first. */
 import { lang } from "@/core/lang";
-import type { Member } from "@/core/members/member";
 import { membersStore } from "@/core/members/members-store";
 import { getCurrentUserID } from "@/core/profile";
+import type { Member } from "@/core/profile/member";
 import pinyin from "@/utils/pinyin";
 import { type Chat, createOne2OneChatGid } from "./chat";
 

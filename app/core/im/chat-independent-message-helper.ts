@@ -2,7 +2,7 @@
 import type { Lang } from "@/core/lang";
 import type { MembersStore } from "@/core/members/members-store";
 import type { User } from "@/core/profile/user";
-import { createMessageTexts } from "./message-texts";
+import { createMessageTexts } from "./chat-message-helper/texts";
 
 interface MainWindow {
   readonly chathistoryAPI: {

@@ -1,10 +1,5 @@
 /** The search for messages in the history window, which works on the records of the main window. */
 import type { MembersStore } from "@/core/members/members-store";
-import type {
-  queryMessagesCountFromDatabase,
-  queryMessagesFromDatabase,
-} from "./chat-messages-store";
-import type { ChatsStore } from "./chats-store";
 import {
   type ChatSearchResult,
   MessageSearchConditions as Conditions,
@@ -12,7 +7,12 @@ import {
   type SearchedChats,
   type SearchSources,
   searchMessages,
-} from "./message-search";
+} from "./chat-messages-search/query";
+import type {
+  queryMessagesCountFromDatabase,
+  queryMessagesFromDatabase,
+} from "./chat-messages-store";
+import type { ChatsStore } from "./chats-store";
 
 interface MainWindow {
   readonly chathistoryAPI: {

@@ -6,9 +6,9 @@ import { VersionSupport } from "@/core/server/feature-versions";
 import type { SocketMessage } from "@/core/server/socket-message";
 import { isRecord } from "@/utils/is-record";
 import { Chat } from "./chat";
-import { EVENT_CHAT_ACTION } from "./im-events";
+import { EVENT_CHAT_ACTION } from "./im-server/events";
 
-export { EVENT_CHAT_ACTION, EVENT_RECEIVE_MESSAGE, EVENT_SEND_MESSAGE } from "./im-events";
+export { EVENT_CHAT_ACTION, EVENT_RECEIVE_MESSAGE, EVENT_SEND_MESSAGE } from "./im-server/events";
 
 /**
  * A request about a chat, which its parameters name. Some answers lack the request's id: then what

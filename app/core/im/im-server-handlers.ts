@@ -18,7 +18,7 @@ import { TYPES } from "./chat-message";
 import { chatMessagesStore } from "./chat-messages-store";
 import { chatsStore } from "./chats-store";
 import { updateChatTyping } from "./im-chat-typing";
-import { EVENT_DISMISSED_CHAT, GroupManagementEvent } from "./im-events";
+import { EVENT_DISMISSED_CHAT, GroupManagementEvent } from "./im-server/events";
 
 export { GroupManagementEvent };
 

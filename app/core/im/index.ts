@@ -1,7 +1,7 @@
 /** The chats of a main window. */
 import "@/core/files/file-menus";
-import "./extension-operations";
-import "./extension-queries";
+import "./im-server/extension-operations";
+import "./im-server/extension-queries";
 import { initIMNotice } from "./im-notice";
 import "./im-server";
 import { initImUI } from "./im-ui";

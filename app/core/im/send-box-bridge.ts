@@ -1,9 +1,9 @@
 /** Any module hands content to the send box of a chat; the box listens while it is in the page. */
 import { executeCommandLine, isRegisteredCommand } from "@/core/commander";
 import { type EventSubscriptionId, events } from "@/core/events";
-import type { Member } from "@/core/members/member";
 import { membersStore } from "@/core/members/members-store";
 import { getAllUserConfig } from "@/core/profile";
+import type { Member } from "@/core/profile/member";
 import type { ClipboardImage } from "@/platform/desktop/clipboard";
 import { restoreMessageContainAt } from "@/utils/string-helper";
 import { getActiveChatGid, type SetActiveChatOptions, setActiveChat } from "./chat-active-state";

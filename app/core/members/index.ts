@@ -1,6 +1,6 @@
 /** Word of colleagues who log out. */
 import { type EventSubscriptionId, events } from "@/core/events";
-import type { Member } from "./member";
+import type { Member } from "@/core/profile/member";
 
 const LOGOUT = "member.logout";
 

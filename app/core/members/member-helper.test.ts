@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { lang } from "@/core/lang";
 import { createUser, setCurrentUser } from "@/core/profile";
-import { Member } from "./member";
+import { Member } from "@/core/profile/member";
 import { getMemberAvatar, type MemberOrder, sortMembers } from "./member-helper";
 
 vi.spyOn(console, "log").mockImplementation(() => {});

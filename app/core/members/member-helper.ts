@@ -1,7 +1,7 @@
 /** How people are shown in lists: with which picture, and in which order. */
 import { lang } from "@/core/lang";
 import { getCurrentUser, getCurrentUserID } from "@/core/profile";
-import { Member, memberStatus } from "./member";
+import { Member, memberStatus } from "@/core/profile/member";
 
 /** Addresses, data and the names of icons; anything else lies on the chat server. */
 const COMPLETE = /^(?:https?:|file:|data:|mdi-|icon-)/;

@@ -13,6 +13,7 @@ import {
   onUserLogout,
   onUserReconnect,
 } from "@/core/profile";
+import { Member } from "@/core/profile/member";
 import { socket } from "@/core/server/app-socket";
 import { VersionSupport } from "@/core/server/feature-versions";
 import { DelayAction } from "@/utils/delay-action";
@@ -20,7 +21,6 @@ import { type ExtensionAPI, registerExtensionAPI } from "@/utils/extension-runti
 import { isRecord } from "@/utils/is-record";
 import { QuietTimer } from "@/utils/quiet-timer";
 import type { ChannelSubscriptionId } from "@/utils/subscription-channel";
-import { Member } from "./member";
 import { NameIndex } from "./name-index";
 
 /** How many people one request asks for. */

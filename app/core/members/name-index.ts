@@ -1,4 +1,4 @@
-import type { Member } from "./member";
+import type { Member } from "@/core/profile/member";
 
 const namesOf = ({ account, realname }: Member): readonly string[] =>
   account === realname ? [account] : [account, realname];

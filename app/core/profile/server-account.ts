@@ -4,7 +4,6 @@
  */
 import config from "@/config";
 import type { Schema, ValuesOf } from "@/core/db/schema";
-import { Member, memberSchema, memberStatus } from "@/core/members/member";
 import { TIME_DAY } from "@/utils/date-helper";
 import { isRecord } from "@/utils/is-record";
 import { md5 } from "@/utils/md5";
@@ -15,6 +14,7 @@ import {
   parseAuthKey,
   storedPassword,
 } from "./auth-key";
+import { Member, memberSchema, memberStatus } from "./member";
 import {
   createIdentify,
   firstServerInfoUrl,

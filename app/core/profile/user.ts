@@ -1,12 +1,6 @@
 /** The user of a page: an account with its settings, its status and its place on this machine. */
 import type { RawValues } from "@/core/db/entity";
 import { events } from "@/core/events";
-import {
-  type Member,
-  type MemberStatusName,
-  memberProperties,
-  memberStatus,
-} from "@/core/members/member";
 import { isSameDay, isToday } from "@/utils/date-helper";
 import { DelayAction } from "@/utils/delay-action";
 import { isRecord } from "@/utils/is-record";
@@ -16,6 +10,7 @@ import {
   type ProxyPropertiesMap,
 } from "@/utils/proxy-helper";
 import type { StatusView } from "@/utils/status-keeper";
+import { type Member, type MemberStatusName, memberProperties, memberStatus } from "./member";
 import { ServerAccount } from "./server-account";
 import { createIdentify, simplifyServerUrl } from "./server-address";
 import { type SettingValues, UserConfig } from "./user-config";

@@ -1,9 +1,9 @@
 /** Login tokens: new ones for other devices, and the exchange of one's own before it expires. */
 import config from "@/config";
 import { getCurrentUser } from "@/core/profile";
-import { getDeviceID } from "@/core/ui/device";
 import { briefForLog } from "@/utils/log-brief";
 import { socket } from "./app-socket";
+import { getDeviceID } from "./device-id";
 
 const RENEWAL_CHECK = 12 * 60 * 60 * 1000;
 

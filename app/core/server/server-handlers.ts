@@ -2,9 +2,9 @@
 import { events } from "@/core/events";
 import { lang } from "@/core/lang";
 import { emitMemberLogout } from "@/core/members";
-import type { Member } from "@/core/members/member";
 import { membersStore } from "@/core/members/members-store";
 import { emitUserLoginOnOtherDeviceEvent } from "@/core/profile";
+import type { Member } from "@/core/profile/member";
 import { getExtensionRuntime } from "@/utils/extension-runtime";
 import { isRecord } from "@/utils/is-record";
 import type { SocketHandlers } from "./app-socket";

@@ -1,6 +1,6 @@
 /** What happens when somebody closes the main window: it goes to the tray, ends, or asks. */
 import { waitDBNotBusy } from "@/core/db/busy-counter";
-import { saveWaitingRows } from "@/core/im/write-queue";
+import { saveWaitingRows } from "@/core/db/write-queue";
 import { lang } from "@/core/lang";
 import { getAllUserConfig, getCurrentUser, isUserOnline } from "@/core/profile";
 import { logout } from "@/core/server";

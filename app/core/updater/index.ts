@@ -5,7 +5,6 @@
 import config from "@/config";
 import { executeCommandLine } from "@/core/commander";
 import { type EventSubscriptionId, events } from "@/core/events";
-import { FileData } from "@/core/files/file-data";
 import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
 import type { ClientUpdate, User } from "@/core/profile/user";
@@ -150,8 +149,16 @@ async function download(user: User, { name, newVersion, ...status }: UpdaterStat
   /** Another account may have logged in, whose server offers something else. */
   const isOurs = (): boolean => current?.user === status.user && current.newVersion === newVersion;
   const gid = `${name}.${newVersion}.${status.downloadFileID}`;
-  const url = status.downloadUrl;
-  const file = FileData.create({ gid, name: `${gid}.zip`, url, storageType: "cache" });
+  const storageName = `${gid}.zip`;
+  const file = {
+    gid,
+    name: storageName,
+    storageName,
+    storageThumbnailName: storageName,
+    storageType: "cache",
+    remoteUrl: status.downloadUrl ?? null,
+    setCachePath() {},
+  };
   try {
     const downloadedPath = await platform.call(
       "autoUpdater.downloadNewVersion",

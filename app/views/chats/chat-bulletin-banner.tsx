@@ -3,7 +3,7 @@ import Icon from "@/components/icon";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 import MessageSummarySpan from "./message-summary-span";
-import useChatBulletin from "./use-chat-bulletin";
+import useChatBulletin from "./use-chat/use-chat-bulletin";
 
 export interface ChatBulletinBannerProps {
   gid: string;

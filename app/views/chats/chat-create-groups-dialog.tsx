@@ -3,7 +3,7 @@ import { showMessager } from "@/components/messager";
 import Modal from "@/components/modal";
 import type { Chat } from "@/core/im/chat";
 import { setActiveChat } from "@/core/im/chat-active-state";
-import { createChatWithMembers, setChatCategory } from "@/core/im/chat-operations";
+import { createChatWithMembers, setChatCategory } from "@/core/im/im-server/chat-operations";
 import { lang } from "@/core/lang";
 import {
   ChatCreateGroupsInfo,

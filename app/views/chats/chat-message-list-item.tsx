@@ -3,7 +3,7 @@ import ErrorBoundary from "@/components/error-boundary";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import MessageListItem, { type MessageListItemProps } from "./message-list-item";
-import useChatMessagesByIndice from "./use-chat-messages-by-indice";
+import useChatMessagesByIndice from "./use-chat/use-chat-messages-by-indice";
 
 export interface ChatMessageListItemProps
   extends Omit<MessageListItemProps, "message" | "prevMessage"> {

@@ -7,10 +7,10 @@ import type { Lang } from "@/core/lang";
 import { classes } from "@/utils/html-helper";
 import StatusDot from "@/views/common/status-dot";
 import useLang from "@/views/common/use-lang";
-import useMemberStatus from "@/views/common/use-member-status";
+import useMemberStatus from "@/views/common/use-member/use-member-status";
 import { countText } from "./chat-avatar";
 import useChat from "./use-chat";
-import useChatTyping from "./use-chat-typing";
+import useChatTyping from "./use-chat/use-chat-typing";
 
 export interface ChatTitleProps extends HTMLAttributes<HTMLDivElement> {
   cgid: string;

@@ -17,8 +17,8 @@ import {
   isChatsAppActive,
   setActiveChat,
 } from "@/core/im/chat-active-state";
-import { getActivatedCacheChatsGID, isChatsCacheChanged } from "@/core/im/chat-view-cache";
 import { chatsStore } from "@/core/im/chats-store";
+import { getActivatedCacheChatsGID, isChatsCacheChanged } from "@/core/im/im-ui/view-cache";
 import { rememberLocalConfig } from "@/core/local-config";
 import { getRoutePathArray } from "@/core/ui/router";
 import { classes } from "@/utils/html-helper";

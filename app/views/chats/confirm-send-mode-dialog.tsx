@@ -5,7 +5,7 @@ import type { FileData } from "@/core/files/file-data";
 import type { SendModeOptions } from "@/core/im/openers";
 import { lang } from "@/core/lang";
 import P2pCheckbox from "@/views/files/p2p-checkbox";
-import FilesToSend, { titleOfFiles } from "./files-to-send";
+import FilesToSend, { titleOfFiles } from "./confirm-send-files-dialog/files-to-send";
 
 /** Asks before files are sent, and which way they go where there are two. */
 export const showConfirmSendModeDialog = (

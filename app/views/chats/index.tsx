@@ -9,7 +9,7 @@ import type { SectionProps } from "@/views/main/sections";
 import ChatsCache from "./chats-cache";
 import ChatsDndContainer from "./chats-dnd-container";
 import Menu from "./menu";
-import MenuPane from "./menu-pane";
+import MenuPane from "./menu/menu-pane";
 import useStartRoute from "./use-start-route";
 import "@/views/common/mention-source";
 

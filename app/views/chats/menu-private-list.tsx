@@ -4,7 +4,7 @@ import { chatsStore } from "@/core/im/chats-store";
 import useGrowingCount from "@/views/common/use-growing-count";
 import MenuChatList from "./menu-chat-list";
 import type { MenuListOfTypeProps } from "./menu-recent-list";
-import { chooseRecentRows } from "./recent-rows";
+import { chooseRecentRows } from "./menu-recent-list/recent-rows";
 
 const readChats = (): readonly Chat[] => [
   ...chatsStore.getPrivateChats(),

@@ -1,6 +1,8 @@
 import { memo } from "react";
 import { classes } from "@/utils/html-helper";
-import MessageContentRich, { type MessageContentProps } from "./message-content-rich";
+import MessageContentRich, {
+  type MessageContentProps,
+} from "./message-content/message-content-rich";
 import MessageRibbon from "./message-ribbon";
 
 const BELL = { icon: "bell-outline", className: "-rounded-full avatar-sm" };

@@ -12,13 +12,13 @@ import { formatDate } from "@/utils/date-helper";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 import MessageContent from "./message-content";
-import type { MessageContentProps } from "./message-content-rich";
-import { joinsPrevious } from "./message-flow";
+import type { MessageContentProps } from "./message-content/message-content-rich";
 import MessageHeader from "./message-header";
+import { joinsPrevious } from "./message-list-item/flow";
 import MessageReplied from "./message-replied";
 import MessageStatus from "./message-status";
 import type { SelectionState } from "./selection-context";
-import { useChatMessageMarks } from "./use-chat-message-unread";
+import { useChatMessageMarks } from "./use-chat/use-chat-message-unread";
 
 export interface MessageBubbleProps extends Partial<SelectionState> {
   /** "auto" joins a message to the one before it where that is clear. */

@@ -5,12 +5,12 @@ import type { ChatMessage } from "@/core/im/chat-message";
 import { getShortTextOfDate } from "@/core/lang";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
-import useMemberName from "@/views/common/use-member-name";
+import useMemberName from "@/views/common/use-member/use-member-name";
 import useToday from "@/views/common/use-today";
 import MessageContent from "./message-content";
-import type { MessageContentProps } from "./message-content-rich";
-import { findForeignSender } from "./message-sender";
-import useChatMessageSafe from "./use-chat-message-safe";
+import type { MessageContentProps } from "./message-content/message-content-rich";
+import { findForeignSender } from "./message-header/sender";
+import useChatMessageSafe from "./use-chat/use-chat-message-safe";
 
 export interface MessageRepliedProps extends HTMLAttributes<HTMLDivElement> {
   /** The id of the quoted message. */

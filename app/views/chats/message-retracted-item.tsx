@@ -6,9 +6,9 @@ import { sendContentToChat } from "@/core/im/im-ui";
 import { getCurrentUserID } from "@/core/profile";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
-import { hasSendBox } from "./has-send-box";
-import MessageContentRetracted from "./message-content-retracted";
-import type { MessageContentProps } from "./message-content-rich";
+import { hasSendBox } from "./chat-sendbox/has-send-box";
+import MessageContentRetracted from "./message-content/message-content-retracted";
+import type { MessageContentProps } from "./message-content/message-content-rich";
 import MessageRibbon from "./message-ribbon";
 
 const canReedit = (message: ChatMessage): boolean =>

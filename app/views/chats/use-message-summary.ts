@@ -1,9 +1,9 @@
 import { useEffect, useState } from "react";
 import { getChatMessageSummaryText } from "@/core/im/chat-message-helper";
+import type { MessageFilter } from "@/core/im/chat-message-helper/texts";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
-import type { MessageFilter } from "@/core/im/message-texts";
 import useLang from "@/views/common/use-lang";
-import useChatMessageSafe from "./use-chat-message-safe";
+import useChatMessageSafe from "./use-chat/use-chat-message-safe";
 
 /** Of a message in memory; an empty text for any other. */
 export function getMessageSummaryText(

@@ -1,4 +1,4 @@
-import useDept from "./use-dept";
+import useDept from "./use-member/use-dept";
 
 export interface MemberDeptNameProps {
   /** Of the department. */

@@ -1,14 +1,14 @@
 import { type HTMLAttributes, type MouseEvent, type ReactNode, useState } from "react";
 import ListItem from "@/components/list-item";
 import config from "@/config";
-import type { Member } from "@/core/members/member";
 import { membersStore } from "@/core/members/members-store";
 import { isCurrentUser } from "@/core/profile";
+import type { Member } from "@/core/profile/member";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 import MemberListItem, { type MemberListItemProps } from "./member-list-item";
+import SelectionMark from "./members-select-dialog/selection-mark";
 import { moveBetween } from "./row-keys";
-import SelectionMark from "./selection-mark";
 
 type ItemEvent = (member: Member, event: MouseEvent<HTMLElement>) => unknown;
 type ItemProps = Partial<MemberListItemProps>;

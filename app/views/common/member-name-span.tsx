@@ -1,6 +1,6 @@
 import { createElement, type HTMLAttributes, memo } from "react";
 import { classes } from "@/utils/html-helper";
-import useMemberName from "./use-member-name";
+import useMemberName from "./use-member/use-member-name";
 
 export interface MemberNameSpanProps extends HTMLAttributes<HTMLElement> {
   memberID: number;

@@ -1,9 +1,9 @@
 /** Tells the editor whom somebody can mention in a chat. Loaded with the chats. */
 import { registerMentionSource } from "@/components/rich-text-editor/mention-source";
-import { toSearchWords } from "@/core/im/chat-search";
-import { getRecentMembersOfGroupChat } from "@/core/im/mention-candidates";
-import type { Member } from "@/core/members/member";
+import { toSearchWords } from "@/core/im/chats-store/search";
+import { getRecentMembersOfGroupChat } from "@/core/im/im-ui/mention-candidates";
 import { membersStore } from "@/core/members/members-store";
+import type { Member } from "@/core/profile/member";
 import MemberAvatar from "./member-avatar";
 
 registerMentionSource({

@@ -2,7 +2,7 @@ import { memo, useLayoutEffect, useMemo } from "react";
 import lang from "@/core/lang";
 import { LangContext, useLangName } from "@/core/lang/lang-context";
 import { classes } from "@/utils/html-helper";
-import useUserVerified from "@/views/common/use-user-verified";
+import useUserVerified from "@/views/common/use-current-user/use-user-verified";
 import LoginPage from "@/views/login";
 import MainView from "@/views/main";
 import "./app-view.css";

@@ -2,7 +2,7 @@ import { memo, useContext, useEffect } from "react";
 import { chatsStore } from "@/core/im/chats-store";
 import { useLang } from "@/core/lang/lang-context";
 import { delay } from "@/utils/delay";
-import useUnreadMessagesCount from "@/views/chats/use-unread-messages-count";
+import useUnreadMessagesCount from "@/views/chats/use-chat/use-unread-messages-count";
 import useCurrentUser from "@/views/common/use-current-user";
 import { NavbarActiveIDContext } from "./navbar-context";
 import NavbarItem from "./navbar-item";

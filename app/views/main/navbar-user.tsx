@@ -2,9 +2,9 @@ import { memo } from "react";
 import Button from "@/components/button";
 import { getUserStatus } from "@/core/profile";
 import { classes } from "@/utils/html-helper";
-import MemberAvatarCommon from "@/views/common/member-avatar-common";
+import MemberAvatarCommon from "@/views/common/member-avatar/member-avatar-common";
 import useCurrentUser from "@/views/common/use-current-user";
-import { useUserFact } from "@/views/common/use-user-fact";
+import { useUserFact } from "@/views/common/use-current-user/use-user-fact";
 import showUserProfileMenu from "./user-profile-menu";
 
 const AVATAR_SIZE = 36;

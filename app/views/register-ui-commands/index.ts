@@ -203,7 +203,7 @@ const commands: readonly UICommand[] = [
     fromContent: true,
     async run(context: CommandContext, cgid: string, messageID: unknown) {
       const { showChatMessageImagePreivew } = await import(
-        "@/views/chats/chat-message-image-preview"
+        "@/views/chats/message-content/chat-message-image-preview"
       );
       return showChatMessageImagePreivew(cgid, Number(messageID), optionsOf(context));
     },

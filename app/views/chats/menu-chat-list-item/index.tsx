@@ -7,7 +7,7 @@ import { isWindowFocused } from "@/core/im/opened-chat";
 import { formatRoutePath } from "@/core/ui/router";
 import { classes } from "@/utils/html-helper";
 import useChat from "@/views/chats/use-chat";
-import useChatUnreadMessagesCount from "@/views/chats/use-chat-unread-messages-count";
+import useChatUnreadMessagesCount from "@/views/chats/use-chat/use-chat-unread-messages-count";
 import Routes from "@/views/common/routes";
 import useLang from "@/views/common/use-lang";
 import MenuChatAvatar from "./menu-chat-avatar";

@@ -2,7 +2,7 @@ import type { Chat } from "@/core/im/chat";
 import type { Bulletin } from "@/core/im/chat-message";
 import type { Lang } from "@/core/lang";
 import { getCurrentUserID } from "@/core/profile";
-import useChatMessageSafe from "@/views/chats/use-chat-message-safe";
+import useChatMessageSafe from "@/views/chats/use-chat/use-chat-message-safe";
 import useMessageSummary from "@/views/chats/use-message-summary";
 
 export interface MenuChatBulletinProps {

@@ -1,0 +1,121 @@
+/** Rows on their way into the database. They wait until they are written, on a full disk too. */
+
+import { QuietTimer } from "@/utils/quiet-timer";
+import { beginDBBusyTask, endDBBusyTask } from ".";
+
+export interface WriteQueueOptions<Key, Row> {
+  /** Throws when the rows could not be written. */
+  write(rows: ReadonlyMap<Key, Row>, isLast: boolean): Promise<void>;
+  /** How many rows one transaction takes, so that typing goes on meanwhile. */
+  readonly batchSize?: number;
+  readonly pause?: number;
+  readonly longestWait?: number;
+}
+
+const FIRST_RETRY = 2000;
+const LAST_RETRY = 60_000;
+
+export class WriteQueue<Key, Row> {
+  private readonly waiting = new Map<Key, Row>();
+  private writing: Promise<void> | undefined;
+  /** Rises when what waited was dropped for another account's rows. */
+  private generation = 0;
+  private retryAfter = FIRST_RETRY;
+  private retry: ReturnType<typeof setTimeout> | undefined;
+  private readonly timer: QuietTimer;
+
+  constructor(private readonly options: WriteQueueOptions<Key, Row>) {
+    const { pause = 200, longestWait = 1000 } = options;
+    this.timer = new QuietTimer(() => void this.flush(), { pause, longestWait });
+  }
+
+  get size(): number {
+    return this.waiting.size;
+  }
+
+  /** A later row takes the place of an earlier one with the same key. */
+  add(key: Key, row: Row): void {
+    this.waiting.set(key, row);
+    this.timer.restart();
+  }
+
+  clear(): void {
+    this.timer.cancel();
+    clearTimeout(this.retry);
+    this.waiting.clear();
+    this.generation++;
+  }
+
+  /** Writes all that waits; resolves also when that failed, and tries again by itself. */
+  flush(): Promise<void> {
+    this.timer.cancel();
+    clearTimeout(this.retry);
+    this.writing ??= this.writeAll().finally(() => {
+      this.writing = undefined;
+    });
+    return this.writing;
+  }
+
+  /** Nobody opens another account's database before all is written. */
+  private async writeAll(): Promise<void> {
+    beginDBBusyTask();
+    try {
+      await this.writeBatches();
+    } finally {
+      endDBBusyTask();
+    }
+  }
+
+  private async writeBatches(): Promise<void> {
+    while (this.waiting.size > 0) {
+      const { generation } = this;
+      const batch = this.takeBatch();
+      try {
+        await this.options.write(batch, this.waiting.size === 0);
+        this.retryAfter = FIRST_RETRY;
+      } catch (error) {
+        console.error(`${batch.size} rows could not be written; they wait.`, error);
+        if (generation !== this.generation) continue;
+        for (const [key, row] of batch) if (!this.waiting.has(key)) this.waiting.set(key, row);
+        this.retry = setTimeout(() => void this.flush(), this.retryAfter);
+        this.retryAfter = Math.min(this.retryAfter * 2, LAST_RETRY);
+        return;
+      }
+    }
+  }
+
+  private takeBatch(): ReadonlyMap<Key, Row> {
+    const { batchSize = 500 } = this.options;
+    const batch = new Map<Key, Row>();
+    for (const [key, row] of this.waiting) {
+      if (batch.size === batchSize) break;
+      batch.set(key, row);
+      this.waiting.delete(key);
+    }
+    return batch;
+  }
+}
+
+interface Flushable {
+  flush(): Promise<void>;
+}
+
+const leaving = new Set<Flushable>();
+
+/** Resolves when all that waits has been written, or can't be. */
+export async function saveWaitingRows(): Promise<void> {
+  await Promise.all([...leaving].map((queue) => queue.flush()));
+}
+
+/** Saves what waits when the page goes away. */
+export function flushOnLeave(...queues: readonly Flushable[]): void {
+  for (const queue of queues) leaving.add(queue);
+  if (typeof document === "undefined") return;
+  const flush = () => {
+    for (const queue of queues) void queue.flush();
+  };
+  addEventListener("pagehide", flush);
+  document.addEventListener("visibilitychange", () => {
+    if (document.visibilityState === "hidden") flush();
+  });
+}

@@ -1,0 +1,64 @@
+import "@/platform/testing/bridge";
+import { beforeEach, expect, test, vi } from "vitest";
+import { getRoutePath, parseRoutePath } from "@/core/ui/router";
+import { openRoute } from "@/core/ui/testing/open-route";
+import { setDebugLogLevel } from "@/utils/debug";
+import {
+  activeNextChatOnMenu,
+  getActiveChatGid,
+  isActiveChat,
+  isOpenedActiveChat,
+  onActiveChat,
+  setActiveChat,
+} from ".";
+
+setDebugLogLevel(0);
+
+beforeEach(() => openRoute("contacts"));
+
+test("the route says which chat is open; it stays active while others things are shown", async () => {
+  const heard = vi.fn();
+  onActiveChat(heard);
+  await openRoute("chats", "recents", "1&2");
+  await openRoute("chats", "groups", "1&2");
+  expect(setActiveChat("1&2")).toBe(false);
+  await openRoute("contacts");
+  expect(heard.mock.calls).toEqual([
+    ["1&2", "recents"],
+    ["1&2", "groups"],
+  ]);
+  expect([getActiveChatGid(), isActiveChat("1&2"), isOpenedActiveChat("1&2")]).toEqual([
+    "1&2",
+    true,
+    false,
+  ]);
+  expect(setActiveChat("1&2", { autoScrollBehavior: "smooth" })).toBe(true);
+  expect(parseRoutePath(getRoutePath())).toMatchObject({
+    pathList: ["chats", "groups", "1&2"],
+    params: { autoScrollBehavior: "smooth" },
+  });
+});
+
+/** A gid may hold anything that a server allows. */
+const ODD = 'x"],b';
+
+test.each<[string, string[], string, string | null]>([
+  ["the one above", ["a", "b", ODD], ODD, "b"],
+  ["below the first", [ODD, "b"], ODD, "b"],
+  ["the first, when it isn't in the list", ["a", "b"], ODD, "a"],
+  ["none beside the only one", [ODD], ODD, null],
+])("when a chat goes away, another opens: %s", async (_, gids, left, expected) => {
+  const menu = document.createElement("div");
+  menu.id = "appChatsMenuList";
+  document.body.replaceChildren(menu);
+  for (const gid of gids) {
+    const item = document.createElement("a");
+    item.className = "app-menu-chat-item";
+    item.dataset.gid = gid;
+    menu.append(item);
+  }
+  expect(activeNextChatOnMenu({ lastChatGid: "another" })).toBe(false);
+  await openRoute("chats", "recents", left);
+  expect(activeNextChatOnMenu({ lastChatGid: left })).toBe(expected !== null);
+  if (expected) expect(isOpenedActiveChat(expected)).toBe(true);
+});

@@ -1,0 +1,119 @@
+import "@/platform/testing/bridge";
+import { beforeAll, expect, test, vi } from "vitest";
+import { loadEmoji } from "@/components/emoji";
+import config from "@/config";
+import { ChatMessage } from "@/core/im/chat-message";
+import { normalizeMarkdownMentions } from "@/core/im/im-server/message-builders";
+import { lang, loadLanguage } from "@/core/lang";
+import { Member } from "@/core/profile/member";
+import { createMessageTexts } from "./texts";
+
+beforeAll(loadEmoji);
+
+await loadLanguage("zh-cn", false);
+const ann = new Member({ id: 12, account: "ann", realname: "Ann" });
+const me = { id: 1, account: "mia", realname: "", displayName: "mia" };
+const texts = createMessageTexts({
+  members: {
+    guessMemberInCache: (key) => (key === "Ann" ? ann : null),
+    getMemberOrTemp: () => ann,
+  },
+  lang,
+  currentUser: () => me,
+  knowsConferences: true,
+});
+
+test.each([
+  ["@Ann, look", "[@Ann](@#12), look"],
+  ["[@Ann](@#12)", "[@Ann](@#12)"],
+  ["@Nobody", "@Nobody"],
+  ["Thanks @Ann. (@Ann)", "Thanks [@Ann](@#12). (@Ann)"],
+  ["@Annさん", "[@Ann](@#12)さん"],
+  ["[@Ann Lee](@#5) @Annabel", "[@Ann Lee](@#5) @Annabel"],
+  ["see https://video.tv/@Ann/7, @Ann", "see https://video.tv/@Ann/7, [@Ann](@#12)"],
+])("typed mentions: %s", (typed, expected) => {
+  expect(texts.normalizeMentionsInMessage(typed)).toBe(expected);
+});
+
+test("mentions in fenced code stay as typed", async () => {
+  const helper = await import("@/core/members/members-store");
+  vi.spyOn(helper.membersStore, "guessMemberInCache").mockReturnValue(ann);
+  const link = "[@Ann](@#12)";
+  expect(normalizeMarkdownMentions("@Ann\n```\n@Ann\n```\n@Ann")).toBe(
+    `${link}\n\`\`\`\n@Ann\n\`\`\`\n${link}`,
+  );
+  expect(normalizeMarkdownMentions("@Ann ``` @Ann")).toBe(`${link} \`\`\` @Ann`);
+});
+
+const render = (contentType: string, content: string): string =>
+  texts.renderChatMessageContent(new ChatMessage({ cgid: "g", contentType, content })).trim();
+
+test.each([
+  ["plain", "a<b [@Ann](@#12)", 'a&lt;b <a href="@#12">@Ann</a>'],
+  ["plain", "[@mia](@#1)", '<a href="@#1" class="at-me">@mia</a>'],
+  [
+    "plain",
+    "Join [A \\[1\\]](krt://confirmJoinPublicChat/g-1) [b](krt://x/1)",
+    'Join <a href="krt://confirmJoinPublicChat/g-1">A [1]</a> [b](krt://x/1)',
+  ],
+  ["text", "**[@mia](@#1)**", '<p><strong><a href="@#1" class="at-me">@mia</a></strong></p>'],
+  ["text", "`@all`", "<p><code>@all</code></p>"],
+  ["text", '<i title="@all">x</i>', '<p><i title="@all">x</i></p>'],
+  ["text", "<p>1 < 2 [@Ann](@#12)</p>", '<p>1 < 2 <a href="@#12">@Ann</a></p>'],
+  ["plain", "@allison", "@allison"],
+])("as HTML, %s: %s", (contentType, content, expected) => {
+  expect(render(contentType, content)).toBe(expected);
+});
+
+test("where profiles are closed, mentions are plain text", () => {
+  config.ui["chat.denyShowMemberProfile"] = true;
+  expect([render("plain", "[@Ann](@#12)"), render("text", "[@Ann](@#12)")]).toEqual([
+    "@Ann",
+    "<p>@Ann</p>",
+  ]);
+  config.ui["chat.denyShowMemberProfile"] = false;
+});
+
+test.each<[object, string]>([
+  [{ contentType: "text", content: "# A <b>title</b>\n\n1 &lt; 2 :smile:" }, "A title 1 < 2 😄"],
+  [
+    { contentType: "plain", content: "<img src=x onerror=alert(1)>" },
+    "<img src=x onerror=alert(1)>",
+  ],
+  [{ contentType: "object", content: '{"type":"url","url":"https://a.b"}' }, "[链接] https://a.b"],
+  [{ contentType: "file", content: '{"name":"plan.pdf"}' }, "plan.pdf"],
+  [{ contentType: "file", content: "not JSON {" }, ""],
+  [{ contentType: "code", content: "null" }, "[代码]"],
+  [{ id: 5, deleted: true, content: "secret" }, "[已撤回]"],
+  [{ type: "notification", title: "x" }, ""],
+])("in one line: %o", (fields, expected) => {
+  expect(texts.getChatMessageSummaryText(new ChatMessage({ cgid: "g", ...fields }))).toBe(expected);
+});
+
+test("what was summed up follows the language", async () => {
+  const picture = new ChatMessage({ cgid: "g", contentType: "image", content: "{}" });
+  expect(texts.getChatMessageSummaryText(picture)).toBe("[图片]");
+  lang.change("en", { "chat.message.type.image": "Picture" });
+  expect(texts.getChatMessageSummaryText(picture)).toBe("[Picture]");
+  await loadLanguage("zh-cn", false);
+});
+
+test("everybody is called in the words of any language", async () => {
+  const languages = import.meta.glob<Record<string, string>>("/lang/*.json", { import: "default" });
+  for (const load of Object.values(languages)) {
+    const word = (await load())["chat.message.atAll"];
+    expect([word, texts.getChatMessageMentionType(`@${word}`)]).toEqual([word, "all"]);
+  }
+});
+
+test.each([
+  ["hi @MIA", "me"],
+  ["[@x](@#1)", "me"],
+  ["[@x](@#12)", false],
+  ["@all lunch", "all"],
+  ["@allison lunch", false],
+  ["[@Mia Wong](@#12)", false],
+  ["mail a@b.c", false],
+])("who is called by %s", (text, expected) => {
+  expect(texts.getChatMessageMentionType(text)).toBe(expected);
+});

@@ -1,0 +1,50 @@
+import "@/platform/testing/bridge";
+import { expect, test, vi } from "vitest";
+import { ChatMessage } from ".";
+
+vi.stubGlobal("localStorage", { getItem: () => null, setItem: () => {}, removeItem: () => {} });
+
+const ME = 1;
+
+test.each([
+  [" $$version ", "version"],
+  ["$$dataPath", "dataPath"],
+  ["constructor", undefined],
+  ["toString", undefined],
+])('"%s" asks this client for its %s', (content, action) => {
+  expect(new ChatMessage({ cgid: "g", content }).getCommand()?.action).toBe(action);
+});
+
+test.each<[string, object, string]>([
+  ["text", { contentType: "plain", content: "half right" }, "half right"],
+  [
+    "web address",
+    { contentType: "object", content: '{"type":"url","url":"https://a.b"}' },
+    "https://a.b",
+  ],
+])("a recalled %s can be written anew", (_, fields, text) => {
+  const about = { id: 5, index: 5, gid: "m", cgid: "g", user: ME, ...fields };
+  const recalled = new ChatMessage({ ...about, content: "", deleted: true });
+  recalled.takeOver(new ChatMessage(about), ME);
+  expect(recalled.canReedit(ME)).toBe(true);
+  expect(recalled.doReedit()).toBe(text);
+  expect(recalled.canReedit(ME)).toBe(false);
+});
+
+test.each<[string, object, boolean]>([
+  ["nothing", {}, true],
+  ["an empty text", { reminders: "" }, true],
+  ["an empty text in its data", { data: { reminders: "" } }, true],
+  ["others", { data: { reminders: ["3", "x", 0] } }, false],
+  ["others, in one text", { reminders: "2,3" }, false],
+])("a message that names %s concerns the user: %s", (_, fields, expected) => {
+  const message = new ChatMessage({ cgid: "g", ...fields });
+  expect(message.isReminder(ME)).toBe(expected);
+});
+
+test.each(["file", "image", "code"])("a %s whose name is no text has none", (contentType) => {
+  const content = JSON.stringify({ name: { a: 1 }, code: "x", content: {} });
+  const { fileContent, imageContent, codeContent } = new ChatMessage({ contentType, content });
+  const described = fileContent ?? imageContent ?? codeContent;
+  expect(described).not.toHaveProperty("name");
+});

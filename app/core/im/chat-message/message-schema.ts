@@ -1,0 +1,111 @@
+/** The fields of a message, its kinds, and the forms in which it is stored and sent. */
+import { registerRecordSchema } from "@/core/db/database";
+import type { Entity } from "@/core/db/entity";
+import { Schema, type ValuesOf } from "@/core/db/schema";
+import { isNullish } from "@/utils/check-empty";
+import { isRecord } from "@/utils/is-record";
+import { type Fields, parseJSON } from "./contents";
+
+export const TYPES = {
+  /** A line of the chat itself, such as that a file was offered. */
+  broadcast: "broadcast",
+  normal: "normal",
+  notification: "notification",
+  notify: "notify",
+  bulletin: "bulletin",
+  botcommand: "botcommand",
+} as const;
+export type MessageType = keyof typeof TYPES;
+
+export const CONTENT_TYPES = {
+  file: "file",
+  image: "image",
+  /** Markdown. */
+  text: "text",
+  plain: "plain",
+  emotion: "emotion",
+  code: "code",
+  object: "object",
+} as const;
+export type ContentType = keyof typeof CONTENT_TYPES;
+
+export const OBJECT_TYPES = {
+  default: "default",
+  url: "url",
+  conferenceInvite: "conferenceInvite",
+} as const;
+
+export const BULLETIN_TYPES = { bulletin: "bulletin", notice: "notice" } as const;
+export type BulletinType = keyof typeof BULLETIN_TYPES;
+
+export interface Bulletin {
+  /** Of the message that announces it. */
+  readonly id: number;
+  /** By the server's clock, in milliseconds; 0 once it was recalled. */
+  readonly expiration: number;
+  readonly type: BulletinType;
+}
+
+/** The stored form. */
+export interface PlainMessage extends Readonly<Record<string, unknown>> {
+  readonly id: number;
+  readonly index: number;
+  readonly gid: string;
+  readonly cgid: string;
+  readonly user: number;
+  readonly date: number;
+  readonly type: string;
+  readonly contentType: string;
+  readonly content: string | undefined;
+  readonly deleted: boolean;
+  readonly data: unknown;
+}
+
+/** What the server gets. */
+export interface ServerMessage extends Readonly<Record<string, unknown>> {
+  readonly gid: string;
+  readonly cgid: string;
+  readonly type: string;
+  readonly contentType: string;
+  readonly content: string | undefined;
+  readonly user: number;
+  readonly data: string;
+  readonly deleted: boolean;
+}
+
+const toText = (value: unknown): string | undefined => {
+  if (isNullish(value)) return undefined;
+  return typeof value === "object" ? JSON.stringify(value) : String(value);
+};
+
+/** A sender's data is never taken for more than plain fields. */
+const toData = (value: unknown): Fields => {
+  if (!value) return {};
+  const data = typeof value === "string" ? parseJSON(value) : value;
+  if (data === undefined) console.warn("The data of a message can't be read.");
+  return isRecord(data) ? data : {};
+};
+
+export const messageSchema = new Schema({
+  id: { type: "int", primaryKey: true },
+  index: { type: "int", indexed: true },
+  unionId: { type: "string", indexed: true },
+  gid: { type: "string", indexed: true },
+  cgid: { type: "string", indexed: true },
+  user: { type: "int", indexed: true },
+  date: { type: "timestamp", indexed: true },
+  type: { type: "string", indexed: true },
+  contentType: { type: "string", indexed: true },
+  content: { type: "string", setter: toText },
+  keys: { type: "string" },
+  deleted: { type: "boolean" },
+  noticeEndTime: { type: "timestamp" },
+  bulletinExpiration: { type: "timestamp", indexed: true },
+  data: { type: "json", setter: toData },
+  cacheFilePath: { type: "string" },
+});
+registerRecordSchema("ChatMessage", messageSchema);
+
+export type MessageFields = Omit<ValuesOf<typeof messageSchema>, "data"> & {
+  data: Fields | undefined;
+} & Entity["fields"];

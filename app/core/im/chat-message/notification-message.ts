@@ -1,0 +1,175 @@
+/** A message from an application, another product or the user's bot rather than from a colleague. */
+import config from "@/config";
+import type { RawValues } from "@/core/db/entity";
+import { membersStore } from "@/core/members/members-store";
+import { getExtensionRuntime } from "@/utils/extension-runtime";
+import { isRecord } from "@/utils/is-record";
+import { ChatMessage, type Fields, TYPES } from ".";
+import { parseJSON } from "./contents";
+
+const DEFAULT_CHAT = "notification";
+const DEFAULT_SENDER = "robot1";
+
+/** The company's own products speak with one name. */
+const OWN_PRODUCTS: ReadonlySet<unknown> = new Set(["velmor", "quibb"]);
+
+export interface NotificationSender {
+  readonly id: string;
+  readonly name?: string;
+  readonly realname?: string;
+  readonly displayName: string;
+  readonly avatar?: string;
+  readonly url?: string;
+  /** It is one of the client's own, not a name that somebody gave. */
+  readonly system?: boolean;
+}
+
+export interface NotificationAction {
+  readonly label?: string;
+  readonly icon?: string;
+  readonly url?: string;
+  readonly type?: string;
+}
+
+const toFields = (value: unknown): Fields => {
+  const parsed = typeof value === "string" ? parseJSON(value) : value;
+  return isRecord(parsed) ? parsed : {};
+};
+
+const isMeant = (value: unknown): boolean => value !== undefined && value !== null && value !== "";
+
+/** These say which message it is, and in which chat: no content may say otherwise. */
+const IDENTITY = ["id", "gid", "cgid", "index", "date"] as const;
+
+/** One level of fields, of those that the notification carries at three. */
+function flatten(raw: Fields): Fields {
+  const isObject = raw.type === TYPES.notification && raw.contentType === "object";
+  const own = Object.fromEntries(
+    IDENTITY.filter((name) => isMeant(raw[name])).map((name) => [name, raw[name]]),
+  );
+  const { index: _, ...data } = toFields(raw.data);
+  return { ...raw, ...(isObject && toFields(raw.content)), ...data, ...own, data: {} };
+}
+
+const textOf = (value: unknown): string => (isMeant(value) ? String(value) : "");
+
+/** The runtime of extensions knows those that extensions speak through. */
+interface KnowsSenders {
+  getNotificationSender(id: unknown): Fields | null | undefined;
+}
+
+const knowsSenders = (runtime: object | undefined): runtime is KnowsSenders =>
+  runtime !== undefined && "getNotificationSender" in runtime;
+
+function resolveSender(given: unknown): NotificationSender {
+  let sender: Fields = isRecord(given) ? given : { id: textOf(given), realname: textOf(given) };
+  const runtime = getExtensionRuntime();
+  const known = knowsSenders(runtime) ? runtime.getNotificationSender(sender.id) : undefined;
+  if (known) sender = { ...known, system: true };
+  else if (OWN_PRODUCTS.has(sender.id)) {
+    const avatar = `${config.media["image.path"]}velmor-icon.png`;
+    sender = { id: "velmor", realname: "Velmor", system: true, avatar };
+  } else sender = { ...sender, system: false };
+  const { name, displayName } = sender;
+  const realname = sender.realname || name;
+  return {
+    ...sender,
+    id: textOf(sender.id),
+    ...(isMeant(realname) && { realname: textOf(realname) }),
+    displayName: textOf(displayName || realname || sender.id),
+  };
+}
+
+function describeMember(id: number): NotificationSender {
+  const { displayName, avatar } = membersStore.getMemberOrTemp(id);
+  return { id: String(id), displayName: displayName || String(id), ...(avatar && { avatar }) };
+}
+
+export class NotificationMessage extends ChatMessage {
+  private resolvedSender: NotificationSender | undefined;
+
+  static override create(value: ChatMessage | RawValues): NotificationMessage {
+    return createNotificationMessage(value);
+  }
+
+  /** All that it tells. */
+  get notification(): Fields {
+    return this.data;
+  }
+
+  /** Who sent it: the member who did, for one that names nobody. */
+  getSender(): NotificationSender {
+    const user = this.$get("user");
+    if (!isMeant(this.data.sender) && user) return describeMember(user);
+    this.resolvedSender ??= resolveSender(this.data.sender);
+    return this.resolvedSender;
+  }
+
+  get sender(): NotificationSender {
+    return this.getSender();
+  }
+
+  get senderName(): string {
+    return this.getSender().displayName || String(this.senderId);
+  }
+
+  override get senderId(): number | string {
+    const { sender } = this.data;
+    const id = isRecord(sender) ? sender.id : sender;
+    if (isMeant(id)) return typeof id === "number" ? id : String(id);
+    return this.$get("user") || DEFAULT_SENDER;
+  }
+
+  override get isNotification(): boolean {
+    return true;
+  }
+
+  override get isInLocal(): boolean {
+    return false;
+  }
+
+  override get isSendFailed(): boolean {
+    return false;
+  }
+
+  get actions(): readonly NotificationAction[] | undefined {
+    const { actions } = this.data;
+    if (!actions) return undefined;
+    return (Array.isArray(actions) ? actions : [actions]).filter(isRecord);
+  }
+
+  get title(): string {
+    return textOf(this.data.title);
+  }
+
+  get subtitle(): string {
+    return textOf(this.data.subtitle);
+  }
+
+  get summaryText(): string {
+    return `${this.senderName}: ${this.title || (this.content ?? "")}`;
+  }
+}
+
+/** Also for records of another window, whose classes are others. */
+export const isNotificationMessage = (message: ChatMessage): message is NotificationMessage =>
+  message.isNotification;
+
+export function createNotificationMessage(
+  raw: RawValues | string | ChatMessage,
+): NotificationMessage {
+  if (raw instanceof NotificationMessage) return raw;
+  const data = flatten(toFields(raw));
+  const { id, gid, index, date, content, contentType, sender, user } = data;
+  const senderID = isRecord(sender) ? sender.id : sender;
+  const message = new NotificationMessage({
+    ...{ id, gid, date, content, contentType, data },
+    cgid: textOf(data.cgid) || DEFAULT_CHAT,
+    user: isMeant(senderID) ? senderID : user,
+    type: TYPES.notification,
+    deleted: data.deleted,
+  });
+  // Also of one that was made here, which is nothing that the user has yet to send.
+  message.index = Number(index) || 0;
+  return message;
+}

@@ -1,0 +1,318 @@
+/** Which messages each chat shows: the list that its view draws, and whether older ones can follow. */
+import { setCallbackOnInitedDatabase } from "@/core/db";
+import { DataStore } from "@/core/db/datastore";
+import type { Chat, LatestMessagesUpdate } from "@/core/im/chat";
+import type { ChatMessage } from "@/core/im/chat-message";
+import { getLocalNotificationIndexes } from "@/core/im/chat-message/local-notifications";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { chatsStore } from "@/core/im/chats-store";
+import { isChatOpened } from "@/core/im/opened-chat";
+import { isDiffList } from "@/utils/list-helper";
+import { LoadTurns } from "./load-turns";
+
+const PUBLISH = { pause: 50, longestWait: 250 };
+const WINDOW = 20;
+const DEFAULT_LIMIT = 100;
+/** A stretch of messages that nobody has any more is passed over in so many steps at most. */
+const EMPTY_WINDOWS = 5;
+
+export interface ChatMessagesListItem {
+  readonly cgid: string;
+  /** Rising indexes; a fractional one is a notification in the bot's chat. */
+  readonly list: readonly number[];
+  /** Ids of unsent messages, shown below all others. They change together with the list. */
+  readonly localMessages: readonly number[];
+  readonly canLoadMore: boolean;
+  readonly loading: boolean;
+}
+
+export interface LoadMessagesOptions {
+  readonly length?: number;
+  /** Towards older messages; on unless set. */
+  readonly reverse?: boolean;
+}
+
+/** The indexes of one load, beginning with the given one. */
+export function planWindow(
+  fromIndex: number,
+  { length = WINDOW, reverse = true }: LoadMessagesOptions,
+  { last, between = [] }: { readonly last: number; readonly between?: readonly number[] },
+): number[] {
+  const step = reverse ? -1 : 1;
+  const whole = Array.from({ length }, (_, place) => Math.floor(fromIndex) + step * place);
+  // What stands behind a message belongs to it.
+  const end = Number.isInteger(fromIndex) ? fromIndex + 1 : fromIndex;
+  const isNear = (index: number): boolean =>
+    reverse
+      ? index > fromIndex - length - 1 && index < end
+      : index > fromIndex && index < fromIndex + length + 1;
+  return [...whole.filter((index) => index >= 1 && index <= last), ...between.filter(isNear)]
+    .sort((a, b) => step * (a - b))
+    .slice(0, length);
+}
+
+const turns = new LoadTurns();
+
+/** A stretch of a chat's messages, aligned with the indexes asked for. */
+export async function loadMessages(
+  cgid: string,
+  fromIndex: number,
+  options: LoadMessagesOptions = {},
+): Promise<(ChatMessage | undefined)[] | undefined> {
+  const indexes = planLoad(cgid, fromIndex, options);
+  if (!indexes) return undefined;
+  return loadIndexes(cgid, indexes);
+}
+
+function planLoad(
+  cgid: string,
+  fromIndex: number,
+  options: LoadMessagesOptions,
+): number[] | undefined {
+  if (!(fromIndex > 0)) {
+    console.error("fromIndex <= 0, fromIndex: ", fromIndex);
+    return undefined;
+  }
+  const chat = chatsStore.peekCacheItem(cgid);
+  const { identify } = chatMessagesStore;
+  const between = chat?.isBot && identify ? getLocalNotificationIndexes(identify) : [];
+  const last = chat?.lastMessageIndex || Number.POSITIVE_INFINITY;
+  return planWindow(fromIndex, options, { last, between });
+}
+
+const loadIndexes = (
+  cgid: string,
+  indexes: readonly number[],
+): Promise<(ChatMessage | undefined)[]> =>
+  turns.run(cgid, isChatOpened(cgid), () =>
+    chatMessagesStore.asyncGetMessages(cgid, indexes, "index"),
+  );
+
+const hasOlder = ({ isNotification, lastMessageIndex, latestMessageIndexes }: Chat): boolean =>
+  !isNotification && lastMessageIndex > 0 && !latestMessageIndexes.includes(1);
+
+function buildItem(cgid: string, loading: boolean): ChatMessagesListItem {
+  const chat = chatsStore.peekCacheItem(cgid);
+  const localMessages = chat?.localMessagesList ?? [];
+  const isOnServer = chat && (!chat.isLocal || chat.isNotification || chat.isBot);
+  if (!isOnServer) return { cgid, list: [], localMessages, canLoadMore: false, loading: false };
+  const canLoadMore = hasOlder(chat);
+  const list = [...chat.latestMessageIndexes];
+  return { cgid, list, localMessages, canLoadMore, loading: canLoadMore && loading };
+}
+
+export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, string> {
+  private readonly waiting = new Set<string>();
+  private readonly loadsOfMore = new Map<string, Promise<boolean>>();
+
+  constructor(identify?: string) {
+    super("ChatMessagesList", identify, {
+      key: "cgid",
+      channelDelayTime: PUBLISH.pause,
+      channelLongestWait: PUBLISH.longestWait,
+    });
+  }
+
+  override reset(identify: string): boolean {
+    this.waiting.clear();
+    return super.reset(identify);
+  }
+
+  /** The list to draw. The first call has the newest messages loaded. */
+  getList(cgid: string): ChatMessagesListItem {
+    const known = this.peekCacheItem(cgid);
+    if (known) {
+      if (known.loading && isChatOpened(cgid)) turns.hurry(cgid);
+      return known;
+    }
+    const item = buildItem(cgid, true);
+    this.store(item, { skipPublish: true });
+    if (chatsStore.isReady) this.loadNewest(cgid);
+    else this.waiting.add(cgid);
+    return item;
+  }
+
+  private loadNewest(cgid: string): void {
+    const chat = chatsStore.peekCacheItem(cgid);
+    const { lastMessageIndex = 0 } = chat ?? {};
+    if (!chat || lastMessageIndex === 0 || chat.latestMessageIndexes.length >= WINDOW) {
+      this.setLoading(cgid, false);
+      return;
+    }
+    this.loadWindow(cgid, Math.ceil(lastMessageIndex), WINDOW)
+      .catch((error: unknown) => console.warn("The newest messages could not be loaded.", error))
+      .finally(() => this.setLoading(cgid, false));
+  }
+
+  /**
+   * Brings items up to date with their chats. An item stays as it is unless its chat shows a message
+   * that the item lacks: what somebody has scrolled back to doesn't vanish.
+   */
+  update(
+    cgids: string | readonly string[] = this.allKeys,
+    loading?: boolean,
+    isUrgent = false,
+  ): ChatMessagesListItem[] {
+    const changed: ChatMessagesListItem[] = [];
+    const items = [cgids].flat().map((cgid) => {
+      const known = this.peekCacheItem(cgid);
+      const fresh = buildItem(cgid, loading ?? known?.loading ?? false);
+      const item = known ? chooseItem(known, fresh) : fresh;
+      if (item !== known) changed.push(item);
+      return item;
+    });
+    this.put(changed, isUrgent);
+    return items;
+  }
+
+  private put(items: readonly ChatMessagesListItem[], isUrgent: boolean): void {
+    if (items.length === 0) return;
+    this.store(items, { skipPublish: isUrgent });
+    if (isUrgent) this.channel.publishNow(items);
+  }
+
+  /** Shows that a load begins or has ended, whatever came of it. */
+  private setLoading(cgid: string, isLoading: boolean): void {
+    const [item] = this.update(cgid, isLoading);
+    if (!item) return;
+    const { canLoadMore, loading } = buildItem(cgid, isLoading);
+    if (item.loading === loading && item.canLoadMore === canLoadMore) return;
+    this.store({ ...item, canLoadMore, loading });
+  }
+
+  /** Shows older messages; false when there are none or another load of the chat would be in the way. */
+  loadMoreList(cgid: string, length = WINDOW): Promise<boolean> {
+    const running = this.loadsOfMore.get(cgid);
+    if (running) return running;
+    const load = this.loadOlder(cgid, length).finally(() => this.loadsOfMore.delete(cgid));
+    this.loadsOfMore.set(cgid, load);
+    return load;
+  }
+
+  private async loadOlder(cgid: string, length: number): Promise<boolean> {
+    const chat = chatsStore.peekCacheItem(cgid);
+    const why = chatsStore.isReady ? "Cannot found the chat" : "chatsStore is not ready";
+    if (!chatsStore.isReady || !chat) {
+      console.warn(`Load more list for chat ${cgid} failed`, why);
+      return false;
+    }
+    if (chat.isLocal && !chat.isBot) return false;
+    // The chat may have been shortened while its view kept what it shows.
+    chat.showOlder(this.peekCacheItem(cgid)?.list ?? []);
+    const [first = chat.lastMessageIndex] = chat.latestMessageIndexes;
+    const start = Number.isInteger(first) ? first - 1 : first;
+    if (start < 1) return false;
+    this.setLoading(cgid, true);
+    try {
+      await this.loadWindow(cgid, start, length);
+    } catch (error) {
+      console.error("load more Error", error);
+    }
+    this.setLoading(cgid, false);
+    return true;
+  }
+
+  /** Loads older messages until some were found, and lets the chat show them. */
+  private async loadWindow(cgid: string, fromIndex: number, length: number): Promise<void> {
+    let start = fromIndex;
+    for (let step = 0; step < EMPTY_WINDOWS && start > 0; step++) {
+      const indexes = planLoad(cgid, start, { length });
+      const lowest = indexes?.at(-1);
+      if (!indexes || lowest === undefined) return;
+      const messages = await loadIndexes(cgid, indexes);
+      // What the server could not be asked for is loaded the next time.
+      const isKnown = (index: number, place: number): boolean =>
+        messages[place] !== undefined || chatMessagesStore.isNowhere(cgid, index);
+      const unknown = indexes.findIndex((index, place) => !isKnown(index, place));
+      const chat = chatsStore.peekCacheItem(cgid);
+      const { unreadMessagesCount } = chat ?? {};
+      chat?.showOlder((unknown < 0 ? indexes : indexes.slice(0, unknown)).toReversed());
+      if (chat) chatsStore.store(chat, { putToDatabase: false });
+      // Notifications in the bot's chat are counted as they are found.
+      if (chat?.unreadMessagesCount !== unreadMessagesCount) chatsStore.announceUnread();
+      if (unknown >= 0 || messages.some(Boolean)) return;
+      start = Math.ceil(lowest) - 1;
+    }
+  }
+
+  /** Keeps only the newest of a long list. */
+  shrinkList(cgid: string, limit = DEFAULT_LIMIT): void {
+    const item = this.peekCacheItem(cgid);
+    if (!item || item.list.length <= limit) return;
+    const chat = chatsStore.peekCacheItem(cgid);
+    if (chat) {
+      chat.shrinkMessageIndexList(DEFAULT_LIMIT);
+      chatsStore.store(chat, { putToDatabase: false });
+    }
+    const canLoadMore = chat ? hasOlder(chat) : false;
+    this.store({ ...item, list: item.list.slice(-limit), canLoadMore });
+  }
+
+  /** Follows the messages of a chat as they are stored. */
+  followMessages(chat: Chat, update: LatestMessagesUpdate, isUrgent: boolean): void {
+    if (chat.isDeleted || !chat.isVisible()) return;
+    const { gid } = chat;
+    const { latestMessagesUpdated, localMessagesChanged, newUnread, newMessages } = update;
+    const hasNews = newUnread.length > 0 || newMessages.length > 0;
+    if (this.hasCacheItem(gid)) {
+      if (hasNews || latestMessagesUpdated || localMessagesChanged) {
+        this.update(gid, undefined, isUrgent);
+      }
+      // Whoever is told of news is likely to look at them soon.
+    } else if (hasNews) this.getList(gid);
+  }
+
+  /** Follows chats that the server has told of anew. */
+  followChats(chats: readonly Chat[]): void {
+    const behind = chats.filter((chat) => {
+      const item = this.peekCacheItem(chat.gid);
+      if (!item) return false;
+      const last = chat.latestMessageIndexes.at(-1) ?? 0;
+      return last > (item.list.at(-1) ?? 0) || (item.canLoadMore && !hasOlder(chat));
+    });
+    if (behind.length > 0) this.update(behind.map(({ gid }) => gid));
+  }
+
+  followReadyChats(): void {
+    const cgids = new Set(this.waiting);
+    this.waiting.clear();
+    // What somebody has before their eyes could not be loaded while the line was cut.
+    for (const { cgid, list, canLoadMore } of this.all) {
+      if (canLoadMore && list.length < WINDOW && isChatOpened(cgid)) cgids.add(cgid);
+    }
+    for (const cgid of cgids) {
+      this.setLoading(cgid, true);
+      this.loadNewest(cgid);
+    }
+  }
+
+  isShown({ cgid, index }: ChatMessage): boolean {
+    return this.peekCacheItem(cgid)?.list.includes(index) ?? false;
+  }
+}
+
+function chooseItem(
+  known: ChatMessagesListItem,
+  fresh: ChatMessagesListItem,
+): ChatMessagesListItem {
+  if (Number(fresh.list.at(-1)) > (known.list.at(-1) ?? 0)) return fresh;
+  if (Number(fresh.list[0]) < Number(known.list[0])) return fresh;
+  const shown = new Set(known.list);
+  if (fresh.list.some((index) => !shown.has(index))) return fresh;
+  const { localMessages } = fresh;
+  return isDiffList(known.localMessages, localMessages) ? { ...known, localMessages } : known;
+}
+
+export const chatMessagesListStore = new ChatMessagesListStore();
+export default chatMessagesListStore;
+
+setCallbackOnInitedDatabase((identify) => chatMessagesListStore.reset(identify));
+chatsStore.subscribeChatsReadyEvent(() => chatMessagesListStore.followReadyChats());
+chatsStore.subscribeAny((chats) => chatMessagesListStore.followChats(chats));
+chatMessagesStore.afterStoreChatMessages((chat, update, isUrgent) =>
+  chatMessagesListStore.followMessages(chat, update, isUrgent),
+);
+chatMessagesStore.keepWhile((message) => chatMessagesListStore.isShown(message));
+
+/** For the developer console. */
+Object.assign(globalThis, { $chatMessagesListStore: chatMessagesListStore });

@@ -1,0 +1,450 @@
+/**
+ * All messages that this page has seen. Whatever comes in passes through `store`: from here the chats
+ * learn what is new and unread, the database gets its rows and subscribers hear of it.
+ */
+import { putRows, setCallbackOnInitedDatabase, writeToDatabase } from "@/core/db";
+import { getCommonDataItem, putCommonDataItem } from "@/core/db/common-data";
+import type { StoredRow } from "@/core/db/database";
+import type { RawValues } from "@/core/db/entity";
+import { flushOnLeave, WriteQueue } from "@/core/db/write-queue";
+import { type Chat, type LatestMessagesUpdate, NOTIFICATION_CHAT_GID } from "@/core/im/chat";
+import { type ChatMessage, isLocalMessageID } from "@/core/im/chat-message";
+import { saveLocalNotifications } from "@/core/im/chat-message/local-notifications";
+import { emitReceiveNewMessages } from "@/core/im/chat-message-notice";
+import {
+  onFinishFetchingHistory,
+  onStartFetchingHistory,
+} from "@/core/im/chat-messages-history/fetch-history-events";
+import { fetchChat, toggleFreezeChat } from "@/core/im/chats-server-api";
+import { chatsStore } from "@/core/im/chats-store";
+import { isChatOpened, isWindowOpenAndFocused } from "@/core/im/opened-chat";
+import { getCurrentUserID, onUserLogout } from "@/core/profile";
+import { delay } from "@/utils/delay";
+import { type ChannelSubscriptionId, delayChannel } from "@/utils/event-channel";
+import { CatchUp } from "./catch-up";
+import { MessageLookUp, type StoreMessagesOptions } from "./look-up";
+import { NotificationPlaces } from "./notification-places";
+import {
+  type ChatMessagePage,
+  type FetchPageOptions,
+  fetchMessagesByPage,
+  loadNotificationsByPage,
+  type PagerInput,
+} from "./paging";
+import { type MessageInput, readRows } from "./records";
+import { readHighestMessageID } from "./rows";
+
+export type { KeyBy, LookUpOptions, StoreMessagesOptions } from "./look-up";
+export { createMessage, queryMessagesFromDatabase, readRows } from "./records";
+export {
+  queryMessagesCountFromDatabase,
+  queryRawMessagesFromDatabase,
+} from "./rows";
+
+/** So many missed messages are taken at once; then whoever types has a turn. */
+const SLICE = 50;
+/** So many rows go into a transaction, and so many are handed over without a break. */
+const TRANSACTION_SIZE = 2000;
+const WRITTEN_AT_ONCE = 100;
+/** A list nobody looks at stays as short as this. */
+const HIDDEN_LIST_LENGTH = 100;
+
+const SYNC_POINT = ["im", "syncPoint"] as const;
+
+const SAVED_MESSAGES = "saved-messages";
+const MESSAGES_READY = "chat-messages-ready";
+
+type AfterStoreHook = (chat: Chat, update: LatestMessagesUpdate, isUrgent: boolean) => unknown;
+
+/** What is told once for many messages. */
+interface News {
+  readonly messages: number[];
+  readonly readChats: Set<Chat>;
+}
+
+export const isMessagePinnedInChat = (id: number, cgid: string): boolean =>
+  chatsStore.peekCacheItem(cgid)?.isPinnedMessage(id) ?? false;
+
+export class ChatMessagesStore extends MessageLookUp {
+  readonly catchUp = new CatchUp({
+    store: (records) => this.storeMissed(records),
+    onCaughtUp: (isCurrent) => this.becomeReady(isCurrent),
+  });
+  readonly unsaved = new WriteQueue<number, ChatMessage>({
+    write: (messages, isLast) => this.saveMessagesToDatabase(messages, isLast),
+    batchSize: TRANSACTION_SIZE,
+  });
+  private ready = false;
+  private afterStore: AfterStoreHook | undefined;
+  private readonly usedElsewhere: ((message: ChatMessage) => boolean)[] = [];
+  private readonly fetchingChats = new Set<string>();
+  private readonly indexSubscriptions = new Map<
+    ChannelSubscriptionId,
+    { readonly cgid: string; readonly indexes: ReadonlySet<number> }
+  >();
+
+  private readonly notifications = new NotificationPlaces();
+
+  /** This connection has caught up, or has tried to. */
+  get isReady(): boolean {
+    return this.ready;
+  }
+
+  override reset(identify: string): boolean {
+    const isOther = super.reset(identify);
+    this.endConnection();
+    if (isOther) {
+      this.forgetLookUps(true);
+      this.unsaved.clear();
+      this.catchUp.syncPoint.reset(undefined);
+      this.notifications.reset();
+    }
+    return isOther;
+  }
+
+  /** Reads up to where everything is here, before anything new is saved. */
+  async open(identify: string): Promise<void> {
+    if (!this.reset(identify)) return;
+    try {
+      const saved = await getCommonDataItem(...SYNC_POINT);
+      const point = typeof saved === "number" ? saved : await readHighestMessageID();
+      if (identify !== this.identify) return;
+      this.catchUp.syncPoint.reset(point);
+      await this.notifications.readLast();
+    } catch (error) {
+      console.error("The saved messages can't be read.", error);
+    }
+  }
+
+  endConnection(): void {
+    this.ready = false;
+    this.forgetLookUps(false);
+    this.catchUp.beginConnection();
+  }
+
+  // Storing
+
+  override store(
+    records: MessageInput | readonly MessageInput[] | null | undefined,
+    options: StoreMessagesOptions = {},
+  ): ChatMessage[] | undefined {
+    const news: News = { messages: [], readChats: new Set() };
+    const stored = this.take(records, options, news);
+    this.tell(news);
+    return stored;
+  }
+
+  private tell({ messages, readChats }: News): void {
+    if (messages.length > 0) emitReceiveNewMessages(messages);
+    for (const chat of readChats) chatsStore.reportRead(chat);
+  }
+
+  private take(
+    records: MessageInput | readonly MessageInput[] | null | undefined,
+    {
+      skipChatFilter = false,
+      putToDatabase = true,
+      isNews = false,
+      publishNow = false,
+    }: StoreMessagesOptions,
+    news: News,
+  ): ChatMessage[] | undefined {
+    if (!records) return undefined;
+    const list = (Array.isArray(records) ? records : [records]) as readonly MessageInput[];
+    const placed = this.notifications.place(
+      readRows(list.filter(Boolean), this),
+      this.identify,
+      this.ready,
+    );
+    const messages = skipChatFilter ? placed : placed.filter(belongsToChat);
+    if (messages.length === 0) return undefined;
+    const newIDs = new Set(
+      isNews ? messages.filter((message) => this.isNew(message)).map(({ id }) => id) : [],
+    );
+    for (const message of messages) {
+      this._cache.set(message.id, message);
+      if (message.cgid) this.unionIdMap.set(message.unionId, message.id);
+      if (putToDatabase && !isLocalMessageID(message.id)) this.unsaved.add(message.id, message);
+    }
+    this.updateChats(messages, newIDs, news, publishNow);
+    if (publishNow) this.channel.publishNow(messages);
+    else this.channel.publish(messages);
+    return messages;
+  }
+
+  private isNew(message: ChatMessage): boolean {
+    const { id } = message;
+    if (message.isInLocal) return false;
+    if (!message.isNotification) return this.catchUp.syncPoint.arrive(id);
+    return this.notifications.isNew(message);
+  }
+
+  private updateChats(
+    messages: readonly ChatMessage[],
+    newIDs: ReadonlySet<number>,
+    news: News,
+    isUrgent: boolean,
+  ): void {
+    const currentUserID = getCurrentUserID();
+    const changed: Chat[] = [];
+    let unreadChanged = false;
+    for (const [cgid, group] of groupByChat(messages)) {
+      const chat = chatsStore.peekCacheItem(cgid);
+      if (!chat) continue;
+      const isOpened = isChatOpened(cgid);
+      const { latestMessageIndexes, unreadMessagesCount } = chat;
+      const update = chat.setLatestMessages(group, {
+        currentUserID,
+        isFocusedActiveChat: isOpened && isWindowOpenAndFocused(),
+        isNews: ({ id }) => newIDs.has(id),
+      });
+      if (!isOpened && !chat.isNotification)
+        chat.shrinkMessageIndexList(Math.max(HIDDEN_LIST_LENGTH, latestMessageIndexes.length));
+      const { newMessages, newUnread, deletedUnread, lastReadChanged } = update;
+      // After a time offline, the server's list has told of the newest message before it comes.
+      const isBackOnList = update.frozenCanceled || (chat.frozen && newUnread.length > 0);
+      // One that was only looked up may turn out to concern others.
+      const isCountOther = chat.unreadMessagesCount !== unreadMessagesCount;
+      if (update.updated || lastReadChanged || isBackOnList || isCountOther) changed.push(chat);
+      news.messages.push(...newMessages);
+      unreadChanged ||= newUnread.length > 0 || deletedUnread.length > 0;
+      if (lastReadChanged) news.readChats.add(chat);
+      if (isBackOnList) {
+        chat.frozen = false;
+        toggleFreezeChat(chat, false).catch(console.warn);
+      }
+      for (const id of update.localDeletedMessages) this.deleteCacheItem(id);
+      if (chat.isLocal && group.some(({ isInLocal }) => !isInLocal)) this.fetchRecord(chat);
+      this.afterStore?.(chat, update, isUrgent);
+    }
+    if (changed.length > 0) chatsStore.store(changed);
+    if (changed.length > 0 || unreadChanged) chatsStore.announceUnread(unreadChanged);
+  }
+
+  /** A message of the server in a chat that so far exists only here: now it exists there. */
+  private fetchRecord({ gid, isOne2One }: Chat): void {
+    if (!isOne2One || this.fetchingChats.has(gid)) return;
+    this.fetchingChats.add(gid);
+    fetchChat(gid)
+      .catch((error: unknown) => console.warn(`The record of "${gid}" is missing.`, error))
+      .finally(() => this.fetchingChats.delete(gid));
+  }
+
+  /** The hook is called for every chat that a `store` call touches. There is one. */
+  afterStoreChatMessages(hook: AfterStoreHook): void {
+    if (this.afterStore) console.error("Somebody else follows the stored messages already.");
+    this.afterStore = hook;
+  }
+
+  /** Withdraws a message that the server doesn't have. */
+  deleteLocalMessage(id: number): boolean {
+    const message = this.peekCacheItem(id);
+    if (!message?.markLocalDeleted()) return false;
+    this.store(message, { publishNow: true });
+    return true;
+  }
+
+  private async saveMessagesToDatabase(
+    messages: ReadonlyMap<number, ChatMessage>,
+    isLast: boolean,
+  ): Promise<void> {
+    const { identify } = this;
+    const rows: StoredRow[] = [];
+    // With nothing left to write, all up to the point is in the database once these are.
+    const point = isLast ? this.catchUp.syncPoint.value : undefined;
+    const isWritten = await writeToDatabase(identify, ({ chatMessages, common }) => {
+      if (!chatMessages || !common) throw new Error("The database is not open.");
+      return chatMessages.db.transaction("rw", chatMessages, common, async () => {
+        const waiting = [...messages.values()];
+        while (waiting.length > 0) {
+          const piece = waiting.splice(0, WRITTEN_AT_ONCE).map((message) => message.plain());
+          rows.push(...piece);
+          await putRows(chatMessages, piece);
+        }
+        if (point !== undefined) await putCommonDataItem(...SYNC_POINT, point);
+      });
+    });
+    if (!isWritten) throw new Error("The user's database is not open.");
+    if (identify && identify === this.identify && this.unsaved.size === 0) {
+      saveLocalNotifications(identify);
+    }
+    delayChannel.publishNow(SAVED_MESSAGES, rows);
+  }
+
+  // Catching up
+
+  /** Whether all that was missed is here now. */
+  fetchMissedMessages(): Promise<boolean> {
+    return this.catchUp.fetchMissed();
+  }
+
+  /** Messages that have changed while this device was offline. */
+  fetchOfflineMessagesFromRemote(): Promise<boolean> {
+    return this.catchUp.fetchChanged();
+  }
+
+  /** This connection has caught up, as far as it could. */
+  private async becomeReady(isCurrent: () => boolean): Promise<void> {
+    const notifications = await this.notifications.read().catch((error: unknown) => {
+      console.warn("The notifications can't be shown.", error);
+      return [];
+    });
+    if (!isCurrent()) return;
+    this.ready = true;
+    this.showNotifications(notifications);
+    delayChannel.publishNow(MESSAGES_READY);
+  }
+
+  /** The newest message of each chat, as the server lists the chats. Before them some may be missing. */
+  storeListedMessages(records: readonly RawValues[]): void {
+    for (const { id } of this.store(records, { skipChatFilter: true }) ?? []) {
+      if (!isLocalMessageID(id)) this.catchUp.syncPoint.see(id);
+    }
+  }
+
+  private async storeMissed(records: readonly RawValues[]): Promise<void> {
+    const { identify } = this;
+    const news: News = { messages: [], readChats: new Set() };
+    let before: readonly ChatMessage[] = [];
+    for (let start = 0; start < records.length; start += SLICE) {
+      if (start > 0) await delay(0);
+      // Another account has logged in.
+      if (identify !== this.identify) return;
+      const slice = records.slice(start, start + SLICE);
+      const stored = this.take(slice, { isNews: true }, news) ?? [];
+      // Later ones of the same chats may have taken their places in the lists.
+      this.forgetUnused(before.map(({ id }) => id));
+      before = stored;
+    }
+    this.tell(news);
+  }
+
+  /** Those that came before the store was ready get their numbers now. */
+  private showNotifications(rows: readonly StoredRow[]): void {
+    const chat = chatsStore.peekCacheItem(NOTIFICATION_CHAT_GID);
+    if (!chat || chat.isDeleted) return;
+    const unknown = readRows(rows.filter(({ id }) => !this.hasCacheItem(Number(id))));
+    const isOne = ({ cgid }: ChatMessage): boolean => cgid === NOTIFICATION_CHAT_GID;
+    const all = [...this.filter(isOne), ...unknown].sort((a, b) => a.id - b.id);
+    this.store(all.filter(({ index }) => index === 0));
+    this.store(
+      unknown.filter((message) => !this.hasCacheItem(message.id)),
+      { putToDatabase: false },
+    );
+    chat.showOlder(all.map(({ index }) => index));
+    chatsStore.store(chat, { putToDatabase: false });
+  }
+
+  // Pages
+
+  fetchChatMessagesByPage(cgid: string, options?: FetchPageOptions): Promise<ChatMessagePage> {
+    return fetchMessagesByPage(this, cgid, options);
+  }
+
+  loadNotificationsByPage(pager?: PagerInput, reverse = true): Promise<ChatMessagePage> {
+    return loadNotificationsByPage(this, pager, reverse);
+  }
+
+  // Who uses what
+
+  /** Messages for which this holds are never forgotten. */
+  keepWhile(isUsed: (message: ChatMessage) => boolean): void {
+    this.usedElsewhere.push(isUsed);
+  }
+
+  /** Drops messages from memory that no chat shows and nobody has subscribed. They can be had again. */
+  forgetUnused(ids: Iterable<number>): void {
+    const shown = new Map<string, ReadonlySet<number>>();
+    const isShown = ({ cgid, index }: ChatMessage): boolean => {
+      const indexes =
+        shown.get(cgid) ?? new Set(chatsStore.peekCacheItem(cgid)?.latestMessageIndexes);
+      shown.set(cgid, indexes);
+      return indexes.has(index);
+    };
+    const isSubscribed = (message: ChatMessage): boolean =>
+      this.channel.getSubscription(message.id) !== undefined ||
+      [...this.indexSubscriptions.values()].some(
+        ({ cgid, indexes }) => cgid === message.cgid && indexes.has(message.index),
+      );
+    for (const id of ids) {
+      const message = this.peekCacheItem(id);
+      if (!message || message.isInLocal || isShown(message) || isSubscribed(message)) continue;
+      if (this.usedElsewhere.some((isUsed) => isUsed(message))) continue;
+      this.deleteCacheItem(id);
+      this.unionIdMap.delete(message.unionId);
+    }
+  }
+
+  /** The listener gets views of the messages that changed, of those with these indexes. */
+  subscribeByIndices(
+    indexes: readonly number[],
+    cgid: string,
+    listener: (messages: readonly object[]) => unknown,
+  ): ChannelSubscriptionId {
+    const wanted = new Set(indexes);
+    const id = this.subscribeAny((messages) => {
+      const own = messages.filter((message) => message.cgid === cgid && wanted.has(message.index));
+      if (own.length > 0) listener(own.map(({ proxy }) => proxy));
+    });
+    this.indexSubscriptions.set(id, { cgid, indexes: wanted });
+    return id;
+  }
+
+  protected override afterUnsubscribe(
+    ids: ChannelSubscriptionId | readonly ChannelSubscriptionId[],
+  ): void {
+    for (const id of [ids].flat()) this.indexSubscriptions.delete(id as ChannelSubscriptionId);
+  }
+
+  /** The listener gets the rows of every write, once they are in the database. */
+  subscribeMessagesSaved(listener: (rows: readonly StoredRow[]) => unknown): ChannelSubscriptionId {
+    return delayChannel.subscribe(
+      SAVED_MESSAGES,
+      listener as (...rows: readonly unknown[]) => unknown,
+    );
+  }
+
+  unsubscribeMessagesSaved(id: ChannelSubscriptionId): boolean {
+    return delayChannel.unsubscribe(id);
+  }
+
+  subscribeChatMessagesReadyEvent(listener: () => unknown): ChannelSubscriptionId {
+    return delayChannel.subscribe(MESSAGES_READY, listener);
+  }
+
+  unsubscribeChatMessagesReadyEvent(id: ChannelSubscriptionId): boolean {
+    return delayChannel.unsubscribe(id);
+  }
+}
+
+function groupByChat(messages: readonly ChatMessage[]): ReadonlyMap<string, ChatMessage[]> {
+  const groups = new Map<string, ChatMessage[]>();
+  for (const message of messages) {
+    const group = groups.get(message.cgid);
+    if (group) group.push(message);
+    else groups.set(message.cgid, [message]);
+  }
+  return groups;
+}
+
+/** A message of a chat that the user isn't in, or no longer, is none of theirs. */
+const belongsToChat = ({ cgid }: ChatMessage): boolean => {
+  const chat = chatsStore.getChat(cgid);
+  return Boolean(chat) && !chat?.isDeleted;
+};
+
+export const chatMessagesStore = new ChatMessagesStore();
+export default chatMessagesStore;
+
+setCallbackOnInitedDatabase((identify) => chatMessagesStore.open(identify));
+onUserLogout(() => {
+  chatMessagesStore.endConnection();
+  return chatMessagesStore.unsaved.flush();
+});
+flushOnLeave(chatMessagesStore.unsaved);
+chatsStore.subscribeChatsReadyEvent(() => chatMessagesStore.catchUp.run());
+onStartFetchingHistory(() => chatMessagesStore.beginDownload());
+onFinishFetchingHistory(() => chatMessagesStore.endDownload());
+
+/** For the developer console. */
+Object.assign(globalThis, { $chatMessagesStore: chatMessagesStore });

@@ -1,0 +1,75 @@
+import "@/platform/testing/bridge";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import {
+  placeLocalNotification,
+  setLastLocalNotification,
+} from "@/core/im/chat-message/local-notifications";
+import { subscribeUnreadMessagesChange } from "@/core/im/chat-message-notice";
+import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
+import { enter, getChat, leave, list, push } from "@/core/im/testing/account";
+import { socket } from "@/core/server/app-socket";
+import { SocketMessage } from "@/core/server/socket-message";
+import { setDebugLogLevel } from "@/utils/debug";
+import { getStoreItem } from "@/utils/store";
+import { chatMessagesStore } from ".";
+
+setDebugLogLevel(0);
+
+const BOT = "1&tavobot";
+const said = (index: number) => ({
+  ...{ id: 1000 + index, index, gid: `m${index}`, cgid: BOT, user: 2, date: 1_700_000_000 },
+  ...{ type: "normal", contentType: "plain", content: `text ${index}`, data: "", deleted: false },
+});
+
+beforeEach(async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  vi.spyOn(socket, "isConnected", "get").mockReturnValue(true);
+  // Whoever asks for a half message gets nothing at all.
+  vi.spyOn(socket, "sendAndListen").mockImplementation(async (value) => {
+    const { method, params } = SocketMessage.create(value);
+    const indexes = method === "messageGetListByIndexes" ? (params?.at(-1) as number[]) : [];
+    if (!indexes.every(Number.isInteger)) throw new Error("refused");
+    return indexes.map(said) as never;
+  });
+  await enter(["tavobot"]);
+  list({ gid: BOT, type: "bot", lastMessageInfo: said(4) });
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await leave();
+});
+
+test("a notification counts as known only once it is saved: until then it may have to come again", async () => {
+  const { identify } = chatMessagesStore;
+  const readIndexes = () =>
+    getStoreItem(`DATASTORE::${identify}::ChatMessage::LOCAL_NOTIFICATION`, []);
+  push("syncNotifications", [{ id: 71, title: "one" }]);
+  expect(readIndexes()).toEqual([]);
+  await chatMessagesStore.unsaved.flush();
+  expect(readIndexes()).toHaveLength(1);
+});
+
+test("a notification that is gone keeps nobody from the messages before it", async () => {
+  placeLocalNotification(chatMessagesStore.identify ?? "", 72, 2);
+  chatMessagesListStore.getList(BOT);
+  await vi.waitFor(() => expect(chatMessagesListStore.getList(BOT).loading).toBe(false));
+  const { list: shown, canLoadMore } = chatMessagesListStore.getList(BOT);
+  expect(shown.filter(Number.isInteger)).toEqual([1, 2, 3, 4]);
+  expect(canLoadMore).toBe(false);
+});
+
+test("unread notifications that are found after a start count on the badge, too", async () => {
+  const identify = chatMessagesStore.identify ?? "";
+  const last = { ...said(4), id: 73, index: placeLocalNotification(identify, 73, 4) ?? 0 };
+  setLastLocalNotification(identify, last);
+  list({ gid: BOT, type: "bot", lastMessageInfo: said(4), lastReadMessageIndex: 1 });
+  let badge = 0;
+  const subscription = subscribeUnreadMessagesChange((total) => {
+    badge = total;
+  });
+  await vi.waitFor(() => expect(badge).toBe(2));
+  chatMessagesListStore.getList(BOT);
+  await vi.waitFor(() => expect(getChat(BOT).unreadMessagesCount).toBeGreaterThan(2));
+  await vi.waitFor(() => expect(badge).toBe(getChat(BOT).unreadMessagesCount));
+  subscription.unsubscribe();
+});

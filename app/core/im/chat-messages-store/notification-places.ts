@@ -1,0 +1,102 @@
+/**
+ * Notifications have no place in a chat until they get one here: behind the last message of the user's
+ * bot, or a number in the notification chat of servers without one.
+ */
+import type { StoredRow } from "@/core/db/database";
+import { type Chat, getTavobotGid, NOTIFICATION_CHAT_GID } from "@/core/im/chat";
+import type { ChatMessage } from "@/core/im/chat-message";
+import {
+  placeLocalNotification,
+  setLastLocalNotification,
+} from "@/core/im/chat-message/local-notifications";
+import { chatsStore } from "@/core/im/chats-store";
+import { getCurrentUser } from "@/core/profile";
+import { VersionSupport } from "@/core/server/feature-versions";
+import { queryRawMessagesFromDatabase } from "./rows";
+
+/** The notification chat can't load older ones. */
+const SHOWN = 1000;
+
+const isNumbered = ({ index }: StoredRow): boolean => index !== 0;
+
+function findBotChat(): Chat | undefined {
+  const user = getCurrentUser();
+  const hasBot = user?.isVersionSupport(VersionSupport.tavobot);
+  return user && hasBot ? chatsStore.peekCacheItem(getTavobotGid(user.id)) : undefined;
+}
+
+function placeBehind(
+  { gid, lastMessageIndex }: Chat,
+  messages: readonly ChatMessage[],
+  identify: string,
+): ChatMessage[] {
+  let last: ChatMessage | undefined;
+  const placed = messages.filter((message) => {
+    const isForBot = message.cgid === gid || message.cgid === NOTIFICATION_CHAT_GID;
+    if (!message.isNotification || !isForBot || !Number.isInteger(message.index)) return true;
+    const index = placeLocalNotification(identify, message.id, lastMessageIndex);
+    if (index === undefined) return false;
+    Object.assign(message, { index, cgid: gid, date: Date.now() });
+    last = message;
+    return true;
+  });
+  if (last) setLastLocalNotification(identify, last.plain());
+  return placed;
+}
+
+export class NotificationPlaces {
+  private lastIndex = 0;
+  private lastID = 0;
+  /** Numbers by id: servers send their last notifications again at each login. */
+  private readonly numbers = new Map<number, number>();
+
+  reset(): void {
+    this.numbers.clear();
+    this.lastIndex = 0;
+    this.lastID = 0;
+  }
+
+  /** Where the numbers of the notification chat go on. */
+  async readLast(): Promise<void> {
+    const options = { limit: 1 };
+    const [newest] = await queryRawMessagesFromDatabase(NOTIFICATION_CHAT_GID, isNumbered, options);
+    this.lastIndex = Number(newest?.index) || 0;
+    this.lastID = Number(newest?.id) || 0;
+  }
+
+  /** The newest rows of the notification chat, which no server keeps. */
+  async read(): Promise<readonly StoredRow[]> {
+    const chat = chatsStore.peekCacheItem(NOTIFICATION_CHAT_GID);
+    if (!chat || chat.isDeleted) return [];
+    const rows = await queryRawMessagesFromDatabase(NOTIFICATION_CHAT_GID, null, { limit: SHOWN });
+    for (const { id, index } of rows) if (index) this.numbers.set(Number(id), Number(index));
+    return rows;
+  }
+
+  /** Leaves out those that have come before. */
+  place(messages: ChatMessage[], identify: string | undefined, canNumber: boolean): ChatMessage[] {
+    if (!messages.some(({ isNotification }) => isNotification)) return messages;
+    const botChat = findBotChat();
+    if (botChat && identify) return placeBehind(botChat, messages, identify);
+    if (canNumber) this.number(messages);
+    return messages;
+  }
+
+  private number(messages: readonly ChatMessage[]): void {
+    const unnumbered = messages.filter(
+      ({ cgid, index }) => cgid === NOTIFICATION_CHAT_GID && index === 0,
+    );
+    for (const message of unnumbered.sort((a, b) => a.id - b.id)) {
+      message.index = this.numbers.get(message.id) ?? ++this.lastIndex;
+      this.numbers.set(message.id, message.index);
+    }
+  }
+
+  isNew({ cgid, id }: ChatMessage): boolean {
+    // One for the bot's chat would have been left out if it had come before.
+    if (cgid !== NOTIFICATION_CHAT_GID) return true;
+    if (id <= this.lastID) return false;
+    this.lastID = id;
+    return true;
+  }
+}

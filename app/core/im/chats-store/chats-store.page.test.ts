@@ -1,0 +1,314 @@
+import "@/platform/testing/bridge";
+import { Dexie } from "dexie";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { db, initUserDatabase } from "@/core/db";
+import type { RawValues } from "@/core/db/entity";
+import { events } from "@/core/events";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { sendTextMessage } from "@/core/im/im-server";
+import { imServerHandlers } from "@/core/im/im-server-handlers";
+import { lang } from "@/core/lang";
+import { createUser, getCurrentUser, setCurrentUser } from "@/core/profile";
+import { socket } from "@/core/server/app-socket";
+import { SocketMessage } from "@/core/server/socket-message";
+import { setDebugLogLevel } from "@/utils/debug";
+import { chatsStore } from ".";
+
+setDebugLogLevel(0);
+const ME = 1;
+let account = 0;
+
+async function enter(name = `me${account++}`, features = {}): Promise<void> {
+  const user = createUser({ server: "https://a.b", account: name });
+  setCurrentUser(user);
+  user.id = ME;
+  user.setVersionSupport({ chatSetLastReadMessage: true, ...features });
+  user.beginLogin();
+  user.endLogin(true);
+  await initUserDatabase(user.keepIdentify());
+}
+
+/** What the server would push. */
+function push(method: string, data: unknown): unknown {
+  const message = SocketMessage.receive({ method, data });
+  const handler = imServerHandlers[method];
+  if (!message || typeof handler !== "function") throw new Error(method);
+  return handler(message, socket);
+}
+
+const listed = (fields: RawValues = {}): RawValues => ({
+  ...{ gid: "g", id: 7, type: "group", name: "Group", members: [1, 2], editedDate: 1_700_000_000 },
+  ...{ lastReadMessageIndex: 5, lastMessageInfo: said(5), star: false },
+  ...fields,
+});
+
+const said = (index: number, fields: RawValues = {}): RawValues => ({
+  ...{ id: 1000 + index, index, gid: `m${index}`, cgid: "g", user: 2, date: 1_700_000_000 },
+  ...{ type: "normal", contentType: "plain", content: `text ${index}`, data: "" },
+  ...fields,
+});
+
+let asked: SocketMessage[];
+/** Answers a request; by default with nothing. */
+let answer: (message: SocketMessage) => unknown;
+
+beforeEach(async () => {
+  asked = [];
+  answer = () => undefined;
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  vi.spyOn(socket, "isConnected", "get").mockReturnValue(true);
+  vi.spyOn(socket, "send").mockImplementation(async (value) => SocketMessage.create(value));
+  vi.spyOn(socket, "sendAndListen").mockImplementation(async (value) => {
+    const message = SocketMessage.create(value);
+    asked.push(message);
+    return answer(message) as never;
+  });
+  await enter();
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  const { identify } = db.database ?? {};
+  db.database?.destroy();
+  if (identify) await Dexie.delete(identify);
+});
+
+const held = () => chatsStore.peekCacheItem("g");
+
+test.each<[string, RawValues, RawValues, RawValues]>([
+  ["false is an answer", { star: true }, { star: false }, { star: false }],
+  ["what is missing is filled in", { star: true }, { star: undefined }, { star: true }],
+  [
+    "the read mark never moves back",
+    { lastReadMessageIndex: 5 },
+    { lastReadMessageIndex: 3 },
+    { lastReadMessageIndex: 5 },
+  ],
+  ["an old member list fills an empty one", {}, { members: [] }, { members: new Set([1, 2]) }],
+  [
+    "but not after the group was edited",
+    {},
+    { members: undefined, editedDate: 1_700_000_001 },
+    { members: new Set() },
+  ],
+  [
+    "the newer last message wins",
+    { lastMessageInfo: said(9) },
+    { lastMessageInfo: said(8) },
+    { lastMessageIndex: 9 },
+  ],
+])("a chat after a restart: %s", async (_, before, now, expected) => {
+  push("chatGetList", [listed(before)]);
+  await chatsStore.unsaved.flush();
+  const name = getCurrentUser()?.account;
+  await enter("somebody else");
+  expect(held()).toBeUndefined();
+  await enter(name);
+  push("chatGetList", [listed(now)]);
+  expect(held()).toMatchObject(expected);
+});
+
+test("a list keeps what only memory has, and drops chats that are gone", () => {
+  push("chatGetList", [listed(), listed({ gid: "left", id: 8 })]);
+  const unsent = chatsStore.getChat("1&3");
+  chatsStore.getChat("1&4");
+  chatsStore.getChat("1&5");
+  const view = chatsStore.subscribe("1&5", () => {});
+  chatMessagesStore.store({ cgid: "1&3", user: ME, content: "to a new colleague" });
+  Object.assign(held() ?? {}, { draft: "half a sen", fileSavedNoticeCount: 2 });
+  push("messageSend", [said(6, { data: { reminders: [3] } })]);
+  push("chatGetList", [listed({ lastMessageInfo: said(8) })]);
+  expect(held()).toMatchObject({ draft: "half a sen", fileSavedNoticeCount: 2 });
+  expect(held()?.unreadMessagesCount).toBe(2);
+  expect(held()?.latestMessageIndexes.at(-1)).toBe(8);
+  expect(chatsStore.peekCacheItem("left")).toBeUndefined();
+  expect(chatsStore.peekCacheItem("1&3")?.localMessagesList).toEqual(unsent?.localMessagesList);
+  expect(chatsStore.peekCacheItem("1&4")).toBeUndefined();
+  expect(chatsStore.peekCacheItem("1&5")?.isDeleted).toBe(false);
+  chatsStore.unsubscribe(view);
+});
+
+test("a public group whose name somebody reads isn't one of their own", async () => {
+  push("chatGetList", [listed()]);
+  answer = ({ params }) => listed({ gid: params?.[0], public: true, members: [2, 3] });
+  expect(chatsStore.getChat("public", false, true)).toBeUndefined();
+  await vi.waitFor(() => expect(chatsStore.peekCacheItem("public")?.name).toBe("Group"));
+  expect(chatsStore.getGroupsChats().map(({ gid }) => gid)).toEqual(["g"]);
+});
+
+test("whoever looks for a message that could not be sent finds its chat among the recent ones", () => {
+  const old = { lastMessageInfo: said(5), lastReadMessageIndex: 5, editedDate: 1_600_000_000 };
+  push("chatGetList", [listed(old), listed({ ...old, gid: "h", id: 8 })]);
+  chatsStore.getChat("1&3");
+  chatsStore.getChat("1&4");
+  const recent = () => chatsStore.getRecentChats({ includeStar: false }).map(({ gid }) => gid);
+  expect(recent()).toEqual([]);
+  for (const cgid of ["g", "1&3"]) chatMessagesStore.store({ cgid, user: ME, content: "unsent" });
+  expect(recent().sort()).toEqual(["1&3", "g"]);
+});
+
+test("chats that nobody has named are called in the language in use", async () => {
+  await enter(undefined, { privateChat: true });
+  lang.change("zh-cn", { "chat.privateChat.name": "我", "chat.systemGroup.name": "全体同事" });
+  push("chatGetList", [listed(), listed({ gid: "all", id: 9, type: "system", name: "" })]);
+  const names = () => ["1&1", "all", "g"].map((gid) => chatsStore.peekCacheItem(gid)?.name);
+  expect(names()).toEqual(["我", "全体同事", "Group"]);
+  lang.change("en", { "chat.privateChat.name": "Me", "chat.systemGroup.name": "All staff" });
+  events.emit("lang.change", lang);
+  expect(names()).toEqual(["Me", "All staff", "Group"]);
+});
+
+test("what was read offline is reported after the next list", () => {
+  push("chatGetList", [listed({ lastMessageInfo: said(9) })]);
+  vi.mocked(socket.sendAndListen).mockRejectedValueOnce(new Error("offline"));
+  expect(chatsStore.muteChatUnreadMessages("g")).toBe(true);
+  asked.length = 0;
+  push("chatGetList", [listed({ lastMessageInfo: said(9) })]);
+  expect(asked.map(({ method, params }) => [method, params])).toEqual([
+    ["chatSetLastReadMessageByIndex", ["g", 9]],
+  ]);
+});
+
+test.each([
+  ["told of others", { members: [1, 2, 3] }, false],
+  ["removed", { members: [2, 3] }, true],
+  ["told nothing of the members, as in large groups", {}, false],
+])("the user is %s", (_, data, isGone) => {
+  push("chatGetList", [listed()]);
+  push("chatKick", { gid: "g", ...data });
+  expect(held()?.isDeleted).toBe(isGone);
+});
+
+test.each([
+  ["the next list", () => push("chatGetList", [listed()])],
+  ["its record", () => push("chatCreate", listed())],
+])("a group that took the user back while the line was down is there again with %s", (_, tell) => {
+  push("chatGetList", [listed()]);
+  push("chatKick", { gid: "g", members: [2, 3] });
+  expect(held()?.isDeleted).toBe(true);
+  tell();
+  expect(held()?.isDeleted).toBe(false);
+  push("messageSend", [said(6)]);
+  expect(held()?.lastMessageIndex).toBe(6);
+});
+
+test("a record that can't be read costs none of the others", () => {
+  push("chatGetList", [{ type: "one2one" }, listed()]);
+  expect(push("messageSend", [said(6), { cgid: "g", date: Symbol("x") }, said(7)])).toBe(true);
+  expect(held()?.lastMessageIndex).toBe(7);
+});
+
+test("a message that is taken back is gone, also when the server sends its empty record alone", () => {
+  push("chatGetList", [listed()]);
+  push("messageSend", said(6));
+  push("messageRetract", said(6, { content: "", deleted: true }));
+  expect(chatMessagesStore.peekCacheItem(1006)?.retracted).toBe(true);
+});
+
+test("a notification can't pass for another message", () => {
+  push("chatGetList", [listed()]);
+  chatMessagesStore.store(said(5));
+  const content = JSON.stringify({ id: 1005, cgid: "g", index: 5, title: "Gotcha" });
+  const notification = { id: 77, cgid: "notification", index: 0, contentType: "object", content };
+  push("syncNotifications", [notification]);
+  expect(chatMessagesStore.peekCacheItem(1005)?.content).toBe("text 5");
+  expect(chatMessagesStore.peekCacheItem(77)).toMatchObject({ cgid: "notification" });
+});
+
+test("without a bot, notifications are numbered once and shown again after a restart", async () => {
+  const notify = (id: number) => push("syncNotifications", [{ id, title: `note ${id}` }]);
+  const shown = () => chatsStore.peekCacheItem("notification")?.latestMessageIndexes;
+  const titles = () =>
+    chatMessagesStore
+      .getMessages(shown() ?? [], "notification", "index")
+      .map((message) => message?.data.title);
+  const name = getCurrentUser()?.account;
+  push("chatGetList", [listed()]);
+  for (const id of [501, 502]) notify(id);
+  await chatMessagesStore.catchUp.run();
+  notify(503);
+  await vi.waitFor(() => expect(titles()).toEqual(["note 501", "note 502", "note 503"]));
+  await chatMessagesStore.unsaved.flush();
+  await chatsStore.unsaved.flush();
+  await enter("somebody else");
+  await enter(name);
+  push("chatGetList", [listed()]);
+  // The server sends the last ones again.
+  for (const id of [502, 503]) notify(id);
+  await chatMessagesStore.catchUp.run();
+  await vi.waitFor(() => expect(titles()).toEqual(["note 501", "note 502", "note 503"]));
+  expect(shown()).toEqual([1, 2, 3]);
+});
+
+test("with a bot, a notification stands behind the last message, once", async () => {
+  await enter(undefined, { tavobot: true });
+  const lastMessageInfo = said(4, { cgid: "1&tavobot" });
+  const bot = { gid: "1&tavobot", type: "bot", lastMessageInfo, lastReadMessageIndex: 4 };
+  push("chatGetList", [listed(bot)]);
+  const notify = (id: number) => push("syncNotifications", [{ id, title: `note ${id}` }]);
+  for (const id of [61_485_859, 61_485_860, 61_485_859]) notify(id);
+  const chat = chatsStore.peekCacheItem("1&tavobot");
+  expect(chat?.latestMessageIndexes.map((index) => index.toFixed(10))).toEqual([
+    "4.0000000000",
+    "4.0061485859",
+    "4.0061485860",
+  ]);
+  expect(chat?.hasUnreadMessages).toBe(true);
+});
+
+test("a notification without a number of the server's stands behind the last message, too", async () => {
+  await enter(undefined, { tavobot: true });
+  const inBot = (index: number) => said(index, { cgid: "1&tavobot" });
+  const bot = { gid: "1&tavobot", type: "bot", lastMessageInfo: inBot(4), lastReadMessageIndex: 4 };
+  push("chatGetList", [listed(bot)]);
+  push("syncNotifications", [{ title: "from an extension" }]);
+  const chat = chatsStore.peekCacheItem("1&tavobot");
+  expect(Math.floor(chat?.lastMessageIndex ?? 0)).toBe(4);
+  push("messageSend", [inBot(5)]);
+  expect(chat).toMatchObject({ lastMessageIndex: 5, unreadMessagesCount: 1 });
+  await enter();
+  push("chatGetList", [listed()]);
+  await chatMessagesStore.catchUp.run();
+  push("syncNotifications", [{ title: "from an extension" }]);
+  expect(chatsStore.peekCacheItem("notification")).toMatchObject({ unreadMessagesCount: 1 });
+});
+
+test("what is ready for one account isn't for the next", () => {
+  const listener = vi.fn();
+  chatsStore.subscribeChatsReadyEvent(listener);
+  vi.useFakeTimers();
+  push("chatGetList", [listed()]);
+  chatsStore.reset("somebody else");
+  vi.runAllTimers();
+  vi.useRealTimers();
+  expect(listener).not.toHaveBeenCalled();
+});
+
+test("a message nobody has is asked for once in a connection", async () => {
+  push("chatGetList", [listed({ lastMessageInfo: said(9) })]);
+  answer = ({ method }) => (method === "messageGetListByIndexes" ? [said(8)] : undefined);
+  const find = () => chatMessagesStore.asyncGetMessages("g", [7, 8], "index");
+  expect((await find()).map((message) => message?.content)).toEqual([undefined, "text 8"]);
+  await find();
+  expect(asked.filter(({ method }) => method === "messageGetListByIndexes")).toHaveLength(1);
+});
+
+test("sending again changes nothing, and nothing is sent that has arrived", async () => {
+  push("chatGetList", [listed()]);
+  vi.mocked(socket.sendAndListen).mockRejectedValueOnce(new Error("timed out"));
+  getCurrentUser()?.config.setChatReplyTo("g", 1001);
+  await sendTextMessage("hello", { gid: "g" });
+  const [id = 0] = held()?.localMessagesList ?? [];
+  const message = chatMessagesStore.peekCacheItem(id);
+  expect(message).toMatchObject({ isSendFailed: true, replyTo: 1001 });
+  if (!message) return;
+  getCurrentUser()?.config.setChatReplyTo("g", 1002);
+  asked.length = 0;
+  const { sendChatMessage } = await import("@/core/im/im-server/send-message");
+  // It comes with what was missed, just before it would be sent.
+  const repeated = sendChatMessage(message);
+  push("messageSend", [said(6, { ...message.plainServer() })]);
+  await repeated;
+  expect(asked.map(({ method }) => method)).not.toContain("messagesend");
+  expect(message.replyTo).toBe(1001);
+  expect(held()?.localMessagesList).toEqual([]);
+});

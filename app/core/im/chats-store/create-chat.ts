@@ -1,0 +1,76 @@
+/** Records of chats with a name to show, and of the chats that no server lists. */
+import config from "@/config";
+import type { RawValues } from "@/core/db/entity";
+import {
+  Chat,
+  createOne2OneChatGid,
+  getTavobotGid,
+  NOTIFICATION_CHAT_GID,
+  TYPES,
+} from "@/core/im/chat";
+import { lang } from "@/core/lang";
+import { membersStore } from "@/core/members/members-store";
+import { getCurrentUser, getCurrentUserID } from "@/core/profile";
+import type { User } from "@/core/profile/user";
+import { VersionSupport } from "@/core/server/feature-versions";
+
+/** Such chats begin as if they had been quiet for so long. */
+const ADDED_CHAT_AGE = 36 * 3_600_000;
+
+/** The record of a chat, with a name to show. */
+export function createChat(data: Chat | RawValues): Chat {
+  const chat = data instanceof Chat ? data : new Chat(data);
+  if (chat.isOne2One) {
+    if (!chat.theOtherMemberID) {
+      const me = getCurrentUserID();
+      const other = [...chat.members].find((id) => id !== me);
+      chat.theOtherMemberID = (chat.isPrivate ? me : other) ?? 0;
+    }
+    const other = membersStore.peekCacheItem(chat.theOtherMemberID);
+    if (other?.isDeleted) chat.isDeleted = true;
+    if (!chat.name && !chat.isPrivate && other) chat.name = other.displayName;
+  }
+  if (!chat.name) nameUnnamed(chat);
+  return chat;
+}
+
+/** Gives a chat that nobody has named a name in the words of the interface. */
+export function nameUnnamed(chat: Chat): void {
+  const name = nameFor(chat);
+  if (!name) return;
+  chat.name = name;
+  chat.hasDefaultName = true;
+}
+
+function nameFor(chat: Chat): string {
+  if (chat.isPrivate) {
+    return lang.format("chat.privateChat.name", getCurrentUser()?.displayName ?? "");
+  }
+  if (chat.isOne2One) return "";
+  if (chat.isSystem) return lang.string("chat.systemGroup.name");
+  if (chat.isRobot) return lang.string("common.notification");
+  if (chat.isBot) return lang.string("common.tavobot");
+  return lang.format("chat.group.tempName", chat.id);
+}
+
+/** Chats that every user has and no server lists. */
+export function listAddedChats(user: User): RawValues[] {
+  const { id } = user;
+  const common = { members: [id], lastActiveTime: Date.now() - ADDED_CHAT_AGE };
+  const chats: RawValues[] = [];
+  const hasBot = user.isVersionSupport(VersionSupport.tavobot);
+  if (config.system["notification.enable"]) {
+    // Where there is a bot, it is the one who notifies.
+    const about = { gid: NOTIFICATION_CHAT_GID, type: TYPES.robot, deleted: hasBot };
+    chats.push({ ...common, ...about });
+  }
+  if (user.isVersionSupport(VersionSupport.privateChat)) {
+    chats.push({ ...common, gid: createOne2OneChatGid(id, id), type: TYPES.one2one });
+  }
+  if (hasBot) {
+    const imgUrl = `${user.backendURL ?? ""}data/image/tavobot.png`;
+    const avatar = { type: "image", data: { imgUrl } };
+    chats.push({ ...common, gid: getTavobotGid(id), type: TYPES.bot, avatar });
+  }
+  return chats;
+}

@@ -1,0 +1,475 @@
+/** All chats of the logged-in user: what the server says of them and what is known here. */
+import { registerCommand } from "@/core/commander";
+import { db, putRows, setCallbackOnInitedDatabase, writeToDatabase } from "@/core/db";
+import type { StoreOptions } from "@/core/db/datastore";
+import type { RawValues } from "@/core/db/entity";
+import { flushOnLeave, WriteQueue } from "@/core/db/write-queue";
+import { Chat, createOne2OneChatGid, TYPES, toIds } from "@/core/im/chat";
+import { getOne2OneChatGid } from "@/core/im/chat-helper";
+import {
+  emitUnreadMessagesChange,
+  tryEmitUnreadMessagesChange,
+} from "@/core/im/chat-message-notice";
+import { syncLastReadMessageForChat } from "@/core/im/chats-server-api";
+import { isChatOpened, isWindowFocused } from "@/core/im/opened-chat";
+import { onLangChange } from "@/core/lang";
+import { membersStore } from "@/core/members/members-store";
+import { getCurrentUser, getCurrentUserID, onUserLogout } from "@/core/profile";
+import type { Member } from "@/core/profile/member";
+import type { User } from "@/core/profile/user";
+import { socket } from "@/core/server/app-socket";
+import { DelayAction } from "@/utils/delay-action";
+import { type ChannelSubscriptionId, EventChannel } from "@/utils/event-channel";
+import { IdleTaskList } from "@/utils/idle-task-list";
+import { isRecord } from "@/utils/is-record";
+import { createChat, listAddedChats, nameUnnamed } from "./create-chat";
+import { mergeChat, readChatRow } from "./merge-chats";
+import { ChatQueries } from "./queries";
+
+export { createChat } from "./create-chat";
+export type { SearchChatsOptions } from "./queries";
+
+const PUBLISH = { pause: 100, longestWait: 500 };
+const ANNOUNCE = { pause: 30, longestWait: 200 };
+
+const CHATS_READY = Symbol("chats-ready");
+
+export interface StoreChatsOptions extends StoreOptions<Chat, string, RawValues> {
+  /** "reset" makes these the only chats of the table. */
+  readonly putToDatabase?: boolean | "reset";
+}
+
+export interface MuteOptions {
+  /** Only when the chat is open on the chats page. */
+  readonly mustActive?: boolean;
+  readonly windowMustFocus?: boolean;
+}
+
+const PAIR = /^(\d+)&(\d+)$/;
+
+async function ask<Answer>(
+  method: string,
+  params: readonly unknown[],
+  read: (answer: unknown) => Answer,
+): Promise<Answer> {
+  try {
+    return read(await socket.sendAndListen({ method, params }));
+  } catch (error) {
+    console.warn(`The server has not answered "${method}".`, error);
+    return read(undefined);
+  }
+}
+
+/** Ids of the members; an empty list when the server doesn't tell. */
+export const fetchChatMembersFromRemote = (gid: string): Promise<number[]> =>
+  ask("chatgetmembers", [gid], (answer) =>
+    answer instanceof Chat || isRecord(answer) ? toIds(answer.members) : [],
+  );
+
+/** The server's record of a chat; an empty one when there is none. */
+export const fetchChatFromRemote = (gid: string): Promise<RawValues> =>
+  ask("chatgetbygid", [gid], (answer) => (isRecord(answer) ? answer : {}));
+
+/** All groups of the company, for the super administrator. */
+export async function fetchChatListFromRemote(): Promise<unknown> {
+  if (!getCurrentUser()?.isSuperAdmin) return {};
+  return ask("chatsearch", ["", null, "", true], (answer) => answer ?? {});
+}
+
+export class ChatsStore extends ChatQueries {
+  private ready = false;
+  /** As they were saved, until the server's list has come. */
+  private rows: readonly RawValues[] = [];
+  private readonly idleTasks = new IdleTaskList();
+  private readonly readyChannel = new EventChannel();
+  private readonly fetchingMembers = new Map<string, Promise<ReadonlySet<number>>>();
+  /** The table holds chats that are gone: the next write begins with an empty one. */
+  private mustClearTable = false;
+  readonly unsaved = new WriteQueue<string, Chat>({
+    write: (chats, isLast) => this.saveChatsToDatabase(chats, isLast),
+    batchSize: Number.POSITIVE_INFINITY,
+  });
+  private mustAnnounce = false;
+  private readonly announceAction = new DelayAction(
+    () => this.announce(),
+    ANNOUNCE.pause,
+    null,
+    false,
+    ANNOUNCE.longestWait,
+  );
+
+  constructor(identify?: string) {
+    super(Chat.NAME, identify, {
+      key: "gid",
+      channelDelayTime: PUBLISH.pause,
+      channelLongestWait: PUBLISH.longestWait,
+    });
+  }
+
+  /** The server's list has come since this account's database was opened. */
+  get isReady(): boolean {
+    return this.ready;
+  }
+
+  /** The same account keeps its chats: the next list is merged with them. */
+  override reset(identify: string): boolean {
+    const before = this.all;
+    const isOther = super.reset(identify);
+    this.ready = false;
+    this.readyChannel.clearPublications();
+    if (isOther) {
+      this.rows = [];
+      this.idleTasks.cancelAll();
+      this.fetchingMembers.clear();
+      this.unsaved.clear();
+      this.mustClearTable = false;
+      // At once, or the next user's chats of the same gids would keep the faces of these.
+      this.channel.publishNow(before);
+    }
+    return isOther;
+  }
+
+  /** Reads what was saved before the server's list can come, so that both become one in one step. */
+  async open(identify: string): Promise<void> {
+    if (!this.reset(identify)) return;
+    try {
+      const rows = (await db.chats?.toArray()) ?? [];
+      if (identify === this.identify) this.rows = rows;
+    } catch (error) {
+      console.error("The saved chats can't be read; the server's list has to do.", error);
+    }
+  }
+
+  subscribeChatsReadyEvent(listener: () => unknown): ChannelSubscriptionId {
+    return this.readyChannel.subscribe(CHATS_READY, listener);
+  }
+
+  unsubscribeChatsReadyEvent(id: ChannelSubscriptionId): boolean {
+    return this.readyChannel.unsubscribe(id);
+  }
+
+  // Storing
+
+  /** The record of a chat, merged with the one held. A record that is held stays as it is. */
+  normalizeItem(data: Chat | RawValues): Chat {
+    const chat = createChat(data);
+    const held = this.peekCacheItem(chat.gid);
+    if (!held || held === chat) return chat;
+    mergeChat(chat, data instanceof Chat ? data.$ : data, held);
+    chat.carryOver(held);
+    return chat;
+  }
+
+  override store(
+    chats: Chat | RawValues | readonly (Chat | RawValues)[] | null | undefined,
+    { putToDatabase = true, skipPublish = false }: StoreChatsOptions = {},
+  ): Chat[] {
+    const records = this.readRecords(chats);
+    if (putToDatabase === "reset") {
+      this._cache.clear();
+      this.unsaved.clear();
+      this.mustClearTable = true;
+    }
+    const stored = super.store(records, { skipPublish }) ?? [];
+    if (putToDatabase) for (const chat of stored) this.unsaved.add(chat.gid, chat);
+    return stored;
+  }
+
+  /** One that can't be read costs none of the others. */
+  private readRecords(
+    chats: Chat | RawValues | readonly (Chat | RawValues)[] | null | undefined,
+  ): Chat[] {
+    if (!chats) return [];
+    const list = Array.isArray(chats) ? chats : [chats];
+    return list.flatMap((data) => {
+      try {
+        return [this.normalizeItem(data)];
+      } catch (error) {
+        console.warn("A chat can't be read and is left out.", error);
+        return [];
+      }
+    });
+  }
+
+  private async saveChatsToDatabase(
+    chats: ReadonlyMap<string, Chat>,
+    isLast: boolean,
+  ): Promise<void> {
+    const mustClear = this.mustClearTable;
+    const kept = [...chats.values()].filter(({ isDeleted }) => !isDeleted);
+    const gone = [...chats.values()].filter(({ isDeleted }) => isDeleted);
+    const isWritten = await writeToDatabase(this.identify, ({ chats: table }) => {
+      if (!table) throw new Error("The database is not open.");
+      return table.db.transaction("rw", table, async () => {
+        if (mustClear) await table.clear();
+        const refused = await putRows(
+          table,
+          kept.map((chat) => chat.plain()),
+        );
+        await table.bulkDelete(gone.map(({ gid }) => gid));
+        return refused;
+      });
+    });
+    if (!isWritten) throw new Error("The user's database is not open.");
+    if (mustClear && isLast) this.mustClearTable = false;
+  }
+
+  /**
+   * Takes over the list that the server sends after each login. It is complete: what it lacks is
+   * gone, but for chats that so far exist only here and hold something unsent.
+   */
+  async storeChatsFromRemote(list: readonly RawValues[]): Promise<Chat[] | undefined> {
+    const user = getCurrentUser();
+    if (!user) return;
+    const listed = new Set(list.map(({ gid }) => gid));
+    const added = listAddedChats(user).filter(({ gid }) => !listed.has(gid));
+    const rows = new Map(this.rows.map((row) => [String(row.gid), row]));
+    this.rows = [];
+    const behind: Chat[] = [];
+    const chats = [...list, ...added].flatMap((values) => {
+      const chat = this.readListedChat(values, rows);
+      // Somebody read it here while the server could not be told.
+      const told = Number(values.lastReadMessageIndex ?? Number.POSITIVE_INFINITY);
+      if (chat && Math.floor(chat.lastReadMessageIndex) > told) behind.push(chat);
+      return chat ?? [];
+    });
+    const kept = new Set(chats.map(({ gid }) => gid));
+    for (const chat of this.all) {
+      if (kept.has(chat.gid)) continue;
+      const { isLocal, localMessagesList, draft, gid } = chat;
+      // A colleague who has just been found, for example.
+      const isShown = this.channel.getSubscription(gid) !== undefined || isChatOpened(gid);
+      if (isLocal && (localMessagesList.length > 0 || draft || isShown)) chats.push(chat);
+      else this.leave(chat);
+    }
+    const stored = this.replaceAll(chats);
+    this.ready = true;
+    this.readyChannel.publish(CHATS_READY);
+    this.announceUnread(true);
+    for (const chat of behind) this.reportRead(chat);
+    return stored;
+  }
+
+  private replaceAll(chats: readonly Chat[]): Chat[] {
+    this._cache.clear();
+    return this.store(chats, { putToDatabase: "reset" });
+  }
+
+  private readListedChat(
+    values: RawValues,
+    rows: ReadonlyMap<string, RawValues>,
+  ): Chat | undefined {
+    try {
+      const chat = createChat(values);
+      const row = rows.get(chat.gid);
+      const saved = row && readChatRow(row);
+      if (saved) mergeChat(chat, values, saved);
+      const held = this.peekCacheItem(chat.gid);
+      if (held) {
+        mergeChat(chat, values, held);
+        chat.carryOver(held);
+      }
+      return chat;
+    } catch (error) {
+      console.warn("A listed chat can't be read and is left out.", error);
+      return undefined;
+    }
+  }
+
+  /** Whoever still shows the chat sees that the user is no longer in it. */
+  private leave(chat: Chat): void {
+    chat.isDeleted = true;
+    this.channel.publish(chat);
+  }
+
+  removeChat(gid: string): boolean {
+    const chat = this.peekCacheItem(gid);
+    if (!chat) return false;
+    chat.isDeleted = true;
+    this.store(chat);
+    this.announceUnread();
+    return true;
+  }
+
+  // What is unread
+
+  /** @param count says what a chat counts; a value that is no number counts nothing */
+  getUnreadMessageCount(count?: (chat: Chat) => unknown): number {
+    if (!this.ready) return 0;
+    const countChat = (chat: Chat): unknown => {
+      if (chat.isDeleted || chat.mute || chat.isDismissed || chat.isMerged) return 0;
+      const { unreadMessagesCount } = chat;
+      if (unreadMessagesCount === 0 || (isWindowFocused() && isChatOpened(chat.gid))) return 0;
+      return unreadMessagesCount;
+    };
+    let total = 0;
+    for (const chat of this._cache.values()) {
+      const value = (count ?? countChat)(chat);
+      if (typeof value === "number" && value > 0) total += value;
+    }
+    return total;
+  }
+
+  /**
+   * Tells the total soon, once for many changes.
+   *
+   * @param always tell it too when it is the same: other messages may be unread now
+   */
+  announceUnread(always = false): void {
+    this.mustAnnounce ||= always;
+    this.announceAction.do();
+  }
+
+  private announce(): void {
+    const total = this.getUnreadMessageCount();
+    if (this.mustAnnounce) emitUnreadMessagesChange(total);
+    else tryEmitUnreadMessagesChange(total);
+    this.mustAnnounce = false;
+  }
+
+  /** Marks a chat read, here and on the server; says whether anything was unread. */
+  muteChatUnreadMessages(
+    gid: string,
+    { mustActive = false, windowMustFocus = false }: MuteOptions = {},
+  ): boolean {
+    const chat = this.peekCacheItem(gid);
+    if (!chat) return false;
+    if (mustActive && !isChatOpened(gid)) return false;
+    if (windowMustFocus && !isWindowFocused()) return false;
+    const hadSavedFiles = chat.fileSavedNoticeCount > 0;
+    const hasMoved = chat.muteUnreadMessages();
+    if (hasMoved || hadSavedFiles) this.store(chat);
+    if (hasMoved) this.reportRead(chat);
+    this.announceUnread(hasMoved);
+    return hasMoved;
+  }
+
+  /** What can't be told now is told after the next list. */
+  reportRead(chat: Chat): void {
+    syncLastReadMessageForChat(chat).catch((error: unknown) => {
+      console.warn("The server doesn't know yet how far a chat is read.", error);
+    });
+  }
+
+  /** People change their names, and leave. */
+  updateFromMembers(members: readonly Member[]): void {
+    const changed = members.flatMap(({ cgid, displayName, isDeleted }) => {
+      const chat = cgid ? this.peekCacheItem(cgid) : undefined;
+      if (!chat?.isOne2One) return [];
+      const isRenamed = Boolean(displayName) && chat.name !== displayName;
+      const isGone = isDeleted && !chat.isDeleted;
+      if (isRenamed) chat.name = displayName;
+      if (isGone) {
+        chat.isDeleted = true;
+        this.muteChatUnreadMessages(chat.gid);
+      }
+      return isRenamed || isGone ? [chat] : [];
+    });
+    if (changed.length > 0) this.store(changed);
+  }
+
+  /** Another language has other words for them. */
+  renameUnnamed(): void {
+    const chats = this.filter(({ hasDefaultName }) => hasDefaultName);
+    for (const chat of chats) nameUnnamed(chat);
+    this.store(chats);
+  }
+
+  // Looking up
+
+  /**
+   * The chat with this gid. A one-to-one chat of the user is made when there is none yet, which tells
+   * subscribers: never let it be made while drawing.
+   */
+  getChat(gid: string, createIfOne2One = true, fetchIfMissing = false): Chat | null | undefined {
+    const chat = this.peekCacheItem(gid);
+    if (chat) return chat;
+    const user = getCurrentUser();
+    if (!user) return null;
+    const [, first, second] = PAIR.exec(gid ?? "") ?? [];
+    if (createIfOne2One && first && second) return this.makeOne2One(user, [+first, +second]);
+    if (fetchIfMissing) this.fetchMissing(gid, user).catch(console.error);
+    return undefined;
+  }
+
+  private async fetchMissing(gid: string, user: User): Promise<void> {
+    const values = await fetchChatFromRemote(gid);
+    if (values.gid !== gid || this.hasCacheItem(gid)) return;
+    // Anybody may look at a public group; it is among the chats of its members only.
+    const members = toIds(values.members);
+    const deleted = members.length > 0 && !members.includes(user.id);
+    this.store({ ...values, deleted }, { putToDatabase: false });
+  }
+
+  private makeOne2One(user: User, pair: readonly [number, number]): Chat | null {
+    if (!pair.includes(user.id)) return null;
+    const gid = createOne2OneChatGid(...pair);
+    const known = this.peekCacheItem(gid);
+    if (known) return known;
+    const theOtherMemberID = pair[0] === user.id ? pair[1] : pair[0];
+    const about = { type: TYPES.one2one, members: pair, createdBy: user.account };
+    const [chat] = this.store({ gid, ...about, theOtherMemberID }, { putToDatabase: false });
+    return chat ?? null;
+  }
+
+  getContactChat(memberID: number, createIfOne2One = true): Chat | null | undefined {
+    if (memberID === getCurrentUserID()) return null;
+    return this.getChat(getOne2OneChatGid(memberID), createIfOne2One);
+  }
+
+  getChats(gids: readonly string[]): (Chat | null | undefined)[] {
+    return gids.map((gid) => this.getChat(gid));
+  }
+
+  // From the server
+
+  /** The ids of a chat's members; large groups are fetched when somebody asks. */
+  async tryFetchChatMembers(gid: string): Promise<ReadonlySet<number> | null> {
+    const chat = this.getChat(gid);
+    if (!chat) return null;
+    if (chat.members.size > 0) return chat.members;
+    if (chat.isSystem) chat.setMembers(membersStore.allKeys);
+    if (chat.members.size > 0) return chat.members;
+    let fetching = this.fetchingMembers.get(gid);
+    if (!fetching) {
+      fetching = this.fetchMembers(gid).finally(() => this.fetchingMembers.delete(gid));
+      this.fetchingMembers.set(gid, fetching);
+    }
+    return fetching;
+  }
+
+  private async fetchMembers(gid: string): Promise<ReadonlySet<number>> {
+    const options = { name: "fetchChatMembers", timeout: 3000 };
+    const members = await this.idleTasks.requestAndWait(
+      () => fetchChatMembersFromRemote(gid),
+      options,
+    );
+    return this.peekCacheItem(gid)?.members ?? new Set(members);
+  }
+
+  /** Groups that anybody may join; they are not stored. */
+  async fetchPublicChats(): Promise<Chat[]> {
+    const fetch = () => socket.sendAndListen({ method: "chatGetPublicList" });
+    const options = { name: "fetchPublicChats", timeout: 1000 };
+    const list = await this.idleTasks.requestAndWait(fetch, options);
+    return Array.isArray(list) ? list.filter(isRecord).map(createChat) : [];
+  }
+
+  async fetchPublicChat(gid: string): Promise<Chat | undefined> {
+    return (await this.fetchPublicChats()).find((chat) => chat.gid === gid);
+  }
+}
+
+export const chatsStore = new ChatsStore();
+export default chatsStore;
+
+setCallbackOnInitedDatabase((identify) => chatsStore.open(identify));
+onUserLogout(() => chatsStore.unsaved.flush());
+flushOnLeave(chatsStore.unsaved);
+membersStore.subscribeAny((members) => chatsStore.updateFromMembers(members));
+onLangChange(() => chatsStore.renameUnnamed());
+
+registerCommand("fetchPublicChats", () => chatsStore.fetchPublicChats());
+
+/** For the developer console. */
+Object.assign(globalThis, { $chatsStore: chatsStore });

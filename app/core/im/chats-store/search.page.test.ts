@@ -1,0 +1,25 @@
+import "@/platform/testing/bridge";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { enter, leave, list, ME } from "@/core/im/testing/account";
+import { membersStore } from "@/core/members/members-store";
+import { chatsStore } from ".";
+
+beforeEach(async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  await enter();
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await leave();
+});
+
+test.each([
+  ["finds colleagues through the server, each once", () => [membersStore.getMemberOrTemp(2)]],
+  ["still finds those written with while the server can't be asked", () => Promise.reject()],
+])("a search %s", async (_, searchPeople) => {
+  vi.spyOn(membersStore, "searchFromRemote").mockImplementation(async () => searchPeople());
+  const tom = { gid: `${ME}&2`, type: "one2one", theOtherMemberID: 2, name: "Tom" };
+  list(tom, { gid: "g", name: "Tom's team" }, { gid: "other", name: "Design" });
+  const found = await chatsStore.searchChats("tom", { searchFromRemote: true });
+  expect(found.map(({ gid }) => gid).sort()).toEqual([tom.gid, "g"]);
+});

@@ -1,0 +1,52 @@
+/** How well chats answer what somebody types to find them. */
+
+import type { Chat } from "@/core/im/chat";
+import { getChatPinYinName } from "@/core/im/chat-helper";
+import type { Member } from "@/core/profile/member";
+import { caculateScore } from "@/utils/string-helper";
+
+export const toSearchWords = (text: string): readonly string[] =>
+  text.trim().toLowerCase().split(" ").filter(Boolean);
+
+const lower = (text: string | undefined): string => text?.toLowerCase() ?? "";
+
+function scoreGid(word: string, chat: Chat): number {
+  const name = chat.isGroupOrSystem ? caculateScore(word, lower(chat.name)) : 0;
+  const system = chat.isSystem ? caculateScore(word, "system") : 0;
+  return 2 * (caculateScore(word, lower(chat.gid)) + name + system);
+}
+
+/**
+ * A word with "#" before it looks for the chat's id too, one with "@" for the account.
+ *
+ * @param other the other member of a one-to-one chat
+ */
+export function scoreChat(chat: Chat, words: readonly string[], other?: Member | null): number {
+  const name = lower(chat.name);
+  const spelling = getChatPinYinName(chat);
+  const contact = other ? lower(`${other.email ?? ""}${other.mobile ?? ""}`) : "";
+  let score = 0;
+  for (const given of words) {
+    const mark = given.length > 1 ? given[0] : "";
+    const word = mark === "#" || (mark === "@" && other !== undefined) ? given.slice(1) : given;
+    if (mark === "#") score += scoreGid(word, chat);
+    if (mark === "@" && other) score += 2 * caculateScore(word, lower(other.account));
+    score += caculateScore(word, name) + caculateScore(word, spelling);
+    score += caculateScore(word, contact);
+  }
+  return score;
+}
+
+/** The plain score of a name, for people whom the server found. */
+export const scoreName = (name: string, words: readonly string[]): number =>
+  words.reduce((sum, word) => sum + caculateScore(word, lower(name)), 0);
+
+/** Keeps those that answer at all, each with its score, the best first. */
+export function rankChats(chats: readonly Chat[], scoreOf: (chat: Chat) => number): Chat[] {
+  const found: Chat[] = [];
+  for (const chat of chats) {
+    chat.score = scoreOf(chat);
+    if (chat.score > 0) found.push(chat);
+  }
+  return found.sort((a, b) => b.score - a.score);
+}

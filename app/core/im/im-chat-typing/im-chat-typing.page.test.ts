@@ -1,0 +1,68 @@
+import "@/platform/testing/bridge";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { chatsStore } from "@/core/im/chats-store";
+import { enter, leave, push } from "@/core/im/testing/account";
+import type { User } from "@/core/profile/user";
+import { socket } from "@/core/server/app-socket";
+import { SocketMessage } from "@/core/server/socket-message";
+import { setDebugLogLevel } from "@/utils/debug";
+import { chatTypingChannel, msgSendInterval, updateChatSendboxStatus } from ".";
+
+setDebugLogLevel(0);
+
+const send = vi.spyOn(socket, "send");
+let user: User;
+
+beforeEach(async () => {
+  send.mockReset().mockImplementation(async (value) => SocketMessage.create(value));
+  user = await enter();
+  vi.useFakeTimers();
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  await leave();
+});
+
+/** Types into a chat's box: true for text in it, a number for a pause. */
+async function type(gid: string, ...steps: readonly (boolean | number)[]): Promise<number> {
+  const chat = chatsStore.getChat(gid);
+  if (!chat) throw new Error(gid);
+  for (const step of steps) {
+    if (typeof step === "number") await vi.advanceTimersByTimeAsync(step);
+    else updateChatSendboxStatus(chat, step);
+    await vi.advanceTimersByTimeAsync(0);
+  }
+  return send.mock.calls.length;
+}
+
+test.each<[string, string, (boolean | number)[], number]>([
+  ["at the first key, then at most every 3 s", "1&2", [true, 1000, true, 1999, true, 1, true], 2],
+  ["not for an empty box", "1&2", [false], 0],
+  ["an emptied box tells it late", "1&2", [true, msgSendInterval, false], 2],
+  ["not to somebody who is offline", "1&3", [true], 0],
+  ["not to oneself", "1&1", [true], 0],
+])("the other one hears of typing: %s", async (_, gid, steps, expected) => {
+  expect(await type(gid, ...steps)).toBe(expected);
+});
+
+test("whoever doesn't want it sends nothing", async () => {
+  user.config.sendTypingStatus = false;
+  expect(await type("1&2", true)).toBe(0);
+});
+
+test("typing shows until 3 s after the last notice", async () => {
+  const heard = vi.fn();
+  const subscription = chatTypingChannel.subscribe("1&2", heard);
+  const tell = (typing: boolean) => push("chatTyping", { cgid: "1&2", typing, user: 2 });
+  tell(true);
+  await vi.advanceTimersByTimeAsync(2000);
+  tell(true);
+  await vi.advanceTimersByTimeAsync(2999);
+  expect(heard.mock.calls).toEqual([
+    [true, 2],
+    [true, 2],
+  ]);
+  await vi.advanceTimersByTimeAsync(2);
+  expect(heard).toHaveBeenLastCalledWith(false, 2);
+  chatTypingChannel.unsubscribe(subscription);
+});

@@ -1,0 +1,198 @@
+/**
+ * What people hear and see of their chats while they look elsewhere: the sound, the count on badge and
+ * tray, and desktop notifications. It also marks a chat read once it is in view.
+ */
+import config from "@/config";
+import { ChatMenuType } from "@/constants";
+import { remoteEvents } from "@/constants/remote-events";
+import type { Chat } from "@/core/im/chat";
+import {
+  getActiveChatGid,
+  isActiveChat,
+  isChatsAppActive,
+  isOpenedActiveChat,
+  onActiveChat,
+  setActiveChat,
+} from "@/core/im/chat-active-state";
+import { getOtherMemberInOne2OneChat } from "@/core/im/chat-helper";
+import type { ChatMessage } from "@/core/im/chat-message";
+import { isNotificationMessage } from "@/core/im/chat-message/notification-message";
+import { getChatMessageSender, getChatMessageSummaryText } from "@/core/im/chat-message-helper";
+import {
+  subscribeReceiveNewMessages,
+  subscribeUnreadMessagesChange,
+} from "@/core/im/chat-message-notice";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { chatsStore } from "@/core/im/chats-store";
+import { isWindowFocused } from "@/core/im/opened-chat";
+import { lang, onLangChange } from "@/core/lang";
+import { getMemberAvatar } from "@/core/members/member-helper";
+import {
+  isMatchWindowCondition,
+  type NotificationOptions,
+  playNoticeSound,
+  requestAttention,
+  setChatsPageTest,
+  updateNotice,
+} from "@/core/notice";
+import { describeUser, getCurrentUser } from "@/core/profile";
+import type { User } from "@/core/profile/user";
+import platform from "@/platform";
+import { DelayAction } from "@/utils/delay-action";
+
+const PAUSE = 200;
+/** In a steady stream of messages the badge follows all the same. */
+const LONGEST_WAIT = 1000;
+
+/** The newest message that a notification was considered for, and the account whose it is. */
+let lastNotifiedId = 0;
+let notifiedAccount = "";
+
+interface Unread {
+  readonly total: number;
+  readonly newestId: number;
+  /** The newest unread announcement that was not notified yet; 0 without one. */
+  readonly bulletinId: number;
+}
+
+const isUnread = (chat: Chat, id: number): boolean => {
+  const message = chatMessagesStore.peekCacheItem(id);
+  return message !== undefined && chat.isUnreadMessage(message.index);
+};
+
+function countUnread(tracksBulletins: boolean): Unread {
+  let newestId = 0;
+  let bulletinId = 0;
+  const isFocused = isWindowFocused();
+  const isActiveOnly = config.ui["chat.muteOnChatNotActive"];
+  const total = chatsStore.getUnreadMessageCount((chat) => {
+    const { gid, unreadMessagesCount } = chat;
+    if (unreadMessagesCount === 0 || chat.isDeleted || chat.mute || chat.isDismissed) return 0;
+    if ((isFocused && isOpenedActiveChat(gid)) || (isActiveOnly && !isActiveChat(gid))) return 0;
+    const newest = `${gid}@${chat.newestUnreadMessageIndex}`;
+    newestId = Math.max(newestId, chatMessagesStore.unionIdMap.get(newest) ?? 0);
+    for (const { id } of tracksBulletins ? chat.bulletins : []) {
+      if (id > lastNotifiedId && id > bulletinId && isUnread(chat, id)) bulletinId = id;
+    }
+    return unreadMessagesCount;
+  });
+  return { total, newestId, bulletinId };
+}
+
+async function showWindow(): Promise<void> {
+  await platform.call("ui.setFullScreen", false);
+  await platform.call("ui.showAndFocusWindow");
+}
+
+function titleOf(message: ChatMessage, chat: Chat): string {
+  if (isNotificationMessage(message)) return message.senderName;
+  const { displayName } = getChatMessageSender(message);
+  if (chat.isNotification) return displayName;
+  return chat.isOne2One
+    ? lang.format("notification.memberSays.format", displayName)
+    : lang.format("notification.memberSaysInGroup.format", displayName, chat.name);
+}
+
+function describeMessage(message: ChatMessage | undefined): NotificationOptions | undefined {
+  const chat = message && chatsStore.peekCacheItem(message.cgid);
+  if (!chat || message.isInLocal || message.retracted) return undefined;
+  const icon = chat.isOne2One ? getMemberAvatar(getOtherMemberInOne2OneChat(chat)) : null;
+  return {
+    title: titleOf(message, chat),
+    body: getChatMessageSummaryText(message),
+    ...(icon && { icon }),
+    click() {
+      setActiveChat(chat.gid, { menu: ChatMenuType.recents });
+      return showWindow();
+    },
+  };
+}
+
+const describeTotal = (total: number): string =>
+  lang.format("notification.receviedMessages.format", total);
+
+function chooseNotification(
+  { total, newestId, bulletinId }: Unread,
+  { config: settings }: User,
+): NotificationOptions | undefined {
+  if (!settings.enableWindowNotification) return undefined;
+  const isWanted =
+    platform.isBrowser || isMatchWindowCondition(settings.windowNotificationCondition);
+  if (!isWanted) return undefined;
+  if (settings.safeWindowNotification) {
+    return total > 0 ? { title: describeTotal(total), click: showWindow } : undefined;
+  }
+  const id = bulletinId || newestId;
+  return id > lastNotifiedId ? describeMessage(chatMessagesStore.getMessage(id)) : undefined;
+}
+
+function computeChatNotice(): void {
+  const user = getCurrentUser();
+  if (!user?.isOnline) return;
+  const { config: settings, identify } = user;
+  // Each server counts its messages from 1.
+  if (notifiedAccount !== identify) lastNotifiedId = 0;
+  notifiedAccount = identify;
+  const tracksBulletins =
+    !settings.safeWindowNotification &&
+    isMatchWindowCondition(config.ui["chat.bulletinNotificationCondition"]);
+  const unread = countUnread(tracksBulletins);
+  const { total, newestId, bulletinId } = unread;
+  const notification = chooseNotification(unread, user);
+  lastNotifiedId = Math.max(lastNotifiedId, newestId, bulletinId);
+  const flash =
+    total > 0 && settings.flashTrayIcon && isMatchWindowCondition(settings.flashTrayIconCondition);
+  updateNotice({
+    count: total,
+    ...(notification && { notification }),
+    tray: { label: total > 0 ? describeTotal(total) : "", flash },
+    userInfo: describeUser(user),
+  });
+}
+
+const recompute = new DelayAction(computeChatNotice, PAUSE, null, false, LONGEST_WAIT);
+
+/** Soon brings badge, tray and notification up to date with what is unread. */
+export const updateChatNotice = (): void => recompute.do();
+
+function soundNewMessages(): void {
+  const user = getCurrentUser();
+  if (!user) return;
+  const { enableSound, muteOnUserIsBusy, playSoundCondition } = user.config;
+  const isQuiet = muteOnUserIsBusy && (user.isBusy || user.isInMeeting);
+  if (enableSound && !isQuiet && isMatchWindowCondition(playSoundCondition)) playNoticeSound();
+  if (!platform.call("ui.isWindowOpen")) requestAttention();
+}
+
+function getActiveChat(): Chat | undefined {
+  const gid = getActiveChatGid();
+  return gid ? chatsStore.peekCacheItem(gid) : undefined;
+}
+
+function markShownChatRead(): void {
+  const chat = isChatsAppActive() ? getActiveChat() : undefined;
+  if (chat && (chat.hasUnreadMessages || chat.fileSavedNoticeCount > 0)) {
+    chatsStore.muteChatUnreadMessages(chat.gid);
+  }
+}
+
+/** Whoever opens the window from the tray wants to see what is new. */
+function openUnreadChat(): void {
+  if (getActiveChat()?.hasUnreadMessages) return;
+  const chat = chatsStore.getLastChatWithUnreadMessages();
+  if (chat) setActiveChat(chat.gid, { menu: ChatMenuType.recents });
+}
+
+/** Once in a main window, when it starts. */
+export function initIMNotice(): void {
+  setChatsPageTest(isChatsAppActive);
+  subscribeReceiveNewMessages(soundNewMessages);
+  subscribeUnreadMessagesChange(updateChatNotice);
+  onLangChange(updateChatNotice);
+  onActiveChat((gid) => chatsStore.muteChatUnreadMessages(gid));
+  if (platform.has("ui.onWindowFocus")) {
+    const onFocus = new DelayAction(markShownChatRead, PAUSE);
+    platform.call("ui.onWindowFocus", () => onFocus.do());
+  }
+  if (platform.isDesktop) shellAPI.ipc.on[remoteEvents.REQUEST_OPEN_FROM_TRAY](openUnreadChat);
+}

@@ -1,0 +1,185 @@
+import "@/platform/testing/bridge";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { events } from "@/core/events";
+import type { Chat } from "@/core/im/chat";
+import { ChatMessage, DELETE_MESSAGE_TIME } from "@/core/im/chat-message";
+import { chatsStore } from "@/core/im/chats-store";
+import { enter, getChat, leave, list, ME, push } from "@/core/im/testing/account";
+import { getCurrentUser } from "@/core/profile";
+import { socket } from "@/core/server/app-socket";
+import { SocketMessage } from "@/core/server/socket-message";
+import { setDebugLogLevel } from "@/utils/debug";
+import * as operations from "./chat-operations";
+import { onChatActionChanged } from "./events";
+
+setDebugLogLevel(0);
+
+/** Each request as its method and params. */
+let sent: unknown[];
+
+beforeEach(async () => {
+  await enter(["chatSetConfig"]);
+  sent = [];
+  vi.spyOn(socket, "isConnected", "get").mockReturnValue(true);
+  const take = (value: Parameters<typeof socket.send>[0]): SocketMessage => {
+    const message = SocketMessage.create(value);
+    sent.push([message.method, ...((message.params as unknown[]) ?? [])]);
+    return message;
+  };
+  vi.spyOn(socket, "send").mockImplementation(async (value) => take(value));
+  vi.spyOn(socket, "sendAndListen").mockImplementation(async (value) => {
+    const { method, params } = take(value);
+    const [gid, , type, members] = (params as unknown[]) ?? [];
+    const isNew = method === "chatCreate";
+    return (isNew ? push(method, { gid, id: 99, type, members }) : true) as never;
+  });
+  const mine = { createdBy: getCurrentUser()?.account };
+  list(
+    { gid: "mine", ...mine },
+    { gid: "theirs", createdBy: "tom", star: true },
+    { gid: "1&2", type: "one2one" },
+  );
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await leave();
+});
+
+type Operation = (chat: Chat) => unknown;
+
+const recall =
+  (age: number): Operation =>
+  (chat) => {
+    const about = { id: 5, user: ME, cgid: chat.gid, date: Date.now() - age };
+    return operations.deleteChatMessage(new ChatMessage(about), chat);
+  };
+
+const {
+  addAdmins,
+  batchKickMemberFromChat,
+  changeOwnership,
+  dismissChat,
+  exitChat,
+  inviteMembersToChat,
+  kickOfMemberFromChat,
+  mergeChat,
+  pinMessage,
+  renameChat,
+  setChatCategory,
+  setChatGroupSettings,
+  toggleChatArchive,
+  toggleChatStar,
+  toggleMuteChat,
+} = operations;
+
+const GROUP_SETTINGS = { public: true, adminInvite: true, committers: new Set([3, 5]) };
+
+test.each<[string, string, Operation, unknown[]]>([
+  [
+    "the flag comes before the gid",
+    "mine",
+    (chat) => toggleMuteChat(chat),
+    ["chatMute", true, "mine"],
+  ],
+  ["a star is taken off", "theirs", (chat) => toggleChatStar(chat), ["chatStar", false, "theirs"]],
+  [
+    "a flag's truth is sent",
+    "theirs",
+    (chat) => toggleChatStar(chat, 1),
+    ["chatStar", true, "theirs"],
+  ],
+  [
+    "an owner invites",
+    "mine",
+    (chat) => inviteMembersToChat(chat, [4]),
+    ["chatInvite", "mine", [4]],
+  ],
+  ["only owners name admins", "theirs", (chat) => addAdmins(chat, 2), []],
+  ["admins are a list", "mine", (chat) => addAdmins(chat, 2), ["chatAddAdmins", "mine", [2], ME]],
+  ["nobody kicks themselves", "mine", (chat) => batchKickMemberFromChat(chat, [2, ME]), []],
+  ["only owners kick", "theirs", (chat) => kickOfMemberFromChat(chat, { id: 2 }), []],
+  ["members can't rename", "theirs", (chat) => renameChat(chat, "New"), []],
+  ["owners can", "mine", (chat) => renameChat(chat, "New"), ["chatRename", "mine", "New"]],
+  ["a group is its owner's to give", "theirs", (chat) => changeOwnership(chat, 2), []],
+  ["to merge", "theirs", (chat) => mergeChat(chat, { gid: "mine" }), []],
+  ["and to disband", "theirs", (chat) => dismissChat(chat), []],
+  ["two people have nothing to leave", "1&2", (chat) => exitChat(chat), []],
+  ["two people pin", "1&2", (chat) => pinMessage(chat, 5), ["chatPinMessages", "1&2", [5], ME]],
+  ["members of a group don't", "theirs", (chat) => pinMessage(chat, 5), []],
+  [
+    "one's own message is taken back",
+    "theirs",
+    recall(DELETE_MESSAGE_TIME - 1000),
+    ["messageretract"],
+  ],
+  ["but not for long", "theirs", recall(DELETE_MESSAGE_TIME + 1000), []],
+  ["except by an admin", "mine", recall(DELETE_MESSAGE_TIME + 1000), ["messageretract"]],
+  [
+    "everybody invites to a public group",
+    "mine",
+    (chat) => setChatGroupSettings(chat, GROUP_SETTINGS),
+    ["chatsetconfig", "mine", { public: true, adminInvite: false, committers: "3,5" }],
+  ],
+  [
+    "several chats change their category at once",
+    "mine",
+    (chat) => setChatCategory([chat, getChat("theirs")], "work"),
+    ["chatSetCategory", ["mine", "theirs"], "work"],
+  ],
+])("requests: %s", async (_, gid, run, expected) => {
+  await Promise.resolve(run(getChat(gid))).catch(() => {});
+  if (expected.length === 0) expect(sent).toEqual([]);
+  else expect(sent).toEqual([expect.arrayContaining(expected)]);
+});
+
+test("a chat that was never used is made before it is marked", async () => {
+  const chat = chatsStore.getChat("1&7");
+  if (chat) await toggleChatArchive(chat);
+  expect(sent).toEqual([
+    expect.arrayContaining(["chatCreate", "1&7"]),
+    ["chatarchive", true, "1&7"],
+  ]);
+});
+
+test("people get their chat: the one there is, a new one of two, a group of more", async () => {
+  expect(await operations.createChatWithMembers({ id: 2 })).toBe(getChat("1&2"));
+  expect(sent).toEqual([]);
+  expect((await operations.createChatWithMembers([10])).gid).toBe("1&10");
+  const group = await inviteMembersToChat(getChat("1&2"), [3], { name: "Three" });
+  expect(group).toMatchObject({ isGroup: true, members: new Set([3, ME, 2]) });
+  expect(getChat("1&2").members.size).toBe(2);
+});
+
+test("a group that a colleague makes at the same moment isn't the user's new one", async () => {
+  vi.mocked(socket.sendAndListen).mockRestore();
+  const tell = (gid: unknown): void => {
+    const data = { gid, id: 50, type: "group", members: [ME, 2, 3] };
+    const message = SocketMessage.receive({ method: "chatCreate", data });
+    if (message) events.emit("app_socket.message", message, push("chatCreate", data), undefined);
+  };
+  const group = operations.createChatWithMembers([2, 3]);
+  const [[, gid]] = sent as [[string, string]];
+  tell("a colleague's");
+  tell(gid);
+  expect((await group).gid).toBe(gid);
+});
+
+test("a large group is left, though the answer names no members", async () => {
+  vi.mocked(socket.sendAndListen).mockImplementation(
+    async () => push("chatLeave", { gid: "theirs" }) as never,
+  );
+  const chat = getChat("theirs");
+  await exitChat(chat);
+  expect(chat.isDeleted).toBe(true);
+});
+
+test("whoever shows the chats hears that one was joined or left", async () => {
+  const heard: unknown[] = [];
+  onChatActionChanged((chat, action, value) => heard.push([chat.gid, action, value]));
+  await operations.joinOrExitChat(getChat("theirs"));
+  await exitChat(getChat("theirs"));
+  expect(heard).toEqual([
+    ["theirs", "join", true],
+    ["theirs", "join", false],
+  ]);
+});

@@ -1,0 +1,281 @@
+/**
+ * What people change about their chats, as requests to the server. The stores hold the change when a
+ * request that is waited for resolves; others take effect when the server tells them.
+ */
+import { events } from "@/core/events";
+import { Chat, createOne2OneChatGid, TYPES } from "@/core/im/chat";
+import type { ChatMessage } from "@/core/im/chat-message";
+import { askAboutChat as ask, createChat } from "@/core/im/chats-server-api";
+import { chatsStore } from "@/core/im/chats-store";
+import { getAllUserConfig, getCurrentUser } from "@/core/profile";
+import type { Member } from "@/core/profile/member";
+import type { User } from "@/core/profile/user";
+import { socket } from "@/core/server/app-socket";
+import { VersionSupport } from "@/core/server/feature-versions";
+import type { SocketMessage } from "@/core/server/socket-message";
+import { CodedError } from "@/utils/coded-error";
+import { timeSequence } from "@/utils/fuid";
+import { EVENT_CHAT_ACTION } from "./events";
+
+export { toggleFreezeChat } from "@/core/im/chats-server-api";
+
+export const EVENT_CATEGORIES_CHANGED = "menu.categories.changed";
+
+declare module "@/core/events" {
+  interface EventMap {
+    "menu.categories.changed": [];
+  }
+}
+
+type Params = readonly unknown[];
+
+const write = (method: string, ...params: Params): Promise<SocketMessage> =>
+  socket.send({ method, params });
+
+/** Runs an operation of the logged-in user if they may; otherwise nothing is sent. */
+function ifAllowed<Answer>(
+  isAllowed: (user: User) => boolean,
+  operation: (user: User) => Answer,
+): Answer | undefined {
+  const user = getCurrentUser();
+  return user && isAllowed(user) ? operation(user) : undefined;
+}
+
+/** @param why as extensions get it; the code stands for the sentence that people read */
+const refuse = (why?: string, code?: string): Promise<never> =>
+  Promise.reject(code === undefined ? undefined : new CodedError(code, why));
+
+const asList = <Item>(items: Item | readonly Item[]): Item[] => [items].flat() as Item[];
+
+// Making chats
+
+export const fetchChatList = (): Promise<unknown> =>
+  socket.sendAndListen({ method: "chatGetList" });
+
+type MemberOrID = number | Pick<Member, "id">;
+
+/** The chat of these people and the user: the one of two, or a new group. */
+export async function createChatWithMembers(
+  members: MemberOrID | readonly MemberOrID[],
+  fields: Readonly<Record<string, unknown>> = {},
+): Promise<Chat> {
+  const user = getCurrentUser();
+  if (!user) throw new Error("Nobody is logged in who could create a chat.");
+  const given = asList(members).map((member) => (typeof member === "number" ? member : member.id));
+  const ids = [...new Set([...given, user.id])];
+  const [first = user.id, second] = ids;
+  const isPair = second !== undefined && ids.length === 2;
+  const gid = isPair ? createOne2OneChatGid(first, second) : undefined;
+  const known = gid === undefined ? undefined : chatsStore.peekCacheItem(gid);
+  const type = isPair ? TYPES.one2one : TYPES.group;
+  const chat = known ?? new Chat({ members: ids, createdBy: user.account, type, ...fields });
+  return chat.isLocal ? createChat(chat) : chat;
+}
+
+// People in a chat
+
+/** Two people who invite others get a new group; their own chat stays as it is. */
+export const inviteMembersToChat = (
+  chat: Chat,
+  ids: readonly number[],
+  fields?: Readonly<Record<string, unknown>>,
+): Promise<Chat | unknown> | undefined =>
+  ifAllowed(
+    (user) => user.isSuperAdmin || chat.canInvite(user),
+    () =>
+      chat.isOne2One
+        ? createChatWithMembers([...ids, ...chat.members], fields)
+        : ask("chatInvite", chat.gid, ids),
+  );
+
+export const kickOfMemberFromChat = (
+  chat: Chat,
+  member: Pick<Member, "id">,
+): Promise<unknown> | undefined =>
+  ifAllowed(
+    (user) => user.isSuperAdmin || chat.canKickOff(user, member),
+    () => ask("chatKick", chat.gid, [member.id]),
+  );
+
+export const batchKickMemberFromChat = (
+  chat: Chat,
+  ids: readonly number[],
+): Promise<unknown> | undefined =>
+  ifAllowed(
+    (user) => ids.every((id) => chat.canKickOff(user, { id })),
+    () => ask("chatKick", chat.gid, ids),
+  );
+
+export async function joinOrExitChat(chat: Chat, join = true): Promise<unknown> {
+  const result = await ask(join ? "chatJoin" : "chatLeave", chat.gid);
+  // Of a large group the answer doesn't tell the members, and so not that the user is none of them.
+  if (result && !join) chatsStore.removeChat(chat.gid);
+  if (result) events.emit(EVENT_CHAT_ACTION, chat, "join", join);
+  return result;
+}
+
+export const exitChat = (chat: Chat): Promise<unknown> =>
+  chat.canExit() ? joinOrExitChat(chat, false) : refuse();
+
+export const addAdmins = (
+  chat: Chat,
+  ids: number | readonly number[],
+): Promise<unknown> | undefined =>
+  ifAllowed(
+    (user) => user.isSuperAdmin || chat.canSetAdmins(user),
+    ({ id }) => ask("chatAddAdmins", chat.gid, asList(ids), id),
+  );
+
+export const removeAdmins = (
+  chat: Chat,
+  ids: number | readonly number[],
+): Promise<unknown> | undefined =>
+  ifAllowed(
+    (user) => user.isSuperAdmin || chat.canSetAdmins(user),
+    ({ id }) => ask("chatRemoveAdmins", chat.gid, asList(ids), id),
+  );
+
+export async function changeOwnership(chat: Chat, owner: number): Promise<unknown> {
+  const user = getCurrentUser();
+  if (!user || !(user.isSuperAdmin || chat.isOwner(user))) return refuse();
+  return ask("chatChangeOwnership", chat.gid, owner);
+}
+
+// The chat as a whole
+
+export async function dismissChat(chat: Chat): Promise<void> {
+  const user = getCurrentUser();
+  if (!user || !chat.canDismiss(user)) return refuse();
+  if (await ask("chatDismiss", chat.gid)) events.emit(EVENT_CHAT_ACTION, chat, "dismiss");
+}
+
+export async function mergeChat(chat: Chat, { gid }: Pick<Chat, "gid">): Promise<unknown> {
+  const user = getCurrentUser();
+  if (user && chat.isOwner(user)) return write("chatMerge", chat.gid, gid);
+  return user?.isSuperAdmin ? ask("chatMerge", chat.gid, gid) : refuse();
+}
+
+export async function renameChat(
+  chat: Chat | null | undefined,
+  name: string,
+): Promise<SocketMessage> {
+  const user = getCurrentUser();
+  if (!chat || !user || !(user.isSuperAdmin || chat.canRename(user))) {
+    return refuse("You have no permission to rename the chat.", "CANNOT_RENAME_CHAT");
+  }
+  if (chat.isLocal) return refuse("Cannot rename a local chat.", "CANNOT_RENAME_CHAT");
+  return write("chatRename", chat.gid, name);
+}
+
+export const setChatCommitters = (chat: Chat, committers: string): Promise<SocketMessage> =>
+  write("chatSetCommitters", chat.gid, committers);
+
+export const toggleChatGroupPublic = (chat: Chat, isPublic: boolean): Promise<SocketMessage> =>
+  write("chatSetVisibility", chat.gid, isPublic);
+
+export const toggleChatPublic = (chat: Chat): Promise<SocketMessage> =>
+  toggleChatGroupPublic(chat, !chat.public);
+
+export interface ChatGroupSettings {
+  readonly public: boolean;
+  /** Only administrators invite. A public group is open to everybody. */
+  readonly adminInvite?: boolean;
+  /** Who may speak: a mark for all or for administrators, or ids. */
+  readonly committers: string | Iterable<number | string>;
+}
+
+export async function setChatGroupSettings(
+  chat: Chat,
+  { public: isPublic, adminInvite = false, committers }: ChatGroupSettings,
+): Promise<unknown> {
+  const speakers = typeof committers === "string" ? committers : [...committers].join(",");
+  if (getCurrentUser()?.isVersionSupport(VersionSupport.chatSetConfig)) {
+    const settings = { public: isPublic, adminInvite: !isPublic && adminInvite };
+    return ask("chatsetconfig", chat.gid, { ...settings, committers: speakers });
+  }
+  await toggleChatGroupPublic(chat, isPublic);
+  await setChatCommitters(chat, speakers);
+  return undefined;
+}
+
+// How the user keeps it
+
+/** The server marks only chats that it has. */
+async function ensureOnServer(chat: Chat): Promise<void> {
+  if (chat.isLocal) await createChat(chat);
+}
+
+export async function toggleChatArchive(chat: Chat, archive?: boolean): Promise<SocketMessage> {
+  const flag = archive ?? !chat.isArchived;
+  await ensureOnServer(chat);
+  return write("chatarchive", flag, chat.gid);
+}
+
+export async function toggleChatStar(chat: Chat, star?: unknown): Promise<SocketMessage> {
+  const flag = star === undefined ? !chat.star : Boolean(star);
+  await ensureOnServer(chat);
+  return write("chatStar", flag, chat.gid);
+}
+
+export async function toggleMuteChat(chat: Chat, mute?: unknown): Promise<SocketMessage> {
+  const flag = mute === undefined ? !chat.mute : Boolean(mute);
+  await ensureOnServer(chat);
+  return write("chatMute", flag, chat.gid);
+}
+
+export async function toggleHideChat(chat: Chat, hide?: boolean): Promise<void> {
+  const flag = hide ?? !chat.hidden;
+  await ensureOnServer(chat);
+  const result = await ask("chatHide", flag, chat.gid);
+  if (result instanceof Chat) events.emit(EVENT_CHAT_ACTION, result, "hide", result.hidden);
+}
+
+/**
+ * An empty name brings the chats back to the default category. Ends when they have moved: any list
+ * that is drawn before puts the category that they leave back into the settings.
+ */
+export async function setChatCategory(
+  chats: Chat | readonly Chat[],
+  category: string,
+): Promise<unknown> {
+  if (chats instanceof Chat) await ensureOnServer(chats);
+  const gids = asList(chats).map(({ gid }) => gid);
+  return ask("chatSetCategory", gids, category);
+}
+
+/** Adds an empty category of groups. */
+export function addCategory(name: string): void {
+  const settings = getAllUserConfig();
+  if (!settings) return;
+  const order = timeSequence();
+  settings.groupsCategories = { ...settings.groupsCategories, [name]: { order, key: order } };
+  events.emit(EVENT_CATEGORIES_CHANGED);
+}
+
+// Messages of a chat
+
+const mayPin =
+  (chat: Chat) =>
+  (user: User): boolean =>
+    chat.isOne2One || chat.isAdmin(user);
+
+export const pinMessage = (
+  chat: Chat,
+  ids: number | readonly number[],
+): Promise<unknown> | undefined =>
+  ifAllowed(mayPin(chat), ({ id }) => ask("chatPinMessages", chat.gid, asList(ids), id));
+
+export const unpinMessage = (
+  chat: Chat,
+  ids: number | readonly number[],
+): Promise<unknown> | undefined =>
+  ifAllowed(mayPin(chat), ({ id }) => ask("chatUnpinMessages", chat.gid, asList(ids), id));
+
+/** Takes a message back, for everybody. */
+export async function deleteChatMessage(message: ChatMessage, chat: Chat): Promise<unknown> {
+  const user = getCurrentUser();
+  if (!user || !(message.canDelete(user) || chat.isAdmin(user))) {
+    return refuse("Current use can't delete the message.", "CANNOT_RECALL_MESSAGE");
+  }
+  return ask("messageretract", [{ ...message.plainServer(), deleted: true }]);
+}

@@ -1,0 +1,174 @@
+import "@/platform/testing/bridge";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import * as messager from "@/components/messager";
+import { FileData } from "@/core/files/file-data";
+import { getFileMenuItems, getImageMenuItems } from "@/core/files/file-menus";
+import { filesStore } from "@/core/files/files-store";
+import { saveFile } from "@/core/files/files-ui";
+import { enter, getChat, leave, list } from "@/core/im/testing/account";
+import { lang } from "@/core/lang";
+import { getCurrentUser } from "@/core/profile";
+import { socket } from "@/core/server/app-socket";
+import platform from "@/platform";
+import { files } from "@/platform/testing/bridge";
+import { CodedError, Codes } from "@/utils/coded-error";
+import { setDebugLogLevel } from "@/utils/debug";
+import { sendFileBroadcastChatMessage, sendFileMessage, sendImageMessage } from "./file-messages";
+
+vi.mock("@/components/messager", { spy: true });
+setDebugLogLevel(0);
+lang.change("en", {
+  "error.UPLOAD_FILE_IS_ZERO_SIZE": "empty",
+  "error.UPLOAD_FILE_IS_TOO_LARGE": "over {0}",
+  "error.CANNOT_HANDLE_IMAGE": "no picture",
+  "error.USER_DENY_UPLOAD": "denied",
+  "file.uploadFailed": "failed",
+  "chat.blockedCommitterTip": "closed",
+  "chat.message.notification.file.reciveDone": "{0} is here",
+  "chat.message.notification.file.cancelSend": "{0} stopped {1}",
+});
+
+const { net, dialog } = platform.modules;
+const LIMIT = 50_000;
+interface Request {
+  readonly method: string;
+  readonly params: [{ contentType: string; content: string }[]];
+}
+
+/** The messages that the server was sent, as content type and content. */
+const sent = () =>
+  vi.mocked(socket.sendAndListen).mock.calls.flatMap(([request]) => {
+    const { method, params } = request as unknown as Request;
+    if (method !== "messagesend") return [];
+    return params[0].map(({ contentType, content }) => [contentType, content] as const);
+  });
+const notices = () => vi.mocked(messager.showMessager).mock.calls.map(([text]) => text);
+
+async function paint(size: number, type = "image/png"): Promise<File> {
+  const canvas = new OffscreenCanvas(4, 2);
+  canvas.getContext("2d");
+  const picture = await canvas.convertToBlob();
+  // What follows a picture's end is nobody's business.
+  return new File([picture, new Uint8Array(size - picture.size)], "a.png", { type });
+}
+
+beforeEach(async () => {
+  vi.spyOn(socket, "isConnected", "get").mockReturnValue(true);
+  vi.spyOn(socket, "sendAndListen").mockResolvedValue(undefined as never);
+  vi.spyOn(net, "uploadFile").mockResolvedValue({ id: 7, time: 1_700_000_000 });
+  const user = await enter();
+  user.uploadFileSize = LIMIT;
+  list({ gid: "a" });
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  vi.clearAllMocks();
+  await leave();
+});
+
+test.each([
+  [10_239, "base64", 0],
+  [10_240, "image/png", 1],
+])("a picture of %i bytes travels as %s", async (size, type, uploads) => {
+  await sendImageMessage(await paint(size), getChat("a"));
+  const [[contentType, content] = []] = sent();
+  expect(contentType).toBe("image");
+  expect(JSON.parse(content ?? "")).toMatchObject({ type, width: 4, height: 2, send: true });
+  expect(net.uploadFile).toHaveBeenCalledTimes(uploads);
+});
+
+const broken = () => new File([new Uint8Array(20_000)], "a.png", { type: "image/png" });
+test.each([
+  ["empty files", sendFileMessage, () => new File([], "a.txt"), ["empty"], 0],
+  ["files over the limit", sendFileMessage, () => paint(LIMIT + 1), ["over 48.83KB"], 0],
+  ["pictures that are none", sendImageMessage, broken, ["no picture"], 0],
+  ["they still go as files", sendFileMessage, broken, ["no picture"], 1],
+])("what can't be sent is told: %s", async (_, send, create, texts, count) => {
+  await send(await create(), getChat("a"));
+  expect(notices()).toEqual(texts);
+  expect(sent()).toHaveLength(count);
+});
+
+test.each([
+  [new CodedError(Codes.USER_DENY_UPLOAD), ["failed (denied)"]],
+  [new CodedError(Codes.HTTP_ABORT), []],
+])("an upload that fails late: %s", async (error, texts) => {
+  vi.mocked(net.uploadFile).mockRejectedValue(error);
+  await sendFileMessage(new File(["x"], "a.txt"), getChat("a"));
+  expect([notices(), sent()]).toEqual([texts, []]);
+  const [file] = filesStore.getChatUploadingFiles("a");
+  const items = file ? getFileMenuItems(file) : [];
+  expect(items.map(({ id }) => id)).toEqual(["reupload", "dismiss"]);
+  vi.mocked(net.uploadFile).mockResolvedValue({ id: 7 });
+  vi.mocked(messager.showMessager).mockClear();
+  // Two quick clicks.
+  items[0]?.click?.({}, 0, {} as never);
+  items[0]?.click?.({}, 0, {} as never);
+  await vi.waitFor(() => expect(sent()).toHaveLength(1));
+  expect(notices()).toEqual([]);
+  expect(filesStore.getChatUploadingFiles("a")).toEqual([]);
+});
+
+test("a file that arrives after a change of account goes to nobody", async () => {
+  const chat = getChat("a");
+  vi.mocked(net.uploadFile).mockImplementation(async () => {
+    await leave();
+    await enter();
+    list({ gid: "a" });
+    return { id: 7 };
+  });
+  await sendFileMessage(new File(["x"], "a.txt"), chat);
+  await sendImageMessage(await paint(20_000), chat);
+  expect(sent()).toEqual([]);
+});
+
+test("a chat that was closed during the upload refuses the file aloud", async () => {
+  vi.mocked(net.uploadFile).mockImplementation(async () => {
+    getChat("a").$set("committers", "2");
+    return { id: 7 };
+  });
+  await sendFileMessage(new File(["x"], "a.txt"), getChat("a"));
+  await vi.waitFor(() => expect(notices()).toEqual(["closed"]));
+});
+
+test.each([
+  [{ type: "cancelSend", fileName: "a `b`.txt" }, "[@Mia](@#1) stopped `` a `b`.txt(2.00KB) ``"],
+  [
+    { type: "reciveDone", fileName: "a.txt", gid: "g" },
+    "[`a.txt(2.00KB)`](krt://showFileInExplorer/g) is here",
+  ],
+] as const)("chats tell of files that go from client to client: %j", async (about, text) => {
+  getCurrentUser()?.$set("realname", "Mia");
+  await sendFileBroadcastChatMessage({ ...about, chat: "a", fileSize: 2048 });
+  expect(sent()).toEqual([["plain", text]]);
+});
+
+const idsOf = (items: readonly { readonly id?: string }[]) => items.map(({ id }) => id);
+
+test("a received file offers what can be done with it here", async () => {
+  const file = new FileData({ gid: "g", id: 3, name: "a.docx", size: 2, send: true, senderId: 2 });
+  filesStore.store(file);
+  expect(idsOf(getFileMenuItems(file))).toEqual(["download"]);
+
+  vi.spyOn(dialog, "showSaveDialog").mockResolvedValueOnce(null).mockResolvedValue("/docs/a.docx");
+  vi.spyOn(net, "downloadFile").mockImplementation(async (_, moved) => {
+    files.set("/docs/a.docx", new Uint8Array([1, 2]));
+    moved.setCachePath(moved.userSavePath ?? "");
+    return moved;
+  });
+  expect([await saveFile("g"), await saveFile("g")]).toEqual([null, "/docs/a.docx"]);
+  expect(net.downloadFile).toHaveBeenCalledOnce();
+  expect(idsOf(getFileMenuItems(file))).toEqual(["open", "open-folder", "download"]);
+  files.delete("/docs/a.docx");
+  expect(await file.checkCachePath()).toBe(false);
+  expect(idsOf(getFileMenuItems(file))).toEqual(["download"]);
+  expect(getFileMenuItems(new FileData({ ...file.data, send: 0 }))).toEqual([]);
+});
+
+test("a picture within its message needs no download", () => {
+  const content = "data:image/png;base64,AAAA";
+  const about = { gid: "p", type: "base64", messageType: "image", originFile: content };
+  const items = getImageMenuItems(about);
+  expect(idsOf(items)).toEqual(["copy-image", "save-image"]);
+  expect(items.some(({ disabled }) => disabled)).toBe(false);
+});

@@ -1,0 +1,207 @@
+/** Files and pictures as messages: first the server gets the content, then the chat is told of it. */
+import { type MessagerOptions, showMessager } from "@/components/messager";
+import { FileData, type FileSource } from "@/core/files/file-data";
+import {
+  checkUploadFileSize,
+  type OnFileProgress,
+  type UploadFileOptions,
+  uploadFile,
+} from "@/core/files/files-network";
+import type { Chat } from "@/core/im/chat";
+import { ChatMessage, CONTENT_TYPES } from "@/core/im/chat-message";
+import { chatsStore } from "@/core/im/chats-store";
+import { lang } from "@/core/lang";
+import { membersStore } from "@/core/members/members-store";
+import { getCurrentUser } from "@/core/profile";
+import { CodedError, Codes } from "@/utils/coded-error";
+import { canBeDrawn, getImageSize, type ImageSize } from "@/utils/image";
+import { formatBytes } from "@/utils/string-helper";
+import type { Target } from "./message-builders";
+import {
+  type SendResult,
+  sendBroadcastChatMessage,
+  sendChatMessage,
+  sendInlineImageMessage,
+} from "./send-message";
+
+/** Smaller pictures travel within their message. */
+const INLINE_SIZE = 10_240;
+
+const warn = (text: string, options: MessagerOptions = {}): void => {
+  showMessager(text, { type: "warning", ...options });
+};
+
+const fail = (text: string): void => {
+  showMessager(text, { type: "danger" });
+};
+
+/** Says why the server would not take the file. */
+function isRefused({ size }: FileData): boolean {
+  if (checkUploadFileSize(size)) return false;
+  const limit = formatBytes(getCurrentUser()?.uploadFileSize ?? 0);
+  warn(lang.format("error.UPLOAD_FILE_IS_TOO_LARGE", limit), { autoHide: true });
+  return true;
+}
+
+function createMessage(contentType: "image" | "file", { gid }: Target): ChatMessage {
+  return new ChatMessage({ user: getCurrentUser()?.id, cgid: gid, contentType });
+}
+
+async function measure(file: FileData): Promise<ImageSize | undefined> {
+  try {
+    return await getImageSize(file.viewUrl ?? "");
+  } catch (error) {
+    fail(lang.error("CANNOT_HANDLE_IMAGE"));
+    console.warn("Cannot get image size info", error);
+    return undefined;
+  }
+}
+
+/** Pasted content has no name, and the server takes nothing without one. */
+function nameContent({ name, mimeType }: FileData): string {
+  const [, extension = "bin"] = /\/([a-z\d]+)/i.exec(mimeType) ?? [];
+  return name || `${Date.now()}.${extension}`;
+}
+
+/** From now on the file and its message have one gid. */
+function tieTo({ gid, cgid, senderId }: ChatMessage, file: FileData, size?: ImageSize): void {
+  file.change({ gid, cgid, senderId: Number(senderId), name: nameContent(file), ...size });
+}
+
+/** False when somebody else has logged in meanwhile: their chats get nothing of the file. */
+async function upload(file: FileData, options: UploadFileOptions): Promise<boolean> {
+  const { identify } = getCurrentUser() ?? {};
+  await uploadFile(file, options);
+  return getCurrentUser()?.identify === identify;
+}
+
+const wasCancelled = (error: unknown): boolean =>
+  error instanceof CodedError && error.code === Codes.HTTP_ABORT;
+
+/** It comes in the middle of something else: clicks go through, and the chat goes on showing the file. */
+function tellFailedUpload(error: unknown): void {
+  const text = `${lang.string("file.uploadFailed")} (${lang.error(error)})`;
+  showMessager(text, { type: "danger", backdrop: false, autoHide: true });
+}
+
+/**
+ * Sends a picture. Rejects when the user may no longer speak in the chat.
+ *
+ * @param before as for `sendChatMessage`; the upload doesn't wait for it
+ */
+export async function sendImageMessage(
+  source: FileSource,
+  chat: Target,
+  onProgress?: OnFileProgress,
+  before?: Promise<unknown>,
+): SendResult {
+  const file = FileData.create(source);
+  if (file.size === 0) {
+    warn(lang.error("UPLOAD_FILE_IS_ZERO_SIZE"));
+    return undefined;
+  }
+  if (file.size < INLINE_SIZE) {
+    await sendInlineImageMessage(file, chat, before);
+    return undefined;
+  }
+  if (isRefused(file)) return undefined;
+  const message = createMessage(CONTENT_TYPES.image, chat);
+  const size = await measure(file);
+  if (!size) return undefined;
+  tieTo(message, file, size);
+  message.imageContent = file;
+  file.sendMethod = "sendImageMessage";
+  try {
+    if (!(await upload(file, { onProgress, copyCache: true }))) return undefined;
+  } catch (error) {
+    tellFailedUpload(error);
+    console.warn("Upload image file error", error, file.gid);
+    return undefined;
+  }
+  message.updateImageContent({ ...file.plain() });
+  message.cacheFilePath = file.cachePath ?? undefined;
+  return sendChatMessage(message, chat, false, before);
+}
+
+/** Sends a file of any kind. Resolves once it is on its way; whatever goes wrong is shown. */
+export async function sendFileMessage(
+  source: FileSource,
+  chat: Target,
+  onProgress?: OnFileProgress,
+): Promise<void> {
+  const file = FileData.create(source);
+  if (file.size === 0) {
+    warn(lang.error("UPLOAD_FILE_IS_ZERO_SIZE"), { autoHide: true });
+    return;
+  }
+  if (isRefused(file)) return;
+  const message = createMessage(CONTENT_TYPES.file, chat);
+  const size = canBeDrawn({ type: file.mimeType }) ? await measure(file) : undefined;
+  tieTo(message, file, size);
+  message.fileContent = file;
+  file.sendMethod = "sendFileMessage";
+  try {
+    if (!(await upload(file, { onProgress }))) return;
+  } catch (error) {
+    if (!wasCancelled(error)) tellFailedUpload(error);
+    console.warn("Upload file error", error, file.gid);
+    return;
+  }
+  message.updateFileContent({ ...file.plain() });
+  // The chat may have been closed to the user while the file was on its way.
+  sendChatMessage(message, chat).catch((error: Error) => fail(error.message));
+}
+
+/** What becomes of a file that goes from client to client, as a line of the chat. */
+export const FILE_BROAD_MESSAGE_TYPES = {
+  readyToReceive: "readyToReceive",
+  cancelSend: "cancelSend",
+  terminalSend: "terminalSend",
+  rejctReceive: "rejctReceive",
+  cancelReceive: "cancelReceive",
+  reciveDone: "reciveDone",
+  exception: "exception",
+} as const;
+
+export interface FileBroadcast {
+  readonly type: keyof typeof FILE_BROAD_MESSAGE_TYPES;
+  readonly chat: Chat | string;
+  readonly fileName: string;
+  readonly fileSize: number;
+  /** Of the transfer, once the file lies on this disk. */
+  readonly gid?: string;
+  /** Whose file was broken off. */
+  readonly sender?: number;
+}
+
+/** A code span that nothing in the text can end. */
+function toCodeSpan(text: string): string {
+  const longest = Math.max(0, ...Array.from(text.matchAll(/`+/g), ([run]) => run.length));
+  const fence = "`".repeat(longest + 1);
+  return longest > 0 ? `${fence} ${text} ${fence}` : `${fence}${text}${fence}`;
+}
+
+const mention = (name: string | undefined, id: number | undefined): string =>
+  `[@${name ?? ""}](@#${id ?? 0})`;
+
+function describeTransfer({ type, fileName, fileSize, gid, sender }: FileBroadcast): string | null {
+  if (!Object.hasOwn(FILE_BROAD_MESSAGE_TYPES, type)) return null;
+  const user = getCurrentUser();
+  const file = toCodeSpan(`${fileName.replace(/\s+/g, " ")}(${formatBytes(fileSize)})`);
+  const key = `chat.message.notification.file.${type}` as const;
+  if (type === "reciveDone") {
+    return lang.format(key, gid ? `[${file}](krt://showFileInExplorer/${gid})` : file);
+  }
+  if (type === "exception") {
+    const member = sender === undefined ? undefined : membersStore.getMember(sender);
+    return lang.format(key, file, mention(member?.realname, sender));
+  }
+  return lang.format(key, mention(user?.realname, user?.id), file);
+}
+
+export async function sendFileBroadcastChatMessage(broadcast: FileBroadcast): SendResult {
+  const { chat: target } = broadcast;
+  const chat = typeof target === "string" ? chatsStore.getChat(target) : target;
+  const text = describeTransfer(broadcast);
+  return chat && text ? sendBroadcastChatMessage(text, chat) : undefined;
+}

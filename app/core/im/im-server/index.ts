@@ -1,0 +1,31 @@
+/** All that the chats ask of the server and hear from it, in one place for whoever uses it. */
+
+import { createChat, fetchChat } from "@/core/im/chats-server-api";
+import { imServerHandlers } from "@/core/im/im-server-handlers";
+import { socket } from "@/core/server/app-socket";
+import * as chatOperations from "./chat-operations";
+import * as fileMessages from "./file-messages";
+import * as sending from "./send-message";
+import * as sharing from "./share-messages";
+
+export { fetchHistory, getFetchingTask } from "@/core/im/chat-messages-history";
+export { createChat, fetchChat } from "@/core/im/chats-server-api";
+export * from "./chat-operations";
+export { onChatActionChanged, onSendChatMessages } from "./events";
+export * from "./file-messages";
+export * from "./message-builders";
+export * from "./send-message";
+export * from "./share-messages";
+
+socket.setHandlers(imServerHandlers);
+
+const imServer = {
+  ...chatOperations,
+  ...fileMessages,
+  ...sending,
+  ...sharing,
+  createChat,
+  fetchChat,
+  setCommitters: chatOperations.setChatCommitters,
+};
+export default imServer;

@@ -1,0 +1,217 @@
+/** The way of every message to the server: shown at once, sent, and then either there or failed. */
+import { showMessager } from "@/components/messager";
+import { events } from "@/core/events";
+import { Chat } from "@/core/im/chat";
+import { BULLETIN_TYPES, ChatMessage, CONTENT_TYPES, TYPES } from "@/core/im/chat-message";
+import type { CodeContent } from "@/core/im/chat-message/contents";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { isRefusal } from "@/core/im/chat-messages-store/request-failures";
+import { chatsStore } from "@/core/im/chats-store";
+import { lang } from "@/core/lang";
+import { getCurrentUser, isUserOnline } from "@/core/profile";
+import type { User } from "@/core/profile/user";
+import { socket } from "@/core/server/app-socket";
+import type { SocketMessage } from "@/core/server/socket-message";
+import { calculateTimestamp } from "@/utils/date-helper";
+import { getImageSize } from "@/utils/image";
+import { isRecord } from "@/utils/is-record";
+import { EVENT_SEND_MESSAGE } from "./events";
+import { answerLocalCommand } from "./local-commands";
+import {
+  createBotCommandMessage,
+  createBroadcastChatMessage,
+  createCodeMessage,
+  createEmojiChatMessage,
+  createTextOrUrlMessage,
+  type Target,
+} from "./message-builders";
+
+/** The answer of the server, or nothing when the messages did not get there. */
+export type SendResult = Promise<SocketMessage | undefined>;
+
+/** What was sent before: sending it again must neither double nor change it. */
+const sentBefore = new WeakSet<ChatMessage>();
+
+function findChat(messages: readonly ChatMessage[], chat: Target | null | undefined): Chat {
+  const gid = chat?.gid ?? messages[0]?.cgid;
+  const found = chat instanceof Chat ? chat : gid && chatsStore.getChat(gid);
+  if (!found) throw new Error("Chat is not set before send messages.");
+  return found;
+}
+
+const getBlockedText = (): string =>
+  lang.string("chat.blockedCommitterTip", lang.string("chat.committers.blockedTip"));
+
+/** Gives new messages what the user has set for the next one: an announcement, or whom it answers. */
+function applyPending(messages: readonly ChatMessage[], { gid }: Chat, user: User): void {
+  const { config } = user;
+  const bulletin = config.getChatBulletinSetting(gid);
+  const replyTo = config.getChatReplyTo(gid);
+  if (bulletin) config.setChatBulletinSetting(gid, null);
+  let isReplied = false;
+  for (const message of messages) {
+    if (bulletin && message.isTextContent) {
+      const { type = BULLETIN_TYPES.bulletin, duration, unit } = bulletin;
+      // Others compare it with the server's clock, too.
+      const expiration = calculateTimestamp(duration, unit, true, user.serverNowTime) || 0;
+      message.type = TYPES.bulletin;
+      message.setDataValue({ type, expiration });
+    } else if (replyTo) {
+      message.replyTo = replyTo;
+      isReplied = true;
+    }
+  }
+  if (isReplied) config.setChatReplyTo(gid, null);
+}
+
+const show = (messages: readonly ChatMessage[]): void => {
+  chatMessagesStore.store(messages, { putToDatabase: false, publishNow: true });
+};
+
+/** Not those that the server has meanwhile, or that were withdrawn. */
+const findUnsent = (messages: readonly ChatMessage[], { gid }: Chat): ChatMessage[] => {
+  const unsent = chatsStore.peekCacheItem(gid)?.localMessages ?? {};
+  return messages.filter((message) => unsent[message.gid] === message.id);
+};
+
+function fail(messages: readonly ChatMessage[], chat: Chat): void {
+  const failed = findUnsent(messages, chat);
+  for (const message of failed) message.markSendFailed();
+  if (failed.length > 0) show(failed);
+}
+
+async function request(messages: readonly ChatMessage[], chat: Chat): SendResult {
+  const gids = new Set(messages.map(({ gid }) => gid));
+  // Without the request's id it may as well be a colleague's message.
+  const isAnswer = ({ data }: SocketMessage): boolean =>
+    [data, ...Object.values(Object(data))].some(
+      (one) => isRecord(one) && gids.has(String(one.gid)),
+    );
+  const params = [messages.map((message) => message.plainServer())];
+  const { syncPoint } = chatMessagesStore.catchUp;
+  const hold = syncPoint.hold();
+  try {
+    const reply = await socket.sendAndListen({ method: "messagesend", params }, true, isAnswer);
+    syncPoint.release(hold);
+    return reply;
+  } catch (error) {
+    console.warn(`${messages.length} messages were not answered.`, error);
+    fail(messages, chat);
+    if (isRefusal(error)) syncPoint.release(hold);
+    // Perhaps only the answer was lost. Then they are among those that are missed.
+    else if (socket.isConnected) chatMessagesStore.catchUp.recover().catch(console.error);
+    return undefined;
+  }
+}
+
+/**
+ * Sends messages to their chat. They appear at once and show by themselves when they fail. Rejects
+ * when the user may not speak there.
+ *
+ * @param skipChecks for lines of the chat itself, which come in any chat and are no news of the user
+ * @param before ends, and never fails, once what stands before them is there; until then they wait
+ */
+export async function sendChatMessage(
+  messages: ChatMessage | readonly ChatMessage[],
+  chat?: Target | null,
+  skipChecks = false,
+  before?: Promise<unknown>,
+): SendResult {
+  const batch = [messages].flat() as ChatMessage[];
+  const target = findChat(batch, chat);
+  const user = getCurrentUser();
+  if (!user) throw new Error("Nobody is logged in who could send messages.");
+  if (!skipChecks && target.isReadonly(user)) throw new Error(getBlockedText());
+  const repeated = batch.filter((message) => sentBefore.has(message));
+  const fresh = batch.filter((message) => !sentBefore.has(message));
+  if (fresh.length > 0) applyPending(fresh, target, user);
+  const isOnline = isUserOnline() ?? false;
+  for (const message of batch) {
+    message.beginSending();
+    if (before) message.holdSending();
+    if (isOnline) answerLocalCommand(message);
+    else message.markSendFailed();
+    sentBefore.add(message);
+  }
+  show(batch);
+  if (!skipChecks) events.emit(EVENT_SEND_MESSAGE, batch, target);
+  if (!isOnline) return undefined;
+  if (repeated.length === 0 && !before) return request(batch, target);
+  // What is missed may hold the very messages.
+  await (before ?? chatMessagesStore.catchUp.whenDone());
+  const unsent = findUnsent(batch, target);
+  if (unsent.length === 0) return undefined;
+  for (const message of unsent) message.beginSending();
+  show(unsent);
+  return request(unsent, target);
+}
+
+export const sendTextMessage = async (
+  text: string,
+  chat: Target,
+  markdown: boolean | null = null,
+): SendResult => sendChatMessage(createTextOrUrlMessage(text, chat, markdown), chat);
+
+export const sendCodeMessage = async (code: string | CodeContent, chat: Target): SendResult =>
+  sendChatMessage(createCodeMessage(code, chat), chat);
+
+export const sendEmojiMessage = async (shortname: string, chat: Target): SendResult =>
+  sendChatMessage(createEmojiChatMessage(shortname, chat), chat, true);
+
+export const sendBotCommandMessage = async (text: string, chat: Target): SendResult =>
+  sendChatMessage(createBotCommandMessage(text, chat), chat);
+
+export const sendBroadcastChatMessage = async (text: string, chat: Target): SendResult =>
+  sendChatMessage(createBroadcastChatMessage(text, chat), chat, true);
+
+/** A picture from this machine. */
+export interface ImageSource {
+  readonly name?: string;
+  readonly size?: number;
+  readonly originFile?: unknown;
+}
+
+const readAsDataUrl = (source: unknown): Promise<string> =>
+  new Promise((resolve, reject) => {
+    if (typeof source === "string") resolve(source);
+    else if (!(source instanceof Blob)) reject(new TypeError("There is no picture to send."));
+    else {
+      const reader = new FileReader();
+      reader.onload = () => resolve(String(reader.result));
+      reader.onerror = () => reject(reader.error);
+      reader.readAsDataURL(source);
+    }
+  });
+
+async function createInlineImageMessage(
+  { originFile, name = "", size = 0 }: ImageSource,
+  { gid }: Target,
+): Promise<ChatMessage> {
+  const content = await readAsDataUrl(originFile);
+  const { width, height } = await getImageSize(content);
+  const message = new ChatMessage({
+    user: getCurrentUser()?.id,
+    cgid: gid,
+    contentType: CONTENT_TYPES.image,
+  });
+  const about = { content, time: Date.now(), name, size, send: true, type: "base64" };
+  message.imageContent = { ...about, width, height };
+  return message;
+}
+
+/** Sends a small picture within the message itself. Rejects when the user may not speak in the chat. */
+export async function sendInlineImageMessage(
+  file: ImageSource,
+  chat: Target,
+  before?: Promise<unknown>,
+): Promise<void> {
+  let message: ChatMessage;
+  try {
+    message = await createInlineImageMessage(file, chat);
+  } catch (error) {
+    showMessager(lang.error("CANNOT_HANDLE_IMAGE"), { type: "danger" });
+    console.warn("Cannot get image information", file, error);
+    return;
+  }
+  await sendChatMessage(message, chat, false, before);
+}

@@ -1,0 +1,227 @@
+import "@/platform/testing/bridge";
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import {
+  executeCommand,
+  executeCommandLine,
+  executeCommandWithContext,
+  registerCommand,
+} from "@/core/commander";
+import { events } from "@/core/events";
+import { setActiveChat } from "@/core/im/chat-active-state";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { getGroupsChats } from "@/core/im/im-chats";
+import { enter, getChat, leave, list, push } from "@/core/im/testing/account";
+import { lang } from "@/core/lang";
+import { getCurrentUser } from "@/core/profile";
+import { socket } from "@/core/server/app-socket";
+import { SocketMessage } from "@/core/server/socket-message";
+import { openRoute } from "@/core/ui/testing/open-route";
+import { setDebugLogLevel } from "@/utils/debug";
+import * as ui from ".";
+
+setDebugLogLevel(0);
+lang.change("en", { "chat.group.exitTip": "Owners stay" });
+
+/** What the boxes of the chats got. */
+const boxes = { a: vi.fn(), b: vi.fn() };
+let sent: unknown[];
+const dialog = vi.fn();
+
+beforeAll(() => {
+  ui.initImUI();
+  registerCommand("showMessageInDialog", (_, ...args) => dialog(...args));
+  for (const gid of ["a", "b"] as const) ui.onSendContentToChat(gid, boxes[gid]);
+});
+beforeEach(async () => {
+  vi.clearAllMocks();
+  sent = [];
+  vi.spyOn(socket, "isConnected", "get").mockReturnValue(true);
+  vi.spyOn(socket, "send").mockImplementation(async (value) => {
+    const message = SocketMessage.create(value);
+    sent.push([message.method, ...((message.params as unknown[]) ?? [])]);
+    return message;
+  });
+  vi.spyOn(socket, "sendAndListen").mockResolvedValue(true as never);
+  await enter();
+  list({ gid: "a", createdBy: getCurrentUser()?.account }, { gid: "b" });
+  await openRoute("chats", "recents", "a");
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await leave();
+});
+
+const MENTION = "[@Tom](@#2) knows";
+
+test.each<[string, string, unknown[], object]>([
+  ["a text goes to the active chat", "sendContentToChat", [MENTION], { content: "@Tom knows" }],
+  [
+    "with all that the caller wants",
+    "sendContentToChat",
+    ["x", { clear: true, send: true }],
+    { content: "x", clear: true, send: true },
+  ],
+  ["and is sent", "sendContentToServerBySendbox", ["x"], { content: "x", send: true, clear: true }],
+  ["pictures", "sendContentToChat", [["a"], { type: "image" }], { content: ["a"], type: "image" }],
+  ["members by name", "mentionMemberInSendbox", ["2", "a"], { content: "Tom", type: "mention" }],
+])("commands fill the send box: %s", async (_, command, args, expected) => {
+  await executeCommand(command, ...args);
+  expect(boxes.a.mock.calls).toEqual([[expect.objectContaining(expected)]]);
+});
+
+test.each([
+  ["sendContentToServerBySendbox/x", { content: "x" }],
+  ["sendContentToChat/x/?send=1&clear=1&cgid=b", { content: "x" }],
+  ["sendContentToChat/?content=x&type=image", { content: "x" }],
+  ["mentionMemberInSendbox/2/b", expect.objectContaining({ content: "Tom", type: "mention" })],
+])("a link in a message only adds to the box on the screen: %s", async (line, payload) => {
+  await executeCommandLine(line, { fromContent: true });
+  expect(boxes.b).not.toHaveBeenCalled();
+  expect(boxes.a.mock.calls).toEqual([[payload]]);
+});
+
+test("what a link in a message may run", async () => {
+  const run = (name: string) => executeCommandWithContext(name, { fromContent: true }, "a", 1);
+  const answers = await Promise.all(
+    ["showMessageInList", "sendFileBroadcastChatMessage", "suggestClipboardImage"].map(run),
+  );
+  expect(answers.every((answer) => answer instanceof Error)).toBe(true);
+});
+
+test("views stay until nobody has looked at them for half an hour", async () => {
+  ui.getActivatedCacheChatsGID("a");
+  await openRoute("chats", "recents", "b");
+  ui.setChatCacheState("a", { scrollPos: 7 });
+  expect(ui.getActivatedCacheChatsGID("b")).toEqual(["a", "b"]);
+  expect(ui.takeOutChatCacheState("a", "scrollPos")).toBe(7);
+  expect(ui.takeOutChatCacheState("a", "scrollPos")).toBeUndefined();
+  const now = Date.now();
+  vi.spyOn(Date, "now").mockReturnValue(now + 31 * 60_000);
+  expect(ui.isChatsCacheChanged()).toBe(true);
+  expect(ui.getActivatedCacheChatsGID()).toEqual(["b"]);
+  expect(ui.isChatsCacheChanged()).toBe(false);
+  await openRoute("chats", "recents", "a");
+  expect(ui.getActivatedCacheChatsGID()).toContain("a");
+  await enter();
+  expect(ui.getActivatedCacheChatsGID()).toEqual([]);
+});
+
+test("a file saved from a chat out of sight is noted until that chat is opened", () => {
+  events.emit("file.saved", "/tmp/x", { cgid: "a" });
+  events.emit("file.saved", "/tmp/x", { cgid: "b" });
+  expect([getChat("a"), getChat("b")].map((chat) => chat.fileSavedNoticeCount)).toEqual([0, 1]);
+});
+
+test("a chat that was left or disbanded gives way to its neighbour", async () => {
+  const menu = document.createElement("div");
+  menu.id = "appChatsMenuList";
+  for (const gid of ["a", "b"]) {
+    const item = document.createElement("a");
+    item.className = "app-menu-chat-item";
+    item.dataset.gid = gid;
+    menu.append(item);
+  }
+  document.body.append(menu);
+  push("chatDismiss", { gid: "a", dismissDate: 1_700_000_000 });
+  expect(location.hash).toBe("#/chats/recents/b");
+  setActiveChat("a");
+  events.emit("im.server.chat.action", getChat("a"), "join", false);
+  expect(location.hash).toBe("#/chats/recents/b");
+  menu.remove();
+});
+
+const answered = new WeakSet<Element>();
+
+/** Answers the next question, once those before it have gone; null cancels it. */
+async function answer(text: string | null): Promise<void> {
+  const field = await vi.waitFor(() => {
+    const [found, other] = document.querySelectorAll<HTMLInputElement>(".modal input");
+    if (!found || other || answered.has(found)) throw new Error("There is no question yet.");
+    return found;
+  });
+  answered.add(field);
+  if (text !== null) await userEvent.fill(field, text);
+  const button = text === null ? ".action-cancel" : ".action-submit";
+  field.closest(".modal")?.querySelector<HTMLElement>(button)?.click();
+}
+
+test.each<[string, string | null, unknown[]]>([
+  ["a new name loses its blanks", "  New ", [["chatRename", "a", "New"]]],
+  ["the same with blanks is none", " Group ", []],
+  ["blanks are none", "  ", []],
+  ["cancelled", null, []],
+])("renaming a chat: %s", async (_, text, expected) => {
+  const renamed = ui.chatRenamePrompt(getChat("a"));
+  await answer(text);
+  await renamed;
+  expect(sent).toEqual(expected);
+});
+
+test("a category takes its chats along, or goes", async () => {
+  const settings = getCurrentUser()?.config;
+  if (!settings) throw new Error("nobody is logged in");
+  settings.groupsCategories = { work: { order: 2e12 }, empty: { order: 3e12 } };
+  push("chatSetCategory", { gids: ["b"], category: "work" });
+  const listen = vi.mocked(socket.sendAndListen).mockImplementation(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    return push("chatSetCategory", { gids: ["b"], category: "job" });
+  });
+  const renamed = ui.renameChatCategory({ id: "work", title: "work" }, "group", "job");
+  await new Promise((resolve) => setTimeout(resolve));
+  // Somebody writes in another group before the answer, and the list is drawn anew.
+  getGroupsChats("default", "category");
+  await renamed;
+  const params = [["b"], "job"];
+  expect(listen.mock.lastCall?.[0]).toEqual({ method: "chatSetCategory", params });
+  expect(Object.keys(settings.groupsCategories).sort()).toEqual(["", "empty", "job"]);
+  const prompted = ui.renameChatCategory({ id: "empty", title: "empty" }, "group");
+  await answer("");
+  await prompted;
+  expect(Object.keys(settings.groupsCategories)).toContain("empty");
+  await ui.renameChatCategory({ id: "empty", title: "empty" }, "group", "");
+  expect(Object.keys(settings.groupsCategories).sort()).toEqual(["", "job"]);
+});
+
+test("an owner is told to hand the group on before leaving", async () => {
+  await ui.chatExitConfirm(getChat("a"), true);
+  await vi.waitFor(() => expect(document.body.textContent).toContain("Owners stay"));
+});
+
+const say = (index: number, user: number) => {
+  const about = { type: "normal", contentType: "plain", content: `${index}`, date: 1_700_000_000 };
+  push("messageSend", [{ id: 900 + index, index, gid: `m${index}`, cgid: "a", user, ...about }]);
+};
+
+test("whoever wrote last is mentioned first", () => {
+  for (const [place, user] of [1, 2, 1].entries()) say(place + 1, user);
+  getChat("a").setMembers([7, 2, 1]);
+  expect(ui.getRecentMembersOfGroupChat("a")).toEqual([1, 2, 7]);
+  expect(ui.getRecentMembersOfGroupChat("a", { fillRest: false })).toEqual([1, 2]);
+  expect(ui.searchMembersOfGroupChat("a", "to", 0)).toEqual([2]);
+});
+
+test("a message that its chat is about to draw is waited for", async () => {
+  say(1, 2);
+  const line = document.createElement("div");
+  line.id = "message-901";
+  const isShown = executeCommandLine("showChatMessage/a/901");
+  setTimeout(() => document.body.append(line), 100);
+  expect(await isShown).toBe(true);
+  expect(dialog).not.toHaveBeenCalled();
+  line.remove();
+});
+
+test("a message out of reach of its list is shown in a dialog", async () => {
+  say(1, 2);
+  const line = document.createElement("div");
+  line.id = "message-901";
+  document.body.append(line);
+  expect(await executeCommandLine("showChatMessage//901")).toBe(true);
+  expect(dialog).not.toHaveBeenCalled();
+  line.remove();
+  vi.spyOn(chatMessagesStore, "asyncGetMessage").mockResolvedValue(undefined);
+  await executeCommandLine("showChatMessage/a/901");
+  expect(dialog).toHaveBeenCalledWith(901, "a");
+  expect(await executeCommandLine("showChatMessage//5")).toBe(false);
+});

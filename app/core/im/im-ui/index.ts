@@ -1,0 +1,126 @@
+/** The chats in the main window: which views stay, what goes into the send box, menus, commands. */
+import { ChatMenuType } from "@/constants";
+import { events } from "@/core/events";
+import type { FileData } from "@/core/files/file-data";
+import { onFileSaved } from "@/core/files/files-ui";
+import type { ChatType } from "@/core/im/chat";
+import {
+  activeNextChatOnMenu,
+  getActiveChatGid,
+  isActiveChat,
+  isOpenedActiveChat,
+  setActiveChat,
+} from "@/core/im/chat-active-state";
+import { chatsStore } from "@/core/im/chats-store";
+import { EVENT_DISMISSED_CHAT, onChatActionChanged } from "@/core/im/im-server/events";
+import { sendMessageToChat } from "@/core/im/im-server/share-messages";
+import {
+  emitChatSendboxFocus,
+  mentionMemberInSendbox,
+  onChatSendboxFocus,
+  onSendContentToChat,
+  onSuggestSendImage,
+  sendContentToChat,
+} from "@/core/im/send-box-bridge";
+import { delay } from "@/utils/delay";
+import { registerExtensionAPI } from "@/utils/extension-runtime";
+import { PERF, PERF_MARK, setPerfCommandHandlers } from "@/utils/perf";
+import { registerIMCommands } from "./commands";
+import { registerIMMenus } from "./menus";
+import { chatExitConfirm, chatRenamePrompt, createGroupChat } from "./prompts";
+import {
+  getActivatedCacheChatsGID,
+  initChatViewCache,
+  isChatsCacheChanged,
+  setChatCacheState,
+  takeOutChatCacheState,
+} from "./view-cache";
+
+export { sendMessageToChat } from "@/core/im/im-server/share-messages";
+export * from "@/core/im/send-box-bridge";
+export * from "./capture-to-chat";
+export * from "./mention-candidates";
+export * from "./prompts";
+export {
+  createCatureScreenContextMenuItems,
+  createFileServerContextMenuItems,
+} from "./send-box-menus";
+export { sendFilesToChat } from "./send-files-to-chat";
+export * from "./show-message";
+export * from "./view-cache";
+
+const leaveChat = (gid: string): boolean => activeNextChatOnMenu({ lastChatGid: gid });
+
+/** Goes to a chat that the user has joined, and away from one that is gone from the list. */
+function followChatActions(): void {
+  onChatActionChanged((chat, action, value) => {
+    const { gid } = chat;
+    if (value && action === "join" && chat.public) setActiveChat(gid);
+    else if (value ? action === "hide" || action === "freeze" : action === "join") leaveChat(gid);
+  });
+  events.on(EVENT_DISMISSED_CHAT, (gid) => {
+    if (isActiveChat(gid)) leaveChat(gid);
+  });
+}
+
+/** The chat list says of a chat that is not on the screen that a file of it was saved. */
+function noteSavedFile(_path: string, { cgid }: Pick<FileData, "cgid">): void {
+  const chat = cgid && !isOpenedActiveChat(cgid) ? chatsStore.peekCacheItem(cgid) : undefined;
+  if (!chat) return;
+  chat.fileSavedNoticeCount++;
+  chatsStore.store(chat);
+}
+
+/** Opens one chat after the other for a program that measures it. */
+async function openTestChats(count = 10, type?: ChatType, text = "perf test."): Promise<number> {
+  const test = { sortRules: "recentFirst", limit: count };
+  const chats = chatsStore.queryChats((chat) => !type || chat.type === type, test);
+  for (const { gid } of chats) {
+    try {
+      PERF_MARK(`activeChatBegin_${gid}`);
+      setActiveChat(gid, { menu: ChatMenuType.recents });
+      await delay(500);
+      if (!text) continue;
+      await delay(1500);
+      sendContentToChat(text, { cgid: gid });
+      await delay(500);
+      const view = document.getElementById(`chat-view-${gid.replace("&", "_")}`);
+      view?.querySelector<HTMLElement>(".app-chat-sendbox-send-btn")?.click();
+    } catch (error) {
+      console.error("Chat open error for chat", gid, error);
+    }
+  }
+  return chats.length;
+}
+
+/** Once in a main window, when it starts. */
+export function initImUI(): void {
+  initChatViewCache();
+  followChatActions();
+  onFileSaved(noteSavedFile);
+  registerIMMenus();
+  registerIMCommands();
+  registerExtensionAPI({ name: "im.sendContentToChatSendbox", level: 2, func: sendContentToChat });
+  if (PERF) setPerfCommandHandlers({ openTestChats });
+}
+
+const imUI = {
+  setActiveChat,
+  isActiveChat,
+  getActiveChatGid,
+  getActivatedCacheChatsGID,
+  chatExitConfirm,
+  chatRenamePrompt,
+  createGroupChat,
+  sendContentToChat,
+  mentionMemberInSendbox,
+  onSendContentToChat,
+  onSuggestSendImage,
+  sendMessageToChat,
+  emitChatSendboxFocus,
+  onChatSendboxFocus,
+  isChatsCacheChanged,
+  setChatCacheState,
+  takeOutChatCacheState,
+};
+export default imUI;

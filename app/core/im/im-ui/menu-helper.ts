@@ -1,0 +1,84 @@
+/** What the menus of chats and messages have in common. */
+import { showMessager } from "@/components/messager";
+import { executeCommand, isRegisteredCommand } from "@/core/commander";
+import {
+  getMenuItemsForContext,
+  type MaybeMenuEntry,
+  type MenuContext,
+  tryAddDividerItem,
+} from "@/core/context-menu";
+import type { Chat } from "@/core/im/chat";
+import type { ChatMessage } from "@/core/im/chat-message";
+import { isRefusal } from "@/core/im/chat-messages-store/request-failures";
+import { chatsStore } from "@/core/im/chats-store";
+import { lang } from "@/core/lang";
+import { isUserOnline } from "@/core/profile";
+import type { Member } from "@/core/profile/member";
+import platform from "@/platform";
+
+declare module "@/core/context-menu" {
+  interface MenuContext {
+    chat?: Chat | string | null;
+    message?: ChatMessage | number | null;
+    member?: Member | number;
+  }
+}
+
+export type MenuEntries = MaybeMenuEntry[];
+
+/**
+ * Does what an item stands for, and says why when that fails.
+ *
+ * @param tellsRefusal false where the server's words are shown already
+ */
+export async function perform(operation: () => unknown, tellsRefusal = true): Promise<void> {
+  try {
+    await operation();
+  } catch (error) {
+    console.warn("What a menu item stands for has failed.", error);
+    if (error === undefined || (!tellsRefusal && isRefusal(error))) return;
+    const text = lang.error(isUserOnline() ? error : "SOCKET_CLOSE_ABNORMAL");
+    showMessager(text, { type: "danger", autoHide: true });
+  }
+}
+
+/** Opens a dialog that later modules own; absent while there is none. */
+export const opens = (
+  command: string,
+  ...args: readonly unknown[]
+): { readonly click: () => void } | undefined =>
+  isRegisteredCommand(command)
+    ? { click: () => void perform(() => executeCommand(command, ...args)) }
+    : undefined;
+
+/** The items of another menu, to stand in this one. */
+export const includeMenu = (name: string, context: MenuContext): MenuEntries => {
+  // Links and selected text get their items once, in the menu that is shown.
+  const options = { ...context.options, linkTarget: false, copySelect: false };
+  return getMenuItemsForContext(name, { ...context, options }, false);
+};
+
+/** Lists with a divider between each two that hold anything. */
+export function joinMenus(...menus: readonly MenuEntries[]): MenuEntries {
+  const entries: MenuEntries = [];
+  for (const menu of menus) {
+    const shown = menu.filter(Boolean);
+    if (shown.length > 0) tryAddDividerItem(entries);
+    entries.push(...shown);
+  }
+  return entries;
+}
+
+export const findChat = ({ chat }: MenuContext): Chat | undefined =>
+  typeof chat === "string" ? chatsStore.peekCacheItem(chat) : (chat ?? undefined);
+
+export const canCopy = (): boolean => platform.has("clipboard.writeText");
+
+export const copyText = (text: string): void => platform.call("clipboard.writeText", text);
+
+/** As text and as HTML where the clipboard takes both. */
+export function copyRich(text: string, html: string): void {
+  if (platform.has("clipboard.write")) platform.call("clipboard.write", { text, html });
+  else if (platform.has("clipboard.writeHTML")) platform.call("clipboard.writeHTML", html);
+  else copyText(text);
+}

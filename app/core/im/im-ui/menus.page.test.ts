@@ -1,0 +1,231 @@
+import "@/platform/testing/bridge";
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { loadEmoji } from "@/components/emoji";
+import { updateConfig } from "@/config";
+import { registerCommand } from "@/core/commander";
+import { getMenuItemsForContext, type MenuContext } from "@/core/context-menu";
+import type { RawValues } from "@/core/db/entity";
+import { ChatMessage, CONTENT_TYPES } from "@/core/im/chat-message";
+import { registerOpeners } from "@/core/im/openers";
+import { enter, getChat, leave, list, ME } from "@/core/im/testing/account";
+import { getCurrentUser } from "@/core/profile";
+import type { User } from "@/core/profile/user";
+import platform from "@/platform";
+import { setDebugLogLevel } from "@/utils/debug";
+import { registerIMMenus } from "./menus";
+
+setDebugLogLevel(0);
+
+const COMMANDS = [
+  ...["showChatGroupSettingsDialog", "showChatAvatarSettingsDialog", "showChatShareDialog"],
+  ...["showChatAddCategoryDialog", "showChatBulletinSettingDialog", "showChatSendCodeDialog"],
+  ...["showEmojiPopover", "showChangeFontPopover", "showChatTipPopover"],
+];
+const clipboard = { write: vi.fn(), writeText: vi.fn() };
+
+let user: User;
+
+beforeAll(async () => {
+  await loadEmoji();
+  registerIMMenus();
+  for (const name of COMMANDS) registerCommand(name, () => {});
+  registerOpeners({
+    showChatArchiveDialog: () => {},
+    showChatMergeDialog: () => {},
+    showMemberSelectDialog: async () => 2,
+  });
+  Object.assign(platform.modules, { clipboard });
+});
+beforeEach(async () => {
+  vi.clearAllMocks();
+  user = await enter([
+    ...(["chatGroupAvatar", "chatArchive", "mergeChats", "fileServer", "chatSetAdmins"] as const),
+  ]);
+});
+afterEach(leave);
+
+/** What a menu shows: ids, and "-" for a divider. */
+const menu = (name: string, context: MenuContext): string =>
+  getMenuItemsForContext(name, context)
+    .map(({ id, type }) => (type === "divider" ? "-" : (id ?? "?")))
+    .join(" ");
+
+const MINE = "mine";
+const SET = "chat-setting-dialog chat-setting-avatar-dialog";
+
+test.each<[string, RawValues, string, MenuContext]>([
+  [
+    "its owner sees all",
+    { createdBy: MINE, public: true },
+    `chat-star chat-mute chat-invite-link chat-rename ${SET} - chat-transfer chat-archive-dialog chat-dismiss chat-merge - chat-exit`,
+    {},
+  ],
+  ["a member", { createdBy: "tom" }, "chat-star chat-mute - chat-exit", {}],
+  [
+    "an admin sets up, but doesn't give away",
+    { createdBy: "tom", admins: [ME] },
+    `chat-star chat-mute chat-rename ${SET} - chat-exit`,
+    {},
+  ],
+  [
+    "archived, its owner brings it back or disbands it",
+    { createdBy: MINE, archiveDate: 1_700_000_000 },
+    "chat-unarchive chat-dismiss",
+    {},
+  ],
+  ["archived, members may leave", { archiveDate: 1_700_000_000 }, "chat-exit", {}],
+  ["two people", { gid: "1&2", type: "one2one" }, "chat-star chat-mute", {}],
+  ["notifications", { type: "robot" }, "", {}],
+])("what can be done with a chat: %s", (_, fields, expected, context) => {
+  const createdBy = fields.createdBy === MINE ? user.account : fields.createdBy;
+  list({ gid: "g", ...fields, createdBy });
+  const chat = getChat(String(fields.gid ?? "g"));
+  expect(menu("chat.actions", { ...context, chat })).toBe(expected);
+  expect(menu("chat.toolbar.more", { ...context, chat })).toBe(expected);
+});
+
+test.each<[string, RawValues, string, MenuContext]>([
+  ["of a group that one isn't in", { gid: "other" }, "joinPublicGroup", {}],
+  [
+    "among the recent ones",
+    { createdBy: "tom", hide: true },
+    "chat-star chat-mute - chat-exit chat-hide ? - chat-copy-gid",
+    { menuType: "recents" },
+  ],
+  [
+    "among the groups in categories",
+    { createdBy: "tom" },
+    "chat-star chat-mute - chat-exit chat-category - chat-copy-gid",
+    { menuType: "groups", viewType: "category" },
+  ],
+])("the menu of a chat: %s", (_, fields, expected, context) => {
+  list({ gid: "g", ...fields });
+  expect(menu("chat.menu", { ...context, chat: "g" })).toBe(expected);
+});
+
+test.each<[string, RawValues, number, string]>([
+  ["in a group", {}, 2, "member-mention chat-active"],
+  ["where others speak", { committers: "2" }, 2, "chat-active"],
+  ["the user", {}, ME, ""],
+  ["in a chat of two", { gid: "1&2", type: "one2one" }, 2, ""],
+])("the menu of who has written: %s", (_, fields, member, expected) => {
+  list({ gid: "g", ...fields });
+  expect(menu("chat.member", { member, chat: String(fields.gid ?? "g") })).toBe(expected);
+});
+
+const message = (fields: RawValues): ChatMessage =>
+  new ChatMessage({ id: 5, index: 5, cgid: "g", user: ME, date: Date.now(), ...fields });
+
+const OWN = "message-reply message-share message-retract";
+
+test.each<[string, RawValues, RawValues, string]>([
+  ["one's own text", {}, { contentType: "text" }, `message-copy message-copy-md - ${OWN}`],
+  ["a colleague's", {}, { user: 2 }, "message-copy - message-reply message-share"],
+  ["an admin's view", { admins: [ME] }, { user: 2 }, `message-copy - ${OWN} message-pin`],
+  ["in an archived group", { archiveDate: 1_700_000_000 }, {}, "message-copy - message-share"],
+  ["not sent yet", { admins: [ME] }, { id: 0 }, "message-copy - message-share"],
+  ["where others speak", { committers: "2" }, { user: 2 }, "message-copy - message-share"],
+  [
+    "a web address",
+    {},
+    { contentType: "object", content: '{"type":"url","url":"https://a.b/c"}' },
+    `copy-selected-text open-link copy-link - ${OWN}`,
+  ],
+  [
+    "code",
+    {},
+    { contentType: "code", content: '{"code":"a"}' },
+    `message-copy message-copy-md - ${OWN}`,
+  ],
+  [
+    "an emoji",
+    {},
+    { contentType: "emotion", content: '{"content":":smile:"}' },
+    `copy-emoticon - ${OWN}`,
+  ],
+  ["a card of an unknown kind", {}, { contentType: "object", content: '{"type":"new"}' }, OWN],
+])("the menu of a message: %s", (_, chat, fields, expected) => {
+  list({ gid: "g", createdBy: "tom", ...chat });
+  const shown = message({ contentType: "plain", content: "text", ...fields });
+  expect(menu("message", { message: shown })).toBe(expected);
+});
+
+test("the simple view offers neither sharing nor choosing several messages", () => {
+  list({ gid: "g", createdBy: "tom" });
+  const context = { message: message({ content: "x" }), startMultiSelection: () => {} };
+  expect(menu("message.basic", context)).toContain("message-share message-multi-selection");
+  updateConfig({ ui: { "chat.simpleChatView": true } });
+  expect(menu("message.basic", context)).toBe("message-reply message-retract");
+  updateConfig({ ui: { "chat.simpleChatView": false } });
+});
+
+test.each<[string, RawValues, string]>([
+  ["a member", {}, "emoticon image captureScreen - file code markdown setFontSize tips"],
+  [
+    "an admin announces",
+    { admins: [ME] },
+    "emoticon image captureScreen - file code markdown setFontSize tips - bulletin",
+  ],
+  [
+    "a bot takes commands",
+    { type: "bot" },
+    "emoticon image captureScreen - bot-command-hint - file code markdown setFontSize tips",
+  ],
+])("the buttons above the send box: %s", (_, fields, expected) => {
+  list({ gid: "g", createdBy: "tom", ...fields });
+  expect(menu("chat.sendbox.toolbar", { chat: "g" })).toBe(expected);
+});
+
+test.each([
+  ["Ctrl+Enter", 6, "Ctrl+Enter"],
+  ["Ctrl+Shift+S", 7, "Ctrl+Shift+S"],
+])("the keys that send, with %s set", (hotkey, count, ticked) => {
+  const settings = getCurrentUser()?.config;
+  if (settings) settings.sendMessageHotkey = hotkey;
+  const items = getMenuItemsForContext("chat.sendbox.sendButton", {}).slice(1);
+  expect(items).toHaveLength(count);
+  expect(items.filter(({ checked }) => checked).map(({ label }) => label)).toEqual([ticked]);
+});
+
+/** Clicks an item as the menu does. */
+function click(name: string, context: MenuContext, id: string): void {
+  const item = getMenuItemsForContext(name, context).find((one) => one.id === id);
+  if (!item?.click) throw new Error(`There is no item "${id}".`);
+  Reflect.apply(item.click, undefined, [item, 0, new MouseEvent("click")]);
+}
+
+test.each<[string, RawValues, object]>([
+  [
+    "a plain text is no HTML",
+    { content: "a<b>c\n[@Tom](@#2)" },
+    { text: "a<b>c\n@Tom", html: "a&lt;b&gt;c<br>@Tom" },
+  ],
+  [
+    "Markdown without its marks",
+    { contentType: CONTENT_TYPES.text, content: "**a** &lt; b :smile:" },
+    { text: "a < b 😄", html: expect.stringContaining("<strong>a</strong> &lt; b 😄") },
+  ],
+  [
+    "a table for other programs",
+    { contentType: CONTENT_TYPES.text, content: "| a | b |\n|---|---|\n| 1 | 2 |\n\nend" },
+    { text: "a\tb\n1\t2\n\nend", html: expect.stringContaining("<table>") },
+  ],
+  [
+    "a file by its name",
+    { contentType: CONTENT_TYPES.file, content: '{"name":"a&b.pdf","id":3}' },
+    { text: "a&b.pdf", html: "a&amp;b.pdf" },
+  ],
+])("copying a pinned message: %s", (_, fields, expected) => {
+  list({ gid: "g" });
+  const context = { chat: getChat("g"), message: message({ contentType: "plain", ...fields }) };
+  click("chat.pinned", context, "copy-message");
+  expect(clipboard.write).toHaveBeenCalledWith(expected);
+});
+
+test("code is copied as Markdown with its language and name", () => {
+  list({ gid: "g" });
+  const content = JSON.stringify({ code: "let a;\nlet b;", lang: "js", name: "a.js" });
+  const context = { message: message({ contentType: "code", content }) };
+  click("message.code", context, "message-copy-md");
+  expect(clipboard.writeText).toHaveBeenCalledWith("```js:a.js\nlet a;\nlet b;\n```");
+});

@@ -1,0 +1,443 @@
+/** The menus of messages, by what a message holds. */
+import { displayHide } from "@/components/display";
+import { convertEmojiToString, decodeEmojiMessage, EMOJI_PICTURE_CLASS } from "@/components/emoji";
+import { showMessager } from "@/components/messager";
+import config from "@/config";
+import { executeCommand, isRegisteredCommand } from "@/core/commander";
+import type { MenuContext } from "@/core/context-menu";
+import type { FileData } from "@/core/files/file-data";
+import { filesStore } from "@/core/files/files-store";
+import { ChatMessage, CONTENT_TYPES } from "@/core/im/chat-message";
+import { renderChatMessageContent } from "@/core/im/chat-message-helper";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { chatsStore } from "@/core/im/chats-store";
+import { deleteChatMessage, pinMessage, unpinMessage } from "@/core/im/im-server/chat-operations";
+import { getOpener } from "@/core/im/openers";
+import { sendContentToChat } from "@/core/im/send-box-bridge";
+import { lang } from "@/core/lang";
+import { getAllUserConfig, getCurrentUser } from "@/core/profile";
+import { createTodoFromMessage } from "@/core/todo";
+import { isRoutePathMatch, setRoutePath } from "@/core/ui/router";
+import { CodedError } from "@/utils/coded-error";
+import { getTimeBeforeDesc } from "@/utils/date-helper";
+import { escapeHTML } from "@/utils/html-helper";
+import { parseHTML } from "@/utils/parse-html";
+import { restoreMessageContainAt } from "@/utils/string-helper";
+import {
+  canCopy,
+  copyRich,
+  copyText,
+  findChat,
+  includeMenu,
+  joinMenus,
+  type MenuEntries,
+  opens,
+  perform,
+} from "./menu-helper";
+
+/** A web page that a card shows within a message. */
+export interface CardContent {
+  readonly type?: string;
+  readonly src?: string;
+  readonly originSrc?: string;
+  readonly insertCss?: string;
+}
+
+declare module "@/core/context-menu" {
+  interface RegistryMenuOptions {
+    /** Of the message that a picture belongs to. */
+    messageID?: number;
+  }
+  interface MenuContext {
+    /** Lets the user choose several messages, beginning with this one. */
+    startMultiSelection?: () => unknown;
+    conference?: { readonly number: string | number } | null;
+    card?: { readonly webviewContent?: boolean; readonly content?: CardContent };
+    file?: FileData;
+    params?: readonly unknown[];
+  }
+}
+
+const findMessage = ({ message }: MenuContext): ChatMessage | undefined =>
+  typeof message === "number" ? chatMessagesStore.peekCacheItem(message) : (message ?? undefined);
+
+const restoreMentions = (text: string | undefined): string =>
+  String(restoreMessageContainAt(text ?? ""));
+
+/** Rows as lines and tabs between cells: so other programs take a table as one. */
+function layOutTables(body: HTMLElement): void {
+  for (const part of body.querySelectorAll("table, thead, tbody, tr")) {
+    part.replaceChildren(...part.children);
+  }
+  for (const cell of body.querySelectorAll("tr > * + *")) cell.prepend("\t");
+  for (const row of body.querySelectorAll("tr")) row.append("\n");
+}
+
+/** What people read in a piece of HTML, emoji pictures included. */
+function readText(html: string): string {
+  const { body } = parseHTML(html);
+  layOutTables(body);
+  for (const image of body.querySelectorAll("img")) image.replaceWith(image.alt);
+  for (const lineBreak of body.querySelectorAll("br")) lineBreak.replaceWith("\n");
+  return (body.textContent ?? "").trim();
+}
+
+const EMOJI_PICTURE = new RegExp(`<img class="${EMOJI_PICTURE_CLASS}" alt="([^"]*)"[^>]*>`, "g");
+
+/** As text and as HTML. Other programs can't load the client's emoji pictures. */
+function copyContent(html: string): void {
+  const shown = html.replace(EMOJI_PICTURE, "$1");
+  copyRich(readText(shown), shown);
+}
+
+function copyPinned(message: ChatMessage): void {
+  const { fileContent } = message;
+  const content = fileContent?.name ?? restoreMentions(message.content);
+  if (fileContent || message.isPlainTextContent) {
+    copyRich(content, escapeHTML(content));
+    return;
+  }
+  copyContent(restoreMentions(renderChatMessageContent(message)));
+}
+
+/** A message that is pinned to its chat. */
+export function createPinnedMenu(context: MenuContext): MenuEntries {
+  const message = findMessage(context);
+  const chat = findChat(context);
+  const me = getCurrentUser();
+  if (!message || !chat || !me) return [];
+  return [
+    !message.isImageContent && {
+      id: "copy-message",
+      label: lang.string("common.copy"),
+      click: () => copyPinned(message),
+    },
+    {
+      id: "message-view",
+      label: lang.string("common.viewDetail"),
+      url: `krt://showChatMessage/${chat.gid}/${message.id}`,
+    },
+    (chat.isOne2One || chat.isAdmin(me)) && {
+      id: "pinned-unpin",
+      label: lang.string("chat.message.unpin"),
+      click: () => void perform(() => unpinMessage(chat, message.id)),
+    },
+  ];
+}
+
+/** The dialog, if any, that the event's message is shown in. */
+function hideDialogOf({ event }: MenuContext): void {
+  const target = event?.target instanceof Element ? event.target : null;
+  const layer = target?.closest(".display.modal");
+  if (layer) displayHide(layer.id);
+}
+
+function replyTo({ cgid, id }: ChatMessage, context: MenuContext): void {
+  getAllUserConfig()?.setChatReplyTo(cgid, id);
+  sendContentToChat("", { cgid });
+  if (!isRoutePathMatch("chats", "*", cgid)) setRoutePath("chats", "recents", cgid);
+  hideDialogOf(context);
+}
+
+/** What can be done with any message. */
+export function createBasicMenu(context: MenuContext): MenuEntries {
+  const message = findMessage(context);
+  const chat = message && chatsStore.peekCacheItem(message.cgid);
+  const me = getCurrentUser();
+  if (!message || !chat || !me) return [];
+  const { startMultiSelection } = context;
+  const isSimple = config.ui["chat.simpleChatView"];
+  const isAdmin = chat.isAdmin(me);
+  const share = opens("showChatShareDialog", message);
+  // Others know nothing of a message that has not been sent.
+  const isOpen = !chat.isArchived && !message.isInLocal;
+  const canRetract = isOpen && (message.canDelete(me) || isAdmin) && !chat.isBot;
+  const canPin = isOpen && message.canPin() && (chat.isOne2One || isAdmin);
+  const isPinned = chat.isPinnedMessage(message.id);
+  return [
+    isOpen &&
+      !chat.isMerged &&
+      !chat.isReadonly(me) && {
+        id: "message-reply",
+        icon: "reply-outline",
+        label: lang.string("chat.message.reply"),
+        click: () => replyTo(message, context),
+      },
+    share &&
+      !isSimple &&
+      !message.fileContent?.editable && {
+        id: "message-share",
+        icon: "mdi-share-outline",
+        label: lang.string("chat.share"),
+        ...share,
+      },
+    startMultiSelection &&
+      !isSimple && {
+        id: "message-multi-selection",
+        icon: "mdi-checkbox-multiple-marked-circle-outline",
+        label: lang.string("common.multiSelection"),
+        click: () => void startMultiSelection(),
+      },
+    canRetract && {
+      id: "message-retract",
+      icon: "undo-variant",
+      label: lang.string("chat.message.retract"),
+      click: () => void perform(() => deleteChatMessage(message, chat)),
+    },
+    canPin &&
+      isPinned && {
+        id: "message-unpin",
+        icon: "pin-off",
+        label: lang.string("chat.message.unpin"),
+        click: () => void perform(() => unpinMessage(chat, message.id)),
+      },
+    canPin &&
+      !isPinned && {
+        id: "message-pin",
+        icon: "pin",
+        label: lang.string("chat.message.pin"),
+        click: () => void perform(() => pinMessage(chat, message.id), false),
+      },
+  ];
+}
+
+/** Copies what the user sees of a message. */
+function copyShown({ id, isPlainTextContent }: ChatMessage): void {
+  // Quotes stand in the bubble, too, and deeper.
+  const shown = document.querySelector(
+    `#message-${id} > .app-message-body > .app-message-bubble > .app-message-content`,
+  );
+  if (!shown) return;
+  const html = shown.innerHTML;
+  copyContent(isPlainTextContent ? html.replaceAll("\n", "<br />") : html);
+}
+
+const canCreateTodo = (): boolean =>
+  config.ui["todo.enable"] &&
+  !config.ui["chat.simpleChatView"] &&
+  getCurrentUser()?.backendType === "quibb" &&
+  isRegisteredCommand("showTodoEditDialog");
+
+export function createTextMenu(context: MenuContext): MenuEntries {
+  const message = findMessage(context);
+  if (!message) return [];
+  return joinMenus(
+    [
+      canCopy() && {
+        id: "message-copy",
+        icon: "mdi-content-copy",
+        label: lang.string("chat.message.copy"),
+        click: () => copyShown(message),
+      },
+      canCopy() &&
+        !message.isPlainTextContent && {
+          id: "message-copy-md",
+          icon: "mdi-markdown",
+          label: lang.string("chat.message.copyMarkdown"),
+          click: () => copyText(restoreMentions(message.content)),
+        },
+    ],
+    [
+      canCreateTodo() && {
+        id: "message-todo",
+        icon: "mdi-calendar-check",
+        label: lang.string("todo.create"),
+        click(_item, _index, event) {
+          event.preventDefault();
+          const draft = createTodoFromMessage(message);
+          void perform(() => executeCommand("showTodoEditDialog", draft));
+        },
+      },
+    ],
+  );
+}
+
+export function createCodeMenu(context: MenuContext): MenuEntries {
+  const { codeContent } = findMessage(context) ?? {};
+  if (!codeContent || !canCopy()) return [];
+  const { lang: language, name } = codeContent;
+  const code = decodeEmojiMessage(codeContent.code);
+  const mark = `${language ?? ""}${name ? `:${name}` : ""}`;
+  return [
+    {
+      id: "message-copy",
+      icon: "mdi-content-copy",
+      label: lang.string("common.copyCode"),
+      click: () => copyText(code),
+    },
+    {
+      id: "message-copy-md",
+      icon: "mdi-markdown",
+      label: lang.string("chat.message.copyMarkdown"),
+      click: () => copyText(`\`\`\`${mark}\n${code}\n\`\`\``),
+    },
+  ];
+}
+
+/** The card that invites to a conference. */
+export function createConferenceCardMenu({ conference }: MenuContext): MenuEntries {
+  if (!conference || !canCopy()) return [];
+  const number = String(conference.number);
+  const spaceOut = getOpener("addSpaceForConferenceNumber");
+  const join = getOpener("joinConference");
+  return [
+    spaceOut && {
+      id: "conference-number-copy",
+      icon: "mdi-content-copy",
+      label: lang.string("common.copyConferenceNumber"),
+      click() {
+        const text = spaceOut(number);
+        copyText(text);
+        showMessager(lang.format("common.copyConferenceNumber.messager", text), { autoHide: 2400 });
+      },
+    },
+    join && {
+      id: "openConferenceWindow",
+      icon: "phone",
+      label: lang.string("conference.join"),
+      click: () => void perform(() => join(number)),
+    },
+  ];
+}
+
+export function createImageMenu(context: MenuContext): MenuEntries {
+  const message = findMessage(context);
+  const target = context.event?.target;
+  const element = target instanceof Element ? target.closest("img") : null;
+  if (!message || !element) return [];
+  const file = filesStore.getMessageFile(message);
+  const address = element.getAttribute("src") || file?.viewUrl || "";
+  const url = address.startsWith("file://") ? address.slice(7).replace(/\?.*$/s, "") : address;
+  const image = message.imageContent;
+  const options = { messageID: message.id };
+  return includeMenu("image", {
+    ...context,
+    ...{ url, dataType: image?.type, image, options },
+    ...(file && { file }),
+  });
+}
+
+function openDevTools({ event }: MenuContext): void {
+  const target = event?.target instanceof Element ? event.target : null;
+  const webview = target?.closest(".app-message-bubble, [id^=message-]")?.querySelector("webview");
+  const open: unknown = webview && Reflect.get(webview, "openDevTools");
+  if (typeof open === "function") open.call(webview);
+  else console.warn("Cannot open dev tools for current webview.");
+}
+
+export function createUrlMenu(context: MenuContext): MenuEntries {
+  const { event, card } = context;
+  const url = context.url ?? findMessage(context)?.objectContent?.url ?? "";
+  const links = includeMenu("link", { url, ...(event && { event }) });
+  const content = card?.webviewContent ? card.content : undefined;
+  if (!content) return links;
+  const address = encodeURIComponent(content.originSrc || content.src || "");
+  const style = encodeURIComponent(content.insertCss ?? "");
+  return joinMenus(links, [
+    {
+      id: "open-app",
+      icon: "mdi-open-in-app",
+      label: lang.string("ext.app.open"),
+      url: `!openUrlInDialog/${address}/?size=lg&insertCss=${style}`,
+    },
+    content.type !== "iframe" && {
+      icon: "mdi-auto-fix",
+      label: lang.string("ext.app.openDevTools"),
+      click: () => openDevTools(context),
+    },
+  ]);
+}
+
+export function createFileMenu({ message: _message, ...context }: MenuContext): MenuEntries {
+  const message = findMessage({ message: _message });
+  const file = message && filesStore.getMessageFile(message);
+  return file ? includeMenu("file", { ...context, file }) : [];
+}
+
+/** Menus by what a message holds; the first that fits is shown above what any message offers. */
+const CONTENTS: readonly (readonly [
+  holds: (message: ChatMessage) => boolean,
+  menu: string,
+  about?: (message: ChatMessage) => Partial<MenuContext>,
+])[] = [
+  [({ isCodeContent }) => isCodeContent, "message.code"],
+  [({ isFileContent }) => isFileContent, "message.file"],
+  [
+    ({ emotionContent }) => Boolean(emotionContent?.content),
+    "emoji",
+    ({ emotionContent }) => ({
+      emoji: convertEmojiToString({ shortname: emotionContent?.content ?? "" }),
+    }),
+  ],
+  [({ isImageContent }) => isImageContent, "message.image"],
+  [({ isTextContent }) => isTextContent, "message.text"],
+  [({ isUrlObject }) => isUrlObject, "message.url"],
+];
+
+/** The menu of a message in a chat. */
+export function createMessageMenu(context: MenuContext): MenuEntries {
+  const { message: given, params } = context;
+  const message = findMessage({ message: given ?? (Number(params?.[0]) || null) });
+  if (!message) return [];
+  const about = { ...context, message };
+  const [, menu, describe] = CONTENTS.find(([holds]) => holds(message)) ?? [];
+  return joinMenus(
+    menu ? includeMenu(menu, { ...about, ...describe?.(message) }) : [],
+    includeMenu("message.basic", about),
+  );
+}
+
+/** A file of a chat, shown beside it. */
+export function createSidebarFileMenu({ file }: MenuContext): MenuEntries {
+  if (!file || !isRegisteredCommand("showChatShareDialog")) return [];
+  const share = (): Promise<unknown> => {
+    const about = { user: getCurrentUser()?.id, cgid: file.cgid, date: Date.now() };
+    const message = new ChatMessage({ ...about, contentType: CONTENT_TYPES.file });
+    message.fileContent = file;
+    return executeCommand("showChatShareDialog", message);
+  };
+  return [{ id: "file-share", label: lang.string("chat.share"), click: () => void perform(share) }];
+}
+
+const PERIODS = [
+  ["oneWeek", "time.oneWeek", 50],
+  ["oneMonth", "time.oneMonth", 80],
+  ["halfYear", "time.halfYear", 100],
+  ["oneYear", "time.oneYear", 150],
+  ["twoYear", "time.twoYear", 200],
+  ["all", "time.all", 200],
+] as const;
+
+const SPEEDS: Readonly<Record<string, "chats.history.sync.fast" | "chats.history.sync.slow">> = {
+  oneWeek: "chats.history.sync.fast",
+  all: "chats.history.sync.slow",
+};
+
+async function fetchHistory(options: object): Promise<void> {
+  try {
+    await executeCommand("fetchChatsHistory", options);
+  } catch (error) {
+    // The running download shows itself.
+    if (CodedError.create(error).message !== "BUSY") throw error;
+  }
+}
+
+/** From which time on the history of a chat, or of all, is downloaded. */
+export function createFetchHistoryMenu({ params }: MenuContext): MenuEntries {
+  if (!isRegisteredCommand("fetchChatsHistory")) return [];
+  const chats = params?.[0] || undefined;
+  return [
+    { label: lang.string("chats.history.selectFetchTime"), disabled: true },
+    ...PERIODS.map(([data, label, recPerPage]) => {
+      const speed = SPEEDS[data];
+      return {
+        label: lang.string(label) + (speed ? ` (${lang.string(speed)})` : ""),
+        data,
+        click: () =>
+          void perform(() =>
+            fetchHistory({ chats, startDate: getTimeBeforeDesc(data), recPerPage }),
+          ),
+      };
+    }),
+  ];
+}

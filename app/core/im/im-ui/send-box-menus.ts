@@ -1,0 +1,355 @@
+/** The buttons above the send box, and the menus behind them. */
+import { convertEmojiToString, type EmojiItem } from "@/components/emoji";
+import { showMessager } from "@/components/messager";
+import { showConfirm } from "@/components/modal";
+import config from "@/config";
+import { executeCommand, isRegisteredCommand } from "@/core/commander";
+import {
+  type ContextMenuItem,
+  displayContextMenu,
+  formatContextMenuItems,
+  type MenuContext,
+  type MenuEvent,
+} from "@/core/context-menu";
+import { FileData } from "@/core/files/file-data";
+import type { Chat } from "@/core/im/chat";
+import { isOne2OneChatOnline } from "@/core/im/chat-helper";
+import { sendFileMessage } from "@/core/im/im-server/file-messages";
+import { getOpener } from "@/core/im/openers";
+import { sendContentToChat } from "@/core/im/send-box-bridge";
+import { lang } from "@/core/lang";
+import { getAllUserConfig, getCurrentUser } from "@/core/profile";
+import type { User } from "@/core/profile/user";
+import type { UserConfig } from "@/core/profile/user-config";
+import { VersionSupport } from "@/core/server/feature-versions";
+import platform from "@/platform";
+import type { OpenFileOptions } from "@/platform/common/open-file";
+import { formatKeyDecoration } from "@/utils/shortcut";
+import { canCaptureScreen, captureAndCutScreenImage } from "./capture-to-chat";
+import { findChat, joinMenus, type MenuEntries, perform } from "./menu-helper";
+
+declare module "@/core/context-menu" {
+  interface MenuContext {
+    /** Shows the draft as it would be sent: undefined while there is none, absent where nothing can. */
+    openMessagePreview?: (() => unknown) | undefined;
+  }
+}
+
+/** Menus hand an item and its place to a click as well; buttons only the event, which comes last. */
+type Click = (...args: readonly unknown[]) => void;
+
+const isEvent = (value: unknown): value is MenuEvent =>
+  typeof value === "object" && value !== null && "clientX" in value && "target" in value;
+
+const onEvent =
+  (handle: (event: MenuEvent) => unknown): Click =>
+  (...args) => {
+    const event = args.at(-1);
+    if (isEvent(event)) handle(event);
+  };
+
+const above = ({ clientX: x, clientY: y, target }: MenuEvent) => ({
+  x,
+  y,
+  target,
+  placement: "top",
+});
+
+const showMenuAt = ({ clientX: x, clientY: y }: MenuEvent, items: MenuEntries): void => {
+  displayContextMenu({ x, y }, formatContextMenuItems(items));
+};
+
+/** The first of the chosen files. */
+const chooseFile = (options: string | OpenFileOptions, use: (file: File) => unknown): void =>
+  platform.call("dialog.showOpenDialog", options, (files) => {
+    const [file] = files ?? [];
+    if (file) void perform(() => use(file));
+  });
+
+const PICTURES = {
+  filters: [{ name: "Images", extensions: ["jpg", "jpeg", "png", "gif", "apng", "webp"] }],
+};
+const DOCUMENTS = ".xls,.xlsx,.doc,.docx,.ppt,.pptx";
+
+const withMore = (text: string): string =>
+  `${text} (${lang.string("chat.sendbox.toolbar.moreOptions")})`;
+
+// Screenshots
+
+export function createCatureScreenContextMenuItems(): MenuEntries {
+  if (!canCaptureScreen()) {
+    throw new Error(`The platform(${platform.type}) not support take screenshots.`);
+  }
+  const settings = getAllUserConfig();
+  const title = lang.string("imageCutter.setGlobalHotkey");
+  const setHotkey = (hotkey: string): void => {
+    if (settings) settings.captureScreenHotkey = hotkey;
+  };
+  return joinMenus(
+    [
+      {
+        id: "captureScreen",
+        label: lang.string("chat.sendbox.toolbar.captureScreen"),
+        click: () => void captureAndCutScreenImage(),
+      },
+      {
+        id: "hideAndCaptureScreen",
+        label: lang.string("imageCutter.hideCurrentWindowAndCaptureScreen"),
+        click: () => void captureAndCutScreenImage(true),
+      },
+    ],
+    [
+      isRegisteredCommand("showHotkeySettingDialog") && {
+        id: "captureScreenHotSetting",
+        label: title,
+        click: () =>
+          void executeCommand(
+            "showHotkeySettingDialog",
+            title,
+            settings?.captureScreenHotkey,
+            setHotkey,
+          ),
+      },
+    ],
+  );
+}
+
+// Files
+
+const isForOtherPerson = (chat: Chat, me: User): boolean =>
+  chat.isOne2One && chat.theOtherMemberID !== me.id && me.isVersionSupport("p2pFileTransfer");
+
+/** A file that is too large for the server goes from client to client, where that is possible. */
+async function sendChosenFile(file: File, chat: Chat): Promise<void> {
+  const me = getCurrentUser();
+  const sendFilesByRTC = getOpener("sendFilesByRTC");
+  const isDirect =
+    me &&
+    sendFilesByRTC &&
+    file.size > (me.uploadFileSize ?? 0) &&
+    isForOtherPerson(chat, me) &&
+    isOne2OneChatOnline(chat);
+  if (!isDirect) {
+    await sendFileMessage(file, chat);
+    return;
+  }
+  const isAgreed =
+    me.config.get("ui.chat.sendBigFileOnline") ||
+    (await executeCommand("showConfirmSendFilesDialog", [FileData.create(file)], true)) === true;
+  if (isAgreed) await sendFilesByRTC([file], chat);
+}
+
+export function createFileServerContextMenuItems(chat: Chat): MenuEntries {
+  const me = getCurrentUser();
+  const sendFilesByRTC = getOpener("sendFilesByRTC");
+  const sendOnline = (): void => {
+    if (isOne2OneChatOnline(chat)) chooseFile("", (file) => sendFilesByRTC?.([file], chat));
+    else {
+      const text = lang.string("chat.sendbox.toolbar.file.online.offlinewarning");
+      showMessager(text, { type: "warning" });
+    }
+  };
+  return [
+    {
+      id: "sendFileOffLine",
+      label: lang.string("chat.sendbox.toolbar.file.offline"),
+      click: () => chooseFile("", (file) => sendFileMessage(file, chat)),
+    },
+    me &&
+      sendFilesByRTC &&
+      isForOtherPerson(chat, me) && {
+        id: "sendFileOnLine",
+        label: lang.string("chat.sendbox.toolbar.file.online"),
+        click: sendOnline,
+      },
+  ];
+}
+
+/** A document that several people edit on the server. */
+async function sendSharedDocument(chat: Chat, settings: UserConfig): Promise<void> {
+  if (settings.get("ui.chat.showCollaboraPrompt")) {
+    if (!(await showConfirm(lang.string("file.collabora.prompt")))) return;
+    settings.set("ui.chat.showCollaboraPrompt", false);
+  }
+  chooseFile(DOCUMENTS, (file) => {
+    const document = FileData.create(file);
+    document.editable = true;
+    return sendFileMessage(document, chat);
+  });
+}
+
+// Markdown
+
+const HIDE_TITLE = ".wikistyle > p:first-of-type {display: none}";
+
+function createMarkdownMenu(context: MenuContext): MenuEntries {
+  const guide = config.ui["markdown.hintUrl"];
+  const query = `?size=lg&insertCss=${encodeURIComponent(HIDE_TITLE)}`;
+  const { openMessagePreview } = context;
+  return [
+    "openMessagePreview" in context && {
+      label: lang.string("chat.sendbox.toolbar.previewDraft"),
+      icon: "mdi-file-find",
+      disabled: !openMessagePreview,
+      click: () => void openMessagePreview?.(),
+    },
+    guide !== "" && {
+      label: lang.string("chat.sendbox.toolbar.markdownGuide"),
+      icon: "sprite-input-help",
+      url: `!openUrlInDialog/${encodeURIComponent(guide)}/${query}`,
+    },
+  ];
+}
+
+function createMarkdownItem(settings: UserConfig, context: MenuContext): ContextMenuItem {
+  const { sendMarkdown } = settings;
+  const more = sendMarkdown ? createMarkdownMenu(context).filter(Boolean) : [];
+  const label = lang.string(
+    `chat.sendbox.toolbar.markdown.${sendMarkdown ? "enabled" : "disabled"}`,
+  );
+  return {
+    id: "markdown",
+    icon: sendMarkdown ? "sprite-input-markdown-sel" : "sprite-input-markdown-unsel",
+    label: more.length > 0 ? withMore(label ?? "") : label,
+    click() {
+      settings.sendMarkdown = !sendMarkdown;
+    },
+    ...(more.length > 0 && {
+      contextMenu: onEvent((event) => executeCommand("contextMenu", above(event), more)),
+    }),
+  };
+}
+
+/** What an announcement would say beside its button. */
+function describeBulletin(settings: UserConfig, { gid }: Chat): object {
+  const pending = settings.getChatBulletinSetting(gid);
+  if (!pending) return {};
+  const { type, duration, unit } = pending;
+  const content = `${lang.string(`chat.bulletin.type.${type}`)} ${duration} ${lang.string(`common.time.${unit}`)}`;
+  return { className: "pill warning-pale text-warning", content };
+}
+
+export function createSendBoxToolbar(context: MenuContext): MenuEntries {
+  const chat = findChat(context);
+  const me = getCurrentUser();
+  if (!chat || !me) return [];
+  const { config: settings } = me;
+  const { gid: cgid } = chat;
+  const hasFiles = me.isVersionSupport(VersionSupport.fileServer);
+  const hasDocuments =
+    hasFiles &&
+    !chat.isBot &&
+    me.isVersionSupport(VersionSupport.collaboraEditing) &&
+    me.isServerSideIntegrated("collaboraOffice");
+  const pickEmoji = (emoji: EmojiItem): void =>
+    sendContentToChat(convertEmojiToString(emoji), { type: "emoji" });
+  return joinMenus(
+    [
+      isRegisteredCommand("showEmojiPopover") && {
+        id: "emoticon",
+        icon: "sprite-input-emoji",
+        label: lang.string("chat.sendbox.toolbar.emoticon"),
+        click: onEvent((event) => executeCommand("showEmojiPopover", above(event), pickEmoji)),
+      },
+      hasFiles && {
+        id: "image",
+        icon: "sprite-input-image",
+        label: lang.string("chat.sendbox.toolbar.image"),
+        click: () =>
+          chooseFile(PICTURES, (file) => sendContentToChat(file, { type: "image", cgid })),
+      },
+      canCaptureScreen() && {
+        id: "captureScreen",
+        icon: "sprite-input-screenshot",
+        label: withMore(
+          `${lang.string("chat.sendbox.toolbar.captureScreen")} ${formatKeyDecoration(settings.captureScreenHotkey)}`,
+        ),
+        click: onEvent(({ target }) => {
+          void captureAndCutScreenImage();
+          if (target instanceof Element) target.closest<HTMLElement>("a, button")?.blur();
+        }),
+        contextMenu: onEvent((event) => showMenuAt(event, createCatureScreenContextMenuItems())),
+      },
+    ],
+    [
+      chat.isBot && {
+        id: "bot-command-hint",
+        icon: settings.botMode === "command" ? "mdi-robot botmode-command" : "mdi-robot",
+        label: lang.string("chat.sendbox.toolbar.command"),
+        click() {
+          settings.botMode = settings.botMode === "command" ? "" : "command";
+        },
+      },
+    ],
+    [
+      hasFiles && {
+        id: "file",
+        icon: "sprite-input-file",
+        label: lang.string("chat.sendbox.toolbar.file"),
+        click: () => chooseFile("", (file) => sendChosenFile(file, chat)),
+        contextMenu: onEvent((event) => showMenuAt(event, createFileServerContextMenuItems(chat))),
+      },
+      hasDocuments && {
+        id: "sendCollaboraFile",
+        icon: "sprite-input-file-collab",
+        label: lang.string("chat.sendbox.toolbar.file.collabora"),
+        click: () => void perform(() => sendSharedDocument(chat, settings)),
+      },
+      config.ui["chat.sendCode.enable"] &&
+        isRegisteredCommand("showChatSendCodeDialog") && {
+          id: "code",
+          icon: "sprite-input-code",
+          label: lang.string("chat.sendbox.toolbar.code"),
+          click: () => void executeCommand("showChatSendCodeDialog", cgid),
+        },
+      config.ui["chat.sendMarkdown"] && createMarkdownItem(settings, context),
+      !config.ui["chat.simpleChatView"] &&
+        isRegisteredCommand("showChangeFontPopover") && {
+          id: "setFontSize",
+          icon: "mdi-format-size",
+          label: lang.string("chat.sendbox.toolbar.setFontSize"),
+          click: onEvent((event) => executeCommand("showChangeFontPopover", above(event))),
+        },
+      settings.showMessageTip &&
+        !config.ui["chat.hideMessageTipPopover"] &&
+        isRegisteredCommand("showChatTipPopover") && {
+          id: "tips",
+          icon: "sprite-input-help",
+          label: lang.string("chat.sendbox.toolbar.tips"),
+          click: onEvent((event) => executeCommand("showChatTipPopover", above(event))),
+        },
+    ],
+    [
+      chat.isGroupOrSystem &&
+        chat.isAdmin(me) &&
+        isRegisteredCommand("showChatBulletinSettingDialog") && {
+          id: "bulletin",
+          icon: "mdi-bullhorn",
+          label: lang.string("chat.sendbox.toolbar.bulletin"),
+          click: () => void executeCommand("showChatBulletinSettingDialog", chat),
+          ...describeBulletin(settings, chat),
+        },
+    ],
+  );
+}
+
+/** Which keys send a message. */
+export function createSendButtonMenu(): MenuEntries {
+  const settings = getAllUserConfig();
+  if (!settings) return [];
+  const current = formatKeyDecoration(settings.sendMessageHotkey);
+  const hotkeys = config.ui["hotkey.sendMessageOptions"].map((hotkey) =>
+    formatKeyDecoration(hotkey),
+  );
+  return [
+    { label: lang.string("chat.sendbox.changeHotkeyTip"), disabled: true },
+    ...hotkeys.map((label) => ({
+      label,
+      checked: label === current,
+      click() {
+        settings.sendMessageHotkey = label;
+      },
+    })),
+    !hotkeys.includes(current) && { label: current, checked: true },
+  ];
+}

@@ -1,0 +1,138 @@
+/**
+ * Files that somebody drops on a chat or pastes into its box: pictures go into the box, others to the
+ * server after a question, or from client to client.
+ */
+import { showMessager } from "@/components/messager";
+import { executeCommand } from "@/core/commander";
+import { FileData } from "@/core/files/file-data";
+import { checkUploadFileSize } from "@/core/files/files-network";
+import type { Chat } from "@/core/im/chat";
+import { getActiveChatGid } from "@/core/im/chat-active-state";
+import { isOne2OneChatOnline } from "@/core/im/chat-helper";
+import { chatsStore } from "@/core/im/chats-store";
+import { sendFileMessage } from "@/core/im/im-server/file-messages";
+import { getOpener, type Openers } from "@/core/im/openers";
+import { sendContentToChat } from "@/core/im/send-box-bridge";
+import { lang } from "@/core/lang";
+import { getLocalConfig, removeLocalConfig } from "@/core/local-config";
+import { getAllUserConfig, getCurrentUser, isCurrentUser } from "@/core/profile";
+import platform from "@/platform";
+import { canBeDrawn } from "@/utils/image";
+import { formatBytes } from "@/utils/string-helper";
+
+/** Set by the question before sending, while it is open. */
+const CHOSE_P2P = "sendCurrentFilesByP2p";
+
+interface SortedFiles {
+  readonly within: readonly File[];
+  readonly tooLarge: readonly File[];
+  readonly isOnlyImages: boolean;
+  readonly hasUntyped: boolean;
+  readonly hasEmpty: boolean;
+}
+
+/** Other chat programs paste a picture twice: as their own file and as data. */
+function dropTwin(files: readonly File[]): readonly File[] {
+  const isTwin =
+    platform.env.isWindowsOS &&
+    files.length === 2 &&
+    files.every(canBeDrawn) &&
+    files.some(({ path }) => !path);
+  return isTwin ? files.slice(0, 1) : files;
+}
+
+function sortFiles(files: readonly File[]): SortedFiles {
+  const withContent = files.filter(({ size }) => size > 0);
+  const empty = files.filter(({ size }) => size <= 0);
+  return {
+    within: withContent.filter(({ size }) => checkUploadFileSize(size)),
+    tooLarge: withContent.filter(({ size }) => !checkUploadFileSize(size)),
+    isOnlyImages: files.every(canBeDrawn),
+    // A folder looks like an empty file without a type.
+    hasUntyped: empty.some(({ type }) => type === ""),
+    hasEmpty: empty.some(({ type }) => type !== ""),
+  };
+}
+
+function warn({ hasUntyped, hasEmpty }: SortedFiles, hasTooLarge: boolean): void {
+  const limit = formatBytes(getCurrentUser()?.uploadFileSize ?? 0);
+  const texts = [
+    hasUntyped && lang.error("UPLOAD_FILE_IS_TYPE_ERROR"),
+    hasEmpty && lang.error("UPLOAD_FILE_IS_ZERO_SIZE"),
+    hasTooLarge && lang.format("error.UPLOAD_FILE_IS_TOO_LARGE", limit),
+  ];
+  for (const text of texts) if (text) showMessager(text, { type: "warning" });
+}
+
+const upload = (files: readonly File[], chat: Chat): void => {
+  for (const file of files) void sendFileMessage(file, chat);
+};
+
+const toRecords = (files: readonly File[]): FileData[] =>
+  files.map((file) => FileData.create(file));
+
+async function askHowToSend(
+  { within, tooLarge }: SortedFiles,
+  options: { readonly isMe: boolean; readonly useP2p: boolean },
+): Promise<boolean> {
+  const ask = getOpener("showConfirmSendModeDialog");
+  if (!ask) throw new Error("The question before sending files has not been loaded.");
+  const { identify } = getCurrentUser() ?? {};
+  const isConfirmed = await ask(toRecords([...within, ...tooLarge]), options);
+  // The question outlives a logout, and the next one to log in has chats of the same gid.
+  return isConfirmed && getCurrentUser()?.identify === identify;
+}
+
+/** Says whether the files were handed on; false when the user thought better of it. */
+async function sendToPerson(
+  files: SortedFiles,
+  chat: Chat,
+  sendFilesByRTC: Openers["sendFilesByRTC"],
+): Promise<boolean> {
+  const { within, tooLarge } = files;
+  const isMe = isCurrentUser(chat.theOtherMemberID);
+  const isConfirmed = await askHowToSend(files, { isMe, useP2p: true });
+  const choseP2p = Boolean(getLocalConfig(CHOSE_P2P));
+  removeLocalConfig(CHOSE_P2P);
+  if (!isConfirmed) return false;
+  if (choseP2p) {
+    sendFilesByRTC([...within, ...tooLarge], chat);
+    return true;
+  }
+  upload(within, chat);
+  if (tooLarge.length === 0) return true;
+  if (isMe) {
+    // It says why the file can't be sent.
+    upload(tooLarge.slice(0, 1), chat);
+    return true;
+  }
+  const isAgreed =
+    getAllUserConfig()?.get("ui.chat.sendBigFileOnline") ||
+    (await executeCommand("showConfirmSendFilesDialog", toRecords(tooLarge), true)) === true;
+  if (isAgreed) sendFilesByRTC(tooLarge, chat);
+  return isAgreed;
+}
+
+/** Settles when the files are handed on; each tells itself how it fares. */
+export async function sendFilesToChat(
+  given: readonly File[] | null | undefined,
+  gid: string | null = getActiveChatGid(),
+): Promise<void> {
+  const chat = gid ? chatsStore.getChat(gid) : undefined;
+  if (!given || given.length === 0 || !chat) return;
+  const files = sortFiles(dropTwin(given));
+  const { within, tooLarge, isOnlyImages } = files;
+  const mustAsk = !isOnlyImages && within.length + tooLarge.length > 0;
+  const sendFilesByRTC = getOpener("sendFilesByRTC");
+  if (mustAsk && sendFilesByRTC && chat.isOne2One && isOne2OneChatOnline(chat)) {
+    if (await sendToPerson(files, chat, sendFilesByRTC)) warn(files, false);
+    return;
+  }
+  if (isOnlyImages) {
+    for (const file of within) sendContentToChat(file, { type: "image", cgid: chat.gid });
+  } else if (mustAsk) {
+    if (!(await askHowToSend(files, { isMe: false, useP2p: false }))) return;
+    upload(within, chat);
+  }
+  warn(files, tooLarge.length > 0);
+}

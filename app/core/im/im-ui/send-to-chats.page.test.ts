@@ -1,0 +1,143 @@
+import "@/platform/testing/bridge";
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { registerCommand } from "@/core/commander";
+import { ChatMessage } from "@/core/im/chat-message";
+import { forwardMessage, shareToChats } from "@/core/im/im-server/share-messages";
+import { getOpener, registerOpeners } from "@/core/im/openers";
+import { onSendContentToChat } from "@/core/im/send-box-bridge";
+import { enter, leave, list } from "@/core/im/testing/account";
+import { setLocalConfig } from "@/core/local-config";
+import type { User } from "@/core/profile/user";
+import { socket } from "@/core/server/app-socket";
+import { SocketMessage } from "@/core/server/socket-message";
+import platform from "@/platform";
+import { setDebugLogLevel } from "@/utils/debug";
+import { sendFilesToChat } from "./send-files-to-chat";
+
+setDebugLogLevel(0);
+
+const LIMIT = 1000;
+/** What happened, in order. */
+let log: string[];
+/** What the person answers before files are sent. */
+let answer: "server" | "p2p" | "cancel";
+/** Chats whose messages the server refuses. */
+let refused: string[];
+let sent: Record<string, unknown>[];
+let user: User;
+
+const nameOf = (file: object): string => String(Reflect.get(file, "name"));
+
+beforeAll(() => {
+  registerOpeners({
+    showConfirmSendModeDialog: async (files, { isMe, useP2p }) => {
+      log.push(`ask ${files.map(nameOf)}${isMe ? " me" : ""}${useP2p ? " p2p" : ""}`);
+      if (answer === "p2p") setLocalConfig("sendCurrentFilesByP2p", true);
+      return answer !== "cancel";
+    },
+  });
+  registerCommand("showConfirmSendFilesDialog", (_, files: object[]) => {
+    log.push(`large ${files.map(nameOf)}`);
+    return true;
+  });
+  for (const gid of ["g", "1&2"]) {
+    onSendContentToChat(gid, ({ content }) => log.push(`box ${nameOf(Object(content))}`));
+  }
+});
+beforeEach(async () => {
+  log = [];
+  answer = "server";
+  refused = [];
+  sent = [];
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  vi.spyOn(socket, "isConnected", "get").mockReturnValue(true);
+  vi.spyOn(socket, "sendAndListen").mockImplementation(async (value) => {
+    const { method, params } = SocketMessage.create(value);
+    if (method !== "messagesend") return undefined as never;
+    const [messages = []] = (params ?? []) as Record<string, unknown>[][];
+    sent.push(...messages);
+    if (refused.includes(String(messages[0]?.cgid))) throw new Error("refused");
+    return SocketMessage.create({ method }) as never;
+  });
+  user = await enter();
+  user.uploadFileSize = LIMIT;
+  list({ gid: "g" }, { gid: "h" }, { gid: "1&2", type: "one2one", members: [1, 2] });
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await leave();
+});
+
+const file = (name: string, size = 10, type = "application/pdf"): File =>
+  new File(["x".repeat(size)], name, { type });
+const photo = (name: string, size?: number): File => file(name, size, "image/png");
+
+test.each<[string, string, typeof answer, File[], string[]]>([
+  ["pictures go into the box", "g", "server", [photo("a"), photo("b")], ["box a", "box b"]],
+  ["too large ones don't", "g", "server", [photo("a"), photo("b", LIMIT + 1)], ["box a"]],
+  ["those that no window draws are files", "g", "cancel", [file("a", 9, "image/heif")], ["ask a"]],
+  ["others after a question", "g", "cancel", [file("a"), photo("b")], ["ask a,b"]],
+  ["empty ones never", "g", "server", [file("a", 0)], []],
+])("files for a chat: %s", async (_, gid, given, files, expected) => {
+  answer = given;
+  await sendFilesToChat(files, gid);
+  expect(log).toEqual(expected);
+});
+
+test("files that somebody has dropped aren't sent by whoever logs in next", async () => {
+  const ask = vi.fn(async () => {
+    (await enter()).uploadFileSize = LIMIT;
+    return true;
+  });
+  const upload = vi.spyOn(platform.modules.net, "uploadFile").mockResolvedValue({ id: 7 });
+  const usual = getOpener("showConfirmSendModeDialog");
+  registerOpeners({ showConfirmSendModeDialog: ask });
+  await sendFilesToChat([file("a")], "g");
+  if (usual) registerOpeners({ showConfirmSendModeDialog: usual });
+  await new Promise((done) => setTimeout(done));
+  expect([ask, upload].map(({ mock }) => mock.calls.length)).toEqual([1, 0]);
+});
+
+test("to somebody online, files can go from client to client, once that exists", async () => {
+  answer = "cancel";
+  await sendFilesToChat([file("a")], "1&2");
+  registerOpeners({
+    sendFilesByRTC: (files) => log.push(`direct ${files.map(nameOf)}`),
+  });
+  answer = "p2p";
+  await sendFilesToChat([file("a"), file("b", LIMIT + 1)], "1&2");
+  answer = "server";
+  await sendFilesToChat([file("c", LIMIT + 1)], "1&2");
+  await sendFilesToChat([file("d", 0)], "1&2");
+  expect(log).toEqual(["ask a", "ask a,b p2p", "direct a,b", "ask c p2p", "large c", "direct c"]);
+});
+
+const message = (fields: object = {}): ChatMessage =>
+  new ChatMessage({
+    ...{ id: 5, index: 5, cgid: "g", user: 2, date: 1_700_000_000_000, contentType: "text" },
+    ...{ content: "Read this", data: { replyTo: 3 } },
+    ...fields,
+  });
+
+test("what is shared counts only where it arrived", async () => {
+  refused = ["h"];
+  const both = await shareToChats(["hello", message()], ["g", "h"], "chat.share.sending");
+  expect(both.shared).toHaveLength(2);
+  expect(both.chats.map(({ gid }) => gid)).toEqual(["g"]);
+  expect(sent.map(({ cgid, content }) => `${cgid}: ${content}`)).toEqual([
+    ...["g: hello", "h: hello", "g: Read this", "h: Read this"],
+  ]);
+  expect(await shareToChats("hello", "h", "chat.share.sending")).toEqual({ shared: [], chats: [] });
+});
+
+test("a forwarded message names its source and answers nobody; shared documents stay", async () => {
+  const editable = JSON.stringify({ name: "plan.docx", editable: true });
+  const document = message({ id: 6, contentType: "file", content: editable });
+  const original = message();
+  expect(await forwardMessage([original, document], "h")).toEqual([original]);
+  expect(sent.map(({ data }) => JSON.parse(String(data)))).toEqual([
+    { forwardFrom: { gid: original.gid, user: 2, date: 1_700_000_000_000 } },
+  ]);
+  expect(await forwardMessage(document, "h")).toEqual([]);
+  expect(sent).toHaveLength(1);
+});

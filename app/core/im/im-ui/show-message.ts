@@ -1,0 +1,72 @@
+/** Brings a message before the user's eyes: in its chat, or in a dialog when that is too far back. */
+import { executeCommand } from "@/core/commander";
+import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { isRoutePathMatch, setRoutePath } from "@/core/ui/router";
+import { delay } from "@/utils/delay";
+import { scrollIntoView } from "@/utils/html-helper";
+
+const DEFAULT_PAGES = 5;
+const CHAT_OPENS = 1000;
+/** Each further page makes a longer list to draw. */
+const PAGE_DRAWS = 600;
+const HIGHLIGHT = "highlight-focus";
+const HIGHLIGHT_AFTER = 500;
+const HIGHLIGHT_LASTS = 5000;
+
+/** False when the message isn't on the page. */
+function scrollToMessage(id: number): boolean {
+  const element = document.getElementById(`message-${id}`);
+  if (!element) return false;
+  const list = element.closest(".app-message-list");
+  for (const other of list?.querySelectorAll(`.${HIGHLIGHT}`) ?? []) {
+    other.classList.remove(HIGHLIGHT);
+  }
+  if (!scrollIntoView(element, { behavior: "smooth", block: "center" })) return false;
+  setTimeout(() => {
+    element.classList.add(HIGHLIGHT);
+    setTimeout(() => element.classList.remove(HIGHLIGHT), HIGHLIGHT_LASTS);
+  }, HIGHLIGHT_AFTER);
+  return true;
+}
+
+/** Shows a message in its chat, loading older ones; false when that doesn't reach it. */
+export async function showMessageInList(
+  gid: string,
+  id: number,
+  maxPages = DEFAULT_PAGES,
+): Promise<boolean> {
+  if (!isRoutePathMatch("chats", "*", gid)) {
+    setRoutePath("chats", "recents", gid);
+    await delay(CHAT_OPENS);
+  }
+  if (scrollToMessage(id)) return true;
+  if (maxPages <= 0) return false;
+  const message = await chatMessagesStore.asyncGetMessage(gid, id, "id");
+  if (!message) return false;
+  const { index } = message;
+  for (let pages = 0; ; pages++) {
+    const { list } = chatMessagesListStore.getList(gid);
+    // Perhaps all that is missing is that a slow machine draws it.
+    if (list.includes(index)) {
+      await delay(PAGE_DRAWS * Math.max(1, pages));
+      return scrollToMessage(id);
+    }
+    const [first = index] = list;
+    if (first < index || pages >= maxPages) return false;
+    if (!(await chatMessagesListStore.loadMoreList(gid))) return false;
+  }
+}
+
+/** @param gid may be empty for a message that is loaded */
+export async function showChatMessage(
+  gid: string | null | undefined,
+  id: number,
+  maxPages?: number,
+): Promise<unknown> {
+  const cgid = gid || chatMessagesStore.peekCacheItem(id)?.cgid;
+  if (!cgid) return false;
+  return (
+    (await showMessageInList(cgid, id, maxPages)) || executeCommand("showMessageInDialog", id, cgid)
+  );
+}

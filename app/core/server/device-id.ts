@@ -1,0 +1,20 @@
+/** Tells this installation from others. */
+import { getStoreItem, setStoreItem } from "@/utils/store";
+
+const DEVICE_ID = "DEVICE_ID";
+
+let deviceID = "";
+
+/** The id of this installation, made when it is first asked for. */
+export function getDeviceID(): string {
+  if (deviceID) return deviceID;
+  const stored = getStoreItem(DEVICE_ID);
+  deviceID = stored ? String(stored) : crypto.randomUUID();
+  if (stored) return deviceID;
+  try {
+    setStoreItem(DEVICE_ID, deviceID);
+  } catch (error) {
+    console.warn("This installation gets another id at its next start.", error);
+  }
+  return deviceID;
+}

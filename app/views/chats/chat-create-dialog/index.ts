@@ -1,0 +1,41 @@
+import type { LayerCallback } from "@/components/display";
+import { showMessager } from "@/components/messager";
+import { getOne2OneChatGid } from "@/core/im/chat-helper";
+import { openChatToWrite } from "@/core/im/send-box-bridge";
+import { lang } from "@/core/lang";
+import { getCurrentUserID } from "@/core/profile";
+import { showChatCreateGroupsDialog } from "@/views/chats/chat-create-groups-dialog";
+import { showMembersSelectDialog } from "@/views/common/members-select-dialog";
+
+let isChoosing = false;
+
+/** Lets the user choose whom to talk with: one colleague, or several in a new group. */
+export async function showCreateChatDialog(
+  selections: readonly number[] = [],
+  onShown?: LayerCallback | null,
+): Promise<void> {
+  // Of a double click.
+  if (isChoosing) return;
+  isChoosing = true;
+  const me = getCurrentUserID();
+  const excludes = me ? [me] : [];
+  const members = await showMembersSelectDialog(
+    { selections, excludes, scopes: ["depts"] },
+    onShown,
+  ).finally(() => {
+    isChoosing = false;
+  });
+  const [first] = members;
+  if (first === undefined) return;
+  if (members.length === 1) {
+    openChatToWrite(getOne2OneChatGid(first));
+    return;
+  }
+  try {
+    await showChatCreateGroupsDialog(members);
+  } catch (error) {
+    showMessager(lang.error(error), { type: "danger" });
+  }
+}
+
+export default { show: showCreateChatDialog };

@@ -1,0 +1,272 @@
+import "@/platform/testing/bridge";
+import "@/style/index.css";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { RawValues } from "@/core/db/entity";
+import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { getActivatedCacheChatsGID } from "@/core/im/im-ui";
+import { enter, leave, list } from "@/core/im/testing/account";
+import { initLang } from "@/core/lang";
+import { setDebugLogLevel } from "@/utils/debug";
+import { scrollIntoView } from "@/utils/html-helper";
+import ChatMessages from ".";
+
+setDebugLogLevel(0);
+
+const LAST = 100;
+const START = new Date(2026, 2, 11, 9).getTime();
+const DAY = 86_400_000;
+/** From here on it is the next day. */
+const MORNING = 88;
+
+const said = (index: number, fields: RawValues = {}): RawValues => ({
+  ...{ id: 1000 + index, index, gid: `m${index}`, cgid: "g", user: 2 },
+  date: START + index * 1000 + (index < MORNING ? 0 : DAY),
+  ...{ type: "normal", contentType: "plain", content: `text ${index}\nsecond line` },
+  ...fields,
+});
+
+let root: Root;
+let page: HTMLElement;
+
+beforeEach(async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  await initLang();
+  await enter();
+  list({ gid: "g", lastReadMessageIndex: LAST, lastMessageInfo: said(LAST) });
+  const old = Array.from({ length: LAST }, (_, place) => said(place + 1));
+  chatMessagesStore.store(old, { putToDatabase: false });
+  getActivatedCacheChatsGID("g");
+  page = document.body.appendChild(document.createElement("div"));
+  Object.assign(page.style, { display: "flex", width: "600px", height: "400px" });
+  open();
+  await vi.waitFor(() => expect(topOf(LAST)).toBeLessThan(400));
+});
+
+afterEach(async () => {
+  root.unmount();
+  page.remove();
+  vi.restoreAllMocks();
+  await leave();
+});
+
+function open(): void {
+  root = createRoot(page);
+  root.render(<ChatMessages gid="g" />);
+}
+
+const findList = (): Element | null => page.querySelector(".scroll-list");
+const find = (index: number): Element | null => page.querySelector(`#message-${1000 + index}`);
+const topOf = (index: number): number => find(index)?.getBoundingClientRect().top ?? Number.NaN;
+const jump = (): HTMLElement | null => page.querySelector(".app-message-list-scroll-btn");
+
+async function scroll(distance: number): Promise<void> {
+  findList()?.dispatchEvent(new WheelEvent("wheel", { deltaY: distance, bubbles: true }));
+  await settle();
+}
+
+const frame = () => new Promise((resolve) => requestAnimationFrame(resolve));
+
+/** The list has come to rest. */
+async function settle(): Promise<void> {
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  let moves: Animation[];
+  do {
+    await frame();
+    await frame();
+    moves = findList()?.getAnimations({ subtree: true }) ?? [];
+    await Promise.allSettled(moves.map(({ finished }) => finished));
+  } while (moves.length > 0);
+}
+
+test("what somebody reads stays in its place while messages come below and above", async () => {
+  await scroll(-300);
+  const read = topOf(LAST - 8);
+  expect(read).toBeGreaterThan(0);
+  expect(jump()?.textContent).toBe("");
+
+  chatMessagesStore.store([said(LAST + 1), said(LAST + 2)], { putToDatabase: false, isNews: true });
+  await vi.waitFor(() => expect(find(LAST + 2)).not.toBeNull());
+  await vi.waitFor(() => expect(jump()?.textContent).toBe("2"));
+  await settle();
+  expect(topOf(LAST - 8)).toBeCloseTo(read, 0);
+
+  await chatMessagesListStore.loadMoreList("g");
+  await vi.waitFor(() => expect(find(LAST - 35)).not.toBeNull());
+  await settle();
+  expect(topOf(LAST - 8)).toBeCloseTo(read, 0);
+
+  jump()?.click();
+  await settle();
+  expect(jump()).toBeNull();
+  expect(topOf(LAST + 2)).toBeLessThan(page.getBoundingClientRect().bottom);
+});
+
+/** Lists on touch screens hold their place for so long after a change of size. */
+const HELD = 600;
+
+// The browser tells of native scrolling when it likes: a busy machine gets more than one try.
+test("on a touch screen, too, the text stays in its place, under its date", {
+  retry: 2,
+}, async () => {
+  root.unmount();
+  Object.assign(window, { ontouchstart: null });
+  try {
+    open();
+    await vi.waitFor(() => expect(topOf(LAST)).toBeLessThan(400));
+    const box = page.querySelector(".scroll-list-classic-container");
+    box?.dispatchEvent(new WheelEvent("wheel"));
+    box?.scrollBy(0, -300);
+    await new Promise((resolve) => setTimeout(resolve, HELD));
+    const read = topOf(LAST - 8);
+    expect(page.querySelector(".app-message-list-date-badge")?.textContent).toContain("2026-3-1");
+    const news = [said(LAST + 1), said(LAST + 2)];
+    chatMessagesStore.store(news, { putToDatabase: false, isNews: true });
+    await vi.waitFor(() => expect(find(LAST + 2)).not.toBeNull());
+    await vi.waitFor(() => expect(topOf(LAST - 8)).toBeCloseTo(read, 0));
+  } finally {
+    // The next test begins at the newest message.
+    jump()?.click();
+    await settle();
+    Reflect.deleteProperty(window, "ontouchstart");
+  }
+});
+
+test("the date above the messages is that of the messages below it, also after a long way", async () => {
+  const day = () => page.querySelector(".app-message-list-date-badge")?.textContent;
+  await scroll(-800);
+  expect(day()).toContain("2026-3-11");
+  jump()?.click();
+  await settle();
+  expect(day()).toContain("2026-3-12");
+});
+
+test("a message far up comes to the middle, however long the ones around it are", async () => {
+  const long = (index: number) =>
+    said(index, { content: "line\n".repeat(5 + ((index * 13) % 40)) });
+  const old = Array.from({ length: 70 }, (_, place) => long(place + 1));
+  chatMessagesStore.store(old, { putToDatabase: false });
+  while (!find(1)) await chatMessagesListStore.loadMoreList("g").then(frame);
+  await settle();
+  const message = find(10);
+  if (message) scrollIntoView(message, { behavior: "smooth", block: "center" });
+  await settle();
+  const { top = 0, height = 0 } = message?.getBoundingClientRect() ?? {};
+  const middle = page.getBoundingClientRect().top + page.clientHeight / 2;
+  expect(top + height / 2).toBeCloseTo(middle, 0);
+  jump()?.click();
+  await settle();
+});
+
+test("what is selected can be copied when it is out of sight", async () => {
+  const selection = document.getSelection();
+  const textOf = (index: number): Node => find(index)?.querySelector(".is-plain-text") ?? page;
+  while (!find(LAST - 60)) await chatMessagesListStore.loadMoreList("g").then(frame);
+  scrollIntoView(find(LAST - 50));
+  await settle();
+  selection?.collapse(textOf(LAST - 50));
+  // Somebody drags too far, and a little back.
+  for (const index of [LAST - 48, LAST - 49]) {
+    selection?.extend(textOf(index), 1);
+    await frame();
+  }
+  jump()?.click();
+  await settle();
+  expect(selection?.toString()).toContain(`text ${LAST - 50}`);
+  selection?.removeAllRanges();
+});
+
+test("arrow keys lead on to older messages, and a long one comes into view", async () => {
+  const press = () => {
+    const event = new KeyboardEvent("keydown", { key: "ArrowUp", bubbles: true, cancelable: true });
+    document.activeElement?.dispatchEvent(event);
+  };
+  const [oldest = 0] = chatMessagesListStore.getList("g").list;
+  const long = said(oldest, { content: "line\n".repeat(40) });
+  chatMessagesStore.store(long, { putToDatabase: false });
+  await vi.waitFor(() => expect(find(oldest)?.clientHeight).toBeGreaterThan(400));
+  const bubble = find(oldest + 1)?.querySelector<HTMLElement>(".app-message-bubble");
+  bubble?.setAttribute("tabindex", "-1");
+  bubble?.focus();
+  press();
+  await settle();
+  const top = page.getBoundingClientRect().top;
+  expect(document.activeElement?.getBoundingClientRect().top).toBeCloseTo(top, 0);
+  press();
+  await vi.waitFor(() => expect(find(oldest - 1)).not.toBeNull());
+  jump()?.click();
+  await settle();
+});
+
+test("long code is opened and closed where it begins", async () => {
+  const code = JSON.stringify({ lang: "text", code: "line\n".repeat(2000) });
+  const message = said(LAST + 1, { contentType: "code", content: code });
+  chatMessagesStore.store([message], { putToDatabase: false, isNews: true });
+  await vi.waitFor(() => expect(find(LAST + 1)).not.toBeNull());
+  await settle();
+  const { top, bottom } = page.getBoundingClientRect();
+  for (const height of [20_000, 0]) {
+    find(LAST + 1)
+      ?.querySelector<HTMLElement>(".footer")
+      ?.click();
+    await settle();
+    expect(find(LAST + 1)?.clientHeight).toBeGreaterThan(height);
+    expect(topOf(LAST + 1)).toBeGreaterThan(top - 20);
+    expect(topOf(LAST + 1)).toBeLessThan(bottom);
+  }
+});
+
+test("what follows a long message stays in its place when that gets short", async () => {
+  const code = { contentType: "code", content: JSON.stringify({ code: "line\n".repeat(100) }) };
+  const long = [said(LAST + 1, { content: "line\n".repeat(100) }), said(LAST + 2, code)];
+  const later = Array.from({ length: 20 }, (_, place) => said(LAST + 3 + place));
+  chatMessagesStore.store([...long, ...later], { putToDatabase: false, isNews: true });
+  await vi.waitFor(() => expect(find(LAST + 22)).not.toBeNull());
+  const press = () =>
+    find(LAST + 2)
+      ?.querySelector<HTMLElement>(".footer")
+      ?.click();
+  const recall = () =>
+    chatMessagesStore.store({ ...long[0], deleted: true }, { putToDatabase: false });
+  press();
+  await settle();
+  for (const [next, shorten] of [
+    [LAST + 3, press],
+    [LAST + 2, recall],
+  ] as const) {
+    await scroll(topOf(next) - page.getBoundingClientRect().top - 300);
+    const read = topOf(next);
+    const height = find(next - 1)?.clientHeight ?? 0;
+    shorten();
+    await vi.waitFor(() => expect(find(next - 1)?.clientHeight).toBeLessThan(height / 2));
+    await settle();
+    expect(topOf(next)).toBeCloseTo(read, 0);
+  }
+});
+
+test("who comes back to a chat reads on, however much was written there meanwhile", async () => {
+  await scroll(-500);
+  const read = topOf(LAST - 12);
+  expect(read).toBeGreaterThan(0);
+  page.style.display = "none";
+  const news = Array.from({ length: 150 }, (_, place) => said(LAST + 1 + place));
+  for (const message of news) chatMessagesStore.store(message, { putToDatabase: false });
+  await vi.waitFor(() => expect(find(LAST + 150)).not.toBeNull());
+  expect(find(LAST - 12)).toBeNull();
+  page.style.display = "flex";
+  await vi.waitFor(() => expect(topOf(LAST - 12)).toBeCloseTo(read, 0));
+  jump()?.click();
+  await settle();
+});
+
+test("a chat opens where it was left, also when others have written since", async () => {
+  await scroll(-500);
+  const read = topOf(LAST - 12);
+  expect(read).toBeGreaterThan(0);
+  root.unmount();
+  chatMessagesStore.store([said(LAST + 1), said(LAST + 2)], { putToDatabase: false, isNews: true });
+  await settle();
+  open();
+  await vi.waitFor(() => expect(topOf(LAST - 12)).toBeCloseTo(read, 0));
+});

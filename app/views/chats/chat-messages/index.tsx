@@ -1,0 +1,213 @@
+import { type HTMLAttributes, memo, useEffect, useLayoutEffect, useMemo, useState } from "react";
+import Button from "@/components/button";
+import Icon from "@/components/icon";
+import { pressable } from "@/components/pressable";
+import ScrollList, { type ScrollInfo } from "@/components/scroll-list";
+import Spinner from "@/components/spinner";
+import { events } from "@/core/events";
+import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { chatsStore } from "@/core/im/chats-store";
+import { onSendChatMessages } from "@/core/im/im-server/events";
+import { classes } from "@/utils/html-helper";
+import { countText } from "@/views/chats/chat-avatar";
+import { hasSendBox } from "@/views/chats/chat-sendbox/has-send-box";
+import MessageList from "@/views/chats/message-list";
+import useChat from "@/views/chats/use-chat";
+import useChatMessagesList from "@/views/chats/use-chat/use-chat-messages-list";
+import useLang from "@/views/common/use-lang";
+import useToday from "@/views/common/use-today";
+import useUserConfig from "@/views/common/use-user-config";
+import useReadingPlace, { loadOlder } from "./use-reading-place";
+
+export interface ChatMessagesProps extends HTMLAttributes<HTMLDivElement> {
+  gid: string;
+}
+
+const DAY_MARGIN = 10;
+const NONE: ReadonlySet<number> = new Set();
+
+/** The unread messages that came while somebody was reading further up. */
+function usePendingUnread(gid: string, isAtNewest: boolean): ReadonlySet<number> {
+  const holder = useChat(gid);
+  const [pending, setPending] = useState(NONE);
+  useEffect(() => {
+    const [chat] = holder;
+    if (!chat) return;
+    if (!isAtNewest) {
+      if (!chat.hasUnreadMessages) return;
+      const unread = [...chat.unreadMessageIndexes];
+      setPending((held) =>
+        unread.every((index) => held.has(index)) ? held : new Set([...held, ...unread]),
+      );
+      return;
+    }
+    if (chat.hasUnreadMessages || chat.fileSavedNoticeCount) {
+      chatsStore.muteChatUnreadMessages(gid, { windowMustFocus: true, mustActive: true });
+    }
+    setPending(NONE);
+  }, [gid, holder, isAtNewest]);
+  return pending;
+}
+
+interface LoadRowProps {
+  gid: string;
+  loading: boolean;
+  canLoadMore: boolean;
+}
+
+function LoadRow({ gid, loading, canLoadMore }: LoadRowProps) {
+  const [lang] = useLang();
+  const more = { onClick: () => loadOlder(gid) };
+  return (
+    <div className="app-message-list-load center-content muted">
+      {loading ? (
+        <Spinner iconSize={18} />
+      ) : canLoadMore ? (
+        <a {...more} {...pressable(more, "button")}>
+          ― {lang.string("chat.loadMoreMessage")} ―
+        </a>
+      ) : (
+        <span>― {lang.string("chat.noMoreMessage")} ―</span>
+      )}
+    </div>
+  );
+}
+
+/** A chat that nobody has written in. */
+function EmptyNote({ gid }: { gid: string }) {
+  const [lang] = useLang();
+  return (
+    <div className="app-message-list-empty note dock">
+      <Icon name="message-outline" />
+      <span>{lang.string(hasSendBox(gid) ? "chat.noMessages" : "chats.history.noMessages")}</span>
+    </div>
+  );
+}
+
+interface DayBadgeProps {
+  /** The divider over the messages of this day. */
+  day: HTMLElement;
+  onClick: () => void;
+}
+
+/** The day that is being read, in its divider's words. */
+function DayBadge({ day, onClick }: DayBadgeProps) {
+  useLang();
+  useToday();
+  const [text, setText] = useState(day.textContent);
+  // In another language or on another day the divider has its new words once everything is drawn.
+  useLayoutEffect(() => setText(day.textContent));
+  if (!text) return null;
+  const press = { onClick };
+  return (
+    <a className="app-message-list-date-badge" {...press} {...pressable(press, "button")}>
+      {text}
+    </a>
+  );
+}
+
+interface JumpButtonProps {
+  gid: string;
+  pending: ReadonlySet<number>;
+  onClick: () => void;
+}
+
+/** Back to the newest messages, with the number of those that came meanwhile. */
+function JumpButton({ gid, pending, onClick }: JumpButtonProps) {
+  const [lang] = useLang();
+  const [chat] = useChat(gid);
+  const isReversed = chat?.isNotification ?? false;
+  const colour = chat?.isMuteOrHidden ? "blue" : chat?.hasUnreadMessages ? "red" : "yellow";
+  return (
+    <Button
+      className={classes("app-message-list-scroll-btn btn-icon", { "at-top": isReversed })}
+      icon={isReversed ? "arrow-up-thick" : "arrow-down-thick"}
+      title={lang.string(isReversed ? "chat.toolbar.scrollToTop" : "chat.toolbar.scrollToBottom")}
+      onClick={onClick}
+    >
+      {pending.size > 0 && (
+        <span className={`label badge -rounded-full ${colour}`}>{countText(pending.size)}</span>
+      )}
+    </Button>
+  );
+}
+
+function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
+  const [chat] = useChat(gid);
+  const { list, localMessages, loading, canLoadMore } = useChatMessagesList(gid);
+  const { scroller, flow, isAtNewest, day, follow, goToNewest } = useReadingPlace(gid, list);
+  const pending = usePendingUnread(gid, isAtNewest);
+  const font = useUserConfig("ui.chat.fontSize");
+  const isReversed = chat?.isNotification ?? false;
+
+  useEffect(() => {
+    const id = onSendChatMessages((_, target) => {
+      if (target.gid !== gid) return;
+      goToNewest(false);
+      chatMessagesListStore.shrinkList(gid);
+    });
+    return () => {
+      events.off(id);
+    };
+  }, [gid, goToNewest]);
+
+  const entries = useMemo(
+    // A message that nobody has any more leaves no gap between its neighbours.
+    () => [...list.filter((index) => !chatMessagesStore.isNowhere(gid, index)), ...localMessages],
+    [gid, list, localMessages],
+  );
+  const isEmpty = entries.length === 0 && !canLoadMore;
+  const loadRow = useMemo(
+    () => !isEmpty && <LoadRow gid={gid} loading={loading} canLoadMore={canLoadMore} />,
+    [gid, loading, canLoadMore, isEmpty],
+  );
+  const handleScroll = (info: ScrollInfo): void => {
+    follow(info);
+    if (canLoadMore && info.isStickiedAtEnd) loadOlder(gid);
+  };
+  const showDay = (): void => {
+    const options = { behavior: "smooth", block: "start", offset: DAY_MARGIN } as const;
+    const list = scroller.current;
+    if (list?.scrollToElement) list.scrollToElement(day, options);
+    else day?.scrollIntoView();
+  };
+  return (
+    <ScrollList
+      className={classes("app-chat-messages white", className)}
+      stickyToBottom={!isReversed}
+      onScroll={handleScroll}
+      ref={scroller}
+      customView={
+        <>
+          {isEmpty && <EmptyNote gid={gid} />}
+          {day && <DayBadge day={day} onClick={showDay} />}
+          {!isAtNewest && (
+            <JumpButton gid={gid} pending={pending} onClick={() => goToNewest(true)} />
+          )}
+        </>
+      }
+    >
+      <MessageList
+        {...rest}
+        listRef={flow}
+        cgid={gid}
+        reverse={isReversed}
+        className={`user-selectable use-font-size-${font?.size ?? 13}`}
+        messagesOrIndexes={entries}
+        header={isReversed ? null : loadRow}
+        footer={isReversed ? loadRow : null}
+        unreadMessageIndexes={isAtNewest ? null : pending}
+        bubbleContextMenu
+        fromHistory={false}
+      />
+    </ScrollList>
+  );
+}
+
+/** The messages of one chat, scrolled to the newest or to where somebody left off reading. */
+const ChatMessages = ({ gid, ...rest }: ChatMessagesProps) => (
+  <MessagesPane key={gid} gid={gid} {...rest} />
+);
+
+export default memo(ChatMessages);

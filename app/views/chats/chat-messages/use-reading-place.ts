@@ -1,0 +1,212 @@
+import {
+  type RefCallback,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import type { ScrollInfo, ScrollListHandle } from "@/components/scroll-list";
+import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { setChatCacheState, takeOutChatCacheState } from "@/core/im/im-ui";
+import { boundsOf } from "@/utils/page-zoom";
+import { holdSelection, walkRows } from "@/views/chats/message-list/message-rows";
+import {
+  findList,
+  findReadingPlace,
+  findTop,
+  keepReadingPlace,
+  type ReadingPlace,
+} from "./reading-place";
+
+/** Messages are drawn, and pictures have their size, before the pane counts as too empty. */
+const SETTLED = 1500;
+
+/** Nobody is taken further back than this by themselves. */
+const LONGEST_WAY = 500;
+
+/** What is kept of a pane that goes while somebody reads back in it. */
+interface SavedPlace extends ReadingPlace {
+  readonly index: number;
+}
+
+const isSavedPlace = (value: unknown): value is SavedPlace =>
+  typeof value === "object" && value !== null && "elementID" in value && "index" in value;
+
+const indexOf = ({ elementID }: ReadingPlace): number | undefined =>
+  chatMessagesStore.peekCacheItem(Number(elementID.replace("message-", "")))?.index;
+
+export const loadOlder = (gid: string, length?: number): void => {
+  chatMessagesListStore.loadMoreList(gid, length).catch(console.warn);
+};
+
+/** The date above the messages at the top of the view. */
+function findDay(scroller: ScrollListHandle, flow: Element): HTMLElement | null {
+  const top = findTop(scroller, flow);
+  if (top === null) return null;
+  // Looking for all dates would go through everything that the messages hold, at each movement.
+  const rows = walkRows(flow, top);
+  let row: Node | null = rows.currentNode;
+  if (row instanceof Element && boundsOf(row).top > top) row = rows.previousSibling();
+  while (row instanceof Element && !row.classList.contains("app-message-divider")) {
+    row = rows.previousSibling();
+  }
+  return row instanceof HTMLElement ? row : null;
+}
+
+/** Loads older messages until they fill the pane. */
+function useFilling(
+  gid: string,
+  scroller: RefObject<ScrollListHandle | null>,
+  flow: RefObject<Element | null>,
+): () => void {
+  const timer = useRef<ReturnType<typeof setTimeout> | undefined>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+  return useCallback(() => {
+    const isShort = (): boolean =>
+      Boolean(findList(flow.current)?.clientHeight) &&
+      !scroller.current?.scrollInfo.scrollbarShowed;
+    if (timer.current !== undefined || !isShort()) return;
+    timer.current = setTimeout(() => {
+      timer.current = undefined;
+      if (isShort() && chatMessagesListStore.getList(gid).canLoadMore) loadOlder(gid);
+    }, SETTLED);
+  }, [gid, scroller, flow]);
+}
+
+export interface Reading {
+  readonly scroller: RefObject<ScrollListHandle | null>;
+  readonly flow: RefCallback<HTMLDivElement>;
+  readonly isAtNewest: boolean;
+  readonly day: HTMLElement | null;
+  readonly follow: (info: ScrollInfo) => void;
+  readonly goToNewest: (isAnimated: boolean) => void;
+}
+
+/**
+ * Where somebody reads in a chat. The text in view stays where it is when messages come before or
+ * after it, and when its pane goes and comes back.
+ */
+export default function useReadingPlace(gid: string, list: readonly number[]): Reading {
+  const scroller = useRef<ScrollListHandle>(null);
+  const flow = useRef<HTMLDivElement>(null);
+  const place = useRef<ReadingPlace | null>(null);
+  /** Where somebody left off, until it has been reached again. */
+  const goal = useRef<SavedPlace | null>(null);
+  const isCorrecting = useRef(false);
+  const [isAtNewest, setAtNewest] = useState(true);
+  const [day, setDay] = useState<HTMLElement | null>(null);
+  const fill = useFilling(gid, scroller, flow);
+
+  const showDay = useCallback((): void => {
+    if (scroller.current && flow.current) setDay(findDay(scroller.current, flow.current));
+  }, []);
+
+  useLayoutEffect(() => {
+    const saved = takeOutChatCacheState(gid, "scrollPos");
+    if (isSavedPlace(saved)) goal.current = saved;
+    setAtNewest(goal.current === null);
+    return () => {
+      const left = goal.current ?? place.current;
+      const index = left && indexOf(left);
+      if (left && index) setChatCacheState(gid, { scrollPos: { ...left, index } });
+    };
+  }, [gid]);
+
+  useLayoutEffect(() => {
+    const wanted = goal.current?.index;
+    const [first] = list;
+    if (wanted !== undefined && first !== undefined && first > wanted) {
+      loadOlder(gid, Math.ceil(first - wanted) + 1);
+    }
+  }, [gid, list]);
+
+  /** From now on what is in view stays there, above all what somebody wants to see. */
+  const remember = useCallback((sought?: unknown): void => {
+    if (!scroller.current || !flow.current) return;
+    const { isStickiedAtBegin } = scroller.current.scrollInfo;
+    const target = sought instanceof Element ? sought : null;
+    place.current = isStickiedAtBegin
+      ? null
+      : findReadingPlace(scroller.current, flow.current, target);
+  }, []);
+
+  /**
+   * Lists drop what is old while a chat is hidden, or after a long time offline: it is loaded again.
+   * False when there is no way back.
+   */
+  const goBack = useCallback(
+    (left: ReadingPlace): boolean => {
+      const index = indexOf(left);
+      const [first = 0] = chatMessagesListStore.getList(gid).list;
+      if (!index || first <= index || first - index > LONGEST_WAY) return false;
+      goal.current = { ...left, index };
+      // Anywhere else the list would seem to have been moved on.
+      scroller.current?.scrollToBegin(false);
+      loadOlder(gid, Math.ceil(first - index) + 1);
+      return true;
+    },
+    [gid],
+  );
+
+  useLayoutEffect(() => {
+    const element = flow.current;
+    const listElement = findList(element);
+    if (!element || !listElement) return undefined;
+    const keep = (): void => {
+      const wanted = goal.current ?? place.current;
+      if (scroller.current && wanted) {
+        isCorrecting.current = true;
+        const isKept = keepReadingPlace(scroller.current, element, wanted);
+        if (isKept && goal.current) {
+          place.current = goal.current;
+          goal.current = null;
+        } else if (!isKept && !goal.current && listElement.clientHeight > 0) {
+          if (!goBack(wanted)) remember();
+        }
+        isCorrecting.current = false;
+      }
+      showDay();
+      fill();
+    };
+    const sizes = new ResizeObserver(keep);
+    sizes.observe(element);
+    sizes.observe(listElement);
+    // The list has been asked to show something: that comes before what was in view until now.
+    const seek = (event: Event): void => {
+      if (listElement.clientHeight === 0 || !(event instanceof CustomEvent)) return;
+      scroller.current?.settle?.();
+      remember(event.detail?.[1]);
+    };
+    listElement.addEventListener("scrolllist", seek);
+    const releaseSelection = holdSelection(element);
+    return () => {
+      releaseSelection();
+      sizes.disconnect();
+      listElement.removeEventListener("scrolllist", seek);
+    };
+  }, [showDay, fill, goBack, remember]);
+
+  const takeFlow = useCallback((element: HTMLDivElement | null): void => {
+    flow.current = element;
+  }, []);
+  const follow = useCallback(
+    ({ isStickiedAtBegin }: ScrollInfo): void => {
+      setAtNewest(isStickiedAtBegin);
+      showDay();
+      if (!isStickiedAtBegin && isCorrecting.current) return;
+      if (!isStickiedAtBegin) goal.current = null;
+      remember();
+    },
+    [showDay, remember],
+  );
+  const goToNewest = useCallback((isAnimated: boolean): void => {
+    goal.current = null;
+    place.current = null;
+    setAtNewest(true);
+    scroller.current?.scrollToBegin(isAnimated);
+  }, []);
+  return { scroller, flow: takeFlow, isAtNewest, day, follow, goToNewest };
+}

@@ -1,0 +1,59 @@
+import "@/platform/testing/bridge";
+import { draw, stage } from "@tests/stage";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { RawValues } from "@/core/db/entity";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { enter, leave, list } from "@/core/im/testing/account";
+import { initLang } from "@/core/lang";
+import { setDebugLogLevel } from "@/utils/debug";
+import ChatPinnedMessagesView from ".";
+
+setDebugLogLevel(0);
+
+beforeEach(async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  await initLang();
+  await enter();
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await leave();
+});
+
+const pin = (...pinnedMessages: readonly number[]): void => list({ gid: "g", pinnedMessages });
+
+function say(...ids: readonly number[]): void {
+  const write = (id: number): RawValues => ({ id, index: id, gid: `m${id}`, cgid: "g", user: 2 });
+  const messages = ids.map((id) => ({ ...write(id), contentType: "plain", content: `text ${id}` }));
+  chatMessagesStore.store(messages, { putToDatabase: false });
+}
+
+const shown = (): string => {
+  const page = stage.querySelector<HTMLElement>(".pager")?.title ?? "";
+  return `${stage.textContent.trim()} ${page}`.trim();
+};
+
+test("the newest pin comes first, also once more when one was added and taken away", async () => {
+  pin(1, 2, 3);
+  say(1, 2, 3, 4);
+  draw(<ChatPinnedMessagesView gid="g" />);
+  expect(shown()).toBe("text 3 3/3");
+  const [older, newer] = stage.querySelectorAll<HTMLElement>(".pager button");
+  expect(newer?.getAttribute("aria-disabled")).toBe("true");
+  older?.click();
+  await vi.waitFor(() => expect(shown()).toBe("text 2 2/3"));
+  pin(1, 2, 3, 4);
+  await vi.waitFor(() => expect(shown()).toBe("text 4 4/4"));
+  pin(1, 2, 3);
+  await vi.waitFor(() => expect(shown()).toBe("text 3 3/3"));
+});
+
+test("a pin that can't be had while the line is down shows once it can", async () => {
+  pin(1, 2);
+  say(1);
+  draw(<ChatPinnedMessagesView gid="g" />);
+  await vi.waitFor(() => expect(shown()).toBe("text 1"));
+  say(2);
+  pin(1, 2);
+  await vi.waitFor(() => expect(shown()).toBe("text 2 2/2"));
+});

@@ -1,0 +1,36 @@
+import "@/platform/testing/bridge";
+import { draw, stage } from "@tests/stage";
+import { expect, test } from "vitest";
+import { enter, getChat, leave, list } from "@/core/im/testing/account";
+import { initLang } from "@/core/lang";
+import { emitUserLoginEvent } from "@/core/profile";
+import { showChatCodeDialog } from "@/views/chats/chat-send-code-dialog";
+import ChatSendCodePanel from ".";
+
+test("whoever pastes more code than fits is told that its end is missing", async () => {
+  await initLang();
+  draw(<ChatSendCodePanel defaultValue={JSON.stringify({ code: "x".repeat(10) })} />);
+  const field = stage.querySelector("textarea");
+  const notices = () => document.querySelectorAll(".messager").length;
+  const paste = (length: number): void => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text/plain", "y".repeat(length));
+    field?.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true }));
+  };
+  field?.setSelectionRange(0, 3);
+  paste(19_993);
+  expect(notices()).toBe(0);
+  paste(19_994);
+  await expect.poll(notices).toBe(1);
+});
+
+test("whoever logs in next doesn't find the code of somebody else on the screen", async () => {
+  const user = await enter();
+  list({ gid: "a" });
+  showChatCodeDialog(getChat("a"), { defaultValue: JSON.stringify({ code: "secret" }) });
+  const field = () => document.querySelector(".app-chat-code-dialog textarea");
+  await expect.poll(field).not.toBeNull();
+  emitUserLoginEvent("swap", user, true);
+  await expect.poll(field).toBeNull();
+  await leave();
+});

@@ -1,0 +1,118 @@
+import {
+  type ClipboardEvent,
+  type Ref,
+  useEffect,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from "react";
+import InputControl from "@/components/input-control";
+import { showMessager } from "@/components/messager";
+import SelectBox from "@/components/select-box";
+import config from "@/config";
+import type { CodeContent } from "@/core/im/chat-message/contents";
+import { classes } from "@/utils/html-helper";
+import useLang from "@/views/common/use-lang";
+import "./chat-send-code.css";
+
+export interface ChatSendCodeHandle {
+  /** Nothing while there is no code, which the field says from then on. */
+  submit(): CodeContent | null;
+  getContent(): CodeContent;
+}
+
+export interface ChatSendCodePanelProps {
+  /** A code content as JSON. */
+  defaultValue?: string;
+  ref?: Ref<ChatSendCodeHandle>;
+}
+
+const ROWS = 16;
+const LONGEST = 20_000;
+/** Until then a dialog can't hold the focus. */
+const SHOWING_TIME = 100;
+
+const toText = (value: unknown): string => (typeof value === "string" ? value : "");
+
+function readContent(json: string): CodeContent {
+  let value: unknown;
+  try {
+    value = json && JSON.parse(json);
+  } catch {
+    // Whatever else it was, it is no code to begin with.
+  }
+  const { lang, code, name } = Object(value);
+  return { lang: toText(lang), code: toText(code), name: toText(name) };
+}
+
+/** A piece of code with its name and language. */
+export default function ChatSendCodePanel({ defaultValue = "", ref }: ChatSendCodePanelProps) {
+  const [lang] = useLang();
+  const [content, setContent] = useState(() => readContent(defaultValue));
+  const [isMissing, setMissing] = useState(false);
+  const field = useRef<HTMLTextAreaElement>(null);
+  const change = (values: Partial<CodeContent>): void => {
+    setContent((last) => ({ ...last, ...values }));
+    if (values.code) setMissing(false);
+  };
+  useImperativeHandle(
+    ref,
+    () => ({
+      submit() {
+        setMissing(!content.code);
+        return content.code ? content : null;
+      },
+      getContent: () => content,
+    }),
+    [content],
+  );
+  useEffect(() => {
+    const timer = setTimeout(() => field.current?.focus(), SHOWING_TIME);
+    return () => clearTimeout(timer);
+  }, []);
+  /** The browser leaves out what is too much, without a word. */
+  function tellWhatIsCut({ currentTarget, clipboardData }: ClipboardEvent<HTMLTextAreaElement>) {
+    const { value, selectionStart, selectionEnd } = currentTarget;
+    const pasted = clipboardData.getData("text/plain").replaceAll("\r\n", "\n");
+    const length = value.length - (selectionEnd - selectionStart) + pasted.length;
+    if (length <= LONGEST) return;
+    showMessager(lang.format("chat.sendCode.cut", LONGEST), { type: "warning" });
+  }
+  const languages = [
+    { value: "", label: lang.string("chat.sendCode.defaultLanguage") },
+    ...config.ui["chat.sendCode.langs"],
+  ];
+  const placeholder = lang.string("chat.sendCode.content.placeholder");
+  return (
+    <div className="app-chat-send-code">
+      <div className="app-chat-send-code-about">
+        <InputControl
+          className="app-chat-send-code-name"
+          placeholder={lang.string("chat.sendCode.codeName")}
+          value={content.name ?? ""}
+          onChange={(name) => change({ name })}
+        />
+        <SelectBox
+          className="app-chat-send-code-lang"
+          selectProps={{ "aria-label": lang.string("chat.sendCode.defaultLanguage") }}
+          value={content.lang ?? ""}
+          options={languages}
+          onChange={(value) => change({ lang: value })}
+        />
+      </div>
+      <textarea
+        className={classes("input -rounded", { error: isMissing })}
+        ref={field}
+        rows={ROWS}
+        maxLength={LONGEST}
+        spellCheck={false}
+        placeholder={placeholder}
+        aria-label={placeholder}
+        aria-invalid={isMissing}
+        value={content.code}
+        onPaste={tellWhatIsCut}
+        onChange={(event) => change({ code: event.target.value })}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,189 @@
+/** Where people write to a chat. What they typed stays until the chat has taken it. */
+import type { EditorEvents } from "@tiptap/core";
+import { type MouseEvent, memo, useEffect, useLayoutEffect, useRef, useState } from "react";
+import Button from "@/components/button";
+import { showMessager } from "@/components/messager";
+import RichTextEditor, { type RichTextEditorHandle } from "@/components/rich-text-editor";
+import config from "@/config";
+import { ChatMenuType } from "@/constants";
+import { showContextMenu } from "@/core/context-menu";
+import { events } from "@/core/events";
+import type { Chat } from "@/core/im/chat";
+import { isActiveChat, onActiveChat, setActiveChat } from "@/core/im/chat-active-state";
+import { updateChatSendboxStatus } from "@/core/im/im-chat-typing";
+import { registerOpeners } from "@/core/im/openers";
+import {
+  emitChatSendboxFocus,
+  onSendContentToChat,
+  type SendBoxPayload,
+} from "@/core/im/send-box-bridge";
+import { getCurrentUserID } from "@/core/profile";
+import { classes } from "@/utils/html-helper";
+import useUserVerified from "@/views/common/use-current-user/use-user-verified";
+import useLang from "@/views/common/use-lang";
+import { useAllUserConfig } from "@/views/common/use-user-config";
+import "./chat-sendbox.css";
+import ChatSendboxToolbar from "@/views/chats/chat-sendbox-toolbar";
+import { SEARCH_INPUT } from "@/views/chats/menu-search-list";
+import { cutDraft, readDraft } from "./draft";
+import { insertPushed, takeMessage, takePasted } from "./insert-content";
+import { keepDraft, putIntoEditor, restoreDraft, showDraftInLists } from "./kept-draft";
+import { sendDraft } from "./send-draft";
+import useSendboxPlaceholder from "./use-sendbox-placeholder";
+
+registerOpeners({
+  async showConfirmSendModeDialog(files, options) {
+    const dialog = await import("@/views/chats/confirm-send-mode-dialog");
+    return dialog.showConfirmSendModeDialog(files, options);
+  },
+});
+
+export interface ChatSendboxProps {
+  chat: Chat;
+  className?: string;
+  /** The most people that an "@" offers. */
+  maxMentionSuggestionCount?: number;
+}
+
+/** Who has begun to search goes on: after a login the first chat opens by itself a moment later. */
+const takesFocus = (): boolean =>
+  config.ui["chat.sendbox.focusOnActiveChat"] && document.activeElement?.id !== SEARCH_INPUT;
+
+function showSendMenu(event: MouseEvent, chat: Chat): void {
+  const position = { direction: "top-left" };
+  showContextMenu("chat.sendbox.sendButton", { event, chat, options: { position } });
+}
+
+function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendboxProps) {
+  const { gid } = chat;
+  const [lang] = useLang();
+  const hotkey = useAllUserConfig()?.sendMessageHotkey ?? "Enter";
+  const placeholder = useSendboxPlaceholder(chat, lang);
+  const [isEmpty, setEmpty] = useState(true);
+  const boxRef = useRef<HTMLDivElement>(null);
+  const editorRef = useRef<RichTextEditorHandle>(null);
+
+  async function send(): Promise<void> {
+    const { current: editor } = editorRef;
+    const document = editor && (await takeMessage(editor));
+    if (!document) return;
+    const draft = readDraft(document);
+    editor.focus();
+    setActiveChat(gid, { menu: ChatMenuType.recents });
+    const refused = await sendDraft(draft, chat);
+    if (!refused) return;
+    const { parts, error } = refused;
+    showMessager(error instanceof Error ? error.message : lang.error(error), { type: "danger" });
+    const unsent = cutDraft(draft, parts);
+    const { current: present } = editorRef;
+    if (present && putIntoEditor(present, unsent)) setEmpty(false);
+    else keepDraft(gid, unsent);
+  }
+
+  async function takePushed(payload: SendBoxPayload | null | undefined): Promise<void> {
+    const { current: editor } = editorRef;
+    if (!payload || !editor) return;
+    if (payload.clear) editor.clearContent();
+    await insertPushed(editor, payload);
+    editor.focus();
+    if (payload.send) await send();
+  }
+
+  const latest = useRef({ takePushed });
+  useLayoutEffect(() => {
+    latest.current = { takePushed };
+  });
+
+  useLayoutEffect(() => {
+    const { current: editor } = editorRef;
+    if (!editor) return undefined;
+    const owner = getCurrentUserID();
+    restoreDraft(gid, editor);
+    setEmpty(editor.isEmpty() ?? true);
+    return () => {
+      const document = editor.getJSON();
+      const user = getCurrentUserID();
+      // Whoever logs in next has chats of the same gid.
+      if (!document || (user && user !== owner)) return;
+      showDraftInLists(gid, editor);
+      if (!editor.isEmpty()) keepDraft(gid, document);
+    };
+  }, [gid]);
+
+  useEffect(() => {
+    const focus = (): void => {
+      if (takesFocus()) editorRef.current?.focus();
+    };
+    const ids = [
+      onSendContentToChat(gid, (payload) => latest.current.takePushed(payload)),
+      onActiveChat((active) => {
+        if (active === gid) focus();
+      }),
+    ];
+    // A chat becomes the active one before its view is on the screen, where nothing takes the focus.
+    let height = boxRef.current?.offsetHeight ?? 0;
+    const observer = new ResizeObserver(([entry]) => {
+      const isShown = height === 0;
+      height = entry?.contentRect.height ?? 0;
+      if (isShown && height > 0) focus();
+    });
+    if (boxRef.current) observer.observe(boxRef.current);
+    return () => {
+      events.off(...ids);
+      observer.disconnect();
+    };
+  }, [gid]);
+
+  const isVerified = useUserVerified();
+  useEffect(() => {
+    // The chat was there before the login, and nobody opens it anew.
+    const isFree = document.activeElement === document.body;
+    if (isVerified && isFree && takesFocus() && isActiveChat(gid)) editorRef.current?.focus();
+  }, [gid, isVerified]);
+
+  function follow({ editor }: EditorEvents["update"]): void {
+    setEmpty(editor.isEmpty);
+    if (chat.isOne2One) updateChatSendboxStatus(chat, !editor.isEmpty);
+  }
+
+  const hint = `${lang.string("chat.sendbox.toolbar.send")} (${hotkey} - ${lang.string("chat.sendbox.toolbar.changeHotkeyTip")})`;
+  return (
+    <div ref={boxRef} className={classes("app-chat-sendbox", className)}>
+      <ChatSendboxToolbar chatGid={gid} sendButtonDisabled={isEmpty} />
+      <RichTextEditor
+        ref={editorRef}
+        chat={chat}
+        className="app-chat-sendbox-editor"
+        placeholder={placeholder}
+        showPlaceholder={isEmpty}
+        sendShortcut={hotkey}
+        maxMentionSuggestionCount={maxMentionSuggestionCount}
+        autofocus={takesFocus()}
+        handleSendButtonClick={send}
+        onUpdate={follow}
+        onFocus={() => emitChatSendboxFocus(gid, editorRef.current?.getText())}
+        onBlur={() => editorRef.current && showDraftInLists(gid, editorRef.current)}
+        onPaste={(content) => editorRef.current && takePasted(editorRef.current, content, gid)}
+        slotAfter={
+          <Button
+            className={classes("app-chat-sendbox-send-btn iconbutton hint--top-left", {
+              muted: isEmpty,
+              primary: !isEmpty,
+            })}
+            icon="mdi-keyboard-return"
+            data-hint={hint}
+            onClick={send}
+            onContextMenu={(event) => showSendMenu(event, chat)}
+          />
+        }
+      />
+    </div>
+  );
+}
+
+/** A new record of the same chat changes nothing in what is typed. */
+const ChatSendbox = (props: ChatSendboxProps) => (
+  <SendBox key={`${getCurrentUserID()} ${props.chat.gid}`} {...props} />
+);
+
+export default memo(ChatSendbox);

@@ -1,0 +1,115 @@
+/** Puts into a send box what was pasted, or what other modules hand over, and takes out what is sent. */
+import type { JSONContent } from "@tiptap/core";
+import { showMessager } from "@/components/messager";
+import type { RichTextEditorHandle } from "@/components/rich-text-editor";
+import { describeMention } from "@/components/rich-text-editor/mention-source";
+import { sendFilesToChat } from "@/core/im/im-ui/send-files-to-chat";
+import type { SendBoxPayload } from "@/core/im/send-box-bridge";
+import { lang } from "@/core/lang";
+import { membersStore } from "@/core/members/members-store";
+import { delay } from "@/utils/delay";
+import { fileToBase64 } from "@/utils/file-helper";
+import { canBeDrawn } from "@/utils/image";
+
+const COMPOSING_CHECK = 50;
+
+const insertions = new WeakMap<RichTextEditorHandle, Promise<void>>();
+
+/** All that stands in the editor, once the pictures that are still being read are there too. */
+export async function takeMessage(editor: RichTextEditorHandle): Promise<JSONContent | undefined> {
+  const insertion = insertions.get(editor);
+  if (insertion) {
+    const takeOut = editor.endMessage();
+    await insertion;
+    return takeOut?.();
+  }
+  if (editor.isEmpty()) return undefined;
+  const document = editor.getJSON();
+  editor.clearContent();
+  return document;
+}
+
+/** A change beside a word that an input method is still writing would break it in two. */
+async function whenComposed({ editor }: RichTextEditorHandle): Promise<void> {
+  while (editor?.view.composing && !editor.isDestroyed) await delay(COMPOSING_CHECK);
+}
+
+async function readAndInsert(editor: RichTextEditorHandle, files: readonly File[]): Promise<void> {
+  const place = editor.keepPicturePlace();
+  await insertions.get(editor);
+  for (const file of files) {
+    try {
+      const { base64, name } = await fileToBase64(file);
+      await whenComposed(editor);
+      place?.insert(base64, name);
+    } catch (error) {
+      console.warn("A picture can't be read.", error);
+      showMessager(lang.error("CANNOT_HANDLE_IMAGE"), { type: "danger" });
+    }
+  }
+  place?.release();
+}
+
+/** One after the other, in the order in which they came. */
+async function insertImages(editor: RichTextEditorHandle, files: readonly File[]): Promise<void> {
+  const insertion = readAndInsert(editor, files);
+  insertions.set(editor, insertion);
+  await insertion;
+  if (insertions.get(editor) === insertion) insertions.delete(editor);
+}
+
+/** Whoever hands over names alone means the colleagues that are called so. */
+const findMentioned = (names: string) =>
+  names.split(",").map((name) => membersStore.guessMemberInCache(name) ?? name);
+
+function insertMentions(editor: RichTextEditorHandle, { content, members }: SendBoxPayload): void {
+  const mentioned = members ?? findMentioned(String(content));
+  const mentions = mentioned.flatMap((one) => [
+    {
+      type: "mention",
+      attrs: typeof one === "string" ? { id: one, label: one } : describeMention(one),
+    },
+    { type: "text", text: " " },
+  ]);
+  editor.insertContent(mentions);
+}
+
+export async function insertPushed(
+  editor: RichTextEditorHandle,
+  payload: SendBoxPayload,
+): Promise<void> {
+  const { type, content } = payload;
+  if (!content) return;
+  if (type === "image") {
+    const files = [content].flat().filter((file): file is File => file instanceof File);
+    await insertImages(editor, files);
+  } else if (type === "mention") insertMentions(editor, payload);
+  else editor.insertText(String(content));
+}
+
+/** Files that are pasted together are asked about together. */
+const pastedFiles = new Map<string, File[]>();
+
+function sendPastedFile(file: File, gid: string): void {
+  const files = pastedFiles.get(gid);
+  if (files) {
+    files.push(file);
+    return;
+  }
+  const started = [file];
+  pastedFiles.set(gid, started);
+  queueMicrotask(() => {
+    pastedFiles.delete(gid);
+    void sendFilesToChat(started, gid);
+  });
+}
+
+export function takePasted(
+  editor: RichTextEditorHandle,
+  content: string | File,
+  gid: string,
+): void {
+  if (typeof content === "string") editor.insertText(content);
+  else if (canBeDrawn(content)) void insertImages(editor, [content]);
+  else sendPastedFile(content, gid);
+}

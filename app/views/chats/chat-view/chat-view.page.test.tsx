@@ -1,0 +1,113 @@
+import "@/platform/testing/bridge";
+import { draw, stage } from "@tests/stage";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { chatsStore } from "@/core/im/chats-store";
+import { registerIMMenus } from "@/core/im/im-ui/menus";
+import { enter, getChat, leave, list, ME } from "@/core/im/testing/account";
+import { initLang } from "@/core/lang";
+import { setLocalConfig } from "@/core/local-config";
+import { createUser, getCurrentUser, setCurrentUser } from "@/core/profile";
+import { getRoutePathArray } from "@/core/ui/router";
+import { openRoute } from "@/core/ui/testing/open-route";
+import { setDebugLogLevel } from "@/utils/debug";
+import { delay } from "@/utils/delay";
+import ChatsCache from "@/views/chats/chats-cache";
+import ChatView from ".";
+
+setDebugLogLevel(0);
+registerIMMenus();
+
+beforeEach(async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  await initLang();
+  await enter();
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await leave();
+});
+
+test("a dissolved group whose time has ended makes room for the next chat as soon as it is opened", async () => {
+  list({ gid: "over", dismissDate: 1_000_000_000 }, { gid: "next" });
+  const show = (hidden: boolean): void =>
+    draw(
+      <>
+        <div id="appChatsMenuList">
+          <div className="app-menu-chat-item" data-gid="next" />
+        </div>
+        <ChatView chatGid="over" hidden={hidden} />
+      </>,
+    );
+  await openRoute("chats", "recents", "next");
+  show(true);
+  await openRoute("chats", "recents", "over");
+  show(false);
+  await vi.waitFor(() => expect(getRoutePathArray()[2]).toBe("next"));
+  expect(stage.textContent).toBe("");
+});
+
+test("a colleague who is still there can be written to, whatever the chat's record says", async () => {
+  const gid = `${ME}&2`;
+  list({ gid, type: "one2one", theOtherMemberID: 2 });
+  getChat(gid).isDeleted = true;
+  const store = vi.spyOn(chatsStore, "store");
+  draw(<ChatView chatGid={gid} />);
+  await vi.waitFor(() => expect(getChat(gid).isDeleted).toBe(false));
+  expect(stage.querySelector(".app-chat-locked")).toBeNull();
+  expect(stage.querySelector("[contenteditable=true]")).not.toBeNull();
+  expect(store).toHaveBeenCalledOnce();
+});
+
+test("a colleague whom nobody has written to yet is there after a login, too", async () => {
+  const before = createUser({ server: "https://a.b", account: "before" });
+  before.id = 3;
+  setCurrentUser(before);
+  draw(<ChatsCache activeChatId={`${ME}&2`} />);
+  await enter();
+  list({ gid: "other" });
+  await vi.waitFor(() => expect(stage.querySelector(".app-chat-title")?.textContent).toBe("Tom"));
+});
+
+test("everybody finds the send box as high as they left it, also in a group of both", async () => {
+  const key = (id: number) => `local.chat.sendbox.height.${id}`;
+  setLocalConfig({ [key(ME)]: 300, [key(3)]: 200 });
+  list({ gid: "both" });
+  await openRoute("chats", "recents", "both");
+  draw(<ChatsCache activeChatId="both" />);
+  const seam = () => stage.querySelector<HTMLElement>("[role=separator]");
+  await vi.waitFor(() => expect(seam()?.ariaValueNow).toBe("300"));
+  const press = new KeyboardEvent("keydown", { key: "ArrowUp", bubbles: true });
+  seam()?.dispatchEvent(press);
+  await vi.waitFor(() => expect(seam()?.ariaValueNow).toBe("310"));
+  const next = createUser({ server: "https://a.b", account: "next" });
+  next.id = 3;
+  setCurrentUser(next);
+  await vi.waitFor(() => expect(seam()?.ariaValueNow).toBe("200"));
+});
+
+test("who logs in again writes on where they were, without a click", async () => {
+  list({ gid: "open" });
+  await openRoute("chats", "recents", "open");
+  draw(<ChatView chatGid="open" />);
+  const editor = () => stage.querySelector<HTMLElement>("[contenteditable=true]");
+  await vi.waitFor(() => expect(editor()).not.toBeNull());
+  getCurrentUser()?.markUnverified();
+  editor()?.blur();
+  await delay(20);
+  expect(document.activeElement).toBe(document.body);
+  getCurrentUser()?.endLogin(true);
+  await vi.waitFor(() => expect(document.activeElement).toBe(editor()));
+});
+
+test("who turns Markdown on in mid-sentence types on", async () => {
+  list({ gid: "open" });
+  await openRoute("chats", "recents", "open");
+  draw(<ChatView chatGid="open" />);
+  await expect.poll(() => document.activeElement?.matches("[contenteditable=true]")).toBe(true);
+  const { activeElement: editor } = document;
+  await page.getByRole("button", { name: /Markdown/ }).click();
+  expect(getCurrentUser()?.config.sendMarkdown).toBe(true);
+  expect(document.activeElement).toBe(editor);
+});

@@ -1,0 +1,157 @@
+import { type HTMLAttributes, memo, type ReactNode, useEffect, useState } from "react";
+import Avatar from "@/components/avatar";
+import ErrorBoundary from "@/components/error-boundary";
+import SplitPane from "@/components/split-pane";
+import config from "@/config";
+import type { Chat } from "@/core/im/chat";
+import { activeNextChatOnMenu } from "@/core/im/chat-active-state";
+import { chatsStore } from "@/core/im/chats-store";
+import { getLocalConfig } from "@/core/local-config";
+import { membersStore } from "@/core/members/members-store";
+import type { User } from "@/core/profile/user";
+import { classes } from "@/utils/html-helper";
+import useCurrentUser from "@/views/common/use-current-user";
+import useLang from "@/views/common/use-lang";
+import ChatTransfers from "@/views/files/chat-transfers";
+import "./chat-view.css";
+import ChatBody from "@/views/chats/chat-body";
+import ChatHeader from "@/views/chats/chat-header";
+import ChatSendbox from "@/views/chats/chat-sendbox";
+import ChatSendboxReplyView from "@/views/chats/chat-sendbox-reply-view";
+import useChat from "@/views/chats/use-chat";
+import { describeLock, isLockedFor } from "./locked-chat";
+
+export interface ChatViewProps extends HTMLAttributes<HTMLDivElement> {
+  chatGid: string;
+  hidden?: boolean;
+  /** The height of the send box, shared by all chats; 0 until somebody sets it. */
+  splitSize?: number;
+  onSplitSizeChange?: (userID: number, height: number) => void;
+}
+
+/** A colleague who is still there can be written to, whatever the chat's record says. */
+const isWronglyDeleted = ({ isOne2One, isDeleted, theOtherMemberID }: Chat): boolean =>
+  isOne2One && isDeleted && !membersStore.peekCacheItem(theOtherMemberID)?.isDeleted;
+
+function LockedBar({ chat, user }: { chat: Chat; user: User }) {
+  const [lang] = useLang();
+  return (
+    <div className="app-chat-locked">
+      <Avatar icon="lock-outline" />
+      <span>{describeLock(chat, user, lang)}</span>
+    </div>
+  );
+}
+
+const LOWEST_SEND_BOX = 100;
+
+interface WritablePaneProps extends Pick<ChatViewProps, "splitSize" | "onSplitSizeChange"> {
+  chat: Chat;
+  userID: number;
+  children: ReactNode;
+}
+
+/** What is written to lies under what is read, with a seam that can be moved. */
+function WritablePane({ chat, userID, splitSize, onSplitSizeChange, children }: WritablePaneProps) {
+  const { ui } = config;
+  const [keptSize] = useState(() =>
+    ui["chat.sendbox.enableSyncSize"]
+      ? Number(getLocalConfig(`local.chat.sendbox.height.${userID}`))
+      : 0,
+  );
+  return (
+    <SplitPane
+      split="horizontal"
+      primary="second"
+      size={splitSize || undefined}
+      defaultSize={keptSize || ui["chat.sendbox.height"] || LOWEST_SEND_BOX}
+      minSize={ui["chat.sendbox.minHeight"] || LOWEST_SEND_BOX}
+      maxSize={(ui["app.windowMinHeight"] || 548) - LOWEST_SEND_BOX}
+      onChange={(size) => onSplitSizeChange?.(userID, size)}
+    >
+      <div className="dock column">
+        {children}
+        <ChatTransfers cgid={chat.gid} />
+        <ChatSendboxReplyView gid={chat.gid} />
+      </div>
+      <ErrorBoundary>
+        <ChatSendbox chat={chat} className="dock" />
+      </ErrorBoundary>
+    </SplitPane>
+  );
+}
+
+/** Everything of one chat. A hidden one keeps its state and goes on following the chat. */
+function ChatView({
+  chatGid,
+  hidden = false,
+  className,
+  children,
+  splitSize = 0,
+  onSplitSizeChange,
+  ...rest
+}: ChatViewProps) {
+  const [lang] = useLang();
+  const [chat] = useChat(chatGid);
+  const [user] = useCurrentUser();
+  const isMended = chat ? isWronglyDeleted(chat) : false;
+  const isOver = Boolean(chat && user && !chat.isVisible(user.dismissedGroupLife));
+
+  useEffect(() => {
+    const known = isMended ? chatsStore.peekCacheItem(chatGid) : null;
+    if (!known) return;
+    console.error("The one-on-one chat was incorrectly marked as readonly.");
+    known.isDeleted = false;
+    chatsStore.store(known);
+  }, [chatGid, isMended]);
+  useEffect(() => {
+    if (isOver && !hidden) activeNextChatOnMenu({ lastChatGid: chatGid });
+  }, [chatGid, isOver, hidden]);
+
+  if (!chat || !user) {
+    return (
+      <div className={classes("app-chat-none dock center-content muted", { hidden })}>
+        {lang.string("chats.chat.selectOneOnMenu")}
+      </div>
+    );
+  }
+  if (isOver) return null;
+  const isLocked = !isMended && isLockedFor(chat, user);
+  const page = (
+    <>
+      <ChatHeader cgid={chatGid} />
+      <ChatBody gid={chatGid} className="-flex-auto" />
+    </>
+  );
+  return (
+    <div
+      {...rest}
+      id={`chat-view-${chatGid.replace("&", "_")}`}
+      className={classes("app-chat dock", className, `chat-type-${chat.type}`, {
+        hidden,
+        "chat-readonly": isLocked,
+      })}
+    >
+      {isLocked ? (
+        <div className="dock column">
+          {page}
+          {!chat.isRobot && <LockedBar chat={chat} user={user} />}
+        </div>
+      ) : (
+        <WritablePane
+          // A group that the next account is in too stays open.
+          key={user.id}
+          chat={chat}
+          userID={user.id}
+          splitSize={splitSize}
+          onSplitSizeChange={onSplitSizeChange}
+        >
+          {page}
+        </WritablePane>
+      )}
+      {children}
+    </div>
+  );
+}
+
+export default memo(ChatView);

@@ -1,0 +1,70 @@
+import "@/platform/testing/bridge";
+import "@/style/index.css";
+import { centreOf } from "@tests/mouse";
+import { draw, stage } from "@tests/stage";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import * as messager from "@/components/messager";
+import * as sending from "@/core/im/im-ui/send-files-to-chat";
+import { enter, leave, list } from "@/core/im/testing/account";
+import { initLang } from "@/core/lang";
+import { openRoute } from "@/core/ui/testing/open-route";
+import { setDebugLogLevel } from "@/utils/debug";
+import MenuGroupList from "@/views/chats/menu-group-list";
+import ChatsDndContainer from ".";
+import "@/views/chats/menu/menu.css";
+
+vi.mock("@/components/messager", { spy: true });
+vi.mock("@/core/im/im-ui/send-files-to-chat", { spy: true });
+setDebugLogLevel(0);
+
+beforeEach(async () => {
+  await initLang();
+  await enter();
+  list({ gid: "open", category: "work" }, { gid: "closed", committers: "2" });
+  vi.mocked(sending.sendFilesToChat).mockResolvedValue();
+  draw(
+    <>
+      <MenuGroupList />
+      <ChatsDndContainer />
+    </>,
+  );
+});
+afterEach(async () => {
+  vi.clearAllMocks();
+  await leave();
+});
+
+/** Answers whether the window leaves the files alone. */
+function drag(type: "dragover" | "drop", target: Element | null | undefined): boolean {
+  const dataTransfer = new DataTransfer();
+  dataTransfer.items.add(new File(["x"], "a.txt", { type: "text/plain" }));
+  const about = { bubbles: true, cancelable: true, dataTransfer };
+  return target?.dispatchEvent(new DragEvent(type, about)) === false;
+}
+const overlay = () => vi.waitUntil(() => stage.querySelector(".app-chats-dnd-container"));
+
+test.each([
+  ["the open chat gets them", "open", 1, 0],
+  ["a locked chat says why it takes none", "closed", 0, 1],
+])("files dropped on the window: %s", async (_, gid, sent, told) => {
+  await openRoute(`#/chats/recents/${gid}`);
+  drag("dragover", stage);
+  drag("drop", await overlay());
+  expect(sending.sendFilesToChat).toHaveBeenCalledTimes(sent);
+  expect(messager.showMessager).toHaveBeenCalledTimes(told);
+});
+
+test("files dragged over the heading of a category are not opened in the window", async () => {
+  const heading = stage.querySelector(".heading");
+  expect(drag("dragover", heading)).toBe(true);
+  expect(drag("drop", heading)).toBe(true);
+  await overlay();
+});
+
+test("a notice that nobody has closed yet is not in the way of files", async () => {
+  messager.showMessager("Folders can't be sent.");
+  await vi.waitUntil(() => document.querySelector(".messager"));
+  drag("dragover", stage);
+  const { x, y } = centreOf(await overlay());
+  await expect.poll(() => document.elementFromPoint(x, y)).toBe(await overlay());
+});

@@ -1,0 +1,141 @@
+import "@/platform/testing/bridge";
+import "@/style/index.css";
+import { draw, stage } from "@tests/stage";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import * as texts from "@/core/im/chat-message-helper";
+import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
+import { chatsStore } from "@/core/im/chats-store";
+import { getGroupsChats } from "@/core/im/im-chats";
+import { enter, getChat, leave, list, push } from "@/core/im/testing/account";
+import { initLang } from "@/core/lang";
+import { socket } from "@/core/server/app-socket";
+import { openRoute } from "@/core/ui/testing/open-route";
+import { setDebugLogLevel } from "@/utils/debug";
+import { scrollIntoView } from "@/utils/html-helper";
+import MenuList from ".";
+
+vi.mock("@/core/im/chat-message-helper", { spy: true });
+setDebugLogLevel(0);
+
+const CHATS = 30;
+
+const said = (cgid: string, id: number) => ({
+  ...{ id, index: id, gid: `m${id}`, cgid, user: 2, date: 1_700_000_000_000 + id },
+  ...{ type: "normal", contentType: "plain", content: "text" },
+});
+
+function listAll(): void {
+  const chats = Array.from({ length: CHATS }, (_, place) => `chat ${place}`);
+  list(...chats.map((gid, place) => ({ gid, lastMessageInfo: said(gid, 100 - place) })));
+}
+
+beforeEach(async () => {
+  await initLang();
+  await enter();
+  listAll();
+});
+afterEach(async () => {
+  vi.resetAllMocks();
+  await leave();
+});
+
+const rows = () => [...stage.querySelectorAll<HTMLElement>(".app-menu-chat-item")];
+const isInView = (row: Element | null | undefined): boolean => {
+  const { top, bottom } = row?.getBoundingClientRect() ?? new DOMRect(0, -1);
+  const frame = stage.getBoundingClientRect();
+  return top >= frame.top && bottom <= frame.bottom;
+};
+
+test("the open chat's row comes into view, also when a message moves it to the top", async () => {
+  const gid = "chat 15";
+  await openRoute(`#/chats/recents/${gid}`);
+  draw(<MenuList className="dock" activeChatId={gid} />);
+  const find = () => rows().find(({ dataset }) => dataset.gid === gid);
+  await vi.waitFor(() => expect(isInView(find())).toBe(true));
+  expect(isInView(rows()[0])).toBe(false);
+
+  push("messageSend", [said(gid, 101)]);
+  await vi.waitFor(() => expect(rows()[0]?.dataset.gid).toBe(gid));
+  await vi.waitFor(() => expect(isInView(find())).toBe(true));
+});
+
+test("a group that a search has opened comes into view among the groups", async () => {
+  getGroupsChats("default", "category");
+  await new Promise((resolve) => chatsStore.subscribeAny(resolve));
+  const gid = "chat 15";
+  await openRoute(`#/chats/groups/${gid}?autoScrollBehavior=always,start`);
+  draw(<MenuList className="dock" filter="groups" activeChatId={gid} />);
+  await vi.waitFor(() => expect(isInView(stage.querySelector(`[data-gid="${gid}"]`))).toBe(true));
+});
+
+test("another kind of list begins at its top", async () => {
+  draw(<MenuList className="dock" />);
+  scrollIntoView(rows().at(-1));
+  await vi.waitFor(() => expect(isInView(rows()[0])).toBe(false));
+  draw(<MenuList className="dock" filter="groups" />);
+  await vi.waitFor(() => expect(isInView(stage.querySelector(".heading"))).toBe(true));
+});
+
+test.each(["recents", "private", "groups"])(
+  "whoever logs in next never sees the chats and faces of the one before: %s",
+  async (filter) => {
+    const listBoth = () =>
+      list({ gid: "1&2", type: "one2one", star: true }, { gid: "g", star: true });
+    listBoth();
+    draw(<MenuList className="dock" filter={filter} />);
+    await vi.waitFor(() => expect(rows()).not.toHaveLength(0));
+    const before = rows();
+    await enter();
+    listBoth();
+    await vi.waitFor(() => expect(before.some(({ isConnected }) => isConnected)).toBe(false));
+  },
+);
+
+test("somebody whom nobody has written to yet has a row while their chat is open", async () => {
+  const gid = "1&2";
+  await openRoute(`#/chats/recents/${gid}`);
+  draw(<MenuList className="dock" activeChatId={gid} />);
+  expect(rows()[0]?.dataset.gid).toBe("chat 0");
+  // As the chat's view does.
+  chatsStore.getChat(gid);
+  await vi.waitFor(() => expect(rows()[0]?.dataset.gid).toBe(gid));
+});
+
+test("a message that breaks its summary costs a chat one line until the next one comes", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  vi.mocked(texts.getChatMessageSummaryText).mockImplementation(({ id }) => {
+    if (id === 100) throw new Error("crafted");
+    return "text";
+  });
+  draw(<MenuList className="dock" />);
+  expect(rows().length).toBeGreaterThan(1);
+  expect(rows()[0]?.textContent).not.toContain("text");
+  expect(rows()[1]?.textContent).toContain("text");
+  push("messageSend", [said("chat 0", 101)]);
+  await vi.waitFor(() => expect(rows()[0]?.textContent).toContain("text"));
+});
+
+test("the newest messages of recent chats are loaded ahead, and not more at each reconnect", async () => {
+  vi.spyOn(socket, "isConnected", "get").mockReturnValue(true);
+  const ask = vi.spyOn(socket, "sendAndListen").mockImplementation(async (request) => {
+    const { method, params = [] } = request as { method: string; params?: readonly unknown[] };
+    if (method !== "messageGetListByIndexes") return [] as never;
+    return params.flat().map((index) => said("chat 0", Number(index))) as never;
+  });
+  const load = vi.spyOn(chatMessagesListStore, "loadMoreList");
+  const isReady = vi.fn();
+  draw(<MenuList className="dock" />);
+  const id = chatsStore.subscribeChatsReadyEvent(isReady);
+  const reconnect = async () => {
+    isReady.mockClear();
+    listAll();
+    await vi.waitFor(() => expect(isReady).toHaveBeenCalled());
+    await Promise.all(load.mock.results.map(({ value }) => value));
+  };
+  await reconnect();
+  expect(getChat("chat 0").latestMessageIndexes).toHaveLength(11);
+  ask.mockClear();
+  await reconnect();
+  expect(ask).not.toHaveBeenCalled();
+  chatsStore.unsubscribeChatsReadyEvent(id);
+});

@@ -1,0 +1,136 @@
+import "@/platform/testing/bridge";
+import { act } from "react";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { events } from "@/core/events";
+import { Chat } from "@/core/im/chat";
+import { chatsStore } from "@/core/im/chats-store";
+import { onSendContentToChat } from "@/core/im/send-box-bridge";
+import { getRoutePath } from "@/core/ui/router";
+import { openRoute } from "@/core/ui/testing/open-route";
+import MenuSearchList, { SEARCH_INPUT, SEARCH_SCOPE } from ".";
+import { isTooShort } from "./search-text";
+
+const groups = (...names: readonly string[]): Chat[] =>
+  names.map((name) => new Chat({ gid: name, id: 1, type: "group", name }));
+
+let answers: Map<string, (chats: Chat[]) => void>;
+let root: Root;
+
+beforeEach(() => {
+  vi.stubGlobal("IS_REACT_ACT_ENVIRONMENT", true);
+  answers = new Map();
+  vi.spyOn(chatsStore, "searchChats").mockImplementation(
+    (text) => new Promise((resolve) => answers.set(text, resolve)),
+  );
+  const view = document.createElement("div");
+  document.body.replaceChildren(view);
+  root = createRoot(view);
+});
+afterEach(async () => {
+  await act(() => root.unmount());
+  vi.restoreAllMocks();
+});
+
+const search = (text: string) =>
+  act(() =>
+    root.render(
+      <>
+        <input key={text} id={SEARCH_INPUT} defaultValue={text} data-hotkey-scope={SEARCH_SCOPE} />
+        <MenuSearchList search={text} />
+      </>,
+    ),
+  );
+const answer = (text: string, chats: Chat[]) =>
+  act(async () => {
+    chatsStore.store(chats, { putToDatabase: false });
+    answers.get(text)?.(chats);
+  });
+const press = (keys: string) => act(() => userEvent.keyboard(keys));
+const rows = () => [...document.querySelectorAll(".item")].map(({ textContent }) => textContent);
+const chosen = () => document.querySelector<HTMLElement>(".item.hover")?.dataset.gid;
+
+test.each([
+  ["", true],
+  ["a", true],
+  ["7", true],
+  ["张", false],
+  ["@", false],
+  ["ab", false],
+])("is %j too short to search for: %s", (text, expected) =>
+  expect(isTooShort(text)).toBe(expected),
+);
+
+test("an answer that comes late doesn't replace the newer one", async () => {
+  await search("an");
+  await search("ann");
+  await answer("ann", groups("Anna"));
+  await answer("an", groups("Andreas", "Anna"));
+  expect(rows()).toHaveLength(1);
+  expect(rows()[0]).toContain("Anna");
+  // One letter asks nothing, and what was found stays, or still comes.
+  await search("a");
+  expect(rows()).toHaveLength(1);
+  await search("and");
+  await search("a");
+  await answer("and", groups("Andreas", "Andy"));
+  expect(rows()).toHaveLength(2);
+});
+
+test("arrow keys go round, Enter opens the chosen chat and leaves the field", async () => {
+  await search("team");
+  await answer("team", groups("t1", "t2", "t3"));
+  expect(chosen()).toBe("t1");
+  document.getElementById(SEARCH_INPUT)?.focus();
+  await press("{ArrowUp}");
+  expect(chosen()).toBe("t3");
+  await press("{ArrowDown}{ArrowDown}");
+  expect(chosen()).toBe("t2");
+  await press("{Enter}");
+  expect(getRoutePath()).toContain("/chats/recents/t2");
+  expect(document.activeElement).toBe(document.body);
+});
+
+test.each([
+  ["Enter", () => press("{Enter}")],
+  ["a click", () => act(() => userEvent.click(document.querySelector(".item") ?? document.body))],
+  ["Escape", () => press("{Escape}")],
+])(
+  "who finds the chat that is open already, or gives up, can write there after %s",
+  async (_, choose) => {
+    await openRoute("chats", "recents", "open");
+    await search("op");
+    await answer("op", groups("open"));
+    const box = document.body.appendChild(document.createElement("textarea"));
+    const id = onSendContentToChat("open", () => box.focus());
+    document.getElementById(SEARCH_INPUT)?.focus();
+    await choose();
+    expect(document.activeElement).toBe(box);
+    events.off(id);
+  },
+);
+
+test("Enter opens nothing that an older text has found; the new text's first result opens instead", async () => {
+  const draw = (text: string, opensFirst: boolean) =>
+    act(() => root.render(<MenuSearchList search={text} opensFirst={opensFirst} />));
+  await draw("li", false);
+  await answer("li", groups("Lisa"));
+  await draw("liu", true);
+  expect(getRoutePath()).not.toContain("Lisa");
+  await answer("liu", groups("Liu", "Lisa"));
+  expect(getRoutePath()).toContain("/chats/recents/Liu");
+
+  await search("to");
+  await answer("to", groups("Tobias"));
+  document.getElementById(SEARCH_INPUT)?.focus();
+  await press("tom{Enter}");
+  expect(getRoutePath()).not.toContain("Tobias");
+});
+
+test("of many results only the first are drawn, and it says so", async () => {
+  await search("all");
+  await answer("all", groups(...Array.from({ length: 120 }, (_, place) => `g${place}`)));
+  expect(document.querySelectorAll("[data-gid]")).toHaveLength(50);
+  expect(document.querySelector(".app-menu-search-more")).not.toBeNull();
+});

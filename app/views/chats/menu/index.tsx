@@ -1,0 +1,120 @@
+import { type HTMLAttributes, type KeyboardEvent, type MouseEvent, useRef, useState } from "react";
+import Button from "@/components/button";
+import { useTimer } from "@/components/hooks/use-timer";
+import { isComposing } from "@/components/keys";
+import SearchControl, { type SearchControlHandle } from "@/components/search-control";
+import { executeCommand } from "@/core/commander";
+import { showContextMenu } from "@/core/context-menu";
+import { getOpener } from "@/core/im/openers";
+import { classes } from "@/utils/html-helper";
+import MenuList from "@/views/chats/menu-list";
+import { SEARCH_INPUT, SEARCH_SCOPE } from "@/views/chats/menu-search-list";
+import useCurrentUser from "@/views/common/use-current-user";
+import useLang from "@/views/common/use-lang";
+import "./menu.css";
+
+export interface MenuProps extends HTMLAttributes<HTMLDivElement> {
+  filterType: string;
+  activeChatId?: string | null | undefined;
+}
+
+const SEARCH_DELAY = 500;
+/** A click on a result opens its chat before the results go. */
+const LEAVE_DELAY = 200;
+
+/** The column of chats: search, the kind of list, and the list. */
+export default function Menu({
+  filterType,
+  activeChatId,
+  className,
+  children,
+  ...rest
+}: MenuProps) {
+  const [lang] = useLang();
+  const [user] = useCurrentUser();
+  const [search, setSearch] = useState("");
+  const [isSearching, setIsSearching] = useState(false);
+  /** The text for which Enter was pressed. */
+  const [entered, setEntered] = useState("");
+  const box = useRef<SearchControlHandle>(null);
+  const leaving = useTimer();
+
+  const followFocus = (hasFocus: boolean): void => {
+    leaving.stop();
+    if (hasFocus) setIsSearching(true);
+    else {
+      setEntered("");
+      leaving.start(() => {
+        setIsSearching(false);
+        // The field tells of it too late for whoever comes back at once.
+        setSearch("");
+        box.current?.handleOnClearBtnClick(false);
+      }, LEAVE_DELAY);
+    }
+  };
+  /** Nobody has to wait for the results. */
+  const searchNow = (event: KeyboardEvent<HTMLInputElement>): void => {
+    if (event.key !== "Enter" || isComposing(event)) return;
+    setSearch(event.currentTarget.value);
+    setEntered(event.currentTarget.value);
+  };
+  const chooseType = (event: MouseEvent<HTMLElement>): void => {
+    const triggerElement = event.currentTarget;
+    const position = { direction: "below-left", triggerElement };
+    const options = { preventDefault: true, stopPropagation: true, position };
+    showContextMenu("chats.menu", {
+      event,
+      activeChatId: activeChatId ?? null,
+      filterType,
+      options,
+    });
+  };
+  const add = (event: MouseEvent<HTMLElement>): void => {
+    const hasConference = Boolean(user?.conference) && getOpener("createConferenceProcedures");
+    const hasCategories = filterType === "groups" && getOpener("showAddCategoryDialog");
+    if (hasConference || hasCategories) showContextMenu("menu.add", { event, filterType });
+    else void executeCommand("showCreateChatDialog");
+  };
+  return (
+    <div {...rest} className={classes("app-chats-menu single column", className)}>
+      <div className="app-chats-menu-search user-app-dragable">
+        <SearchControl
+          ref={box}
+          name={SEARCH_INPUT}
+          placeholder={lang.string("common.search")}
+          hotkeyScope={SEARCH_SCOPE}
+          changeDelay={SEARCH_DELAY}
+          onSearchChange={setSearch}
+          onFocusChange={followFocus}
+          inputProps={{ onKeyDown: searchNow }}
+        />
+      </div>
+      <div className="app-chats-menu-heading">
+        <Button
+          className="plain"
+          icon="chevron-down"
+          iconPosition="right"
+          label={lang.string(`chat.menu.${filterType}`)}
+          aria-haspopup="menu"
+          onClick={chooseType}
+        />
+        <Button
+          className="btn-icon small hint--bottom-left"
+          icon="mdi-plus"
+          aria-label={lang.string("chats.create.label")}
+          data-hint={lang.string("chats.create.label")}
+          onClick={add}
+        />
+      </div>
+      <MenuList
+        id="appChatsMenuList"
+        className="-flex-auto"
+        search={isSearching ? search : undefined}
+        opensFirst={entered === search}
+        filter={filterType}
+        activeChatId={activeChatId}
+      />
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,128 @@
+import { memo, useEffect, useId } from "react";
+import Button from "@/components/button";
+import MediaHolder, { type MediaHolderProps } from "@/components/media-holder";
+import type { FileData } from "@/core/files/file-data";
+import { useMessageFile } from "@/core/files/file-hooks";
+import { downloadFileNoThrows } from "@/core/files/files-network";
+import { downloadFileToCache, getFileNetworkErrorMessage } from "@/core/files/files-ui";
+import type { ChatMessage } from "@/core/im/chat-message";
+import type { Lang } from "@/core/lang";
+import { classes } from "@/utils/html-helper";
+import useChatMessageUnread from "@/views/chats/use-chat/use-chat-message-unread";
+import useLang from "@/views/common/use-lang";
+import useReconnect from "@/views/common/use-reconnect";
+import showChatMessageImagePreivew from "./chat-message-image-preview";
+
+export interface MessageContentMediaProps {
+  message: ChatMessage;
+  className?: string;
+  mediaHolderProps?: Partial<MediaHolderProps> | undefined;
+}
+
+const HIGHEST = 360;
+const MEDIA = { image: "image", video: "video", audio: "audio" } as const;
+
+const mediaTypeOf = ({ previewType }: FileData) =>
+  previewType !== undefined && previewType in MEDIA
+    ? MEDIA[previewType as keyof typeof MEDIA]
+    : MEDIA.image;
+
+function openPreview({ previewType, viewUrl, remoteUrl, cgid, messageID, gid }: FileData): void {
+  const src = viewUrl ?? remoteUrl;
+  if (previewType !== "image" || !src || !messageID) return;
+  void showChatMessageImagePreivew(cgid, messageID, {
+    imageInfo: { src },
+    id: `imageFile-${gid}`,
+  });
+}
+
+/** What the box shows: the picture, how far it is, or why there is none. */
+function describeState(file: FileData, lang: Lang): Partial<MediaHolderProps> {
+  const { networking, isSendByMe, thumbnailViewUrl, thumbnailRemoteUrl } = file;
+  const broken = {
+    status: "broken",
+    onRequestReload: () => void downloadFileToCache(file, { showError: true }),
+  } as const;
+  const loading = {
+    status: "loading",
+    progress: networking.progress,
+    loadingText: lang.string("file.loading"),
+  } as const;
+  if (networking.error) return broken;
+  if (networking.isInProgress) {
+    return { ...loading, ...(isSendByMe && { thumbnail: thumbnailViewUrl ?? undefined }) };
+  }
+  const source = thumbnailViewUrl ?? thumbnailRemoteUrl;
+  if (source) return { status: "ok", source, onDoubleClick: () => openPreview(file) };
+  return networking.isDownloadFail ? broken : loading;
+}
+
+/** The thumbnail at once; it may have been cleared away since. */
+function useThumbnail(file: FileData | null): void {
+  // Who opens a chat while the line is cut would have to ask for each of its pictures.
+  useReconnect(file?.networking.isDownloadFail ?? false, () => {
+    void downloadFileToCache(file, { isThumb: file?.hasThumb ?? false });
+  });
+  useEffect(() => {
+    if (!file?.isInRemote || file.cacheThumbnailPath === null) return;
+    const fetchMissing = async (): Promise<void> => {
+      if (file.cacheThumbnailPath && (await file.checkCachePath(true))) return;
+      await downloadFileToCache(file, { isThumb: file.hasThumb });
+    };
+    fetchMissing().catch(console.warn);
+  }, [file]);
+}
+
+/** The whole picture once somebody sees it who has read its message. */
+function useFullPicture(file: FileData | null, id: string, isUnread: boolean): void {
+  useEffect(() => {
+    const element = document.getElementById(id);
+    if (!file || !element || isUnread || file.cachePath === null) return undefined;
+    const sight = new IntersectionObserver((entries) => {
+      const isSeen = entries.some(({ intersectionRatio }) => intersectionRatio > 0);
+      if (isSeen && file.needAutoLoadOriginImage) void downloadFileNoThrows(file);
+    });
+    sight.observe(element);
+    return () => sight.disconnect();
+  }, [file, id, isUnread]);
+}
+
+/** A picture, video or sound that lies at the server. */
+function MessageContentMedia({ message, className, mediaHolderProps }: MessageContentMediaProps) {
+  const [lang] = useLang();
+  const id = useId();
+  const file = useMessageFile(message);
+  const [isUnread] = useChatMessageUnread(message.cgid, message.index);
+  useThumbnail(file);
+  useFullPicture(file, id, isUnread);
+  if (!file) return null;
+  const { mediaWidth, mediaHeight, thumbnailWidth, thumbnailHeight } = file;
+  // A thumbnail's own size holds unless it is to be smaller, or claims to be none.
+  const isBounded = Boolean(mediaHolderProps?.maxHeight) || Number(thumbnailHeight) > HIGHEST;
+  return (
+    <MediaHolder
+      width={mediaWidth}
+      height={mediaHeight}
+      {...(isBounded ? null : { thumbnailWidth, thumbnailHeight })}
+      hint={file.name}
+      mediaType={mediaTypeOf(file)}
+      sourceType={file.mimeType}
+      brokenMessage={getFileNetworkErrorMessage(file) ?? lang.string("file.downloadFailed")}
+      {...describeState(file, lang)}
+      {...mediaHolderProps}
+      id={id}
+      className={classes("app-message-content-media", className)}
+    >
+      {file.needLoadIamgeBtn && (
+        <Button
+          className="app-message-load-image small"
+          icon="cloud-download"
+          label={lang.string("menu.image.download")}
+          onClick={() => void downloadFileToCache(file)}
+        />
+      )}
+    </MediaHolder>
+  );
+}
+
+export default memo(MessageContentMedia);

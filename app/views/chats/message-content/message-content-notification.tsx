@@ -1,0 +1,91 @@
+import { memo, useCallback } from "react";
+import Button from "@/components/button";
+import { type ChatMessage, OBJECT_TYPES } from "@/core/im/chat-message";
+import {
+  isNotificationMessage,
+  type NotificationAction,
+  type NotificationMessage,
+} from "@/core/im/chat-message/notification-message";
+import { CONTENT_MARK } from "@/core/ui/url";
+import { classes, escapeHTML } from "@/utils/html-helper";
+import useLang from "@/views/common/use-lang";
+import MessageContentRich, { type MessageContentProps } from "./message-content-rich";
+
+/** Title and subtitle are texts of others: they enter the markup escaped. */
+function addHeadings(html: string, title: string, subtitle: string): string {
+  const second = subtitle && subtitle !== title ? `<h5>${escapeHTML(subtitle)}</h5>` : "";
+  return `${title ? `<h4>${escapeHTML(title)}</h4>` : ""}${second}${html}`;
+}
+
+function NotificationActions({
+  url,
+  actions,
+}: {
+  url: string | undefined;
+  actions: readonly NotificationAction[];
+}) {
+  const [lang] = useLang();
+  if (!url && actions.length === 0) return null;
+  return (
+    <div className="actions" {...CONTENT_MARK}>
+      {url && (
+        <Button
+          className="plain small text-primary"
+          url={url}
+          icon="arrow-right-bold-circle"
+          label={lang.string("common.viewDetail")}
+        />
+      )}
+      {actions.map((action, place) => (
+        <Button
+          key={`${place} ${action.url}`}
+          className={classes("plain small", action.type && `text-${action.type}`)}
+          url={action.url}
+          icon={action.icon}
+          label={action.label}
+        />
+      ))}
+    </div>
+  );
+}
+
+/** Their content is no text for people. */
+function needsCard({ contentType, objectContent }: NotificationMessage): boolean {
+  const kinds = [contentType, objectContent?.contentType];
+  return (
+    kinds.some((kind) => String(kind).startsWith("kanvo-")) ||
+    objectContent?.type === OBJECT_TYPES.conferenceInvite
+  );
+}
+
+/** What an application tells, with what can be done about it. */
+function MessageContentNotification({
+  message,
+  className,
+  contentConverter,
+  ...rest
+}: MessageContentProps) {
+  const about = isNotificationMessage(message) ? message : null;
+  const title = about?.title ?? "";
+  const subtitle = about?.subtitle ?? "";
+  const convert = useCallback(
+    (html: string, of: ChatMessage): string =>
+      addHeadings(contentConverter ? contentConverter(html, of) : html, title, subtitle),
+    [contentConverter, title, subtitle],
+  );
+  if (about && needsCard(about)) {
+    return <div className={classes("app-message-content-box", className)}>{about.summaryText}</div>;
+  }
+  const url = about?.notification.url;
+  return (
+    <div {...rest} className={classes("app-message-content-notification", className)}>
+      <MessageContentRich message={message} contentConverter={convert} />
+      <NotificationActions
+        url={typeof url === "string" && url ? url : undefined}
+        actions={about?.actions ?? []}
+      />
+    </div>
+  );
+}
+
+export default memo(MessageContentNotification);

@@ -1,0 +1,33 @@
+import { type HTMLAttributes, memo } from "react";
+import type { ChatMessage } from "@/core/im/chat-message";
+import { findForeignSender } from "@/views/chats/message-header/sender";
+import useLang from "@/views/common/use-lang";
+import useMemberName from "@/views/common/use-member/use-member-name";
+
+export interface MessageContentRetractedProps extends HTMLAttributes<HTMLDivElement> {
+  message: ChatMessage;
+}
+
+/** Who has taken a message back. */
+function MessageContentRetracted({
+  message,
+  className = "content muted",
+  ...rest
+}: MessageContentRetractedProps) {
+  const [lang] = useLang();
+  // An application has no record among the members.
+  const foreign = findForeignSender(message);
+  const sender = foreign ? 0 : Number(message.senderId);
+  const deletedBy = Number(message.getDataValue("deletedBy")) || sender;
+  const memberName = useMemberName(deletedBy);
+  const isBySender = deletedBy === sender;
+  const name = isBySender && foreign ? foreign.name : memberName;
+  const key = isBySender ? "chat.message.retracted" : "chat.message.retracted.byAdmin";
+  return (
+    <div {...rest} className={className}>
+      {lang.format(key, name)}
+    </div>
+  );
+}
+
+export default memo(MessageContentRetracted);

@@ -1,0 +1,60 @@
+import { type HTMLAttributes, memo } from "react";
+import type { ChatMessage } from "@/core/im/chat-message";
+import { renderChatMessageContent } from "@/core/im/chat-message-helper";
+import type { MessageFilter } from "@/core/im/chat-message-helper/texts";
+import { CONTENT_MARK } from "@/core/ui/url";
+import { classes } from "@/utils/html-helper";
+import { sanitizeHTML } from "@/utils/sanitize-html";
+import useLang from "@/views/common/use-lang";
+import { divideLines } from "./line-blocks";
+
+export interface MessageContentProps extends HTMLAttributes<HTMLElement> {
+  message: ChatMessage;
+  /** Changes the text's HTML at each drawing, for example to mark what was searched for. */
+  contentConverter?: MessageFilter | null | undefined;
+}
+
+const LONG = 5000;
+const MANY_LINES = 100;
+/** Their height is the sender's choice. */
+const HTML_OR_PICTURE = /<[a-z]|!\[/i;
+
+/** It may fill many windows, and nobody would get past it. */
+const mayBeHigh = (content: string): boolean =>
+  content.length > LONG ||
+  HTML_OR_PICTURE.test(content) ||
+  content.split("\n", MANY_LINES + 1).length > MANY_LINES;
+
+const HAN = /\p{Script=Han}/u;
+/** Letters and marks of Hebrew, Arabic and the like. */
+const FROM_THE_RIGHT =
+  /[\u0590-\u08ff\u200f\u202b\u202e\u2067\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u;
+
+/** What a message says, as rich text. */
+function MessageContentRich({
+  message,
+  className = "content markdown-content",
+  contentConverter,
+  ...rest
+}: MessageContentProps) {
+  // "@all" is in the interface's words.
+  useLang();
+  const html = renderChatMessageContent(message, contentConverter);
+  const { content = "", isPlainTextContent } = message;
+  return (
+    <div
+      {...rest}
+      {...CONTENT_MARK}
+      className={classes(className, {
+        "is-long": mayBeHigh(content),
+        "is-without-han": !HAN.test(content),
+        "is-left-to-right": !FROM_THE_RIGHT.test(content),
+      })}
+      dangerouslySetInnerHTML={{
+        __html: sanitizeHTML(isPlainTextContent ? divideLines(html) : html),
+      }}
+    />
+  );
+}
+
+export default memo(MessageContentRich);

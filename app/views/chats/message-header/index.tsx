@@ -1,0 +1,157 @@
+import { type MouseEvent, memo } from "react";
+import { pressable } from "@/components/pressable";
+import config from "@/config";
+import { getMenuItemsForContext, type MenuContext, showContextMenu } from "@/core/context-menu";
+import type { ChatMessage } from "@/core/im/chat-message";
+import { chatsStore } from "@/core/im/chats-store";
+import { mentionMemberInSendbox } from "@/core/im/im-ui";
+import { membersStore } from "@/core/members/members-store";
+import { isCurrentUser } from "@/core/profile";
+import { openUrl } from "@/core/ui/url";
+import { formatDate } from "@/utils/date-helper";
+import { classes } from "@/utils/html-helper";
+import { hasSendBox } from "@/views/chats/chat-sendbox/has-send-box";
+import MemberAvatar from "@/views/common/member-avatar";
+import MemberAvatarCommon from "@/views/common/member-avatar/member-avatar-common";
+import useLang from "@/views/common/use-lang";
+import useMemberName from "@/views/common/use-member/use-member-name";
+import "@/views/chats/member-menu";
+import { type ForeignSender, findForeignSender } from "./sender";
+
+export interface MessageHeaderProps {
+  message: ChatMessage;
+  /** The name does nothing but tell who it is. */
+  staticUI?: boolean;
+  avatarSize?: number;
+  dateFormat?: string;
+}
+
+/** A grey line as long as nobody knows the name. */
+const LOADING = "loading-holder -inline-block loading-holder-line";
+
+function showMember(event: MouseEvent, message: ChatMessage, name: string): void {
+  const id = Number(message.senderId);
+  const context: MenuContext = {
+    event,
+    member: membersStore.getMemberOrTemp(id),
+    chat: chatsStore.peekCacheItem(message.cgid),
+    showMentionBtn: true,
+  };
+  if (getMenuItemsForContext(name, context).length === 0) return;
+  showContextMenu(name, context);
+}
+
+function ForeignHeader({
+  sender,
+  message,
+  avatarSize,
+  time,
+}: {
+  sender: ForeignSender;
+  message: ChatMessage;
+  avatarSize: number;
+  time: string;
+}) {
+  const { id, name, avatar, url } = sender;
+  const open = url
+    ? {
+        onClick: (event: MouseEvent<HTMLElement>) =>
+          void openUrl(url, event.currentTarget, event.nativeEvent, {
+            fromContent: true,
+            message,
+          }),
+      }
+    : {};
+  return (
+    <div className="app-message-header">
+      {!config.ui["chat.hideChatAvatar"] && (
+        <MemberAvatarCommon
+          {...open}
+          size={avatarSize}
+          shape={id.startsWith("ext-") ? "-rounded" : "-rounded-full"}
+          code={id || name}
+          displayName={name}
+          avatar={avatar}
+        />
+      )}
+      {url ? (
+        <a className="name" {...open} {...pressable(open)}>
+          {name}
+        </a>
+      ) : (
+        <span className="name">{name}</span>
+      )}
+      <span className="time">{time}</span>
+    </div>
+  );
+}
+
+function MemberHeader({
+  message,
+  staticUI,
+  avatarSize,
+  time,
+}: {
+  message: ChatMessage;
+  staticUI: boolean;
+  avatarSize: number;
+  time: string;
+}) {
+  const [lang] = useLang();
+  const { cgid } = message;
+  const id = Number(message.senderId);
+  const name = useMemberName(id);
+  const isMe = isCurrentUser(id) && config.ui["chat.showMeAsMySenderName"];
+  const openProfile = (event: MouseEvent): void => showMember(event, message, "member.profile");
+  const openMenu = (event: MouseEvent): void => {
+    event.stopPropagation();
+    showMember(event, message, "chat.member");
+  };
+  const isMention = !staticUI && config.ui["chat.mentionOthers"];
+  const press = {
+    onContextMenu: openMenu,
+    onClick(event: MouseEvent): void {
+      if (isMention && hasSendBox(cgid)) mentionMemberInSendbox(id, { cgid });
+      else openProfile(event);
+    },
+  };
+  return (
+    <div className="app-message-header">
+      {!config.ui["chat.hideChatAvatar"] && (
+        <MemberAvatar
+          memberID={id}
+          size={avatarSize}
+          onClick={openProfile}
+          onContextMenu={openMenu}
+        />
+      )}
+      <a
+        className={classes("name", { [LOADING]: !name })}
+        {...press}
+        {...pressable(press, "button")}
+      >
+        {isMe ? lang.string("chat.message.senderMe") : name}
+      </a>
+      <span className="time">{time}</span>
+    </div>
+  );
+}
+
+/** Who wrote a message, and when. */
+function MessageHeader({
+  message,
+  staticUI = false,
+  avatarSize = 30,
+  dateFormat = "hh:mm",
+}: MessageHeaderProps) {
+  useLang(); // has a name for the server's bot
+  const sender = findForeignSender(message);
+  const shared = { message, avatarSize, time: formatDate(message.date, dateFormat) };
+  return sender ? (
+    <ForeignHeader {...shared} sender={sender} />
+  ) : (
+    <MemberHeader {...shared} staticUI={staticUI} />
+  );
+}
+
+export default memo(MessageHeader);

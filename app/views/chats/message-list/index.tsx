@@ -1,0 +1,240 @@
+import {
+  type CSSProperties,
+  type HTMLAttributes,
+  type MouseEvent,
+  memo,
+  type ReactNode,
+  type Ref,
+  use,
+} from "react";
+import ErrorBoundary from "@/components/error-boundary";
+import { getContextMenuItems, showContextMenu } from "@/core/context-menu";
+import { showContextMenuWithItems } from "@/core/context-menu-independent";
+import { type ChatMessage, sortChatMessages } from "@/core/im/chat-message";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { classes } from "@/utils/html-helper";
+import { isDiffList } from "@/utils/list-helper";
+import "./messages.css";
+import ChatMessageListItem from "@/views/chats/chat-message-list-item";
+import MessageListItem, { type MessageListItemProps } from "@/views/chats/message-list-item";
+import SelectionContext from "@/views/chats/selection-context";
+import { moveBetweenMessages } from "./message-keys";
+
+type Entry = ChatMessage | number;
+type ItemProps = Partial<Omit<MessageListItemProps, "message" | "prevMessage">>;
+
+export interface MessageListProps extends HTMLAttributes<HTMLDivElement> {
+  /** Messages, or places of messages in the chat: the first entry tells which. */
+  messagesOrIndexes: readonly (Entry | null | undefined)[];
+  cgid?: string;
+  needResort?: boolean;
+  /** The newest first; for places only. */
+  reverse?: boolean;
+  listItemProps?: ItemProps | ((entry: Entry) => ItemProps);
+  header?: ReactNode | (() => ReactNode);
+  footer?: ReactNode | (() => ReactNode);
+  listRef?: Ref<HTMLDivElement>;
+  /** True for the menu of messages. */
+  bubbleContextMenu?: boolean | ((event: MouseEvent, messageID: number) => unknown);
+  unreadMessageIndexes?: ReadonlySet<number> | null | undefined;
+  /** Leaves out what only works where the chat goes on. */
+  fromHistory?: boolean;
+}
+
+const ONLY_IN_CHAT: ReadonlySet<unknown> = new Set([
+  "message-retract",
+  "message-pin",
+  "message-unpin",
+  "message-reply",
+]);
+
+/** What others wrote may look like a bubble of its own: only what is around it counts. */
+function findMessageID(target: Element): number {
+  const content = target.closest("[data-from-content]");
+  const around = content?.parentElement;
+  if (around) return findMessageID(around);
+  return Number(target.closest<HTMLElement>(".app-message-bubble")?.dataset.id);
+}
+
+const isEntry = (entry: Entry | null | undefined): entry is Entry => Boolean(entry);
+const isIndex = (entry: Entry): entry is number => typeof entry === "number";
+const isMessage = (entry: Entry): entry is ChatMessage => typeof entry !== "number";
+
+function arrangeIndexes(
+  indexes: readonly number[],
+  { needResort, reverse }: Pick<MessageListProps, "needResort" | "reverse">,
+): readonly number[] {
+  const sorted = needResort ? indexes.toSorted((a, b) => a - b) : indexes;
+  const isRising = (sorted[0] ?? 0) < (sorted.at(-1) ?? 0);
+  return reverse && isRising ? sorted.toReversed() : sorted;
+}
+
+const drawEdge = (edge: ReactNode | (() => ReactNode)): ReactNode =>
+  typeof edge === "function" ? edge() : edge;
+
+function useItemProps(listItemProps: MessageListProps["listItemProps"]) {
+  const { selection, chosen, onClickMultiSelection } = use(SelectionContext);
+  return (entry: Entry): ItemProps => ({
+    selection,
+    chosen,
+    onClickMultiSelection,
+    ...(typeof listItemProps === "function" ? listItemProps(entry) : listItemProps),
+  });
+}
+
+/** So many places of a chat are drawn together. */
+const BLOCK = 20;
+
+interface MessageBlockProps
+  extends Pick<MessageListProps, "listItemProps" | "unreadMessageIndexes"> {
+  cgid: string;
+  indexes: readonly number[];
+  /** The place before the first one; 0 for none. */
+  previous: number;
+}
+
+/** Each place always belongs to the same block: its row is never made anew. */
+function divideIntoBlocks(indexes: readonly number[]) {
+  const blocks: { key: number; previous: number; indexes: number[] }[] = [];
+  let previous = 0;
+  for (const index of indexes) {
+    const key = Math.floor(index / BLOCK);
+    const last = blocks.at(-1);
+    if (last?.key === key) last.indexes.push(index);
+    else blocks.push({ key, previous, indexes: [index] });
+    previous = index;
+  }
+  return blocks;
+}
+
+const isSameBlock = (last: MessageBlockProps, next: MessageBlockProps): boolean =>
+  last.cgid === next.cgid &&
+  last.previous === next.previous &&
+  last.listItemProps === next.listItemProps &&
+  !isDiffList(last.indexes, next.indexes) &&
+  next.indexes.every(
+    (index) =>
+      Boolean(last.unreadMessageIndexes?.has(index)) ===
+      Boolean(next.unreadMessageIndexes?.has(index)),
+  );
+
+/** A stretch of a long chat, which costs nothing while others grow. */
+const MessageBlock = memo(function MessageBlock({
+  cgid,
+  indexes,
+  previous,
+  listItemProps,
+  unreadMessageIndexes,
+}: MessageBlockProps) {
+  const propsOf = useItemProps(listItemProps);
+  const size = { "--rows": indexes.length } as CSSProperties;
+  return (
+    <div className="app-message-block" style={size}>
+      {indexes.map((index, place) => (
+        <ChatMessageListItem
+          key={index}
+          cgid={cgid}
+          messageIndex={index}
+          prevMessageIndex={indexes[place - 1] ?? previous}
+          unread={unreadMessageIndexes?.has(index) ?? false}
+          {...propsOf(index)}
+        />
+      ))}
+    </div>
+  );
+}, isSameBlock);
+
+function MessageItems({
+  messagesOrIndexes,
+  cgid = "",
+  needResort = false,
+  reverse = false,
+  listItemProps,
+  unreadMessageIndexes,
+}: MessageListProps) {
+  const propsOf = useItemProps(listItemProps);
+  const entries = messagesOrIndexes.filter(isEntry);
+  const [first] = entries;
+  if (first === undefined) return null;
+  if (isIndex(first)) {
+    const indexes = arrangeIndexes(entries.filter(isIndex), { needResort, reverse });
+    return divideIntoBlocks(indexes).map(({ key, ...block }) => (
+      <MessageBlock key={key} {...block} {...{ cgid, listItemProps, unreadMessageIndexes }} />
+    ));
+  }
+  const messages = entries.filter(isMessage);
+  if (needResort) sortChatMessages(messages);
+  return messages.map((message, place) => (
+    <ErrorBoundary key={message.gid}>
+      <MessageListItem
+        message={message}
+        prevMessage={messages[place - 1]}
+        unread={unreadMessageIndexes?.has(message.index) ?? false}
+        {...propsOf(message)}
+      />
+    </ErrorBoundary>
+  ));
+}
+
+/** The flow of a chat's messages. */
+function MessageList(props: MessageListProps) {
+  const {
+    messagesOrIndexes: _entries,
+    cgid: _cgid,
+    needResort: _needResort,
+    reverse: _reverse,
+    listItemProps: _itemProps,
+    unreadMessageIndexes: _unread,
+    header,
+    footer,
+    className,
+    listRef,
+    bubbleContextMenu,
+    fromHistory = true,
+    ...rest
+  } = props;
+  const { startMultiSelection } = use(SelectionContext);
+  const showMenu = (event: MouseEvent): void => {
+    const target = event.target instanceof Element ? event.target : null;
+    if (!target || target.matches("webview, iframe")) return;
+    const id = findMessageID(target);
+    if (!id) return;
+    if (typeof bubbleContextMenu === "function") {
+      bubbleContextMenu(event, id);
+      return;
+    }
+    const message = chatMessagesStore.peekCacheItem(id);
+    if (!message) return;
+    event.preventDefault();
+    const options = { copySelect: "first", linkTarget: true } as const;
+    const context = {
+      event,
+      message,
+      options,
+      ...(startMultiSelection && { startMultiSelection }),
+    };
+    if (!fromHistory) {
+      showContextMenu("message", context);
+      return;
+    }
+    const items = getContextMenuItems("message", context);
+    const shown = items.filter((item) => !("id" in item && ONLY_IN_CHAT.has(item.id)));
+    showContextMenuWithItems("message", shown, context);
+  };
+  return (
+    <ErrorBoundary>
+      <div
+        {...rest}
+        ref={listRef}
+        className={classes("app-message-list", className)}
+        {...(bubbleContextMenu && { onContextMenu: showMenu, onKeyDown: moveBetweenMessages })}
+      >
+        {drawEdge(header)}
+        <MessageItems {...props} />
+        {drawEdge(footer)}
+      </div>
+    </ErrorBoundary>
+  );
+}
+
+export default memo(MessageList);

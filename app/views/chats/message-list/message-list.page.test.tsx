@@ -1,0 +1,217 @@
+import "@/platform/testing/bridge";
+import "@/style/index.css";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { events } from "@/core/events";
+import { ChatMessage } from "@/core/im/chat-message";
+import { createNotificationMessage } from "@/core/im/chat-message/notification-message";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { enter, leave, list, ME } from "@/core/im/testing/account";
+import { initLang, lang } from "@/core/lang";
+import { LangContext } from "@/core/lang/lang-context";
+import { getCurrentUser } from "@/core/profile";
+import { socket } from "@/core/server/app-socket";
+import { setDebugLogLevel } from "@/utils/debug";
+import MessageList from ".";
+
+setDebugLogLevel(0);
+
+let root: Root;
+let page: HTMLElement;
+let id = 100;
+
+beforeEach(async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  await initLang();
+  await enter();
+  page = document.body.appendChild(document.createElement("div"));
+  page.style.width = "600px";
+  root = createRoot(page);
+});
+
+afterEach(async () => {
+  root.unmount();
+  page.remove();
+  vi.restoreAllMocks();
+  await leave();
+});
+
+function write(contentType: string, content: unknown, fields: object = {}): ChatMessage {
+  id++;
+  const date = Date.now();
+  return new ChatMessage({
+    id,
+    index: id,
+    cgid: "g",
+    user: 2,
+    date,
+    contentType,
+    content,
+    ...fields,
+  });
+}
+
+const find = (message: ChatMessage): Element | null =>
+  page.querySelector(`:scope .app-message-list > #message-${message.id}`);
+
+test("messages of an attacker show as harmless text in their own place", async () => {
+  const attack = "window.attacked = true";
+  const cover = '<div class="affix" style="position:fixed;inset:0;z-index:9999">cover</div>';
+  const messages = [
+    write("text", `<script>${attack}</script><img src="x" onerror="${attack}">**script**`),
+    write("text", `[link](javascript:${attack})`),
+    write("text", `${cover}`),
+    write("text", '<p id="message-1" class="app-message-divider">divider</p>'),
+    write(
+      "code",
+      JSON.stringify({ lang: `"><script>${attack}</script>`, code: "</code></pre><b>" }),
+    ),
+    write("file", JSON.stringify({ id: 7, name: `<img src=x onerror="${attack}">.txt`, size: 5 })),
+    write("image", JSON.stringify({ type: "base64", content: "file:///etc/passwd" })),
+    write("object", JSON.stringify({ type: "url", url: `javascript:${attack}` })),
+    write("object", "{broken"),
+    write("plain", "line\n".repeat(10_000)),
+    write("plain", `${"\n".repeat(4000)}end`),
+    write("text", '<p style="height: 9999999px">high</p>'),
+    write("object", `{"type":"unknown","text":"${"word ".repeat(50_000)}"}`),
+  ];
+  root.render(<MessageList messagesOrIndexes={messages} />);
+  await vi.waitFor(() => expect(messages.map(find)).not.toContain(null));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+
+  expect("attacked" in window).toBe(false);
+  expect(page.querySelector("script, [onerror], [href^=javascript]")).toBeNull();
+  expect(page.querySelector('[src^="file:"]')).toBeNull();
+  expect(document.getElementById("message-1")).toBeNull();
+  const covering = page.querySelector(".affix")?.getBoundingClientRect();
+  const own = messages[2] && find(messages[2])?.getBoundingClientRect();
+  expect(covering?.height).toBeLessThanOrEqual(own?.height ?? 0);
+  // A few turns of the wheel lead past all of them.
+  expect(page.offsetHeight).toBeLessThan(14_000);
+});
+
+test("a long line of code stays within the chat, where its copy button can be reached", async () => {
+  const code = `call(${"argument, ".repeat(50)})`;
+  const messages = [
+    write("code", JSON.stringify({ code })),
+    createNotificationMessage({ id: 9, content: `\`\`\`\n${code}\n\`\`\``, contentType: "text" }),
+  ];
+  page.style.width = "450px";
+  root.render(<MessageList messagesOrIndexes={messages} />);
+  await vi.waitFor(() => expect(page.querySelectorAll("pre")).toHaveLength(2));
+  const { right } = page.getBoundingClientRect();
+  for (const content of page.querySelectorAll(".app-message-content")) {
+    expect(content.getBoundingClientRect().right).toBeLessThan(right);
+  }
+});
+
+test("a message that can't be drawn leaves the others alone", async () => {
+  const [before, broken, after] = [
+    write("plain", "before"),
+    write("plain", "x"),
+    write("plain", "after"),
+  ];
+  vi.spyOn(broken as ChatMessage, "isBroadcast", "get").mockImplementation(() => {
+    throw new Error("broken record");
+  });
+  root.render(<MessageList messagesOrIndexes={[before, broken, after]} />);
+  await vi.waitFor(() => expect(page.querySelectorAll(".error-panel")).toHaveLength(1));
+  expect(page.textContent).toMatch(/before.*after/s);
+});
+
+test("the menu is about the message, not about one that its text pretends to be", async () => {
+  const fake = write("text", '<b class="app-message-bubble" data-id="7">not mine</b>');
+  const showMenu = vi.fn();
+  root.render(<MessageList messagesOrIndexes={[fake]} bubbleContextMenu={showMenu} />);
+  await vi.waitFor(() => expect(page.querySelector("b")).not.toBeNull());
+  page.querySelector("b")?.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true }));
+  expect(showMenu.mock.calls[0]?.[1]).toBe(fake.id);
+});
+
+test("without a mouse one goes from message to message and opens their menus", async () => {
+  const cover = '<div class="app-message-bubble" data-id="1">x</div>';
+  const messages = [write("plain", "one"), write("text", cover), write("plain", "three")];
+  const openMenu = vi.fn();
+  root.render(<MessageList messagesOrIndexes={messages} bubbleContextMenu={openMenu} />);
+  await vi.waitFor(() => expect(messages.map(find)).not.toContain(null));
+  page.querySelector<HTMLElement>(".name")?.focus();
+  await userEvent.keyboard("{ArrowDown}{ArrowDown}{ArrowDown}{ArrowDown}{ArrowUp}{Enter}");
+  expect(openMenu.mock.calls.map(([, id]) => id)).toEqual([messages[1]?.id]);
+});
+
+test("what was written today was written yesterday when a night has passed", async () => {
+  vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"] });
+  const divider = () => page.querySelector(".app-message-divider")?.textContent;
+  try {
+    root.render(<MessageList messagesOrIndexes={[write("plain", "good night")]} />);
+    await vi.waitFor(() => expect(divider()).toContain(lang.string("time.today")));
+    vi.advanceTimersByTime(86_400_000);
+    await vi.waitFor(() => expect(divider()).toContain(lang.string("time.yesterday")));
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
+test("the server's bot is called otherwise in another language", async () => {
+  const messages = [write("plain", "hello", { user: 0 })];
+  const { name = "", data } = lang;
+  for (const [langName, bot] of [
+    ["en", "Tavrix bot"],
+    ["vi", "Bot Tavrix"],
+  ] as const) {
+    lang.change(langName, { ...data, "common.tavobot": bot });
+    root.render(
+      <LangContext value={{ lang, langName }}>
+        <MessageList messagesOrIndexes={messages} />
+      </LangContext>,
+    );
+    await vi.waitFor(() => expect(page.querySelector(".name")?.textContent).toBe(bot));
+  }
+  lang.change(name, data);
+});
+
+test("a day begins once, also while one's own message in between waits for the server's answer", async () => {
+  list({ gid: "g" });
+  const shown = [write("plain", "one"), write("plain", "mine"), write("plain", "three")];
+  const indexes = shown.map(({ index }) => index);
+  const arrived = shown.filter((_, place) => place !== 1);
+  chatMessagesStore.store(arrived, { putToDatabase: false });
+  root.render(<MessageList cgid="g" messagesOrIndexes={indexes} />);
+  await vi.waitFor(() => expect(page.querySelectorAll(".app-message-bubble")).toHaveLength(2));
+  expect(page.querySelectorAll(".app-message-divider")).toHaveLength(1);
+});
+
+test.each([
+  ["is offered to write anew", {}, 1],
+  ["isn't where nobody can write any more", { archiveDate: 1_700_000_000 }, 0],
+])("what one has taken back %s", async (_, about, count) => {
+  list({ gid: "g", ...about });
+  const recalled = write("plain", "", { user: ME, deleted: true, contentBackup: "a slip" });
+  root.render(<MessageList messagesOrIndexes={[recalled]} />);
+  await vi.waitFor(() => expect(page.querySelector(".app-message-ribbon")).not.toBeNull());
+  expect(page.querySelectorAll(".app-message-ribbon a")).toHaveLength(count);
+});
+
+test("what an application has taken back names it", async () => {
+  const about = { id: 9, content: "x", deleted: true, sender: { id: "ci", name: "Build server" } };
+  root.render(<MessageList messagesOrIndexes={[createNotificationMessage(about)]} />);
+  const text = lang.format("chat.message.retracted", "Build server");
+  await vi.waitFor(() => expect(page.textContent).toContain(text));
+});
+
+test("a quoted message that only the server has shows once the line is there again", async () => {
+  list({ gid: "g" });
+  const ask = vi.spyOn(socket, "sendAndListen").mockRejectedValue(new Error("no line"));
+  root.render(
+    <MessageList messagesOrIndexes={[write("plain", "yes", { data: { replyTo: 7 } })]} />,
+  );
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledOnce());
+  ask.mockResolvedValue([{ ...write("plain", "really?").plain(), id: 7, index: 7 }]);
+  const user = getCurrentUser();
+  await vi.waitFor(() => {
+    if (user) events.emit("server.user.reconnect", user);
+    expect(page.textContent).toContain("really?");
+  });
+});

@@ -1,0 +1,28 @@
+import type { LayerCallback } from "@/components/display";
+import { showModal } from "@/components/modal";
+import type { ChatMessage } from "@/core/im/chat-message";
+import MessageView from "@/views/chats/message-view";
+
+/** For a message that is too far back to be scrolled to. */
+export const showMessageInDialog = (
+  message: ChatMessage | number,
+  cgid?: string,
+  callback?: LayerCallback | null,
+): ReturnType<typeof showModal> =>
+  showModal(
+    {
+      // One dialog for each message, also after a double click on a link to it.
+      id: `messageView-${typeof message === "number" ? message : message.id}`,
+      className: "app-chat-message-view-dialog",
+      actions: false,
+      style: { minWidth: 400 },
+      content: (
+        <div className="app-message-list user-selectable">
+          <MessageView message={message} {...(cgid && { cgid })} />
+        </div>
+      ),
+    },
+    callback,
+  );
+
+export default showMessageInDialog;

@@ -1,0 +1,31 @@
+import "@/platform/testing/bridge";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { enter, leave, list } from "@/core/im/testing/account";
+import { initLang } from "@/core/lang";
+import { setDebugLogLevel } from "@/utils/debug";
+import { showMessageInDialog } from ".";
+
+setDebugLogLevel(0);
+
+beforeEach(async () => {
+  await initLang();
+  await enter();
+});
+afterEach(leave);
+
+test("a double click on a link to an old message shows it once, and the next click shows it again", async () => {
+  list({ gid: "g" });
+  const about = { gid: "m", cgid: "g", user: 2, date: 1_700_000_000, contentType: "plain" };
+  chatMessagesStore.store([{ ...about, id: 5, index: 1, type: "normal", content: "Lunch?" }]);
+  const dialogs = page.getByRole("dialog");
+  for (let round = 0; round < 2; round++) {
+    showMessageInDialog(5, "g");
+    showMessageInDialog(5, "g");
+    await expect.element(dialogs.getByText("Lunch?")).toBeVisible();
+    expect(dialogs.elements()).toHaveLength(1);
+    await userEvent.keyboard("{Escape}");
+    await expect.poll(() => dialogs.elements()).toHaveLength(0);
+  }
+});

@@ -1,0 +1,45 @@
+import "@/platform/testing/bridge";
+import { draw, stage } from "@tests/stage";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { Route, Router } from "wouter";
+import { enter, leave, list, ME } from "@/core/im/testing/account";
+import { initLang } from "@/core/lang";
+import { getRoutePath } from "@/core/ui/router";
+import { openRoute } from "@/core/ui/testing/open-route";
+import { setDebugLogLevel } from "@/utils/debug";
+import ChatsPage from "@/views/chats";
+import { useHashLocation } from "@/views/common/hash-location";
+import Routes from "@/views/common/routes";
+
+setDebugLogLevel(0);
+
+beforeEach(async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  await initLang();
+  await enter();
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await leave();
+});
+
+test.each([
+  ["the section alone, as the navbar does", "#/chats", "#/chats/groups/open"],
+  ["a list alone", "#/chats/recents", "#/chats/recents/open"],
+  ["a colleague's chat the other way round", `#/chats/recents/2&${ME}`, `#/chats/recents/${ME}&2`],
+  ["a chat that isn't there", "#/chats/recents/gone", "#/chats/recents/open"],
+])("the route names the chat on the page, also after one with %s", async (_, route, expected) => {
+  list({ gid: "open", lastMessageInfo: { id: 1, index: 1, cgid: "open", date: 1 } });
+  await openRoute("chats", "groups", "open");
+  draw(
+    <Router hook={useHashLocation}>
+      <Route path={Routes.apps.__}>
+        {(params) => <ChatsPage className="" match={{ url: "", params }} />}
+      </Route>
+    </Router>,
+  );
+  await openRoute(route);
+  await vi.waitFor(() => expect(getRoutePath()).toBe(expected));
+  const id = `chat-view-${expected.split("/").at(-1)?.replace("&", "_")}`;
+  await vi.waitFor(() => expect(stage.querySelector(".app-chat:not(.hidden)")?.id).toBe(id));
+});

@@ -1,0 +1,80 @@
+import { type MouseEvent, memo } from "react";
+import Avatar, { type AvatarProps } from "@/components/avatar";
+import Icon from "@/components/icon";
+import { getMemberAvatar } from "@/core/members/member-helper";
+import { isMemberOffline, type MemberStatus } from "@/core/profile/member";
+import { classes } from "@/utils/html-helper";
+import StatusDot from "@/views/common/status-dot";
+
+export interface MemberAvatarLook {
+  className?: string | undefined;
+  /** "-rounded" for square corners. */
+  shape?: string;
+  showStatusDot?: boolean;
+  /** Width and height in pixels. */
+  size?: number;
+  grayOffline?: boolean;
+  onClick?: (event: MouseEvent<HTMLElement>) => unknown;
+  onContextMenu?: (event: MouseEvent<HTMLElement>) => unknown;
+}
+
+export interface MemberAvatarCommonProps extends MemberAvatarLook {
+  status?: MemberStatus | null | undefined;
+  displayName?: string | null | undefined;
+  avatar?: string | null | undefined;
+  /** Decides the colour: a member's id, or a text such as an account. */
+  code?: string | number | null | undefined;
+}
+
+const dotSize = (size: number): number => Math.floor(Math.min(20, 2 + size * 0.275));
+
+type Content = Pick<AvatarProps, "image" | "imageClassName" | "imageErrorView" | "icon" | "label">;
+
+function contentOf({ avatar, displayName }: MemberAvatarCommonProps): Content {
+  const address = getMemberAvatar(avatar);
+  if (address && /^(?:icon|mdi)-/.test(address)) return { icon: address };
+  if (address) {
+    return {
+      image: address,
+      imageClassName: "-rounded-full",
+      imageErrorView: <Icon name="account" className="muted" />,
+    };
+  }
+  const [letter] = displayName ?? "";
+  return letter ? { label: letter.toUpperCase() } : { icon: "account" };
+}
+
+/** A person's picture, or the first letter of their name on a disc of their colour. */
+function MemberAvatarCommon(props: MemberAvatarCommonProps) {
+  const {
+    className,
+    shape = "-rounded-full",
+    showStatusDot = false,
+    size = 24,
+    grayOffline = false,
+    onClick,
+    onContextMenu,
+    status,
+    displayName,
+    avatar,
+    code,
+  } = props;
+  const content = contentOf(props);
+  const isGray = grayOffline && status != null && isMemberOffline(status);
+  return (
+    <Avatar
+      {...content}
+      size={size}
+      className={classes("user-avatar", shape, className, {
+        grayscale: isGray,
+        "loading-holder": !avatar && !displayName,
+      })}
+      {...(!content.image && { skin: { code: code ?? "#000", textColor: "#fff" } })}
+      {...(onClick && { onClick })}
+      {...(onContextMenu && { onContextMenu })}
+      badge={showStatusDot && <StatusDot status={status} size={dotSize(size)} />}
+    />
+  );
+}
+
+export default memo(MemberAvatarCommon);

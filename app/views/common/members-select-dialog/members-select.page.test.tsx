@@ -1,0 +1,100 @@
+import "@/platform/testing/bridge";
+import { draw, stage } from "@tests/stage";
+import { useState } from "react";
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import * as deptsStore from "@/core/members/depts-store";
+import { membersStore } from "@/core/members/members-store";
+import { createUser, emitUserLoginEvent } from "@/core/profile";
+import { Member } from "@/core/profile/member";
+import MembersSelectDialog from ".";
+import MembersSelect from "./members-select";
+
+vi.mock("@/core/members/depts-store", { spy: true });
+afterEach(() => vi.restoreAllMocks());
+
+const toMember = (id: number) => new Member({ id, account: `m${id}`, realname: `M ${id}` });
+
+test("while a search runs, the list is told of once", async () => {
+  const offered = { data: [7], pager: { recTotal: 1 } };
+  vi.mocked(deptsStore.fetchMembersListOfDept).mockResolvedValue(offered as never);
+  let answer = (_: object): void => {};
+  vi.spyOn(membersStore, "searchFromRemote").mockReturnValue(
+    new Promise((resolve) => {
+      answer = resolve as never;
+    }),
+  );
+  membersStore.store([toMember(7), toMember(8)]);
+  const tell = vi.fn();
+  function Picker({ search }: { search: string }) {
+    const [, setShown] = useState<readonly number[]>([]);
+    const follow = (ids: readonly number[]) => {
+      tell(ids);
+      setShown(ids);
+    };
+    const rest = { selections: [], onClickMember: () => {}, onMembersChange: follow };
+    return <MembersSelect searchValue={search} {...rest} />;
+  }
+  draw(<Picker search="" />);
+  await vi.waitFor(() => expect(tell).toHaveBeenLastCalledWith([7]));
+  tell.mockClear();
+
+  draw(<Picker search="m 8" />);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(tell.mock.calls).toEqual([[[]]]);
+  answer(Object.assign([toMember(8)], { list: [toMember(8)], pager: { recTotal: 1 } }));
+  await vi.waitFor(() => expect(stage.textContent).toContain("M 8"));
+  expect(tell).toHaveBeenLastCalledWith([8]);
+});
+
+test("who types a name and presses Enter at once gets the person when the answer comes", async () => {
+  vi.mocked(deptsStore.fetchMembersListOfDept).mockResolvedValue({ data: [7] } as never);
+  vi.spyOn(membersStore, "searchFromRemote").mockImplementation(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    const list = [toMember(8), toMember(80)];
+    return Object.assign([], { list, pager: { recTotal: 2 } }) as never;
+  });
+  membersStore.store([7, 8, 80].map(toMember));
+  draw(<MembersSelectDialog scopes={["depts"]} />);
+  await vi.waitFor(() => expect(stage.textContent).toContain("M 7"));
+  await userEvent.fill(page.getByRole("searchbox").or(page.getByRole("textbox")), "m 8");
+  await userEvent.keyboard("{Enter}");
+  const chosen = () => stage.querySelector("section:last-child .list")?.textContent;
+  await vi.waitFor(() => expect(chosen()).toContain("M 8"));
+  expect(chosen()).not.toContain("M 7");
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(stage.textContent).toContain("(1)"));
+
+  // Closing the dialog is left to the next one.
+  await userEvent.keyboard("{Escape}");
+  await vi.waitFor(() => expect(stage.textContent).toContain("M 7"));
+  expect(chosen()).toContain("M 8");
+});
+
+test("people who could not be asked for while the line was cut are there once it is back", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const ask = vi.mocked(deptsStore.fetchMembersListOfDept).mockRejectedValue(new Error("offline"));
+  const tree = vi.spyOn(deptsStore.deptsStore, "fetchDeptsTree").mockRejectedValue("offline");
+  membersStore.store([toMember(7)]);
+  draw(<MembersSelectDialog scopes={["depts"]} />);
+  await vi.waitFor(() => expect(stage.querySelector(".spinner")).toBeNull());
+  ask.mockResolvedValue({ data: [7], pager: { recTotal: 1 } });
+  tree.mockResolvedValue([{ id: 3, name: "Design" }]);
+  emitUserLoginEvent("reconnect", createUser({ server: "a.b", account: "mia" }));
+  await vi.waitFor(() => expect(stage.textContent).toContain("M 7"));
+  await vi.waitFor(() => expect(stage.textContent).toContain("Design"));
+});
+
+test("of a group of thousands all can be chosen, though only the first are drawn", async () => {
+  const ids = Array.from({ length: 3000 }, (_, index) => index + 1);
+  const offered = { data: ids, pager: { recTotal: ids.length } };
+  vi.mocked(deptsStore.fetchMembersListOfDept).mockResolvedValue(offered);
+  membersStore.store(ids.map(toMember));
+  draw(<MembersSelectDialog scopes={["depts"]} />);
+  await vi.waitFor(() => expect(stage.textContent).toContain("M 7"));
+  await userEvent.click(stage.querySelector(".app-members-select-tools input") as Element);
+  await vi.waitFor(() => expect(stage.textContent).toContain("(3000)"));
+  expect(stage.querySelectorAll(".app-member-list-item").length).toBeLessThan(1000);
+  // Tab leads past each list in one step, or nobody gets to the buttons without a mouse.
+  expect(stage.querySelectorAll('.app-member-list-item[tabindex="0"]')).toHaveLength(2);
+});

@@ -1,0 +1,82 @@
+import { useEffect, useEffectEvent, useMemo } from "react";
+import ListItem from "@/components/list-item";
+import Spinner from "@/components/spinner";
+import { getCurrentUserID } from "@/core/profile";
+import MemberListItem from "@/views/common/member-list-item";
+import { moveBetween } from "@/views/common/row-keys";
+import useLang from "@/views/common/use-lang";
+import GrowingMembers from "./growing-members";
+import SelectionMark from "./selection-mark";
+import useOfferedMembers from "./use-offered-members";
+
+export interface MembersSelectProps {
+  selections: readonly number[];
+  excludes?: readonly number[];
+  excludeSelf?: boolean;
+  onClickMember: (id: number) => void;
+  recPerPage?: number;
+  deptID?: number;
+  cgid?: string;
+  searchValue?: string;
+  /** Hears whom the list shows. */
+  onMembersChange?: (ids: readonly number[]) => void;
+}
+
+const NOBODY: readonly number[] = [];
+
+const moveBetweenMembers = moveBetween(".item[tabindex]");
+
+/** People to choose from, a page at a time. */
+export default function MembersSelect({
+  selections,
+  excludes = NOBODY,
+  excludeSelf = true,
+  onClickMember,
+  recPerPage = 100,
+  deptID = 0,
+  cgid = "",
+  searchValue = "",
+  onMembersChange,
+}: MembersSelectProps) {
+  const [lang] = useLang();
+  const me = excludeSelf ? getCurrentUserID() : undefined;
+  const left = useMemo(() => [...new Set(me ? [...excludes, me] : excludes)], [excludes, me]);
+  const question = { cgid, deptID, searchValue, excludes: left, recPerPage };
+  const { ids, total, isLoading, loadMore } = useOfferedMembers(question);
+  const tell = useEffectEvent((shown: readonly number[]) => onMembersChange?.(shown));
+  useEffect(() => tell(ids), [ids]);
+  const chosen = new Set(selections);
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: its rows take the focus
+    <div className="app-members-select list" onKeyDown={moveBetweenMembers}>
+      <GrowingMembers
+        key={`${cgid}/${deptID}/${searchValue}`}
+        ids={ids}
+        itemRender={(id) => (
+          <MemberListItem
+            key={id}
+            memberID={id}
+            tabIndex={id === ids[0] ? 0 : -1}
+            role="checkbox"
+            aria-checked={chosen.has(id)}
+            onClick={() => onClickMember(id)}
+          >
+            <SelectionMark checked={chosen.has(id)} />
+          </MemberListItem>
+        )}
+      />
+      {isLoading && <Spinner />}
+      {!isLoading && total === 0 && (
+        <div className="app-members-select-note muted">{lang.string("common.notFoundOptions")}</div>
+      )}
+      {loadMore && (
+        <ListItem
+          icon="chevron-double-down"
+          className="-items-center muted"
+          title={lang.string("common.loadMore")}
+          onClick={loadMore}
+        />
+      )}
+    </div>
+  );
+}

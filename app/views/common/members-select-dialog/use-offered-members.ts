@@ -1,0 +1,98 @@
+import { useEffect, useEffectEvent, useState } from "react";
+import { fetchChatMembersFromRemote } from "@/core/im/chats-store";
+import { fetchMembersListOfDept } from "@/core/members/depts-store";
+import { membersStore } from "@/core/members/members-store";
+import useReconnect from "@/views/common/use-reconnect";
+
+/** Who is asked for: a group's members, a department's, or whom a text names there. */
+export interface MembersQuestion {
+  readonly cgid: string;
+  readonly deptID: number;
+  readonly searchValue: string;
+  readonly excludes: readonly number[];
+  readonly recPerPage: number;
+}
+
+interface Page {
+  readonly ids: readonly number[];
+  readonly total: number;
+}
+
+export interface OfferedMembers extends Page {
+  readonly isLoading: boolean;
+  /** Absent when everybody is shown. */
+  readonly loadMore: (() => void) | undefined;
+}
+
+interface Answer extends Page {
+  /** The question that it belongs to. */
+  readonly key: string;
+  readonly page: number;
+  readonly isLoading: boolean;
+}
+
+/** Always the same one: whoever follows the list hears of each other one. */
+const NOBODY: readonly number[] = [];
+
+const readTotal = (pager: unknown): number => Number(Reflect.get(Object(pager), "recTotal")) || 0;
+
+async function fetchPage(
+  question: MembersQuestion,
+  pageID: number,
+  recTotal: number,
+): Promise<Page> {
+  const { cgid, deptID, searchValue, excludes, recPerPage } = question;
+  const pager = { pageID, recPerPage, recTotal };
+  if (searchValue) {
+    const where = { dept: deptID, ...(cgid && { chat: cgid }) };
+    const options = { ...where, exclude: excludes, pager };
+    const found = await membersStore.searchFromRemote(searchValue, options);
+    return { ids: found.list.map(({ id }) => id), total: readTotal(found.pager) };
+  }
+  if (cgid) {
+    const members = await fetchChatMembersFromRemote(cgid);
+    return { ids: members.filter((id) => !excludes.includes(id)), total: members.length };
+  }
+  const { data, pager: answered } = await fetchMembersListOfDept(deptID, pager, excludes);
+  return { ids: data, total: readTotal(answered) };
+}
+
+/** Asks the server, page by page. Only the answer to the newest question counts. */
+export default function useOfferedMembers(question: MembersQuestion): OfferedMembers {
+  const key = JSON.stringify(question);
+  const nothing: Answer = { key, ids: NOBODY, total: 0, page: 1, isLoading: true };
+  const [answer, setAnswer] = useState(nothing);
+  const shown = answer.key === key ? answer : nothing;
+  const { page, isLoading } = shown;
+  const fetch = useEffectEvent(() => fetchPage(question, page, page > 1 ? shown.total : 0));
+  useEffect(() => {
+    if (!isLoading) return undefined;
+    let isWanted = true;
+    const take = (change: (last: Answer) => Partial<Answer>): void => {
+      if (!isWanted) return;
+      setAnswer((last) => {
+        const before = last.key === key ? last : { key, ids: [], total: 0, page };
+        return { ...before, isLoading: false, ...change({ ...before, isLoading }) };
+      });
+    };
+    fetch().then(
+      ({ ids, total }) => take((last) => ({ ids: [...new Set([...last.ids, ...ids])], total })),
+      (error: unknown) => {
+        console.warn("Search members from server error", error);
+        // What is shown stays, and the same page can be asked for again.
+        take(() => ({ page: Math.max(1, page - 1) }));
+      },
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [key, page, isLoading]);
+  useReconnect(!isLoading && shown.ids.length === 0, () => setAnswer(nothing));
+  const { cgid, searchValue, recPerPage } = question;
+  const pages = cgid && !searchValue ? 1 : Math.ceil(shown.total / recPerPage);
+  const loadMore = (): void => {
+    // A search shows one page after the other, a list grows.
+    setAnswer({ ...shown, page: page + 1, isLoading: true, ...(searchValue && { ids: [] }) });
+  };
+  return { ...shown, loadMore: !isLoading && page < pages ? loadMore : undefined };
+}

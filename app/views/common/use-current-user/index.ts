@@ -1,0 +1,26 @@
+import { useEffect, useState } from "react";
+import { events } from "@/core/events";
+import { membersStore } from "@/core/members/members-store";
+import { getCurrentUser, onSwapUser, onUserLogin } from "@/core/profile";
+import type { Member } from "@/core/profile/member";
+import type { User } from "@/core/profile/user";
+
+/** A new list whenever something of the user has changed: the record in it stays the same one. */
+export type CurrentUserHolder = readonly [user: User | null];
+
+/** The user of this page, also while they are logged out. */
+export default function useCurrentUser(): CurrentUserHolder {
+  const [holder, setHolder] = useState<CurrentUserHolder>(() => [getCurrentUser()]);
+  const { id, account } = getCurrentUser() ?? {};
+  useEffect(() => {
+    const update = () => setHolder([getCurrentUser()]);
+    update();
+    const ids = [onSwapUser(update), onUserLogin(update)];
+    const subscription = id ? membersStore.subscribe(id, (_: Member) => update()) : null;
+    return () => {
+      events.off(...ids);
+      if (subscription) membersStore.unsubscribe(subscription);
+    };
+  }, [id, account]);
+  return holder;
+}

@@ -1,10 +1,10 @@
 /**
- * Runs before the scripts of a web page that is shown inside the application. Such a page can't open
- * dialogs of its own: questions are refused, and messages are shown by the view around the page,
- * which catches the address that stands for one.
+ * Runs before the scripts of an embedded web page. An embedded page can't open dialogs: "confirm"
+ * and "prompt" are refused, and "alert" becomes an address that the view around the page catches
+ * and shows as a message.
  */
 
-/** Runs in the page's own script scope, carried there as text. */
+/** Its source text is injected into the page's own script world. */
 function replaceDialogs(): void {
   const refuse = (name: string) => () => {
     console.log(`The function "${name}" is disabled in the web view.`);

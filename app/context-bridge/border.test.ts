@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from "vitest";
 import { publishInPage, toBorder } from "./border";
 
-/** Carries values as Electron does between script worlds: copies, and a new stand-in per function. */
+/** Copies values as Electron does between script worlds: functions become new proxy functions. */
 function carry(value: unknown): unknown {
   if (typeof value === "function") return (...args: unknown[]) => carry(value(...args.map(carry)));
   if (value instanceof Promise) return value.then(carry);
@@ -35,7 +35,7 @@ const api: Published = {
 };
 
 const carried = carry(toBorder({ testAPI: api }));
-// The function arrives in the page as its text.
+// The real function is passed to the page as source text, too.
 const publish: (objects: unknown) => void = new Function(`return ${publishInPage}`)();
 publish(carried);
 

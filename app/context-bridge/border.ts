@@ -1,18 +1,21 @@
 /**
- * Pages may run in a script world of their own. What crosses the border is copied: an error loses
- * its code, and a function arrives as a new stand-in each time, so that nobody could find a listener
- * again. Both sides of the border here keep who is who.
+ * Pages can run in a separate script world. Values are copied between the worlds: an error loses
+ * its code, and the same function arrives as a new proxy each time, which would make it impossible
+ * to remove a listener. This module gives functions numbers, to keep their identity, and rebuilds
+ * errors.
  */
 import type { Reply } from "@/constants/channel-data";
 import { describeError } from "@/utils/error-data";
 import { isRecord } from "@/utils/is-record";
 
-/** A member as it crosses: arguments, and for each of them the number of the page's function, or 0. */
+/**
+ * A wrapped function. `numbers` has the page's number for each argument that is a function, else 0.
+ */
 type Crossing = (args: unknown[], numbers: number[]) => Reply | Promise<Reply>;
 
 const known = new Map<number, WeakRef<object>>();
 
-/** The stand-in by which this side first got to know the page's function. */
+/** Returns the first proxy that arrived for the page's function with this number. */
 function recognise(value: unknown, number: number | undefined): unknown {
   if (!number || typeof value !== "function") return value;
   const present = known.get(number)?.deref();
@@ -21,7 +24,7 @@ function recognise(value: unknown, number: number | undefined): unknown {
   return value;
 }
 
-/** Prepares a member of the published objects, or a whole table of them, for the border. */
+/** Wraps a function, or all functions of a nested object, so that it can be passed to the page. */
 export function toBorder(member: unknown): unknown {
   if (isRecord(member)) {
     return Object.fromEntries(Object.entries(member).map(([name, it]) => [name, toBorder(it)]));
@@ -45,8 +48,8 @@ export function toBorder(member: unknown): unknown {
 }
 
 /**
- * Publishes objects on the page's global scope, read-only. It runs in the page's own world, carried
- * there as text: it may use nothing but its argument and what every page has.
+ * Publishes objects as read-only globals of the page. Its source text is injected into the page, so
+ * it can't use anything from this module.
  */
 export function publishInPage(objects: Record<string, unknown>): void {
   const numbers = new WeakMap<object, number>();

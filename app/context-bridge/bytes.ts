@@ -1,6 +1,6 @@
 import { decodeBase64 } from "@/utils/base64";
 
-/** The 16-bit units of a text; walking through the text itself would give whole characters. */
+/** The UTF-16 code units of a text; iterating over the text would give code points. */
 const unitsOf = (text: string): Uint16Array =>
   new Uint16Array(text.length).map((_, index) => text.charCodeAt(index));
 
@@ -22,7 +22,7 @@ const otherNames: Record<string, string> = {
   "utf-16le": "utf16le",
 };
 
-/** Text is read in the given encoding, UTF-8 unless told otherwise; an `ArrayBuffer` isn't copied. */
+/** Converts a text in the given encoding, or wraps an `ArrayBuffer` without copying it. */
 export function bufferFrom(
   data: string | ArrayBuffer | ArrayLike<number>,
   encoding = "utf8",

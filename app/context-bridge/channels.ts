@@ -1,4 +1,4 @@
-/** The bridge's way to the main process: calls and pushes, typed by the channel table. */
+/** Typed calls and subscriptions between the page bridge and the main process. */
 import { ipcRenderer } from "electron";
 import type { Reply } from "@/constants/channel-data";
 import type {
@@ -17,13 +17,13 @@ function open<T>(reply: Reply<T>): T {
   return reply.value;
 }
 
-/** The page's function for an asynchronous channel. */
+/** Creates the page's function for an asynchronous channel. */
 export const asks =
   <C extends AsyncChannel>(channel: C) =>
   async (...args: Arguments<C>): Promise<Answer<C>> =>
     open(await ipcRenderer.invoke(channel, ...args));
 
-/** The page's function for a synchronous channel. */
+/** Creates the page's function for a synchronous channel. */
 export const asksNow =
   <C extends SyncChannel>(channel: C) =>
   (...args: Arguments<C>): Answer<C> =>
@@ -34,7 +34,7 @@ export const tells =
   (...args: Arguments<C>): void =>
     ipcRenderer.send(channel, ...args);
 
-/** Stands where a message event is expected; the platform's own would hand out the whole channel. */
+/** Replaces Electron's own event object, which would give the page access to all channels. */
 export interface PushEvent {
   readonly type: string;
 }
@@ -70,7 +70,7 @@ export function subscribe<C extends PushChannel>(
   ipcRenderer.on(channel, (_event, ...payload) => deliver(channel, payload));
 }
 
-/** Takes back one subscription of the listener, if there is any. */
+/** Removes the latest subscription of the listener, if there is one. */
 export function unsubscribe(
   channel: string,
   listener: (event: PushEvent, ...payload: never[]) => void,
@@ -80,7 +80,7 @@ export function unsubscribe(
   if (index >= 0) present.splice(index, 1);
 }
 
-/** The page's function that subscribes a listener to this one channel. */
+/** Creates the page's function that subscribes to a channel. */
 export const subscribes =
   <C extends PushChannel>(channel: C) =>
   (listener: (event: PushEvent, ...payload: Payload<C>) => void): void =>

@@ -1,4 +1,4 @@
-/** AES-256-CBC with PKCS#7 padding for whole messages: the socket's cipher. */
+/** AES-256-CBC with PKCS#7 padding, as used for socket messages. */
 import { cbc } from "@noble/ciphers/aes.js";
 
 const encoder = new TextEncoder();
@@ -10,13 +10,13 @@ interface Keys {
   readonly bytes: readonly [key: Uint8Array, iv: Uint8Array];
 }
 
-/** A connection uses the same two for every message. */
+/** Cached, because a connection uses the same key for every message. */
 let latest: Keys | undefined;
 
 function readKeys(key: string, iv: string): Keys {
   if (latest?.key === key && latest.iv === iv) return latest;
   const bytes = [encoder.encode(key), encoder.encode(iv)] as const;
-  // The library would take shorter keys too, and use a weaker cipher.
+  // The library accepts shorter keys and then uses a weaker cipher.
   if (bytes[0].length !== 32) throw new RangeError("Invalid key length");
   if (bytes[1].length !== 16) throw new RangeError("Invalid initialization vector");
   latest = { key, iv, bytes };
@@ -29,7 +29,7 @@ export function encrypt(text: string, key: string, iv: string): Uint8Array<Array
   return cipher(key, iv).encrypt(encoder.encode(text));
 }
 
-/** Fails when the padding is wrong: another key, or damaged data. */
+/** Throws when the padding is invalid: wrong key or damaged data. */
 export function decrypt(bytes: Uint8Array, key: string, iv: string): string {
   return decoder.decode(cipher(key, iv).decrypt(bytes));
 }

@@ -1,4 +1,4 @@
 import { asksNow } from "./channels";
 
-/** Asked for once, as the page's first call; nothing in it changes while the application runs. */
+/** Facts about the machine, read once per page: they don't change while the application runs. */
 export const facts = asksNow("local:start")();

@@ -1,7 +1,7 @@
 import type { ImageData } from "@/constants/channel-data";
 import { encodeBase64 } from "@/utils/base64";
 
-/** An image as pages know it; its data address is made when somebody asks for it. */
+/** An image as passed to pages. The data URL is only created on request. */
 export interface PageImage {
   isEmpty(): boolean;
   /** In pixels. */

@@ -1,4 +1,4 @@
-/** Publishes the pages' only way to the main process and to local services. */
+/** Publishes `shellAPI`, `localAPI` and `tavoAPI`, the pages' only access to the main process. */
 import { contextBridge } from "electron";
 import { publishInPage, toBorder } from "./border";
 import { localAPI } from "./local-api";

@@ -1,6 +1,6 @@
 /**
- * Local services for pages: paths, bytes and the cipher run here in the page, everything that
- * touches the machine runs in the main process.
+ * Local services for pages. Paths, buffers and the cipher are computed in the page; files,
+ * processes and the network are handled by the main process.
  */
 import type { PingOptions, PingResult, ReadOptions } from "@/constants/channel-data";
 import { bufferFrom, joinBuffers } from "./bytes";
@@ -87,7 +87,7 @@ export const localAPI = {
   encrypt,
   decrypt,
 
-  /** Answers the function that pings a host. */
+  /** Returns a function that pings a host. */
   loadPingProbe:
     async () =>
     (host: string, options?: PingOptions): Promise<PingResult> =>

@@ -1,4 +1,4 @@
-/** Path operations of the operating system, which the page runs itself. */
+/** The operating system's path functions, implemented in the page to avoid synchronous calls. */
 
 export interface PathRules {
   isWindows: boolean;
@@ -10,11 +10,11 @@ interface ParsedPath {
   /** "C:" or "\\server\share" on Windows, else empty. */
   device: string;
   isAbsolute: boolean;
-  /** What follows the device and the first separator. */
+  /** The path after the device and the root separator. */
   rest: string;
 }
 
-/** Joins the steps of a path, following "." and ".."; an absolute path ends at its root. */
+/** Resolves "." and ".." segments. An absolute path can't leave its root. */
 function walk(steps: readonly string[], isAbsolute: boolean): string[] {
   const way: string[] = [];
   for (const step of steps) {
@@ -78,7 +78,7 @@ export function createPaths({ isWindows, workingFolder }: PathRules) {
     return result.device + separator + walk(result.rest.split(separators), true).join(separator);
   }
 
-  /** The last part, without the ending when it has that one. */
+  /** The last segment, without `ending` if it has that ending. */
   function basename(path: string, ending = ""): string {
     const { rest } = parse(path);
     const name = rest.replace(endSeparators, "").split(separators).at(-1) ?? "";
@@ -98,7 +98,7 @@ export function createPaths({ isWindows, workingFolder }: PathRules) {
     return root + folder || ".";
   }
 
-  /** The ending with its dot; a name that begins with its only dot has none. */
+  /** The extension with its dot; ".hidden" has none. */
   function extname(path: string): string {
     const name = basename(path);
     const dot = name.lastIndexOf(".");

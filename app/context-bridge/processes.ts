@@ -1,4 +1,4 @@
-/** Programs that the page starts. They run in the main process's care and end when the page goes. */
+/** Child processes of a page. The main process runs them and ends them when the page unloads. */
 import type { ProcessEvent, ProcessOptions } from "@/constants/channel-data";
 import { rebuildError } from "@/utils/error-data";
 import { asks, subscribe, tells } from "./channels";
@@ -8,9 +8,9 @@ type End = (code: number | null, signal: string | null) => void;
 
 interface ProcessEvents {
   exit: End;
-  /** Comes last and in any case. */
+  /** Always the last event, also after an error. */
   close: End;
-  /** The program can't be started. */
+  /** The program could not be started. */
   error: (error: Error) => void;
 }
 
@@ -24,7 +24,8 @@ export interface RunningProcess {
 type Deliver = (event: ProcessEvent) => void;
 
 const running = new Map<number, Deliver>();
-// A reloaded page counts on from another number, so that late news of old programs reach nobody.
+// Ids begin at the page's load time: a reloaded page then doesn't receive late events of processes
+// that it started before.
 let lastId = Math.floor(performance.timeOrigin);
 
 const startProcess = tells("local:spawn");
@@ -75,7 +76,7 @@ export function spawn(
   };
 }
 
-/** Runs a line in the system's shell. */
+/** Runs a command line in the system's shell. */
 export function exec(
   line: string,
   options?: ProcessOptions,

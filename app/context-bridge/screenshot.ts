@@ -1,10 +1,10 @@
-/** The screenshot overlay's own narrow bridge: its page can do this, and nothing else. */
+/** The bridge of the screenshot overlay, which gets only these functions. */
 import { contextBridge } from "electron";
 import { publishInPage, toBorder } from "./border";
 import { asks, tells } from "./channels";
 
 const screenshotAPI = {
-  /** What each display shows, no larger than a size. */
+  /** Pictures of all displays, scaled down to a maximum size. */
   getScreens: asks("screenshot:getScreens"),
   getDisplays: asks("screenshot:getDisplays"),
   copyImage: asks("screenshot:copyImage"),

@@ -1,4 +1,4 @@
-/** Desktop services for pages. Most members are one channel each, see the channel table. */
+/** Desktop services for pages. Most members call one channel of the channel table. */
 import { type SourcesOptions, webUtils } from "electron";
 import { remoteEvents, shortcutChannel, WINDOW_EVENT } from "@/constants/remote-events";
 import {
@@ -44,7 +44,7 @@ export const shellAPI = {
   getShouldUseDarkColors: asks("nativeTheme:getShouldUseDarkColors"),
   getAllDisplays: asks("screen:getAllDisplays"),
 
-  /** Where a file lies that somebody chose, dropped or pasted; empty for any other. */
+  /** The path of a chosen, dropped or pasted file; empty for files that aren't on the disk. */
   getPathForFile: (file: File): string => webUtils.getPathForFile(file),
   showSaveDialog: asks("dialog:showSaveDialog"),
   showOpenDialog: asks("dialog:showOpenDialog"),
@@ -131,7 +131,7 @@ export const shellAPI = {
   onWindowLeaveFullScreen: subscribes(WINDOW_EVENT.LEAVE_FULL_SCREEN),
   ipcOff: unsubscribe,
 
-  /** Answers whether the system accepted the accelerator. */
+  /** Returns whether the system accepted the accelerator. */
   globalShortcutRegister(
     name: string,
     accelerator: string,
@@ -146,7 +146,7 @@ export const shellAPI = {
     if (listener) unsubscribe(shortcutChannel(name), listener);
     return unregisterShortcut(accelerator);
   },
-  /** Also releases what other windows registered; only this page's listeners go. */
+  /** Releases the shortcuts of all windows, but removes only this page's listeners. */
   globalShortcutUnregisterAll(): Promise<void> {
     for (const [name, listener] of shortcutListeners) unsubscribe(shortcutChannel(name), listener);
     return unregisterAllShortcuts();

@@ -1,6 +1,6 @@
 import { asks } from "./channels";
 
-/** The product's own calls to the main process. */
+/** Calls to the main process that are specific to this application. */
 export const tavoAPI = {
   quit: asks("tavo:quit"),
   changeLang: asks("tavo:changeLang"),

@@ -1,4 +1,4 @@
-/** Decodes percent escapes; malformed ones stay as they are instead of failing the whole text. */
+/** Like `decodeURIComponent`, but keeps malformed escapes instead of throwing. */
 export function unescapeQuery(text: string): string {
   try {
     return decodeURIComponent(text);

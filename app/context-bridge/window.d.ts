@@ -3,7 +3,7 @@ import type { shellAPI as ShellAPI } from "./shell-api";
 import type { tavoAPI as TavoAPI } from "./tavo-api";
 
 declare global {
-  /** Every page of the application has these three, child windows included. */
+  /** Available in every page of the application, also in child windows. */
   interface Window {
     readonly shellAPI: typeof ShellAPI;
     readonly localAPI: typeof LocalAPI;

@@ -29,17 +29,17 @@ import type { AppChildWindow } from "./windows/child-window";
 import { handleEmbeddedPageCreated } from "./windows/embedded-pages";
 import type { BuiltTray } from "./windows/tray-window";
 
-/** How long a program started while quitting has before the windows go. */
+/** Head start for a program that is launched while quitting, before the windows close. */
 const QUIT_TASK_TIME = 2000;
-/** How long the engine has to write what the pages stored last. */
+/** Time for the engine to write the pages' latest storage changes to disk. */
 const QUIT_TIME = 1000;
 
-/** How long after the first interface the overlays for screenshots are made. */
+/** Delay between the first interface and the creation of the screenshot overlays. */
 const PREPARE_CAPTURE_DELAY = 1000;
 
 const wait = (time: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, time));
 
-/** The one application object: it owns the main windows and ends the program. */
+/** The application object: creates, finds and closes the main windows, and quits the program. */
 export class TavrixApp {
   /** Main windows by name, in the order in which they were opened. */
   readonly appWindowMap = new Map<string, AppWindow>();
@@ -90,7 +90,7 @@ export class TavrixApp {
     return (owner?.name === name ? owner : owner?.getChildWindow(name)) ?? null;
   }
 
-  /** The application window that shows this page; none for any other page. */
+  /** Returns null for pages that belong to no application window. */
   findWindowOfPage(page: WebContents): AppWindow | AppChildWindow | null {
     for (const window of this.appWindowMap.values()) {
       for (const candidate of [window, ...window.allChildWindows]) {
@@ -113,7 +113,7 @@ export class TavrixApp {
 
   createMainWindow(): string {
     const { ui } = mainConfig;
-    // Only the window that logs in by itself waits in the background; people ask for the others.
+    // After an automatic start at login the first window stays hidden in the tray.
     const isInBackground =
       process.argv.includes("--open-at-login") && !this.isReady && this.appWindowMap.size === 0;
     const isDevelopment = Boolean(process.env.HOT);
@@ -133,7 +133,7 @@ export class TavrixApp {
   }
 
   async requestCreateMainWindow(): Promise<void> {
-    // One question is enough for a double click.
+    // A double click would otherwise ask twice.
     if (!this.isReady || this.isAskingForWindow) return;
     console.log(">> TavrixApp: confirm create main window.");
     this.isAskingForWindow = true;
@@ -175,7 +175,7 @@ export class TavrixApp {
     }
   }
 
-  /** A main window's page has drawn its interface, for the first time or after a reload. */
+  /** Called when a main window's page has rendered its interface, also after a reload. */
   handleMainWinUIReady(windowName: string, config: ConfigOverrides): void {
     if (!this.firstMainWindowReady) {
       this.handleFirstMainWinUIReady(config);
@@ -198,7 +198,7 @@ export class TavrixApp {
     setTimeout(() => this.prepareScreenshots(), PREPARE_CAPTURE_DELAY).unref();
   }
 
-  /** The first screenshot then comes as quickly as the others. */
+  /** Creates the overlays in advance, so that the first screenshot is as fast as later ones. */
   private async prepareScreenshots(): Promise<void> {
     if (this.appWindowMap.size === 0) return;
     try {
@@ -210,7 +210,10 @@ export class TavrixApp {
     }
   }
 
-  /** Answers whether the caller has a window of this name, its own or one that it opened. */
+  /**
+   * Closes the caller's own window or one of its child windows. Returns whether there is one of
+   * that name.
+   */
   closeWindow(caller: BrowserWindow, name: string, destroy = false): boolean {
     const window = this.getAppWindowOrChildWindow(caller, name);
     if (destroy) window?.closeAndDestroy();
@@ -250,8 +253,8 @@ export class TavrixApp {
   }
 
   /**
-   * Ends the program. Runs may overlap: destroying the last window begins another one, which finds
-   * nothing left to do.
+   * Ends the program. Calls can overlap, because destroying the last window calls it again; the
+   * second call then finds nothing left to close.
    */
   async quit(task?: QuitTask): Promise<void> {
     console.log(">> TavrixApp: quit begin.");
@@ -344,7 +347,7 @@ export class TavrixApp {
   }
 }
 
-/** While developing, the window stands beside the editor and keeps its place. */
+/** During development the window covers the left half of the screen, beside the editor. */
 function getDevelopmentBounds(): { x: number; y: number; width: number; height: number } {
   const { x, y, width, height } = screen.getPrimaryDisplay().workArea;
   return { x, y, width: Math.min(1000, Math.floor(width / 2)), height };

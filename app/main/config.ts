@@ -1,4 +1,4 @@
-/** What the main process knows of the configuration, and the values that only it needs. */
+/** The main process's copy of the configuration, and settings that only it uses. */
 import {
   type ExtsConfig,
   type LangConfig,
@@ -19,8 +19,8 @@ interface MainConfig {
 }
 
 /**
- * Empty until the first main window hands over its page's configuration, so every reader has a
- * default of its own.
+ * Mostly empty until the first main window sends its configuration, so code that reads it needs
+ * defaults.
  */
 export const mainConfig: MainConfig = {
   system: {},
@@ -32,8 +32,8 @@ export const mainConfig: MainConfig = {
 };
 if (pkg.configurations) updateConfig(pkg.configurations, mainConfig);
 
-/** Address of the product's community forum; without one its menu item is absent. */
+/** Address of the community forum. The menu item is hidden while it is empty. */
 export const communityAddress: string = "";
 
-/** What stands before the product's name in the id that Windows groups taskbar entries by. */
+/** Prefix of the id by which Windows groups taskbar buttons. */
 export const applicationIdPrefix = "com.tavrix";

@@ -1,6 +1,6 @@
 /**
- * Chat servers know native clients only, so their answers lack the headers by which a browser lets
- * a page of another origin read them. They are added here, for the application's own pages alone.
+ * Chat servers only expect native clients, so their responses lack CORS headers. This module adds
+ * them, but only for requests of the application's own pages.
  */
 import type {
   HeadersReceivedResponse,
@@ -9,11 +9,11 @@ import type {
   WebFrameMain,
 } from "electron";
 
-/** Only the application's own pages come from files. */
+/** Only the application's own pages are loaded from files. */
 const OWN_ORIGIN = "file://";
 
 interface Answer extends Pick<OnHeadersReceivedListenerDetails, "method" | "responseHeaders"> {
-  /** The frame that asked; none once it has gone. */
+  /** The frame that sent the request; null once it has been removed. */
   frame?: Pick<WebFrameMain, "origin"> | null;
 }
 
@@ -26,12 +26,12 @@ export function letOwnPagesRead({
   const others = Object.entries(responseHeaders).filter(
     ([name]) => !name.toLowerCase().startsWith("access-control-"),
   );
-  // Not the page's own origin: after a redirect to another server the browser calls that "null".
+  // Not "file://": after a redirect to another server the browser compares with the origin "null".
   const headers = { ...Object.fromEntries(others), "Access-Control-Allow-Origin": "*" };
   if (method !== "OPTIONS") {
     return { responseHeaders: { ...headers, "Access-Control-Expose-Headers": "*" } };
   }
-  // The question that the browser asks before a request with headers of its own.
+  // The preflight request, which chat servers don't support.
   return {
     statusLine: "HTTP/1.1 204 No Content",
     responseHeaders: {

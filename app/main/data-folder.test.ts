@@ -38,7 +38,7 @@ test("a folder that can be written is made, and nothing of the trial stays in it
 });
 
 test.each([
-  // First, since these texts are there without a file.
+  // Has to be the first case, because these texts don't come from a language file.
   ["zh-CN", "ENOSPC", "磁盘空间不足，请清理后重试。"],
   ["en-US", "EROFS", "Your data folder can’t be used right now. Try again."],
   ["en-US", "ENOSPC", "The disk is full. Free some space and try again."],

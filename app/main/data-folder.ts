@@ -1,10 +1,10 @@
-/** The program's own folder: without it no page can start, and somebody has to be told why. */
+/** Checks the user data folder. No page can start without it, so the user gets an explanation. */
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { app, dialog } from "electron";
 import { mainLang } from "./language";
 
-/** What keeps the program from writing there, such as a full disk; nothing when it can. */
+/** Returns the error that prevents writing to the folder, such as a full disk, or null. */
 export function findFolderTrouble(folder: string): NodeJS.ErrnoException | null {
   const trial = join(folder, `trial-${process.pid}`);
   try {
@@ -17,12 +17,12 @@ export function findFolderTrouble(folder: string): NodeJS.ErrnoException | null 
     try {
       rmSync(trial, { force: true });
     } catch {
-      // A folder that can't be written can't be tidied either.
+      // Without write access there is no test file to remove.
     }
   }
 }
 
-/** No page has passed on its texts yet. */
+/** Reads the texts from the language files, since no page has sent them yet. */
 function loadSystemLanguage(): void {
   const locale = app.getLocale().toLowerCase();
   const isChinese = locale.startsWith("zh");
@@ -33,17 +33,17 @@ function loadSystemLanguage(): void {
       mainLang.change(name, JSON.parse(readFileSync(join(folder, `${name}.json`), "utf8")));
       return;
     } catch {
-      // Not one of the program's languages.
+      // No language file for this locale.
     }
   }
 }
 
-/** Says what is wrong with the folder, and ends the program. */
+/** Shows the error in a message box, then ends the program. */
 export async function explainFolderTrouble(error: NodeJS.ErrnoException): Promise<void> {
   const folder = app.getPath("userData");
   console.error(`The program can't write to its folder "${folder}".`, error);
   try {
-    // The box is a page too, and lives somewhere else for as long as it is read.
+    // The message box is a page as well, so it needs a temporary data folder.
     const places = [process.env.XDG_RUNTIME_DIR, app.getPath("temp")];
     const place = places.find((path) => path && !findFolderTrouble(path));
     if (!place) return app.exit(1);

@@ -1,9 +1,9 @@
 /**
- * What becomes of an address that somebody wants opened outside the application. The system starts
- * programs for many kinds of address, so only harmless ones are handed to it.
+ * Decides whether an address may be opened outside the application. The system launches programs
+ * for many schemes, so only harmless ones are allowed.
  */
 
-/** An embedded web page may name less than the application's own pages. */
+/** Embedded web pages may open fewer schemes than the application's own pages. */
 type Asker = "application" | "embedded";
 
 export type ExternalAction = "open" | "showInFolder" | "refuse";

@@ -12,7 +12,7 @@ const withEncoding = (options: Partial<TextOptions> = {}) => ({
   encoding: readEncoding(options),
 });
 
-/** The file helpers on this process's own file system. */
+/** The shared file helpers, based on Node.js. */
 export const files = createFileHelpers({
   pathDirname: dirname,
   pathJoin: join,

@@ -1,4 +1,6 @@
-/** The program's first script: brings up the application object, then the first main window. */
+/**
+ * Entry point of the main process: creates the application object and opens the first main window.
+ */
 import { app, session } from "electron";
 import "@/utils/debug";
 import { PERF_MARK } from "@/utils/perf";
@@ -12,7 +14,7 @@ import { maskConsole } from "./logging";
 import { connectHarness } from "./perf/harness";
 import { isLinux, isMac, macQuit } from "./platform";
 
-/** A second launch this soon after the first is the same double click. */
+/** Seconds after the start in which a second launch counts as part of the same double click. */
 const LAUNCH_TIME = 5;
 
 function handleSecondLaunch(application: TavrixApp): void {
@@ -60,7 +62,7 @@ function start(): void {
       bindScreenshotChannels(application);
     })
     .catch((error) => console.error(">> ShellApp: cannot offer all desktop services", error));
-  // Nobody is asked about a program that is ended from outside, as when the session closes.
+  // No questions when the program is ended from outside, for example when the desktop session ends.
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
     process.on(signal, () => app.exit(0));
   }

@@ -1,4 +1,4 @@
 import { LangHelper } from "@/utils/lang-helper";
 
-/** The main process's own few texts; empty until the first page passes them on. */
+/** Texts that the main process shows itself. Empty until the first page sends them. */
 export const mainLang = new LangHelper();

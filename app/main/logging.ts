@@ -2,7 +2,7 @@ import { maskSecrets } from "@/utils/mask-secrets";
 
 const outputs = ["log", "info", "warn", "error", "debug"] as const;
 
-/** From here on no key, token or session id reaches the main process's console. */
+/** Masks keys, tokens and session ids in everything that the main process logs. */
 export function maskConsole(): void {
   for (const name of outputs) {
     const write = console[name].bind(console);

@@ -6,7 +6,7 @@ interface Question {
   cancel: string;
 }
 
-/** Asks a question with two answers, in front of its window when it has one. */
+/** Asks a yes-or-no question, modal to the window if there is one. */
 export async function askQuestion(
   window: BrowserWindow | null,
   { message, confirm, cancel }: Question,

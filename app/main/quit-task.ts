@@ -18,7 +18,7 @@ function spawnTask({ file, args, command, cwd }: QuitTask): ChildProcess {
 const reportFailure = (error: unknown): void =>
   console.error(">> TavrixApp: quit task failed", error);
 
-/** Starts a program that outlives the application, such as the one that installs an update. */
+/** Launches a program that keeps running after the application has quit, such as the updater. */
 export function startQuitTask(task: QuitTask): void {
   try {
     const program = spawnTask(task);

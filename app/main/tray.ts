@@ -35,7 +35,7 @@ export const buildTrayMenu = (window: AppWindow, createMainWindow: () => void): 
     { label: mainLang.string("common.exit"), click: () => window.close("quit") },
   ]);
 
-/** Puts the icon of one main window into the tray. */
+/** Creates the tray icon of a main window. */
 export function buildMainWindowTray(window: AppWindow, createMainWindow: () => void): BuiltTray {
   const { normal, gray } = loadStateImages();
   const tray = new Tray(normal);

@@ -1,14 +1,14 @@
-/** The window types whose pages work on an object that the opening page hands them. */
+/** Window types whose opener exposes an API object for them. */
 const childTypes = ["chathistory", "gallery", "webview", "texteditor", "mindmap", "jitsimeet"];
 
 export interface ChildObject {
-  /** The property on the child's page. */
+  /** Name of the property on the child's page. */
   name: string;
-  /** The property on the page that opened it. */
+  /** Name of the property on the opener's page. */
   openerName: string;
 }
 
-/** A window's name holds its type and, after "__id__", the id that its object goes by. */
+/** Names the API object of a child window. The id is the part of the window name after "__id__". */
 export function findChildObject(type: string, windowName: string): ChildObject | null {
   if (windowName === "" || !childTypes.includes(type)) return null;
   const [, id] = windowName.split("__id__");

@@ -1,20 +1,20 @@
-/** What a page knows of itself: the parameters of its address. */
+/** The query parameters of the page's address. */
 export type PageEnvironment = Record<string, string | undefined>;
 
 declare global {
   interface Window {
     pageEnvironment: PageEnvironment;
   }
-  /** Filled before any other script of the page runs: ENTRY, WIN_NAME, PARENT_WIN_NAME and others. */
+  /** Set before any other script runs. Holds ENTRY, WIN_NAME, PARENT_WIN_NAME and others. */
   var pageEnvironment: PageEnvironment;
 }
 
-/** They say where scripts come from, so an address alone cannot set them. */
+/** Parameters that decide where scripts are loaded from. */
 const developmentSwitches = ["HOT", "HOT_SERVER", "HTTPS"];
 
 /**
- * Reads a page's environment from its query. Development switches count as far as the program was
- * started with them: else a crafted address could load a foreign script.
+ * Reads the environment from the query. Development switches take their values from the process
+ * environment instead: a crafted address could otherwise load a foreign script.
  */
 export function readPageEnvironment(
   query: string,
@@ -26,12 +26,12 @@ export function readPageEnvironment(
     if (name in environment) environment[name] = program[name] ?? "";
   }
   if (environment.HOT_SERVER === "_SELF") environment.HOT_SERVER = origin;
-  // It names the script to load: a way out of the folder would run any file of the disk.
+  // ENTRY becomes part of the script's path, so it must not contain "../".
   if (!/^[\w-]+$/.test(environment.ENTRY ?? "")) environment.ENTRY = "main";
   return environment;
 }
 
-/** Where the development server has the scripts, or nothing when they lie beside the page. */
+/** Address of the development server, or null when the built scripts are used. */
 export function getDevelopmentServer({
   HOT = "",
   HOT_SERVER,

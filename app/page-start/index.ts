@@ -1,6 +1,6 @@
 /**
- * Starts a page: from its address it learns which window it is, then loads that window type's
- * stylesheet and script.
+ * First script of every page: reads the window type from the address, then loads the stylesheet and
+ * script of that type.
  */
 import { pkg } from "@/config/manifest";
 import { findChildObject } from "./child-object";
@@ -22,7 +22,10 @@ function addStylesheet(): void {
   document.head.append(link);
 }
 
-/** Parts that are loaded later import from the window type's script: it must be the one that runs. */
+/**
+ * Lazy-loaded chunks import the entry script without its version query. Without this map the
+ * browser would load and run the script a second time.
+ */
 function addImportMap(): void {
   const script = document.createElement("script");
   script.type = "importmap";
@@ -40,7 +43,7 @@ function addScript(): void {
   document.body.append(script);
 }
 
-/** Read anew at every access: the opener replaces the object when it has later data. */
+/** A getter, because the opener may replace the object while the child window is open. */
 function defineChildObject(): void {
   const object = findChildObject(type, windowName);
   if (!object) return;

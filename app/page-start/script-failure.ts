@@ -1,6 +1,9 @@
-/** What to do about a script of the page that is broken or missing, as after half an update. */
+/**
+ * Shows an error when the page's script is missing or broken, for example after an incomplete
+ * update.
+ */
 
-/** Nothing that could translate has loaded; the ring it takes the place of says "Loading". */
+/** Replaces the loading indicator. English only, since no translations have been loaded yet. */
 function showFailure(): void {
   const sentence = document.createElement("strong");
   sentence.textContent = "Tavrix couldn't start. If reloading doesn't help, install it again.";
@@ -11,7 +14,7 @@ function showFailure(): void {
   document.getElementById("loading")?.replaceChildren(sentence, button);
 }
 
-/** Says so when the script can't be loaded, or fails before it has run to its end. */
+/** Detects a script that can't be loaded or throws while it runs. */
 export function watchScript(script: HTMLScriptElement): void {
   let hasFailed = false;
   const note = (): void => {

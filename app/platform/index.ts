@@ -1,6 +1,6 @@
 /**
- * Every page's entry to the desktop. Loading it also lays the installation's own settings over the
- * configuration, before anybody reads a key.
+ * Entry point for desktop services. Importing it also applies the installation's settings to the
+ * configuration.
  */
 import { updateConfig } from "@/config";
 import { isRecord } from "@/utils/is-record";
@@ -12,7 +12,10 @@ import { PlatformModule } from "./platform-module";
 export const platform = new PlatformModule<ModuleTable>(modules);
 export type Platform = typeof platform;
 
-/** What an installation may not decide: the rights of extensions. */
+/**
+ * Keys that the installation's settings can't change, because they control the rights of
+ * extensions.
+ */
 const FIXED_KEYS = ["permissions", "localExtensions.enabled"];
 
 function mergeBuildInConfig(): void {

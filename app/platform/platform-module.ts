@@ -1,6 +1,6 @@
 import { PlatformType } from "@/constants";
 
-/** What stands at a dotted path of a module table; unknown where the table has no such member. */
+/** Type of the member at a dotted path; unknown if there is none. */
 export type MemberAt<Table, Path extends string> = Path extends keyof Table
   ? Table[Path]
   : Path extends `${infer Name}.${infer Rest}`
@@ -9,7 +9,7 @@ export type MemberAt<Table, Path extends string> = Path extends keyof Table
       : unknown
     : unknown;
 
-/** Refuses a path that is written out and leads nowhere; a computed one may lead anywhere. */
+/** Rejects literal paths that don't exist. Computed paths aren't checked. */
 type Known<Table, Path extends string> = string extends Path
   ? Path
   : unknown extends MemberAt<Table, Path>
@@ -26,7 +26,7 @@ export type AnswerAt<Table, Path extends string> =
     ? Answer
     : MemberAt<Table, Path>;
 
-/** What every module table has. */
+/** Required members of a module table. */
 export interface BaseTable {
   readonly type: PlatformType;
   readonly displayName: string;
@@ -37,22 +37,21 @@ export interface BaseTable {
 export type MemberPath = string | readonly string[];
 
 /**
- * The pages' one entry to desktop services. Pages ask for an operation by its dotted path, and test
- * first with `has` where a build may lack it. Extensions get this object too: the walk along a path
- * sees own members only, so that nobody gets from a module to what lies behind it.
+ * Gives pages access to desktop services by dotted path; `has` tests for services that a system may
+ * lack. Extensions receive this object too, so only own members are accessible, not prototypes.
  */
 export class PlatformModule<Table extends BaseTable> {
   readonly #table: Table;
 
   constructor(table: Table) {
     this.#table = table;
-    // Handed on as plain functions.
+    // Allows calling them without the object.
     this.call = this.call.bind(this);
     this.access = this.access.bind(this);
     this.has = this.has.bind(this);
   }
 
-  /** Runs the operation at a path, as a plain function; of any other member it answers the value. */
+  /** Calls the function at a path. For other members it returns the value. */
   call<Path extends string>(
     path: Path & Known<Table, Path>,
     ...args: ArgumentsAt<Table, Path>
@@ -63,7 +62,7 @@ export class PlatformModule<Table extends BaseTable> {
     return typeof member === "function" ? member(...args) : member;
   }
 
-  /** The member at a path. A path that runs past a function or a class answers that. */
+  /** Returns the member at a path. A path that continues past a function returns the function. */
   access<Path extends string>(path: Path & Known<Table, Path>): MemberAt<Table, Path>;
   access(path: readonly string[]): unknown;
   access(path: MemberPath): unknown {
@@ -107,7 +106,7 @@ export class PlatformModule<Table extends BaseTable> {
     return this.type === PlatformType.desktop;
   }
 
-  /** Starts the services that a main window needs, once. */
+  /** Starts the services of a main window. */
   init(...options: Parameters<Table["init"]>): void {
     this.call(["init"], ...options);
   }

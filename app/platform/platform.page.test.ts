@@ -13,7 +13,7 @@ writeConfig({
   system: { permissions: ["all"], "localExtensions.enabled": true, specialVersion: "x" },
   ui: { "app.name": "Ours" },
 });
-// Imported after the bridge is in place and the file is there.
+// Imported after the bridge and the configuration file have been set up.
 const { platform, platformCall, platformHas } = await import("./index");
 const { default: config } = await import("@/config");
 const { fs } = platform.modules;

@@ -1,6 +1,7 @@
 /**
- * The page that covers a display with its own picture, for people to cut a piece out of it. The main
- * process calls `updateScreenshot` and `stopSelectArea`, and hears the result as "sendScreenshot".
+ * The screenshot overlay: shows a picture of its display and lets the user select a part of it. The
+ * main process calls `updateScreenshot` and `stopSelectArea`; the page sends the result on
+ * "sendScreenshot".
  */
 import type { ScreenshotImage } from "@/constants/channel-data";
 import type { ScreenshotAPI } from "@/context-bridge/screenshot";
@@ -22,7 +23,7 @@ import {
 
 declare const screenshotAPI: ScreenshotAPI;
 
-/** No display stays uncovered for longer, whatever the engine is busy with. */
+/** Maximum time to wait for the picture to be painted before the overlay is shown. */
 const PAINT_TIME = 500;
 
 const query = new URLSearchParams(location.search);
@@ -72,7 +73,7 @@ function changeLanguage(name: string): void {
   document.title = getLang("windowTitle");
 }
 
-/** The page's own picture of its display, for when the main process has none. */
+/** Fetches the display's picture when the main process didn't pass one. */
 async function takeScreenshot(): Promise<Blob> {
   const displays = await screenshotAPI.getDisplays();
   const display = displays.find(({ id }) => id === _currentDisplayID) ?? {
@@ -89,8 +90,8 @@ async function takeScreenshot(): Promise<Blob> {
 }
 
 /**
- * Settles when the next picture has been drawn, which also happens while the window is hidden: once
- * shown, it begins with what was drawn last.
+ * Resolves after the next paint. Hidden windows are painted too, and show that frame first when
+ * they appear.
  */
 function whenPainted(): Promise<unknown> {
   if (document.visibilityState === "hidden") return Promise.resolve();
@@ -112,7 +113,7 @@ async function showPicture(address: string): Promise<void> {
   if (old.startsWith("blob:")) URL.revokeObjectURL(old);
 }
 
-/** Settles when the display's picture is in place, so that nobody sees the one before it. */
+/** Resolves when the new picture is painted, so that the previous screenshot never shows. */
 async function updateScreenshot(image: string | null, language: string): Promise<void> {
   changeLanguage(language);
   await showPicture(image ?? URL.createObjectURL(await takeScreenshot()));
@@ -168,7 +169,10 @@ function handleKeyDown({ key }: KeyboardEvent): void {
   else if (key === "Enter" && _selectArea) handleConfirmBtnClick();
 }
 
-/** Puts the selected part on the clipboard, pixel for pixel. Nothing is selected: nothing is changed. */
+/**
+ * Copies the selected area to the clipboard, in the picture's own resolution. Does nothing for an
+ * empty selection.
+ */
 async function cutScreenshot(selection: Selection): Promise<ScreenshotImage | undefined> {
   const { naturalWidth, naturalHeight } = screenFront;
   const picture = { width: naturalWidth, height: naturalHeight };
@@ -183,7 +187,8 @@ async function cutScreenshot(selection: Selection): Promise<ScreenshotImage | un
 
 async function handleConfirmBtnClick(): Promise<void> {
   const selection = _selectArea;
-  // Before the work begins, so that a second Enter finds nothing to do.
+  // Started first, because `stopSelectArea` clears the selection. A second Enter then has no
+  // effect.
   const cut = selection ? cutScreenshot(selection) : undefined;
   stopSelectArea();
   try {
@@ -208,7 +213,10 @@ const listeners = [
   [cancelBtn, "click", handleCancelBtnClick],
 ] as const;
 
-/** The same functions each time: however often it is called, a key press counts once. */
+/**
+ * `addEventListener` ignores listeners that are already registered, so this can be called
+ * repeatedly.
+ */
 function startSelectArea(): void {
   for (const [target, name, listener] of listeners) {
     target.addEventListener(name, listener as EventListener);

@@ -1,4 +1,4 @@
-/** Finds the picture of the overlay's own display among those of all displays. */
+/** Finds the picture of the overlay's own display among the pictures of all displays. */
 import type { ScreenDisplay, ScreenPicture } from "@/constants/channel-data";
 import { pictureSizeOf } from "@/utils/picture-size";
 import type { Size } from "./selection";
@@ -8,7 +8,7 @@ type Note = (...facts: readonly unknown[]) => void;
 const isSameSize = (one: Size, other: Size): boolean =>
   one.width === other.width && one.height === other.height;
 
-/** For systems that don't tell which display a picture is of. */
+/** Fallback for systems that don't report which display a picture belongs to. */
 export function pickSourceForCurrentScreen(
   sources: readonly ScreenPicture[],
   displays: readonly ScreenDisplay[],

@@ -1,4 +1,4 @@
-/** What a press and a movement of the mouse make of the selected rectangle, in pixels of the page. */
+/** Geometry of the selected rectangle while the user draws, moves or resizes it, in CSS pixels. */
 
 export interface Point {
   readonly left: number;
@@ -13,18 +13,18 @@ export interface Size {
 export interface Area extends Point, Size {}
 
 export interface Selection extends Area {
-  /** Distances from the screen's own right and bottom edges. */
+  /** Distances to the right and bottom edges of the screen. */
   readonly right: number;
   readonly bottom: number;
 }
 
 type Edge = "left" | "right" | "top" | "bottom";
 type Corner = "top-left" | "top-right" | "bottom-left" | "bottom-right";
-/** The part of a selection that a press has hit. */
+/** The part of a selection under the pointer. */
 export type Zone = "center" | Edge | Corner;
 export type Action = "select" | "move" | Edge | Corner;
 
-/** Room that the toolbar needs below the selection. */
+/** Space that the toolbar needs below the selection. */
 const TOOLBAR_HEIGHT = 35;
 
 export const isPointInRect = ({ left, top }: Point, area: Area): boolean =>
@@ -35,7 +35,7 @@ export const isPointInRect = ({ left, top }: Point, area: Area): boolean =>
   top >= area.top &&
   top <= area.top + area.height;
 
-/** Which part of a selection a point lies in; the edges reach as far outwards as inwards. */
+/** Finds the part of the selection at a point. Edges can be grabbed from both sides. */
 export function calculatePosition(point: Point, area: Area, band = 5): Zone | null {
   const hot = band * 2;
   const { left, top } = area;
@@ -96,9 +96,9 @@ function changeArea(
 }
 
 /**
- * What leaves the screen is cut off.
- * @param before the selection as it was when the button went down
- * @param present as it is now: while it moves it keeps that size, so what was cut off stays so
+ * Applies a drag to the selection and clips it to the screen.
+ * @param before the selection when the mouse button was pressed
+ * @param present the current selection: a moved selection keeps the size to which it was clipped
  */
 export function changeSelection(
   action: Action,
@@ -108,7 +108,7 @@ export function changeSelection(
   screen: Size,
   present: Size = before,
 ): Selection {
-  // A drag may go on over a neighbouring display.
+  // The pointer can leave the screen while dragging to another display.
   const inside = {
     left: limit(current.left, 0, screen.width),
     top: limit(current.top, 0, screen.height),
@@ -131,7 +131,7 @@ export function changeSelection(
 export const isToolbarAtTop = ({ top, height }: Area, screen: Size): boolean =>
   top + height + TOOLBAR_HEIGHT > screen.height;
 
-/** The selected part of the display's picture, in whole pixels of that picture, whatever its scale. */
+/** Converts the selection from CSS pixels to whole pixels of the picture. */
 export function cutArea(selection: Area, screen: Size, picture: Size): Area {
   const across = (at: number): number => Math.round((at * picture.width) / screen.width);
   const down = (at: number): number => Math.round((at * picture.height) / screen.height);

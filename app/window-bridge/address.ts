@@ -1,9 +1,12 @@
-/** How a page asks for a window: everything that goes into text is encoded, names of files above all. */
+/**
+ * Builds the address and features of a child window. All values are encoded, because file names can
+ * contain any character.
+ */
 
-/** Where the scripts of a page come from is the same for all windows of a program. */
+/** Passed on to child windows: they load their scripts from the same place. */
 const SHARED_SWITCHES = ["HOT", "HOT_SERVER", "HTTPS"] as const;
 
-/** The address of the one page file, as the window type and window of the given names. */
+/** The address of the application's page file for a window type and name. */
 export function generateWindowUrl(windowType: string, name: string): string {
   const query = new URLSearchParams({ ENTRY: windowType, WIN_NAME: name });
   for (const key of SHARED_SWITCHES) query.set(key, pageEnvironment[key] ?? "");
@@ -13,7 +16,7 @@ export function generateWindowUrl(windowType: string, name: string): string {
 
 export type WindowFeatures = Readonly<Record<string, string | number | boolean | undefined>>;
 
-/** "key=value" pairs; the main process reads size, title and others from them. */
+/** "key=value" pairs, which the main process reads as window options. */
 export const generateWindowFeatures = (features: WindowFeatures): string =>
   Object.entries(features)
     .flatMap(([key, value]) =>

@@ -1,4 +1,4 @@
-/** The windows that a main window has opened, kept on its page so that the windows find each other. */
+/** Registry of the child windows that a main window has opened. */
 import { remoteEvents } from "@/constants/remote-events";
 import { type EventSubscriptionId, events } from "@/core/events";
 import { delay } from "@/utils/delay";
@@ -36,7 +36,7 @@ const registry = {
 } satisfies Partial<Window>;
 
 function destroyChild(child: Window): void {
-  // A window that is still loading has no bridge yet.
+  // While a window is still loading, its bridge is missing.
   if (child.closed) return;
   if (child.shellAPI) child.shellAPI.currentWindow.destroy().catch(() => child.close());
   else child.close();
@@ -51,7 +51,7 @@ async function handleChildClosed(name: string): Promise<void> {
   console.collapse("EVENT_CHILD_WINDOW_CLOSE", "redBg", name, "redPale");
   console.groupEnd();
   const child = children.get(name);
-  // The news may come before the page notices, or after the same window was opened again.
+  // The event can arrive before the window counts as closed, or after it has been opened again.
   if (child && !child.closed) await delay(200);
   if (children.get(name) === child && (!child || child.closed)) {
     children.delete(name);
@@ -60,23 +60,23 @@ async function handleChildClosed(name: string): Promise<void> {
   events.emit("window.child.closed", name);
 }
 
-/** Hears the name of each child window of this page that has closed. */
+/** Subscribes to the names of closed child windows. */
 export const onChildWindowClosed = (listener: (name: string) => unknown): EventSubscriptionId =>
   events.on("window.child.closed", listener);
 
-/** Makes this page one that opens windows; further calls change nothing. */
+/** Installs the registry on a main window's page. Further calls have no effect. */
 export function initMainWindow(): void {
   if (window.$getChildWindow) return;
   Object.assign(window, registry);
   shellAPI.ipc.on[remoteEvents.EVENT_CHILD_WINDOW_CLOSED]((_event, name) => {
     handleChildClosed(name).catch(console.error);
   });
-  // After a dropped connection people go on reading; after a logout there is nothing left to read.
+  // Child windows stay open when the connection drops, and close on logout.
   const logout = events.on("server.user.logout", (_user, _code, reason, unexpected) => {
-    // The client itself gives up a silent line, but nobody has logged out.
+    // A ping timeout is closed by the client itself, but isn't a logout.
     if (!unexpected && reason !== "PING_TIMEOUT") destroyAllChildren();
   });
-  // Not earlier: the page may still refuse to go.
+  // Not on "beforeunload": the page can still cancel that.
   window.addEventListener("pagehide", () => {
     events.off(logout);
     destroyAllChildren();

@@ -1,4 +1,4 @@
-/** The one place where channels get their handlers, and where every caller is checked. */
+/** Registers the handlers of all channels and checks the sender of every call. */
 import { app, type IpcMainEvent, type IpcMainInvokeEvent, ipcMain } from "electron";
 import type { Reply } from "@/constants/channel-data";
 import type { Answer, Arguments, Call, Channel } from "@/constants/channels";
@@ -10,7 +10,7 @@ type Handler<C extends Channel> = (
   ...args: Arguments<C>
 ) => Answer<C> | Promise<Answer<C>>;
 
-/** A handler for each channel of a table, none missing. */
+/** The type requires a handler for every channel of the table. */
 export type Handlers<Table> = { readonly [C in keyof Table & Channel]: Handler<C> };
 
 type Event = Pick<IpcMainEvent | IpcMainInvokeEvent, "sender" | "senderFrame">;

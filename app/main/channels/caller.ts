@@ -1,4 +1,4 @@
-/** Who calls from a page, and whether the channel table lets them. */
+/** Identifies the page that sends a call and checks its permission in the channel table. */
 import type { BrowserWindow, WebContents } from "electron";
 import type { Call, Caller } from "@/constants/channels";
 import type { TavrixApp } from "@/main/application";
@@ -9,18 +9,18 @@ import { isPageFile, OVERLAY_FILE, PAGE_FILE } from "@/main/windows/window-url";
 export interface CallingPage {
   readonly kind: Caller;
   readonly contents: WebContents;
-  /** None once the window has closed, while the page's last calls still arrive. */
+  /** Null once the window has closed: the page's last calls can still arrive after that. */
   readonly window: AppBaseWindow | null;
   readonly nativeWindow: BrowserWindow | null;
 }
 
-/** The frame that calls; one inside another page has a parent. */
+/** The frame that sends the call. Only embedded frames have a parent. */
 interface CallingFrame {
   readonly url: string;
   readonly parent: unknown;
 }
 
-/** Why a call is refused, in a word for the log; null when it may pass. */
+/** Returns the reason for refusing a call, for the log, or null if it is allowed. */
 export function findRefusal(
   { callers }: Pick<Call, "callers">,
   kind: Caller | null,
@@ -28,7 +28,7 @@ export function findRefusal(
   folder: string,
 ): string | null {
   if (!kind) return "unknown window";
-  // A page that has gone in the meantime leaves no frame behind.
+  // The frame is null when the page has been unloaded in the meantime.
   if (frame?.parent) return "embedded frame";
   const file = kind === "overlay" ? OVERLAY_FILE : PAGE_FILE;
   if (frame && !isPageFile(frame.url, folder, file)) return "foreign page";
@@ -37,7 +37,7 @@ export function findRefusal(
 
 export type PageOwner = Pick<TavrixApp, "findWindowOfPage" | "screenCapture">;
 
-/** Pages that were ours when they called before: their windows may have closed by now. */
+/** Remembers pages whose windows may have closed by the time their last calls arrive. */
 const knownPages = new WeakMap<WebContents, Caller>();
 
 export function findCaller(application: PageOwner, contents: WebContents): CallingPage | null {

@@ -11,7 +11,7 @@ export async function readClipboardHTML(): Promise<string> {
   return (await (await readFormat("text/html"))?.text()) ?? "";
 }
 
-/** Empty when there is no image on the clipboard. */
+/** Returns an empty image when the clipboard holds none. */
 export async function readClipboardImage(): Promise<NativeImage> {
   const png = await readFormat("image/png");
   return png
@@ -19,17 +19,17 @@ export async function readClipboardImage(): Promise<NativeImage> {
     : nativeImage.createEmpty();
 }
 
-/** The same for the same image, and made without a look at its pixels. */
+/** A hash that identifies the clipboard's image without decoding it. */
 export async function readImageMark(): Promise<string> {
   const png = await readFormat("image/png");
   if (!png) return "";
   const hash = createHash("sha256");
-  // In pieces: a page may be starting, which waits for other answers.
+  // Chunk by chunk, so that a starting page doesn't have to wait for its other synchronous calls.
   for await (const piece of png.stream()) hash.update(piece);
   return hash.digest("base64");
 }
 
-/** The formats stand on the clipboard together. */
+/** Writes all formats at once; other programs choose the one that they support. */
 export function writeClipboard({ text, html, rtf }: ClipboardFormats): Promise<void> {
   const formats = {
     ...(text !== undefined && { "text/plain": text }),

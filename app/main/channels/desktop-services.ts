@@ -37,7 +37,7 @@ function getDock(): Electron.Dock {
   return app.dock;
 }
 
-/** Only harmless kinds of address reach the system, which starts programs for many others. */
+/** The system launches programs for many address schemes, so only harmless ones are passed on. */
 async function openExternal(url: string, options?: Electron.OpenExternalOptions): Promise<void> {
   const action = chooseExternalAction(url, "application");
   if (action === "refuse") throw new Error("This kind of address can't be opened.");
@@ -45,7 +45,7 @@ async function openExternal(url: string, options?: Electron.OpenExternalOptions)
   else await shell.openExternal(url, options);
 }
 
-/** Services of the desktop, of the caller's window and of its page. */
+/** Registers the channels for desktop services, the caller's window and its page. */
 export function bindDesktopServiceChannels(application: TavrixApp): void {
   bindChannels(application, desktopServiceChannels, {
     "app:getName": () => app.getName(),

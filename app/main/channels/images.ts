@@ -6,7 +6,7 @@ export function toImageData(image: NativeImage): ImageData {
   return { ...image.getSize(), png: image.toPNG() };
 }
 
-/** The members of a capture source one by one: the platform's own object can't cross to a page. */
+/** Copies the members one by one, because Electron's own object can't be sent to a page. */
 export function toCaptureSource<Thumbnail>(
   { id, name, display_id, thumbnail, appIcon }: DesktopCapturerSource,
   convert: (image: NativeImage) => Thumbnail,

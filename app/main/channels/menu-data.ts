@@ -23,5 +23,5 @@ function describeItem({
   };
 }
 
-/** A built menu as plain data, with the labels that roles bring along. */
+/** Converts a built menu to plain data, including the default labels of roles. */
 export const describeMenu = (menu: Menu): MenuItemData[] => menu.items.map(describeItem);

@@ -3,11 +3,11 @@ import type { TavrixApp } from "@/main/application";
 import { AppChildWindow } from "@/main/windows/child-window";
 import { bindChannels } from "./bind";
 
-/** The product's own calls, which the application object answers. */
+/** Registers the channels that are specific to this application. */
 export function bindProductChannels(application: TavrixApp): void {
   bindChannels(application, productChannels, {
     "tavo:quit": (_page, task) => {
-      // The page gets its answer before its window goes.
+      // Deferred, so that the page receives the reply before its window closes.
       setImmediate(() => application.quit(task));
     },
     "tavo:changeLang": (_page, windowName, language, entries) =>

@@ -1,11 +1,11 @@
-/** Keys that work whatever program is in front. They go back when the page goes that asked for them. */
+/** Global keyboard shortcuts. They are released when the page that registered them closes. */
 import { globalShortcut } from "electron";
 
 interface Page {
   once(event: "destroyed", listener: () => void): unknown;
 }
 
-/** Whose each accelerator is. */
+/** The page that registered each accelerator. */
 const holders = new Map<string, Page>();
 const followed = new WeakSet<Page>();
 
@@ -27,7 +27,7 @@ export function unregisterAllShortcuts(): void {
   globalShortcut.unregisterAll();
 }
 
-/** For a page that is no more, or that loads anew. */
+/** Releases all shortcuts of a page that closes or reloads. */
 export function releaseShortcuts(page: Page): void {
   for (const [accelerator, holder] of holders) {
     if (holder === page) unregisterShortcut(accelerator);

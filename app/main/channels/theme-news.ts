@@ -13,7 +13,7 @@ function tellReaders(): void {
   }
 }
 
-/** From now on the page is told when the macOS theme changes. */
+/** Notifies the page of every change of the macOS theme. */
 export function subscribeToTheme(page: WebContents): void {
   if (!isSubscribed) {
     systemPreferences.subscribeNotification("AppleInterfaceThemeChangedNotification", tellReaders);

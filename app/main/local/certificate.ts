@@ -5,14 +5,14 @@ import { connect } from "node:tls";
 const PATIENCE = 2000;
 
 /**
- * Why a server's certificate is refused, or null when something else is wrong. The engine tells
- * pages no more than that a request failed, and people would look for the fault in their network.
+ * Returns the reason why a server's certificate is refused, or null when the certificate isn't the
+ * problem. Pages only learn that the request failed.
  */
 export async function findCertificateProblem(address: string): Promise<string | null> {
   const { protocol, hostname, port } = new URL(address);
   if (protocol !== "https:" && protocol !== "wss:") return null;
   const host = hostname.replace(/^\[|\]$/g, "");
-  // One machine may have many sites: it has to hear which one's certificate is wanted.
+  // Servers with several sites choose the certificate by this name.
   const servername = isIP(host) === 0 ? host : undefined;
   const socket = connect({ host, servername, port: Number(port) || 443 });
   try {

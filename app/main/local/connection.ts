@@ -4,8 +4,8 @@ import { connect } from "node:net";
 const PATIENCE = 3000;
 
 /**
- * The system's code for why no connection comes about, such as "ECONNREFUSED", or null when one does.
- * The engine keeps that from pages.
+ * Tries to connect and returns the system's error code, such as "ECONNREFUSED", or null on success.
+ * The engine hides these codes from pages.
  */
 export async function findConnectionProblem(host: string, port: number): Promise<string | null> {
   const socket = connect({ host, port });

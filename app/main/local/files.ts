@@ -1,4 +1,4 @@
-/** The pages' file operations, each in a promise form and a blocking one. */
+/** File operations for pages, each as a promise and as a synchronous call. */
 import * as fs from "node:fs";
 import type { ReadOptions, WriteOptions } from "@/constants/channel-data";
 import { plainBytes } from "./bytes";
@@ -22,7 +22,7 @@ function writingOptions(options: WriteOptions = null) {
 const openContent = (content: string | Buffer) =>
   typeof content === "string" ? content : plainBytes(content);
 
-/** These operations are the same for every page that may call them. */
+/** Adapts an operation that doesn't depend on the calling page. */
 export const forAnyPage =
   <Args extends unknown[], Result>(operation: (...args: Args) => Result) =>
   (_page: unknown, ...args: Args): Result =>

@@ -18,7 +18,7 @@ async function encodeText(text: string, encoding: string): Promise<Uint8Array> {
   return plainBytes(iconv.encode(text, encoding));
 }
 
-/** What `localAPI` of the pages needs of this machine. */
+/** Registers the channels behind the pages' `localAPI`. */
 export function bindLocalChannels(application: TavrixApp): void {
   bindChannels(application, localChannels, {
     ...fileHandlers,

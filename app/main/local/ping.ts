@@ -2,7 +2,7 @@ import { spawn } from "node:child_process";
 import { once } from "node:events";
 import type { PingOptions, PingResult } from "@/constants/channel-data";
 
-/** The system's ping command knows each option by another name. */
+/** Builds the arguments of the system's `ping` command, which differ between platforms. */
 export function getPingArguments(
   host: string,
   { numeric = false, timeout = 2, min_reply = 1 }: PingOptions,
@@ -15,7 +15,9 @@ export function getPingArguments(
   return [...(numeric ? ["-n"] : []), "-c", count, "-W", wait, host];
 }
 
-/** The mean reply time in milliseconds, from output such as "time=0.42 ms" or "时间<1ms TTL=64". */
+/**
+ * Average reply time in milliseconds, parsed from output such as "time=0.42 ms" or "时间<1ms TTL=64".
+ */
 export function readPingTime(output: string): number | null {
   const times = [...output.matchAll(/[=<]\s?([\d.]+)\s?ms\b/g)].map((match) => Number(match[1]));
   return times.length > 0 ? times.reduce((sum, time) => sum + time) / times.length : null;
@@ -34,6 +36,6 @@ export async function ping(host: string, options: PingOptions = {}): Promise<Pin
   }
   const [code] = await once(program, "close");
   const time = readPingTime(output);
-  // Windows also reports success when a router answers that the host can't be reached.
+  // On Windows, ping also succeeds when a router replies that the host is unreachable.
   return { host, alive: code === 0 && time !== null, output, time };
 }

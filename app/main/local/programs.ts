@@ -1,23 +1,23 @@
-/** Programs that pages start. They end with the page: when it loads anew, closes or crashes. */
+/** Child processes that pages start. They are ended when the page reloads, closes or crashes. */
 import { type ChildProcess, spawn } from "node:child_process";
 import type { ExecResult, ProcessEvent, ProcessOptions } from "@/constants/channel-data";
 import { describeError } from "@/utils/error-data";
 
-/** A page as far as programs need one. */
+/** The members of a page that this module uses. */
 export interface ProgramOwner {
   send(channel: "local:process", id: number, event: ProcessEvent): void;
   isDestroyed(): boolean;
   once(event: "destroyed", listener: () => void): unknown;
 }
 
-/** Each page's programs, by the page's own number for them. */
+/** Running processes by page, then by the id that the page gave them. */
 const running = new WeakMap<ProgramOwner, Map<number, ChildProcess>>();
-/** Shell lines have no number with the page: they count down from here. */
+/** Shell commands have no id from the page, so they get negative ones. */
 let lastLine = 0;
 
 const isWindows = process.platform === "win32";
 
-/** Outside Windows a program leads a group of its own, so that what it started ends with it. */
+/** Except on Windows, each process leads a process group, so that its own children end with it. */
 function end(program: ChildProcess, signal: NodeJS.Signals = "SIGTERM"): void {
   if (program.pid === undefined || program.exitCode !== null || program.signalCode !== null) return;
   try {
@@ -67,7 +67,7 @@ function start(
   return program;
 }
 
-/** Starts a program under the page's own number for it, and tells the page what becomes of it. */
+/** Starts a process under the page's id and sends its output and exit code to the page. */
 export function startProgram(
   owner: ProgramOwner,
   id: number,
@@ -98,7 +98,7 @@ export function endProgram(owner: ProgramOwner, id: number, signal = "SIGTERM"):
   if (program) end(program, isSignal(signal) ? signal : "SIGTERM");
 }
 
-/** Runs a line in the system's shell. */
+/** Runs a command line in the system's shell. */
 export function execute(
   owner: ProgramOwner,
   line: string,

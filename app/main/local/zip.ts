@@ -1,4 +1,4 @@
-/** Unpacks ZIP archives that come from outside: nothing in them may reach beyond the folder. */
+/** Unpacks untrusted ZIP archives. No entry can be written outside the target folder. */
 import { createWriteStream } from "node:fs";
 import { mkdir, readlink, realpath, rm, symlink } from "node:fs/promises";
 import { dirname, isAbsolute, join, relative, resolve, sep } from "node:path";
@@ -10,7 +10,7 @@ const FILE_TYPE = 0o170000;
 const LINK = 0o120000;
 const FOLDER = 0o040000;
 
-/** Archives made on Unix keep a file's type and rights here. */
+/** Unix file type and permissions of an entry. */
 const getMode = (entry: Entry): number => (entry.externalFileAttributes >>> 16) & 0xffff;
 
 function isInside(path: string, folder: string): boolean {
@@ -29,7 +29,7 @@ interface Link {
   target: string;
 }
 
-/** Where a link leads in the end; a link to something that isn't there leads where it says. */
+/** Resolves a link, also one whose target doesn't exist. */
 async function findEnd(path: string): Promise<string> {
   try {
     return await realpath(path);
@@ -38,7 +38,10 @@ async function findEnd(path: string): Promise<string> {
   }
 }
 
-/** Links come last, so that no file is written through one, and are followed once all are there. */
+/**
+ * Creates links after all files, so that no file is written through a link, then verifies that each
+ * one stays inside the folder.
+ */
 async function makeLinks(links: readonly Link[], folder: string): Promise<void> {
   const made: Link[] = [];
   try {
@@ -56,7 +59,7 @@ async function makeLinks(links: readonly Link[], folder: string): Promise<void> 
       if (!isInside(await findEnd(join(folder, name)), folder)) throw new UnsafeNameError(name);
     }
   } catch (error) {
-    // The latest first: its place may be reached through an earlier one only.
+    // In reverse order, because a path can lead through an earlier link.
     for (const { name } of made.reverse()) await rm(join(folder, name), { force: true });
     throw error;
   }
@@ -68,7 +71,7 @@ export async function extractZip(archive: string, { dir }: { dir: string }): Pro
   const folder = await realpath(dir);
   const links: Link[] = [];
 
-  // The package itself refuses absolute names and "..".
+  // yauzl already refuses absolute paths and "..".
   const zip = await openPromise(archive);
   for await (const entry of zip.eachEntry()) {
     const name = entry.fileName;

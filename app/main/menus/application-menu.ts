@@ -1,4 +1,4 @@
-/** The menu bar and dock menu of macOS, as data. */
+/** Templates of the macOS menu bar and dock menu. */
 import type { MenuItemConstructorOptions } from "electron";
 import type { LangHelper } from "@/utils/lang-helper";
 
@@ -107,7 +107,7 @@ export function buildAppMenuTemplate(
     },
     {
       label: lang.string("menu.help"),
-      // An installation that names no such address has no item for it.
+      // Items without a configured address are hidden.
       submenu: links.filter((_, index) => [website, communityAddress][index] !== ""),
     },
   ];

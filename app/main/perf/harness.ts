@@ -1,4 +1,4 @@
-/** The line to the program that started this one in order to measure it; only with PERF set. */
+/** Connects the main process to the performance harness that started it. Only active with PERF. */
 import type { BrowserWindow } from "electron";
 import { remoteEvents } from "@/constants/remote-events";
 import type { AppWindow } from "@/main/windows/app-window";
@@ -28,7 +28,7 @@ function isForPage(message: unknown): boolean {
   );
 }
 
-/** @param getWindow gives the main window that the harness means: the one used last */
+/** @param getWindow returns the main window that was used last */
 export function connectHarness(getWindow: () => AppWindow | null): void {
   if (!PERF) return;
   const getNativeWindow = (): BrowserWindow => {

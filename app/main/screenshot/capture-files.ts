@@ -1,4 +1,4 @@
-/** Where pictures of displays lie for a moment before their overlay has taken them up. */
+/** Temporary files for pictures of the displays. */
 import { mkdirSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
@@ -12,13 +12,15 @@ export class CaptureFiles {
   readonly folder = join(tmpdir(), `${mainConfig.pkg.name || "tavrix"}_screenshots`);
   #hasFiles = false;
 
-  /** Only its owner may see what was on the screen. */
+  /** Only readable by the user, because the files show the screen. */
   prepare(): void {
     mkdirSync(this.folder, { recursive: true, mode: 0o700 });
     this.#empty();
   }
 
-  /** What the display at this place of the list shows, as a data address; null if the tool has no such one. */
+  /**
+   * Captures the display at this index and returns a data URL, or null if the tool doesn't list it.
+   */
   async capture(display: Display, index: number): Promise<string | null> {
     const found = (await listCapturableDisplays())[index];
     if (!found) return null;
@@ -27,7 +29,7 @@ export class CaptureFiles {
     mkdirSync(this.folder, { recursive: true, mode: 0o700 });
     await captureDisplay(found, path);
     console.log(`>> SCREENSHOT: Taked screenshot and saved to ${path}`);
-    // As a file's address the overlay could show the picture, but not cut it.
+    // A file URL would taint the overlay's canvas, which then couldn't export the selection.
     return `data:image/png;base64,${await readFile(path, "base64")}`;
   }
 

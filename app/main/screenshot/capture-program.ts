@@ -1,4 +1,4 @@
-/** The program that takes screenshots on Windows. It leaves them on the clipboard. */
+/** The external capture program for Windows. It copies the screenshot to the clipboard. */
 import { execFile, spawn } from "node:child_process";
 import { join } from "node:path";
 import { app } from "electron";
@@ -6,7 +6,7 @@ import { app } from "electron";
 const getProgram = (): string =>
   join(app.getAppPath(), "..", process.env.HOT ? "lib" : "bin", "plivex", "plivex.exe");
 
-/** Waits in the background, so that the next screenshot begins at once. */
+/** Starts the program in the background, which makes the next screenshot faster. */
 export function startCaptureProgram(): void {
   const child = spawn(getProgram(), [], { detached: true, stdio: "ignore" });
   child.on("error", (error) => console.error(">> plivex error: ", error));
@@ -14,13 +14,14 @@ export function startCaptureProgram(): void {
 }
 
 /**
- * Answers whether the person took a screenshot, as far as the program tells.
+ * Resolves with whether the user took a screenshot.
  * @throws when the program can't be started
  */
 export function runCaptureProgram(): Promise<boolean> {
   return new Promise((resolve, reject) => {
     execFile(getProgram(), ["-m", "yes", "-c", "yes"], (error, stdout, stderr) => {
-      // Only a program that ran has an exit status; else there is the name of what went wrong.
+      // The code is a number if the program ran, and a text such as "ENOENT" if it couldn't be
+      // started.
       if (error && typeof error.code === "string") {
         reject(error);
         return;

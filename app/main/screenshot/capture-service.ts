@@ -1,6 +1,6 @@
 /**
- * Takes screenshots: every display gets a window that covers it with its own picture, and people cut
- * a piece out of one of them. On Windows a program of its own does all that.
+ * Takes screenshots: covers every display with an overlay that shows the display's picture, and
+ * lets the user select a part of it. On Windows an external program does this.
  */
 import {
   type BrowserWindow,
@@ -33,21 +33,21 @@ async function readScreens(thumbnailSize: Size): Promise<ScreenPicture[]> {
 const rank = (display: Display, nearest: Display): number => Number(display.id === nearest.id);
 
 export class ScreenCaptureService {
-  /** Overlays by display. They are made once, and hidden between screenshots. */
+  /** Overlays by display id. They are created once and hidden between screenshots. */
   readonly captureWindows = new Map<number, BrowserWindow>();
   readonly #files = new CaptureFiles();
-  /** Of the request that people are answering on the overlays. */
+  /** Resolves the pending screenshot request. */
   #resolver: Resolver | null = null;
-  /** Overlays that are still loading their page. */
+  /** Overlays whose pages are still loading. */
   readonly #coming = new Map<number, Promise<BrowserWindow>>();
   #hasMacToolFailed = false;
   #areDisplaysWatched = false;
-  /** As they were when the overlays were last brought in line with them. */
+  /** The displays at the time of the latest `showWindows`. */
   displays: readonly Display[] = [];
-  /** What all displays show, by the size asked for: each overlay needs one of the same pictures. */
+  /** Pictures of all displays by requested size, shared between the overlays. */
   readonly #screens = new Map<string, Promise<ScreenPicture[]>>();
 
-  /** The overlay that shows this page. */
+  /** Returns the overlay that shows this page. */
   findOverlay(page: WebContents): BrowserWindow | null {
     for (const overlay of this.captureWindows.values()) {
       if (overlay.webContents === page) return overlay;
@@ -55,7 +55,7 @@ export class ScreenCaptureService {
     return null;
   }
 
-  /** Settles when the person has cut out a piece or has had enough; then with null. */
+  /** Resolves with null when the user cancels. */
   async takeScreenshot(
     mode?: "native",
   ): Promise<ScreenshotImage | Pick<ScreenshotImage, "clipboard"> | null> {
@@ -67,7 +67,7 @@ export class ScreenCaptureService {
         console.error(">> SCREENSHOT: the capture program does not start", error);
       }
     }
-    // People are at it already, on all displays.
+    // Only one screenshot at a time.
     if (this.#resolver) return null;
     return new Promise((resolve) => {
       this.showWindows(true, resolve).catch((error) => {
@@ -79,7 +79,7 @@ export class ScreenCaptureService {
     });
   }
 
-  /** An overlay's answer ends the request on all displays. */
+  /** Ends the pending request and hides the overlays of all displays. */
   finish(image: ScreenshotImage | null): void {
     const resolver = this.#resolver;
     if (!resolver) return;
@@ -88,7 +88,9 @@ export class ScreenCaptureService {
     resolver(image);
   }
 
-  /** Brings overlays and displays in line; answers how many displays there are. */
+  /**
+   * Creates missing overlays, closes those of removed displays and returns the number of displays.
+   */
   async showWindows(show = false, resolver: Resolver | null = null): Promise<number> {
     if (resolver) this.#resolver = resolver;
     this.#watchDisplays();
@@ -114,15 +116,15 @@ export class ScreenCaptureService {
     for (const { reason } of failures)
       console.error(">> SCREENSHOT: a display is left out", reason);
     if (failures.length > 0 && ready.length === 0) throw failures[0]?.reason;
-    // Cancelled in the meantime, as when a display was unplugged.
+    // The request was cancelled in the meantime, for example by unplugging a display.
     if (!show || this.#resolver !== resolver) return displays.length;
-    // The one under the pointer last: it keeps the keyboard.
+    // The display under the pointer is shown last, because the last overlay gets the focus.
     ready.sort((one, other) => rank(one.display, nearest) - rank(other.display, nearest));
     for (const { overlay, display } of ready) showOverlay(overlay, display);
     return displays.length;
   }
 
-  /** Hides all overlays, or closes them for good. A request that still waits ends as cancelled. */
+  /** Hides or closes all overlays and cancels a pending request. */
   hideWindows(close = false): void {
     const resolver = this.#resolver;
     this.#resolver = null;
@@ -141,7 +143,7 @@ export class ScreenCaptureService {
     resolver?.(null);
   }
 
-  /** Makes the overlays before anybody needs them. */
+  /** Creates the overlays in advance. */
   async prepareCaptureWindows(): Promise<number> {
     this.#files.prepare();
     return this.showWindows();
@@ -159,20 +161,20 @@ export class ScreenCaptureService {
   }
 
   readonly #handleDisplays = (): void => {
-    // The pictures that lie on the displays are no longer theirs.
+    // The overlays show pictures of the previous arrangement.
     this.finish(null);
     this.showWindows().catch((error) => console.error(">> SCREENSHOT: error", error));
   };
 
-  /** The overlays will ask for these pictures as soon as they have heard of the screenshot. */
+  /** Starts capturing before the overlays request their pictures. */
   #readAhead(displays: readonly Display[]): void {
     for (const { size, scaleFactor } of displays) {
-      // Whoever asks for it hears of a failure.
+      // Failures are reported to the overlay that requests the picture.
       this.#readScreens(pictureSizeOf({ ...size, scaleFactor })).catch(() => undefined);
     }
   }
 
-  /** For displays of one size all are read once. */
+  /** Captures all displays once per requested size. */
   #readScreens(size: Size): Promise<ScreenPicture[]> {
     const key = `${size.width}x${size.height}`;
     const present = this.#screens.get(key) ?? readScreens(size);
@@ -180,7 +182,10 @@ export class ScreenCaptureService {
     return present;
   }
 
-  /** What an overlay has to choose from: its own display's picture alone where that is known. */
+  /**
+   * Returns the picture of the page's own display, or all pictures when the system doesn't identify
+   * them.
+   */
   async getScreens(page: WebContents, size: Size): Promise<ScreenPicture[]> {
     const pictures = await this.#readScreens(size);
     const [id] = [...this.captureWindows].find(([, { webContents }]) => webContents === page) ?? [];
@@ -206,7 +211,7 @@ export class ScreenCaptureService {
     const forget = () => {
       if (this.captureWindows.get(display.id) !== overlay) return;
       this.captureWindows.delete(display.id);
-      // Nobody may be left who could answer.
+      // The closed overlay may have been the only one that the user could answer on.
       this.finish(null);
     };
     overlay.once("closed", forget);
@@ -228,7 +233,7 @@ export class ScreenCaptureService {
     await callOverlay(overlay, "updateScreenshot", picture, mainLang.name ?? "");
   }
 
-  /** Null: the overlay's page then asks for the picture itself. */
+  /** Returns null when the overlay has to fetch the picture itself. */
   async #captureOnMac(
     overlay: BrowserWindow,
     display: Display,

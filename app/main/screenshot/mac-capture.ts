@@ -1,10 +1,10 @@
-/** macOS has a tool of its own that writes what a display shows to a file. */
+/** Captures displays with the command-line tool of macOS. */
 import { execFile } from "node:child_process";
 import { promisify } from "node:util";
 
 const run = promisify(execFile);
 
-/** The tool counts displays from 1, the primary one first. */
+/** The tool numbers displays from 1, starting with the primary one. */
 export interface CapturableDisplay {
   readonly id: number;
 }

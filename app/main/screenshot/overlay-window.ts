@@ -1,4 +1,4 @@
-/** The window that covers one display while people cut out a screenshot. */
+/** The window that covers one display while the user selects a screenshot. */
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { app, BrowserWindow, type Display, Menu } from "electron";
@@ -16,14 +16,14 @@ function keepOnTop(overlay: BrowserWindow): void {
   else overlay.setAlwaysOnTop(true);
 }
 
-/** Brings an overlay before everything else and gives it the keyboard. */
+/** Moves the overlay above all windows and focuses it. */
 export function raiseOverlay(overlay: BrowserWindow): void {
   keepOnTop(overlay);
   overlay.moveTop();
   overlay.focus();
 }
 
-/** Makes a hidden overlay. Its page has a bridge of its own, which can do little. */
+/** Creates a hidden overlay. Its page gets a smaller bridge than other pages. */
 export async function createOverlay(display: Display): Promise<BrowserWindow> {
   const overlay = new BrowserWindow({
     ...display.bounds,
@@ -46,7 +46,7 @@ export async function createOverlay(display: Display): Promise<BrowserWindow> {
       contextIsolation: true,
       nodeIntegration: false,
       sandbox: true,
-      // It takes up its picture while it is still hidden.
+      // The page loads its picture while the window is still hidden.
       backgroundThrottling: false,
     },
   });
@@ -67,7 +67,7 @@ export async function createOverlay(display: Display): Promise<BrowserWindow> {
   return overlay;
 }
 
-/** Runs one of the functions that the overlay's page offers. */
+/** Calls a global function of the overlay's page. */
 export const callOverlay = (
   overlay: BrowserWindow,
   name: "updateScreenshot" | "stopSelectArea",
@@ -80,7 +80,7 @@ export const callOverlay = (
 export function showOverlay(overlay: BrowserWindow, { bounds }: Display): void {
   overlay.setBounds(bounds, false);
   if (isMac) {
-    // What was to hide it after the last screenshot.
+    // Removes the listeners that `hideOverlay` added.
     for (const event of ["resize", "show"] as const) overlay.removeAllListeners(event);
     overlay.setIgnoreMouseEvents(false);
     overlay.setFullScreen(true);
@@ -94,7 +94,7 @@ export function showOverlay(overlay: BrowserWindow, { bounds }: Display): void {
 export function hideOverlay(overlay: BrowserWindow): void {
   overlay.setAlwaysOnTop(false);
   if (isMac) {
-    // Leaving full screen takes a while, and the system shows the window once more at its end.
+    // Leaving full screen is animated, and macOS shows the window again at the end.
     overlay.setIgnoreMouseEvents(true);
     overlay.once("resize", () => {
       overlay.hide();

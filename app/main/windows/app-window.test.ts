@@ -2,7 +2,7 @@ import { EventEmitter } from "node:events";
 import type { DidCreateWindowDetails, HandlerDetails, WindowOpenHandlerResponse } from "electron";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 
-/** As much of the toolkit as a window without a screen needs. */
+/** Replaces the parts of Electron that a window uses. */
 const toolkit = vi.hoisted(() => ({
   folder: "/opt/tavrix/app",
   lastId: 0,
@@ -58,7 +58,7 @@ function openWindow(options: ConstructorParameters<typeof AppWindow>[0] = {}) {
   return { window, native, page: native.webContents };
 }
 
-/** What the toolkit does once it has made an allowed window. */
+/** Simulates the creation of a child window that the open handler has allowed. */
 function openChild(page: FakePage, url: string, options = {}): FakeWindow {
   const child = new FakeWindow();
   const details: Partial<DidCreateWindowDetails> = { url, options };

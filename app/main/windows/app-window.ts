@@ -22,20 +22,20 @@ import { getPageSettings, getWindowLook } from "./window-options";
 import { answerWindowRequest } from "./window-requests";
 import { buildWindowUrl, getMainPageUrl } from "./window-url";
 
-/** How soon a page that works does what the first click asks for. */
+/** Time in which a responsive page reacts to a close request. */
 const PAGE_ANSWER_TIME = 500;
 
 export interface AppWindowOptions extends Omit<AppBaseWindowOptions, "name" | "type"> {
   type?: string;
   /** "onLoad" shows the window once its page has loaded. */
   show?: boolean | "onLoad";
-  /** "{type}" and "{name}" in it are filled in. */
+  /** The placeholders "{type}" and "{name}" are replaced. */
   url?: string;
   urlParams?: string | Record<string, string>;
   hashRoute?: string;
   preventNavigate?: boolean;
   preventUnload?: boolean;
-  /** Geometry and whatever else the toolkit's window takes. */
+  /** Size, position and other options of Electron's window. */
   nativeOptions?: BrowserWindowConstructorOptions;
   trayBuilder?(window: AppWindow): BuiltTray;
   onChildClosed?(child: AppChildWindow): void;
@@ -64,7 +64,7 @@ function createNativeWindow({
   });
 }
 
-/** A main window, with the windows that its page opens and an icon in the tray. */
+/** A main window with its child windows and tray icon. */
 export class AppWindow extends AppTrayWindow {
   readonly childWindows = new Map<string, AppChildWindow>();
   private closeConfirm: boolean | string;
@@ -126,7 +126,10 @@ export class AppWindow extends AppTrayWindow {
     else void this.handleCloseRequest(answer);
   }
 
-  /** Of a double click: by then the page asks already, or has put the window away. */
+  /**
+   * Handles the second click of a double click on the close button: asks only if the page hasn't
+   * reacted to the first one.
+   */
   private async handleSecondClick(): Promise<void> {
     await new Promise((resolve) => setTimeout(resolve, PAGE_ANSWER_TIME));
     const window = this.nativeWindow;
@@ -134,7 +137,7 @@ export class AppWindow extends AppTrayWindow {
     if (!window.isMinimized()) await this.handleCloseRequest("askToQuit");
   }
 
-  /** What the child windows show lives in this window's page. */
+  /** Child windows depend on the data of this window's page. */
   protected override handlePageGone(details: RenderProcessGoneDetails): void {
     this.closeAllChildWindows();
     super.handlePageGone(details);
@@ -154,7 +157,7 @@ export class AppWindow extends AppTrayWindow {
       this.closeReason = undefined;
     } else if (await this.askToLeave(answer)) setImmediate(() => this.closeAndDestroy());
     else {
-      // Nothing is left of the refused request: the next one says anew why the window shall close.
+      // Reset after a refusal, so that the next request states its own reason.
       this.closeReason = undefined;
       macQuit.isRequested = false;
       return;
@@ -212,17 +215,20 @@ export class AppWindow extends AppTrayWindow {
 
   private bindUnload(contents: WebContents): void {
     if (this.windowOptions.preventUnload === false) return;
-    // Preventing the prevention: the page unloads whatever it asks for.
+    // Prevents the page from cancelling its unload.
     contents.on("will-prevent-unload", (event) => event.preventDefault());
   }
 
-  /** What holds for every page with a bridge: it stays on its own page and opens none but ours. */
+  /**
+   * Rules for all pages with a bridge: no navigation to other pages, and only windows of the
+   * application.
+   */
   private bindWindowRequests(contents: WebContents, ownUrl?: string): void {
     contents.setWindowOpenHandler((details) => this.handleWindowRequest(details));
     contents.on("did-create-window", (window, details) => this.addChildWindow(window, details));
     if (this.windowOptions.preventNavigate === false) return;
     contents.on("will-navigate", (event) => {
-      // A new child window's first load counts as a navigation too.
+      // The first load of a new child window also triggers this event.
       if (event.url === ownUrl) return;
       event.preventDefault();
       this.logMain("prevented navigation", event.url);

@@ -24,39 +24,41 @@ export interface AppBaseWindowOptions {
   editableContextMenu?: boolean;
   selectableContextMenu?: boolean;
   createTime?: number;
-  /** Maximises the window at once. */
   maximize?: boolean;
-  /** An image on the taskbar entry while the window has the focus. */
+  /** Image shown on the taskbar button while the window is focused. */
   overlayIcon?: string;
-  /** Asks before closing: a text is the question's own, true leaves it to the kind of window. */
+  /**
+   * Asks before closing. A text marks a simple question; with true, the subclass decides what
+   * happens.
+   */
   closeConfirm?: boolean | string;
-  /** Key of the question that a child window asks. */
+  /** Language key of a child window's question. */
   closeConfirmLabel?: string;
   onFocus?(window: AppBaseWindow): void;
   onClose?(event: ClosingEvent, reason: CloseReason | undefined, window: AppBaseWindow): void;
   onClosed?(window: AppBaseWindow): void;
 }
 
-/** Within this time all windows of a crashed process have heard of it. */
+/** Time within which all windows of a crashed process receive the crash event. */
 const SHARED_CRASH_TIME = 100;
 
 const devToolsModes = ["left", "right", "bottom", "undocked", "detach"] as const;
 
-/** A window with a page of the application in it. */
+/** Base class of all windows that show a page of the application. */
 export abstract class AppBaseWindow {
   readonly name: string;
   readonly type: string;
   readonly createTime: number;
-  /** None once the window has closed. */
+  /** Null once the window has closed. */
   nativeWindow: BrowserWindow | null;
   closed = false;
   closeReason: CloseReason | undefined;
   lastRequestCloseTime = 0;
-  /** When the window last came to the front. */
+  /** Time of the latest focus. */
   focusTime: number;
-  /** The page's process has ended and the page hasn't been loaded again. */
+  /** True after a crash, until the page has been reloaded. */
   protected isPageGone = false;
-  /** Boxes of the page that stand in front of the window. */
+  /** Number of message boxes that the page has open. */
   protected openMessages = 0;
 
   constructor(
@@ -197,7 +199,7 @@ export abstract class AppBaseWindow {
   }
 
   private async askAfterCrash({ exitCode, reason }: RenderProcessGoneDetails): Promise<void> {
-    // A window shares its process with the one that opened it, which takes it along if it's gone too.
+    // Child windows share the process of their main window. It closes them when it has crashed too.
     await new Promise((resolve) => setTimeout(resolve, SHARED_CRASH_TIME));
     if (this.closed || !this.nativeWindow) return;
     const message = `The renderer process has been crashed, you can reload or close current window. There are more details: exitCode=${exitCode}, reason=${reason}.`;

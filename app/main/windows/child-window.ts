@@ -8,7 +8,7 @@ import { readWindowQuery } from "./window-url";
 
 type ChildCallbacks = Pick<AppBaseWindowOptions, "onFocus" | "onClose" | "onClosed">;
 
-/** A window that a main window's page has opened. */
+/** A window that the page of a main window has opened. */
 export class AppChildWindow extends AppBaseWindow {
   closeConfirm: boolean;
   private isAsking = false;

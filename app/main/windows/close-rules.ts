@@ -1,14 +1,14 @@
-/** What happens when a window is asked to close. */
+/** Decides what happens when a window is asked to close. */
 
-/** A second request within this time means that the person really wants to leave. */
+/** A second close request within this time asks whether to quit. */
 const REPEAT_TIME = 1000;
 
 export type CloseAnswer = "close" | "askPage" | "askToQuit" | "askToClose";
 
 export interface CloseState {
-  /** A text asks before closing, true leaves it to the page. */
+  /** A text asks a simple question; true leaves the decision to the page. */
   closeConfirm: boolean | string;
-  /** The page's process has ended, so nobody could answer. */
+  /** The page's process has crashed, so the page can't answer. */
   isPageGone: boolean;
   lastRequestCloseTime: number;
   now: number;

@@ -1,4 +1,4 @@
-/** The menus that a right click brings where a page has none of its own. */
+/** Default context menus for pages without their own. */
 import {
   type BrowserWindow,
   type ContextMenuParams,
@@ -10,9 +10,9 @@ import {
 import { mainLang } from "@/main/language";
 
 interface ContextMenuOptions {
-  /** Names the page in the inspection menu. */
+  /** Title of the inspection menu. */
   title(): string;
-  /** The window that the menu appears in. */
+  /** The window in which the menu opens. */
   window(): BrowserWindow | null;
   editable?: boolean;
   selectable?: boolean;
@@ -23,7 +23,7 @@ type Item = MenuItemConstructorOptions;
 
 const separator: Item = { type: "separator" };
 
-/** The items that this click calls for, out of those that the page's window offers. */
+/** Chooses the menu items for a click. */
 export function buildContextMenu(
   click: Click,
   { editable = true, selectable = true }: Pick<ContextMenuOptions, "editable" | "selectable">,

@@ -1,4 +1,4 @@
-/** Web pages of any origin inside the application's own pages. */
+/** Embedded web pages (`<webview>`). */
 import { app, BrowserWindow, shell, type WebContents } from "electron";
 import type { Payload } from "@/constants/channels";
 import { remoteEvents } from "@/constants/remote-events";
@@ -12,7 +12,7 @@ interface PageHolder {
   ): void;
 }
 
-/** The page around an embedded one decides what becomes of the windows that it asks for. */
+/** Reports new-window requests of embedded pages to the page that embeds them. */
 export function bindEmbeddedPages(contents: WebContents, holder: PageHolder): void {
   contents.on("did-attach-webview", (_event, embedded) => {
     embedded.setWindowOpenHandler(({ url, frameName, features, disposition, referrer }) => {
@@ -29,7 +29,7 @@ export function bindEmbeddedPages(contents: WebContents, holder: PageHolder): vo
   });
 }
 
-/** What holds for an embedded page from the start, before a window of ours has taken it in. */
+/** Default handlers, until the page is attached to an application window. */
 export function handleEmbeddedPageCreated(contents: WebContents): void {
   contents.setWindowOpenHandler((details) => {
     const answer = answerWindowRequest("embedded", details, app.getAppPath());

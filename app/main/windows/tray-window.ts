@@ -17,21 +17,21 @@ export interface BuiltTray {
 
 const FLASH_TIME = 400;
 
-/** A window with an icon of its own in the tray. */
+/** A window with a tray icon. */
 export abstract class AppTrayWindow extends AppBaseWindow {
   trayBuilder: (() => BuiltTray) | null = null;
   tray: Tray | null = null;
   trayIcons: TrayIcons | null = null;
-  /** Counts the ticks of the flashing, which goes on where it stopped. */
+  /** Number of flashes so far; flashing continues where it stopped. */
   trayIconCounter = 0;
   private trayFlashTimer: NodeJS.Timeout | null = null;
 
-  /** Whether people can call the window back by its icon. */
+  /** Whether the user can restore the window from the tray. */
   get isInTray(): boolean {
     return this.tray !== null && !this.tray.isDestroyed();
   }
 
-  /** Answers whether there is an icon in the tray now. */
+  /** Returns whether there is a tray icon now. */
   buildTray(): boolean {
     this.destroyTray();
     if (!this.trayBuilder) return false;

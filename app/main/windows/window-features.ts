@@ -1,11 +1,11 @@
-/** The features that a page may give a window it opens. Whatever isn't named here is ignored. */
+/** Parses the features that a page passes to `window.open`. Unknown features are ignored. */
 import type { BrowserWindowConstructorOptions } from "electron";
 
-/** Options of a child window that the toolkit itself doesn't know. */
+/** Electron's options plus those of `AppChildWindow`. */
 export interface ChildWindowOptions extends BrowserWindowConstructorOptions {
   closeConfirm?: boolean;
   closeConfirmLabel?: string;
-  /** Shown on the taskbar entry while the window has the focus. */
+  /** Shown on the taskbar button while the window is focused. */
   overlayIcon?: string;
   maximize?: boolean;
 }
@@ -42,7 +42,7 @@ const features = {
 
 const isFeature = (key: string): key is keyof typeof features => Object.hasOwn(features, key);
 
-/** Values are percent-encoded, since a comma would begin the next feature. */
+/** Values are percent-encoded, because features are separated by commas. */
 function decode(text: string): string {
   try {
     return decodeURIComponent(text);
@@ -51,7 +51,7 @@ function decode(text: string): string {
   }
 }
 
-/** Reads "key=value" pairs joined by commas. */
+/** Parses "key=value" pairs separated by commas. */
 export function readWindowFeatures(text: string): ChildWindowOptions {
   const options: Record<string, unknown> = {};
   for (const pair of text.split(",")) {

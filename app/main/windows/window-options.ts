@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { app, type BrowserWindowConstructorOptions, type WebPreferences } from "electron";
 import { isLinux, isMac } from "@/main/platform";
 
-/** How every window of the application looks: without a frame, since its page draws one. */
+/** All application windows are frameless: the page draws the title bar. */
 export const getWindowLook = (): BrowserWindowConstructorOptions => ({
   frame: false,
   visualEffectState: "active",
@@ -11,7 +11,7 @@ export const getWindowLook = (): BrowserWindowConstructorOptions => ({
   ...(isLinux && { icon: join(app.getAppPath(), "resources", "icon-modern.png") }),
 });
 
-/** A page reaches the machine through the bridge only, and never around it. */
+/** Pages access the machine only through the bridge. */
 export const getPageSettings = (): WebPreferences => ({
   preload: join(app.getAppPath(), "dist", "preload.cjs"),
   nodeIntegration: false,

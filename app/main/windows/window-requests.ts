@@ -1,15 +1,15 @@
-/** What becomes of a window that a page asks for. */
+/** Decides what happens when a page requests a new window. */
 import type { HandlerDetails } from "electron";
 import { chooseExternalAction } from "@/main/external-address";
 import { isInFolder, readWindowQuery } from "./window-url";
 
-/** Embedded pages count until a window has taken them in: from then on its page decides. */
+/** "embedded" is an embedded page that isn't attached to an application window yet. */
 export type Asker = "window" | "embedded";
 
 export type WindowRequestAnswer =
-  /** Becomes a child of the main window. */
+  /** Opens a child window of the main window. */
   | "openChild"
-  /** The main window's page opens the address within the application. */
+  /** Sends the address to the main window's page, which opens it. */
   | "tellMainPage"
   | "openInBrowser"
   | "deny";

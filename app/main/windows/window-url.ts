@@ -2,7 +2,7 @@ import { isAbsolute, join, relative, sep } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 
 export const PAGE_FILE = "index.html";
-/** What people cut out screenshots on. */
+/** Page of the screenshot overlays. */
 export const OVERLAY_FILE = join("screenshot", "index.html");
 
 interface WindowUrlOptions {
@@ -13,7 +13,7 @@ interface WindowUrlOptions {
 const addQuery = (url: string, query: string): string =>
   query === "" ? url : `${url}${url.includes("?") ? "&" : "?"}${query}`;
 
-/** A relative address names a file of the application folder and may carry a query. */
+/** Resolves a path relative to the application folder, with an optional query. */
 function resolveUrl(url: string, folder: string): string {
   if (/^(file|https?):\/\//.test(url)) return url;
   const [path = ""] = url.split("?", 1);
@@ -34,7 +34,7 @@ export function buildWindowUrl(
   return hash ? `${address}#${hash}` : address;
 }
 
-/** The page file's address for a main window; "{type}" and "{name}" are filled in once known. */
+/** The address of a main window's page. "{type}" and "{name}" are replaced later. */
 export function getMainPageUrl(
   { HOT = "", HOT_SERVER = "", HTTPS = "" }: NodeJS.ProcessEnv = process.env,
 ): string {
@@ -50,7 +50,7 @@ function readFilePath(address: string): string | null {
   }
 }
 
-/** Whether an address names a file below this folder, however either of them is written. */
+/** Whether the address points to a file inside the folder. Both are normalised first. */
 export function isInFolder(address: string, folder: string): boolean {
   const path = readFilePath(address);
   if (path === null) return false;
@@ -58,7 +58,7 @@ export function isInFolder(address: string, folder: string): boolean {
   return way !== "" && way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way);
 }
 
-/** Whether an address is that of the one page file that all application windows show. */
+/** Whether the address is that of the application's page file. */
 export const isPageFile = (address: string, folder: string, file = PAGE_FILE): boolean =>
   readFilePath(address) === join(folder, file);
 

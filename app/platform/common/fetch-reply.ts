@@ -1,4 +1,4 @@
-/** The one place where requests are sent and written into the log: without bodies and secrets. */
+/** Sends and logs all HTTP requests. The log contains neither bodies nor secrets. */
 import { CodedError, Codes } from "@/utils/coded-error";
 import { DEBUG_I } from "@/utils/debug";
 import { maskSecrets } from "@/utils/mask-secrets";
@@ -8,7 +8,7 @@ export type RequestOptions = Pick<
   "method" | "headers" | "body" | "cache" | "signal" | "credentials"
 >;
 
-/** What may be shown of a request: people copy it into reports. */
+/** Request data with secrets masked, for logs and error reports. */
 export const describeRequest = (url: string, { method = "GET", headers }: RequestOptions = {}) => ({
   url: maskSecrets(url),
   method,
@@ -31,9 +31,9 @@ export function logRequest(
 
 const CERTIFICATE = "HTTP_CERTIFICATE";
 
-/** A refused certificate is no fault of the network, as the text for a failed request has it. */
+/** Gives an invalid certificate its own error code, since it isn't a network problem. */
 async function findCode(url: string, error: unknown): Promise<string> {
-  // Anything else than a type error is the caller's own abort.
+  // Other errors come from an abort by the caller.
   if (!(error instanceof TypeError) || !/^https:/i.test(url)) return Codes.HTTP_REQUEST_FAIL;
   try {
     return (await localAPI.findCertificateProblem(url)) ? CERTIFICATE : Codes.HTTP_REQUEST_FAIL;
@@ -42,7 +42,7 @@ async function findCode(url: string, error: unknown): Promise<string> {
   }
 }
 
-/** Resolves with the reply, whatever its status. */
+/** Resolves with the response, whatever its status. */
 export async function fetchReply(url: string, options: RequestOptions = {}): Promise<Response> {
   try {
     return await fetch(url, options);

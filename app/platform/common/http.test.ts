@@ -6,7 +6,7 @@ import { CodedError } from "@/utils/coded-error";
 import { setDebugLogLevel } from "@/utils/debug";
 import { getJSONData, getText, postJSON, postText, request, timeout } from "./http";
 
-/** The query says how the server answers, in a form that no mask looks into. */
+/** Encoded in the query, so that `maskSecrets` doesn't change it. */
 interface Reply {
   status?: number;
   type?: string;

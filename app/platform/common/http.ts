@@ -1,4 +1,4 @@
-/** Plain requests to servers; every failure carries a code. */
+/** HTTP requests whose failures are errors with a code. */
 import { CodedError, Codes } from "@/utils/coded-error";
 import { isRecord } from "@/utils/is-record";
 import { maskSecrets } from "@/utils/mask-secrets";
@@ -13,7 +13,7 @@ import {
 
 export type { RequestOptions };
 
-/** A form in place of options is the body. */
+/** A `FormData` is used as the request's body. */
 export type OptionsOrForm = RequestOptions | FormData;
 
 const readOptions = (options: OptionsOrForm = {}): RequestOptions =>
@@ -43,7 +43,7 @@ function describeReply(facts: RequestFacts, response: Response, body: string): s
   return body ? `${head}\n        Body: ${maskSecrets(body)}` : head;
 }
 
-/** Resolves with the reply when its status is a success. */
+/** Resolves with the response, or rejects when its status isn't a success. */
 export async function request(url: string, options?: OptionsOrForm): Promise<Response> {
   const settings = readOptions(options);
   const facts = describeRequest(url, settings);
@@ -53,7 +53,7 @@ export async function request(url: string, options?: OptionsOrForm): Promise<Res
     logRequest(facts, "OK", { request: facts, status });
     return response;
   }
-  // The body stays unread in the reply itself, for whoever handles the failure.
+  // Read from a clone, so that the caller can still read the body of the response.
   const body = await response
     .clone()
     .text()
@@ -67,7 +67,7 @@ export async function request(url: string, options?: OptionsOrForm): Promise<Res
   });
 }
 
-/** Reads a reply that may be in a Chinese character set. */
+/** Decodes GBK and GB2312 responses, too. */
 export async function getTextFromResponse(response: Response): Promise<string> {
   const type = response.headers.get("content-type")?.toLowerCase() ?? "";
   if (!type.includes("charset=gb")) return response.text();
@@ -88,7 +88,7 @@ export const postText = async (url: string, options?: OptionsOrForm): Promise<st
 export const getJSON = async (url: string, options?: OptionsOrForm): Promise<unknown> =>
   (await request(url, options)).json();
 
-/** A failed status carries the reply's text as the extra `responseText`. */
+/** When the request fails, the error's extra `responseText` holds the response's text. */
 export async function postJSON(url: string, options?: OptionsOrForm): Promise<unknown> {
   try {
     const response = await request(url, post(options));
@@ -105,7 +105,7 @@ export async function postJSON(url: string, options?: OptionsOrForm): Promise<un
   }
 }
 
-/** The `data` of a reply that wraps it in a record with a status. */
+/** Returns the `data` of a response of the form {status, data}. */
 export async function getJSONData(url: string, options?: OptionsOrForm): Promise<unknown> {
   const value = await getJSON(url, options);
   const shownUrl = maskSecrets(url);
@@ -126,7 +126,7 @@ export async function getJSONData(url: string, options?: OptionsOrForm): Promise
 export const postJSONData = (url: string, options?: OptionsOrForm): Promise<unknown> =>
   getJSONData(url, post(options));
 
-/** Ends the wait, not the work: the request itself goes on. */
+/** Rejects after a time limit. The request itself isn't aborted. */
 export const timeout = <T>(
   promise: PromiseLike<T>,
   milliseconds = 15_000,

@@ -1,3 +1,3 @@
-/** Every operation on servers that needs neither a user nor the disk. */
+/** Network operations that depend on neither an account nor the file system. */
 export * from "./http";
 export * from "./transfer";

@@ -9,7 +9,7 @@ async function isAllowed(): Promise<boolean> {
   return answer === "granted";
 }
 
-/** Shows a message on the desktop, also while the window is hidden. */
+/** Shows a desktop notification. */
 export async function showNotification({
   title,
   click,

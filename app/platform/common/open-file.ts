@@ -1,4 +1,4 @@
-/** Lets people choose files, by the hidden file field of the page. */
+/** Opens the file chooser through the page's hidden file input. */
 interface FileFilter {
   readonly name?: string;
   readonly extensions: readonly string[];
@@ -10,7 +10,10 @@ export interface OpenFileOptions {
 
 type OnFiles = (files: File[] | null) => unknown;
 
-/** Endings get their dot, media types stay as they are; "*" stands for any. */
+/**
+ * Converts file extensions to the input's `accept` attribute. Media types are kept; "*" accepts all
+ * files.
+ */
 const formatAccept = ({ filters = [] }: OpenFileOptions): string =>
   filters
     .flatMap(({ extensions }) => extensions)
@@ -18,7 +21,7 @@ const formatAccept = ({ filters = [] }: OpenFileOptions): string =>
     .map((extension) => (extension.includes("/") ? extension : `.${extension}`))
     .join(",");
 
-/** Nobody is called when the chooser is cancelled. */
+/** The callback isn't called when the user cancels. */
 export function showOpenDialog(
   acceptOrOptions: string | OpenFileOptions | OnFiles = "",
   callback?: OnFiles,
@@ -31,11 +34,11 @@ export function showOpenDialog(
   if (!field) throw new Error("This page has no field to choose files with.");
   field.accept =
     typeof acceptOrOptions === "string" ? acceptOrOptions : formatAccept(acceptOrOptions);
-  // One listener: that of a cancelled choice would get the next one's files.
+  // Replaces the handler of an earlier, cancelled choice.
   field.onchange = () => {
     const files = [...(field.files ?? [])];
     field.onchange = null;
-    // Else choosing the same file again would be no change.
+    // Otherwise choosing the same file again triggers no event.
     field.value = "";
     callback?.(files.length > 0 ? files : null);
   };

@@ -1,34 +1,32 @@
-/** A connection to the chat server: it opens, closes, keeps its status and sends frames. */
+/** WebSocket connection to the chat server, with its status and optional encryption. */
 import { CodedError, Codes } from "@/utils/coded-error";
 import { DEBUG_E, DEBUG_I } from "@/utils/debug";
 import { maskSecrets } from "@/utils/mask-secrets";
 import { StatusMapper } from "@/utils/status";
 
-/** The first four are a connection's own states; without a connection it is UNCONNECT. */
+/** The first four values equal `WebSocket.readyState`. */
 const STATUS = new StatusMapper({ CONNECTING: 0, OPEN: 1, CLOSING: 2, CLOSED: 3, UNCONNECT: 4 }, 4);
 
 export type SocketStatusName = keyof typeof STATUS.$;
 
-/** Says in which form a frame came. */
 export interface FrameFlags {
   readonly binary: boolean;
 }
 
 export interface SocketOptions {
-  /** Connect at once. */
+  /** Connect immediately. */
   readonly connect: boolean;
-  /** The cipher's key, 32 bytes in UTF-8. */
+  /** The cipher's key: 32 bytes in UTF-8. */
   readonly userToken: string;
-  /** Its initialisation vector, 16 bytes. */
+  /** The cipher's initialisation vector: 16 bytes. */
   readonly cipherIV: string;
-  /** Encrypt what is sent, decrypt what is received. */
   readonly encryptEnable: boolean;
-  /** Deliver parsed JSON instead of texts. */
+  /** Parse received texts as JSON. */
   readonly parseJSON: boolean;
-  /** Try a frame whose text is no JSON as ciphertext. */
+  /** Decrypt a frame if its text isn't valid JSON. */
   readonly encryptFallback: boolean;
   readonly onConnect?: () => void;
-  /** The connection closed before it was open. */
+  /** Called when the connection closes before it was open. */
   readonly onConnectFail?: (event: CloseEvent) => void;
   readonly onClose?: (socket: SocketBase, ...close: CloseReport) => void;
   readonly onError?: (socket: SocketBase, error: Event) => void;
@@ -50,7 +48,7 @@ const DEFAULTS: SocketOptions = {
   encryptFallback: true,
 };
 
-/** Closes that the client itself wants, by their reason. */
+/** Whether the client itself requested the close, judged by the reason. */
 const isRequestedClose = (reason = ""): boolean =>
   reason === "close" || reason === "PING_TIMEOUT" || reason.startsWith("USER_KICKOFF");
 
@@ -64,7 +62,7 @@ export class SocketBase {
   protected client: WebSocket | undefined;
   private readonly keeper = STATUS.create();
 
-  /** Hooks of a subclass, each called after the option of that name. */
+  /** Hooks for subclasses, called after the option of the same name. */
   protected onInit?(): void;
   protected onClose?(...close: CloseReport): void;
   protected onData?(value: unknown, flags: FrameFlags): void;
@@ -97,7 +95,7 @@ export class SocketBase {
     this.status = this.client ? this.client.readyState : "UNCONNECT";
   }
 
-  /** Closes the present connection, then takes over the options and connects if they say so. */
+  /** Closes the current connection, then connects with new options. */
   init(url: string, options: Partial<SocketOptions> = {}): void {
     this.close(1000, "Normal Closure From Init");
     this.options = { ...DEFAULTS, ...options };
@@ -121,7 +119,7 @@ export class SocketBase {
       if (this.isConnecting) this.handleConnectFail(event);
       else this.handleClose(event.code, event.reason);
     };
-    // While connecting, the close that follows tells of the failure.
+    // Errors while connecting are reported by the close event that follows.
     client.onerror = (error) => {
       if (this.isConnected) this.handleError(error);
     };
@@ -133,8 +131,9 @@ export class SocketBase {
   }
 
   /**
-   * Writes one frame. It throws unless the connection is open: a closing one would drop the text and
-   * say nothing. The status doesn't tell, since a logout marks the close first and sends then.
+   * Sends one frame. Throws unless the socket is open, because a closing socket silently drops
+   * data. Checks the socket rather than `status`, which a logout sets to CLOSING before it sends
+   * its last message.
    */
   send(text: string, afterSend?: () => void): void {
     const { client, options } = this;
@@ -149,7 +148,7 @@ export class SocketBase {
     afterSend?.();
   }
 
-  /** The server sees a close without status; code and reason are for this side. */
+  /** Code and reason are only passed to this client's handlers, not to the server. */
   close(code?: number, reason?: string): void {
     const { client } = this;
     if (!client) return;
@@ -163,7 +162,7 @@ export class SocketBase {
     this.handleClose(code, reason);
   }
 
-  /** The next close counts as expected. */
+  /** Marks the next close as expected. */
   markClose(): void {
     this.status = "CLOSING";
   }
@@ -186,12 +185,12 @@ export class SocketBase {
     this.options.onConnect?.();
   }
 
-  /** The status stays CONNECTING until the next try. */
+  /** The status stays CONNECTING until the next attempt. */
   protected handleConnectFail(event: CloseEvent): void {
     this.options.onConnectFail?.(event);
   }
 
-  /** Tells of a close, once for each connection, and ends what is left of it. */
+  /** Cleans up after a close and calls the handlers, once per connection. */
   protected handleClose(code?: number, reason?: string): void {
     const unexpected = !this.isStatus("CLOSING");
     this.removeAllListeners();

@@ -9,7 +9,7 @@ import { Socket, type SocketOptions } from "./socket";
 const userToken = "0123456789abcdef0123456789abcdef";
 const cipherIV = userToken.slice(0, 16);
 
-// The other side uses a cipher of its own, as a chat server does.
+// An independent cipher implementation, as the chat server has.
 const encipher = (text: string): Buffer => {
   const cipher = createCipheriv("aes-256-cbc", userToken, cipherIV);
   return Buffer.concat([cipher.update(text, "utf8"), cipher.final()]);
@@ -22,7 +22,7 @@ const decipher = (frame: Buffer): string => {
 let server: WebSocketServer;
 let url: string;
 let socket: Socket;
-/** What the socket told its owner, in order. */
+/** Calls of the socket's handlers, in order. */
 let told: unknown[][];
 
 beforeAll(async () => {

@@ -6,10 +6,11 @@ export type { CloseReport, FrameFlags, SocketOptions, SocketStatusName } from ".
 
 const decoder = new TextDecoder("utf-8", { ignoreBOM: true });
 
-/** Reads received frames. One that can't be read is dropped, and the connection goes on. */
+/** Decrypts and parses received frames. Unreadable frames are logged and dropped. */
 export class Socket extends SocketBase {
   protected override handleData(frame: Uint8Array, flags: FrameFlags): void {
-    // A push that arrives after a requested logout must not make it a dropped line.
+    // A message that arrives after a requested logout must not reset the status, or the close would
+    // count as unexpected.
     if (!this.isStatus("CLOSING")) this.updateStatusFromClient();
     let value: unknown;
     try {
@@ -29,7 +30,7 @@ export class Socket extends SocketBase {
     try {
       return JSON.parse(text);
     } catch (error) {
-      // Servers go on encrypting to clients that are told not to.
+      // Some servers encrypt even when the client has turned encryption off.
       if (encryptEnable || !encryptFallback) throw error;
       const value: unknown = JSON.parse(this.decrypt(frame));
       if (DEBUG_W) {

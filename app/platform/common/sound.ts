@@ -1,4 +1,4 @@
-/** Short sounds of the application, by name. */
+/** Plays the application's notification sounds. */
 const DEFAULT_NAME = "message";
 const FORMATS = [
   ["audio/ogg", "ogg"],
@@ -47,7 +47,7 @@ function init(path?: string): void {
   if (path) folder = path.endsWith("/") ? path : `${path}/`;
 }
 
-/** Nobody waits for a sound: without its file or without a device the application is just quiet. */
+/** Failures are only logged: a missing file or audio device shouldn't disturb the caller. */
 function play(name: unknown = DEFAULT_NAME): void {
   const text = typeof name === "string" ? name : DEFAULT_NAME;
   findPlayer(text)

@@ -1,22 +1,22 @@
-/** Uploads and downloads in one request, with progress; either can be stopped by its key. */
+/** Uploads and downloads with progress. Each can be aborted by its key. */
 import { CodedError, Codes } from "@/utils/coded-error";
 import { isRecord } from "@/utils/is-record";
 
-/** Only called while the total is known. */
+/** Only called when the total size is known. */
 export type OnProgress = (percent: number, loaded: number, total: number) => void;
 
 type BeforeSend = (request: XMLHttpRequest) => void;
 
-/** Running requests: downloads by their address, uploads by the file's gid. */
+/** Running requests. The key is the address of a download or the gid of an uploaded file. */
 const running = new Map<string, XMLHttpRequest>();
 
 interface TransferNames {
   readonly key: string | undefined;
-  /** As in "Upload request error." */
+  /** Used in error messages. */
   readonly kind: "Download" | "Upload";
 }
 
-/** Sends the request and resolves when the reply is there, whatever its status. */
+/** Sends the request and resolves with its response, whatever the status. */
 async function run(
   request: XMLHttpRequest,
   body: XMLHttpRequestBodyInit | null,
@@ -33,7 +33,7 @@ async function run(
       request.send(body);
     });
   } finally {
-    // A later transfer may have taken the key over.
+    // A later transfer may have replaced the entry.
     if (key && running.get(key) === request) running.delete(key);
   }
 }
@@ -52,7 +52,7 @@ const checkStatus = ({ status, statusText }: XMLHttpRequest): void => {
   });
 };
 
-/** Gives the body of an address in memory; large files are streamed to disk instead. */
+/** Downloads into memory. Use `downloadFileWithRequest` for large files. */
 export async function downloadFile(
   url: string,
   beforeSend?: BeforeSend,
@@ -75,26 +75,25 @@ export async function downloadFile(
 export interface UploadedFile {
   readonly name: string;
   readonly gid?: string;
-  /** The content itself. */
   readonly originFile?: Blob | null;
 }
 
 export interface UploadOptions {
   readonly beforeSend?: BeforeSend;
   readonly onProgress?: OnProgress;
-  /** Sent in place of the bare file. */
+  /** Sent instead of the file itself. */
   readonly form?: FormData;
 }
 
 const DENIED = "user-deny-attach-upload";
 
-/** The `data` of the server's reply to an upload. */
+/** Returns the `data` of the server's response to an upload. */
 function readUploadReply(responseText: string): unknown {
   let reply: unknown;
   try {
     reply = JSON.parse(responseText);
   } catch (error) {
-    // The refusal comes inside a page.
+    // The server reports this refusal in an HTML page.
     if (responseText.indexOf(DENIED) > 0) {
       throw new CodedError(Codes.USER_DENY_UPLOAD, "Server denied the request.");
     }
@@ -121,7 +120,7 @@ export async function uploadFile(
   return readUploadReply(request.responseText);
 }
 
-/** Answers whether there was a running transfer to stop; whoever waits for it gets HTTP_ABORT. */
+/** Returns whether there was a running transfer. Its promise rejects with HTTP_ABORT. */
 function abortTransfer(key: string): boolean {
   const request = running.get(key);
   if (!request || request.readyState < 1 || request.readyState > 3) return false;

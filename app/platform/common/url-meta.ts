@@ -1,4 +1,4 @@
-/** Says what an address in a message points to, for the cards that show links. */
+/** Reads title, description and icons of a web page, for link previews. */
 import { CodedError, Codes } from "@/utils/coded-error";
 import { parseHTML } from "@/utils/parse-html";
 import { fetchReply } from "./fetch-reply";
@@ -33,14 +33,14 @@ export interface UrlMeta {
   readonly favicon?: Favicon;
 }
 
-/** Milliseconds until the head of the reply has to be there, and then its body. */
+/** Time limits in milliseconds for the response's headers and body. */
 const HEAD_TIME = 5000;
 const BODY_TIME = 15_000;
-/** More of a page isn't read: what describes it stands at its beginning. */
+/** Metadata is at the beginning of a page, so the rest isn't downloaded. */
 const MAX_BODY = 2 * 1024 * 1024;
 const LONG_PARAGRAPH = 120;
 
-/** Reads the beginning of a body, as far as it comes in time. */
+/** Reads a limited part of the body within the time limit. */
 async function readBeginning(body: ReadableStream<Uint8Array<ArrayBuffer>>): Promise<Blob> {
   const reader = body.getReader();
   const timer = setTimeout(() => reader.cancel().catch(() => {}), BODY_TIME);
@@ -48,7 +48,7 @@ async function readBeginning(body: ReadableStream<Uint8Array<ArrayBuffer>>): Pro
   let room = MAX_BODY;
   try {
     while (room > 0) {
-      // What came before a connection broke off is described all the same.
+      // After a lost connection, the part received so far is still used.
       const { done, value } = await reader.read().catch(() => ({ done: true, value: undefined }));
       if (done || !value) break;
       parts.push(value.subarray(0, room));
@@ -61,7 +61,6 @@ async function readBeginning(body: ReadableStream<Uint8Array<ArrayBuffer>>): Pro
   return new Blob(parts);
 }
 
-/** Inspects one address. */
 export class UrlMetaInspector {
   readonly url: string;
   private readonly controller = new AbortController();
@@ -70,7 +69,7 @@ export class UrlMetaInspector {
     this.url = url;
   }
 
-  /** Nothing when the address can't be reached in time; the console says why. */
+  /** Returns undefined when the page can't be loaded. The error is logged. */
   async inspect(): Promise<UrlMeta | undefined> {
     const response = await this.request().catch((error) => console.error(error));
     if (!response) return undefined;
@@ -84,7 +83,9 @@ export class UrlMetaInspector {
     return this.describePage(parseDocument(await getTextFromResponse(beginning), type), url);
   }
 
-  /** Ends when the server is silent for too long or refuses: what it sends then may have no end. */
+  /**
+   * Aborts when the server is too slow or returns an error, because its response may be endless.
+   */
   private async request(): Promise<Response> {
     if (!/^https?:$/.test(new URL(this.url).protocol)) {
       throw new Error("Only web addresses can be inspected.");
@@ -117,7 +118,7 @@ export class UrlMetaInspector {
     };
   }
 
-  /** Addresses of pictures stay as written, or begin at the server's root. */
+  /** Adds the server to relative image addresses. */
   private makeAbsolute(address: string): string {
     if (/^(?:https?:)?\/\//i.test(address)) return address;
     const { protocol, host } = new URL(this.url);
@@ -173,7 +174,7 @@ export class UrlMetaInspector {
   }
 }
 
-/** A document of its own: nothing in it runs or loads. */
+/** Scripts don't run and resources aren't loaded in a parsed document. */
 function parseDocument(text: string, contentType: string): Document {
   const name = contentType.split(";")[0]?.trim();
   if (name === "text/html") return parseHTML(text);

@@ -1,4 +1,4 @@
-/** Fetches a new version of the application and hands its installation to the quit sequence. */
+/** Downloads a new version and lets the quit sequence install it. */
 import config from "@/config";
 import { request } from "@/platform/common/http";
 import { CodedError } from "@/utils/coded-error";
@@ -14,7 +14,7 @@ import { downloadFile } from "./user-transfer";
 
 const { pathJoin } = localAPI;
 
-/** The programs that install, in the folder `bin`, by the name of the system. */
+/** Updater programs in the folder `bin`, by operating system. */
 const PROGRAMS: Readonly<Record<string, string>> = {
   mac64: "updater.mac",
   linux64: "updater.linux64",
@@ -24,7 +24,7 @@ const PROGRAMS: Readonly<Record<string, string>> = {
 };
 
 const INSTALL_DATA = "UPDATER_INSTALL_DATA";
-/** The share of the download in the whole. */
+/** The download's share of the total progress. */
 const DOWNLOAD = 0.9;
 
 const getProgramPath = (program: string): string => pathJoin(env.appPath, "bin", program);
@@ -36,12 +36,12 @@ async function checkSignature(file: TransferFile, path: string): Promise<void> {
   const signature = await reply.arrayBuffer();
   const content = await localAPI.fsReadFilePromise(path);
   if (await isSignedBy(getPublicKey(), new Uint8Array(content), signature)) return;
-  // Else the next try would take the same package again.
+  // Otherwise the next attempt would use the same file again.
   await removeFileFromCache(file);
   throw new CodedError("UPDATER_SIGNATURE_ERROR", "The update is not signed by its maker.");
 }
 
-/** Answers the folder with the unpacked version; the progress goes from 0 to 1. */
+/** Returns the folder with the unpacked version. The progress goes from 0 to 1. */
 async function downloadNewVersion(
   user: CacheOwner,
   file: TransferFile,
@@ -61,14 +61,14 @@ async function downloadNewVersion(
   } catch (error) {
     throw CodedError.create(error, "UPDATER_UNZIP_ERROR");
   } finally {
-    // Also one that can't be unpacked: the next try has to fetch it anew.
+    // Also when unpacking fails, so that the next attempt downloads the file again.
     await removeFileFromCache(file);
     onProgress?.(1);
   }
   return folder;
 }
 
-/** The installation can't run from a folder that it replaces. */
+/** Copies the updater to a temporary folder, because the installation replaces its own folder. */
 async function copyUpdater(downloadId: string): Promise<string> {
   const program = Object.hasOwn(PROGRAMS, downloadId) ? PROGRAMS[downloadId] : undefined;
   if (!program) throw new Error("Cannot find updater program.");
@@ -83,13 +83,13 @@ async function copyUpdater(downloadId: string): Promise<string> {
 
 export interface UpdateStatus {
   readonly downloadFileID: string;
-  /** What `downloadNewVersion` answered. */
+  /** The result of `downloadNewVersion`. */
   readonly downloadedPath: string;
   /** The application's package name. */
   readonly name: string;
 }
 
-/** Left for whoever looks into a failed update; the account's record would hold its keys. */
+/** Stored for analysing failed updates. The user record is left out, because it contains keys. */
 function rememberInstallation({ user: _account, ...facts }: Record<string, unknown>): void {
   try {
     setStoreItem(INSTALL_DATA, maskSecrets(facts));
@@ -98,7 +98,7 @@ function rememberInstallation({ user: _account, ...facts }: Record<string, unkno
   }
 }
 
-/** The application is gone afterwards. */
+/** Quits the application. */
 async function quitAndInstall(status: UpdateStatus): Promise<void> {
   const { downloadFileID, downloadedPath, name } = status;
   const updater = await copyUpdater(downloadFileID);
@@ -120,7 +120,7 @@ async function quitAndInstall(status: UpdateStatus): Promise<void> {
 
 let hasProgram: boolean | undefined;
 
-/** Nothing is installed unchecked: it takes the maker's key, and a program for this system. */
+/** Updates need a public key to verify the package, and an updater for this system. */
 function isAvailable(): boolean {
   const program = PROGRAMS[`${env.os}${env.arch.includes("64") ? 64 : 32}`];
   hasProgram ??= program !== undefined && fs.pathExistsSync(getProgramPath(program));

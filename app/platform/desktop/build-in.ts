@@ -1,4 +1,6 @@
-/** The folder of what an installation brings along: its settings and its extensions. */
+/**
+ * Access to the folder `build-in`, which contains the installation's own settings and extensions.
+ */
 import { isRecord } from "@/utils/is-record";
 import { env } from "./env";
 import { fs } from "./fs";
@@ -8,7 +10,7 @@ const configPath = localAPI.pathJoin(buildInPath, "config.json");
 
 const getBuildInConfig = (): unknown => fs.readJsonSync(configPath);
 
-/** The login that the installation offered has been used: it isn't offered again, unless locked. */
+/** Deletes the preset login after its first use, unless it is locked. */
 async function removeDefaultUser(): Promise<void> {
   const config = await fs.readJson(configPath);
   const ui = isRecord(config) && isRecord(config.ui) ? config.ui : {};
@@ -17,7 +19,7 @@ async function removeDefaultUser(): Promise<void> {
   try {
     await fs.outputJson(configPath, { ...config, ui: others });
   } catch (error) {
-    // Installed for all people of a machine, the folder is not theirs to change.
+    // The folder is read-only if the application was installed for all users of the machine.
     console.warn("The default user could not be removed.", error);
   }
 }

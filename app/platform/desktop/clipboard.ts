@@ -6,20 +6,20 @@ const readText = (): string => shellAPI.clipboardReadText();
 const writeText = (text: string): void => shellAPI.clipboardWriteText(text);
 const readHTML = (): string => shellAPI.clipboardReadHTML();
 const writeHTML = (html: string): void => shellAPI.clipboardWriteHTML(html);
-/** The formats stand on the clipboard together: each program takes the one it likes best. */
+/** Writes all formats at once; other programs choose the one that they support. */
 const write = (formats: ClipboardFormats): void => shellAPI.clipboardWrite(formats);
 const readImage = (): PageImage => shellAPI.clipboardReadImage();
 
-/** Copies a picture by its address or path, whatever its format. */
+/** Copies a picture of any format, given by address or path. */
 async function writeImageFromUrl(url: string, type = "path"): Promise<void> {
   const path = type === "base64" || /^https?:/i.test(url) ? null : toLocalPath(url);
   if (path && /\.png$/i.test(path)) {
     try {
-      // Goes from disk to clipboard without passing through the page.
+      // Faster, because the picture doesn't pass through the page.
       shellAPI.clipboardWriteImageFromPath(path);
       return;
     } catch {
-      // A picture of another format may have that name; what is none fails again below.
+      // The file may have another format despite its name. Invalid pictures fail again below.
     }
   }
   await shellAPI.clipboardWriteImage(await readAsPng(path ?? url));
@@ -32,7 +32,7 @@ interface PictureFile {
   readonly mediaHeight?: number;
 }
 
-/** Copies a picture of a format that other programs don't take from the clipboard. */
+/** Converts pictures that other programs can't paste, such as BMP and TIFF. */
 async function writeBmpTiffImageFromFile(file: PictureFile): Promise<void> {
   const address = file.cachePath || file.viewUrl || "";
   const size = { width: file.mediaWidth ?? 0, height: file.mediaHeight ?? 0 };
@@ -42,7 +42,7 @@ async function writeBmpTiffImageFromFile(file: PictureFile): Promise<void> {
 export interface ClipboardImage {
   readonly name: string;
   readonly type: "image/png";
-  /** A data address. */
+  /** A data URL. */
   readonly base64: string;
   readonly width: number;
   readonly height: number;
@@ -59,7 +59,10 @@ function describeImage(image: PageImage): ClipboardImage {
   return { name, type: "image/png", base64, width, height, size: estimateSize(base64) };
 }
 
-/** Which image was seen last. One that was there before the page is never new. */
+/**
+ * Hash of the last image seen. An image that was copied before the page was loaded doesn't count as
+ * new.
+ */
 let lastMark: string | undefined;
 
 Promise.resolve(shellAPI.clipboardFindImageMark())
@@ -68,7 +71,7 @@ Promise.resolve(shellAPI.clipboardFindImageMark())
   })
   .catch((error) => console.warn("The clipboard can't be read.", error));
 
-/** The clipboard's image if nobody has asked since it was copied, else null. */
+/** Returns the clipboard's image if it has changed since the last call. */
 function getNewImage(): ClipboardImage | null {
   const mark = shellAPI.clipboardReadImageMark();
   const isNew = lastMark !== undefined && mark !== lastMark;

@@ -1,6 +1,6 @@
 /**
- * The page's half of closing a main window: the main process only says that somebody wants to close
- * it, and the page decides, cleans up and asks for the end.
+ * The page's part in closing a main window. The main process only reports the request; the page
+ * decides, cleans up and then closes the window.
  */
 import { remoteEvents } from "@/constants/remote-events";
 import { limitTimePromise } from "@/utils/promise";
@@ -8,12 +8,12 @@ import { env } from "./env";
 import { windowController } from "./window";
 
 type CloseReason = "close" | "quit";
-/** False keeps the window. */
+/** Returns false to keep the window open. */
 type RequestCloseHandler = (reason: CloseReason) => unknown;
 type BeforeCloseHandler = () => unknown;
 type CloseCheck = () => boolean | Promise<boolean>;
 
-/** The hidden window doesn't wait longer for the page to clean up. */
+/** Maximum time for cleaning up after the window has been hidden. */
 const CLEAN_UP_TIME = 30_000;
 
 let requestClose: RequestCloseHandler | undefined;
@@ -28,7 +28,7 @@ function setWindowBeforeCloseHandler(handler?: BeforeCloseHandler): void {
   beforeClose = handler;
 }
 
-/** Whoever has work that ends with the window, such as a running transfer, may ask before. */
+/** Sets a check that can keep the window open, for example while a transfer is running. */
 function setWindowCloseCheck(check?: CloseCheck): void {
   mayClose = check;
 }
@@ -39,7 +39,7 @@ async function close(): Promise<void> {
     await windowController.hideWindow();
     await limitTimePromise(Promise.resolve(beforeClose?.()), CLEAN_UP_TIME);
   } catch (error) {
-    // Nobody could close an invisible window any more.
+    // The window is hidden by now, so it has to be closed despite the error.
     console.error("Something went wrong before the window closed.", error);
   }
   await tavoAPI.closeWindow(env.windowName, true);
@@ -47,7 +47,7 @@ async function close(): Promise<void> {
 
 let closing: Promise<void> | undefined;
 
-/** Whoever asks again meanwhile, as in the tray's menu, waits for the same end. */
+/** A second request, for example from the tray menu, waits for the first one. */
 function confirmToCloseWindow(): Promise<void> {
   closing ??= close().finally(() => {
     closing = undefined;
@@ -71,9 +71,9 @@ export function followCloseRequests(): void {
 interface QuitQuestion {
   readonly message: string;
   readonly rememberText?: string;
-  /** To minimise, to quit, to do neither. */
+  /** Labels for minimising, quitting and cancelling. */
   readonly buttons: readonly [string, string, string];
-  /** Hears the choice and whether to remember it; answers what shall happen. */
+  /** Receives the choice and whether to remember it; returns what to do. */
   readonly callback?: (answer: QuitAnswer, remember: boolean) => unknown;
 }
 

@@ -1,12 +1,11 @@
 /**
- * Menus for input fields, selected text and embedded pages, as a page may ask for them. The main
- * process shows these menus in every window by itself: a second one must not follow.
+ * The main process already shows these menus in every window, so the page's functions do nothing.
  */
 const leaveToMainProcess = (..._request: readonly unknown[]): void => {};
 
 export const contextmenu = {
   setLangObj: leaveToMainProcess,
-  /** The items as they would be shown, with the labels that their roles bring along. */
+  /** Returns the menu's items, including the default labels of roles. */
   createContextMenu: shellAPI.menuBuildFromTemplate,
   popupContextMenu: leaveToMainProcess,
   showInputContextMenu: leaveToMainProcess,

@@ -1,6 +1,6 @@
 import type { Cookie, CookiesGetFilter, CookiesSetDetails } from "electron";
 
-/** The cookies that all pages of the application send, also those of servers that they don't show. */
+/** The cookie store that all pages of the application share. */
 export const docCookies = {
   get: (filter: CookiesGetFilter): Promise<Cookie[]> => shellAPI.cookiesGet(filter),
   set: (details: CookiesSetDetails): Promise<void> => shellAPI.cookiesSet(details),

@@ -1,2 +1,2 @@
-/** The socket's cipher: AES-256-CBC over whole texts. */
+/** The cipher for socket messages. */
 export const crypto = { encrypt: localAPI.encrypt, decrypt: localAPI.decrypt };

@@ -1,4 +1,4 @@
-/** Asks where to save and what to open, and saves there. */
+/** File dialogs, and saving to the chosen path. */
 import type { OpenDialogOptions, SaveDialogOptions } from "electron";
 import { showOpenDialog } from "@/platform/common/open-file";
 import { downloadFileWithRequest } from "./download";
@@ -12,16 +12,16 @@ import { writeWhole } from "./whole-file";
 const { pathBasename, pathDirname, pathExtname, pathJoin } = localAPI;
 
 export interface SaveOptions extends SaveDialogOptions {
-  /** The name to begin with; what stands before its last "/" is dropped. */
+  /** Suggested file name. Folders in it are removed. */
   readonly filename?: string;
-  /** A file or folder that is copied to the chosen place. */
+  /** File or folder to copy to the chosen path. */
   readonly sourceFilePath?: string;
 }
 
-/** Hears the path, null when nobody chose one, or why the copy failed. */
+/** Receives the path, null if the user cancelled, or the error if copying failed. */
 type OnSaved = (result: string | null | Error) => unknown;
 
-/** Where this page saved last. */
+/** The folder of the last saved file. */
 let lastFolder = "";
 
 async function askWhereToSave({ filename = "", ...options }: SaveOptions): Promise<string | null> {
@@ -40,7 +40,7 @@ async function copyTo(source: string, target: string): Promise<void> {
   else await writeWhole(target, (draft) => fs.copyFile(source, draft));
 }
 
-/** Answers once the place is chosen; a copy may then still be under way. */
+/** Resolves when a path has been chosen. Copying may continue after that. */
 async function showSaveDialog(
   { sourceFilePath, ...options }: SaveOptions = {},
   callback?: OnSaved,
@@ -96,7 +96,7 @@ const saveCopy = (options: SaveOptions): Promise<string | null> =>
     ).catch(reject);
   });
 
-/** Saves a picture where somebody wants it: from a data address, a blob's address or a file. */
+/** Saves a picture from a data URL, blob URL or file. */
 async function saveAsImageFromUrl(
   url: string,
   type = "",

@@ -1,9 +1,9 @@
-/** What is on the screen, as a stream for others. */
+/** Captures a screen or window as a media stream. */
 import type { Display } from "electron";
 
 type SourceType = "screen" | "window";
 
-/** A screen or window to choose from; pictures are data addresses. */
+/** A screen or window that the user can choose. Pictures are data URLs. */
 export interface DisplaySource {
   readonly id: string;
   readonly name: string;
@@ -16,9 +16,9 @@ export interface DisplaySource {
 }
 
 export interface DisplayMediaOptions {
-  /** A list, or a text with commas. */
+  /** A list, or a comma-separated text. */
   readonly types?: readonly SourceType[] | string;
-  /** Answers the id of the chosen source, or null. Not asked when there is only one. */
+  /** Returns the id of the chosen source, or null. Not called if there is only one source. */
   readonly displaySelector?: (
     sources: readonly DisplaySource[],
   ) => string | null | Promise<string | null>;
@@ -59,7 +59,7 @@ function describeSource(
   };
 }
 
-/** The constraint by which the desktop toolkit streams the source of an id. */
+/** Electron's constraint for streaming a capture source. */
 const captureConstraint = (id: string) => ({
   mandatory: { chromeMediaSource: "desktop", chromeMediaSourceId: id },
 });
@@ -77,7 +77,7 @@ async function chooseSource(options: DisplayMediaOptions): Promise<string | null
   return displaySelector(sources.map((source) => describeSource(source, options, displays)));
 }
 
-/** Nothing when there is nothing to share, or the person chose none. */
+/** Returns undefined if there is no source or the user cancelled. */
 async function getDisplayMediaStream(
   options: DisplayMediaOptions = {},
 ): Promise<MediaStream | undefined> {

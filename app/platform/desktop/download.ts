@@ -5,17 +5,20 @@ import { avoidPackageSuffix, writeStream, writeWhole } from "./whole-file";
 
 export interface DownloadOptions {
   readonly onProgress?: OnProgress;
-  /** Ask the server again instead of taking a stored reply. */
+  /** Revalidate cached responses with the server. */
   readonly disableCache?: boolean;
 }
 
-/** The body's length, when it is known: that of a compressed reply is another one. */
+/**
+ * Returns 0 when the length is unknown. For compressed responses, "content-length" isn't the length
+ * of the decoded body.
+ */
 function readLength({ headers }: Response): number {
   const encoding = headers.get("content-encoding") ?? "identity";
   return encoding === "identity" ? Number(headers.get("content-length")) : 0;
 }
 
-/** A connection that breaks off is told like one that never came about; the disk's errors stay. */
+/** Turns connection errors into coded errors. Disk errors aren't affected. */
 async function* readBody(body: ReadableStream<Uint8Array>): AsyncGenerator<Uint8Array> {
   const reader = body.getReader();
   try {
@@ -31,7 +34,7 @@ async function* readBody(body: ReadableStream<Uint8Array>): AsyncGenerator<Uint8
   }
 }
 
-/** Streams an address to disk, whole or not at all, and answers the path that was written. */
+/** Downloads to disk and returns the path. An incomplete download leaves no file behind. */
 export async function downloadFileWithRequest(
   url: string,
   target: string,

@@ -1,4 +1,4 @@
-/** What this page is and where it runs; read once, when the page loads. */
+/** Facts about this page and its system, read when the page loads. */
 const { pathDirname, pathJoin, pathResolve } = localAPI;
 
 const system = localAPI.osPlatform();
@@ -9,9 +9,11 @@ const dataPath = shellAPI.getPath("userData");
 const appRoot = shellAPI.getAppPath();
 pageEnvironment.APP_ROOT = appRoot;
 
-/** The folder that an update replaces: on macOS the bundle, elsewhere the folder of the program. */
+/**
+ * The folder that an update replaces: the application bundle on macOS, else the program's folder.
+ */
 export function getDesktopRootPath(): string {
-  // In development the running program belongs to the machine.
+  // During development the running program is Node.js or Electron itself.
   if (pageEnvironment.HOT) {
     return pathJoin(pathDirname(appRoot), isOSX ? "tavrix.custom.app" : "tavrix.custom");
   }
@@ -28,9 +30,9 @@ export const env = {
   dataPath,
   desktopPath: shellAPI.getPath("desktop"),
   tmpPath: pathJoin(dataPath, "temp"),
-  /** Page file, scripts and media lie here. */
+  /** Folder of the page file, scripts and media. */
   appRoot,
-  /** `lang`, `build-in` and `bin` lie here. */
+  /** Folder of `lang`, `build-in` and `bin`. */
   get appPath() {
     return pathDirname(appRoot);
   },

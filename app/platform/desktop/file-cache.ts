@@ -1,17 +1,17 @@
-/** Where an account's files lie on this disk, and which of them are there already. */
+/** Paths of cached files, by account. */
 import { fs } from "./fs";
 import { os } from "./os";
 import { avoidPackageSuffix, isInUserData } from "./whole-file";
 
-/** A file record as far as transfers and the cache need it. */
+/** The members of a file record that transfers and the cache use. */
 export interface TransferFile {
   readonly gid?: string;
   readonly name: string;
-  /** The chat that the file is sent to. */
+  /** Gid of the chat that the file is sent to. */
   readonly cgid?: string;
-  /** The content itself, of a file that is sent from here; a text is a data address. */
+  /** Content of a file that is being sent. A text is a data URL. */
   readonly originFile?: Blob | string | null;
-  /** Set for a file of the person's own disk. */
+  /** Set for files that the user chose from their own disk. */
   readonly path?: string | null;
   readonly editable?: boolean;
   readonly storageType?: string;
@@ -21,23 +21,23 @@ export interface TransferFile {
   readonly cacheThumbnailPath?: string | null;
   readonly remoteUrl?: string | null;
   readonly thumbnailRemoteUrl?: string | null;
-  /** A place that the person chose. */
+  /** Path that the user chose for saving the file. */
   readonly userSavePath?: string | null;
   setCachePath(path: string, isThumbnail?: boolean): void;
 }
 
 export interface CacheOwner {
-  /** Names the account's folder. */
+  /** Name of the account's folder. */
   readonly identify: string;
 }
 
-/** Paths that were found or written since this page started. */
+/** Paths that were found or written since the page was loaded. */
 const filesCache = new Map<string, string>();
 
 const nameOf = ({ gid }: TransferFile, isThumbnail: boolean): string =>
   ` ${gid}${isThumbnail ? "_thumb" : ""}`;
 
-/** Files of two accounts can have the same gid. */
+/** Includes the account, because files of two accounts can have the same gid. */
 const keyOf = ({ identify }: CacheOwner, file: TransferFile, isThumbnail: boolean): string =>
   identify + nameOf(file, isThumbnail);
 
@@ -63,7 +63,7 @@ export function createCachePath(
   return avoidPackageSuffix(os.createUserDataPath(user.identify, name, nameFolder(type)));
 }
 
-/** The path of a copy on this disk, or false. */
+/** Returns the path of a local copy, or false. */
 export async function checkFileCache(
   file: TransferFile,
   user: CacheOwner,
@@ -87,7 +87,7 @@ export async function checkFileCache(
   return false;
 }
 
-/** Forgets a file's copies and deletes them. What lies where a person put it stays. */
+/** Deletes a file's copies from the cache. Files that the user saved elsewhere are kept. */
 export async function removeFileFromCache(file: TransferFile): Promise<void> {
   const paths = [file.cachePath, file.cacheThumbnailPath].filter((path) => path != null);
   for (const [key, path] of filesCache) {

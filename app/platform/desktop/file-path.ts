@@ -1,7 +1,7 @@
-/** Files that people choose, drop or paste know where they lie on the disk. */
+/** Adds the property `path` to chosen, dropped and pasted files. */
 declare global {
   interface File {
-    /** Empty for files that lie nowhere, such as a pasted picture. */
+    /** Empty for files that aren't on the disk, such as a pasted picture. */
     readonly path: string;
   }
 }

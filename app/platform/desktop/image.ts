@@ -1,4 +1,4 @@
-/** Pictures between pages and files. */
+/** Reads and saves pictures. */
 import type { PageImage } from "@/context-bridge/images";
 import { decodeBase64 } from "@/utils/base64";
 import { downloadFileWithRequest } from "./download";
@@ -23,7 +23,7 @@ interface SavedImage {
 export const writeImage = (path: string, bytes: Uint8Array): Promise<void> =>
   writeWhole(path, (draft) => localAPI.fsWriteFilePromise(draft, bytes));
 
-/** Writes an image object, a data address or a blob's address to a file. */
+/** Saves an image object, data URL or blob URL to a file. */
 async function saveImage(image: string | PageImage, path: string): Promise<SavedImage> {
   const name = localAPI.pathBasename(path);
   if (typeof image === "string") {

@@ -1,4 +1,4 @@
-/** The module table: what `platform` finds by a dotted path. */
+/** All modules that are available through `platform`. */
 import "./page-only";
 import "./file-path";
 import "./perf";
@@ -30,7 +30,7 @@ import { ui } from "./ui";
 const { electron } = localAPI.processVersions;
 const engine = /Chrom\w+\/([\d.]+)/.exec(navigator.userAgent)?.[1] ?? "";
 
-/** One module a member. A service that this system lacks is left out, not null. */
+/** Services that this system doesn't support are left out, so that `has` returns false. */
 export const modules = {
   type: PlatformType.desktop,
   displayName: electron ? `Electron ${electron}` : `Chromium ${engine}`,

@@ -9,7 +9,7 @@ export interface PlatformOptions {
   readonly config?: Config;
 }
 
-/** Starts what a main window needs of the desktop. Child windows never call it. */
+/** Starts the desktop services of a main window. Not for child windows. */
 export function init({ config }: PlatformOptions = {}): void {
   if (config) {
     sound.init(config.media["sound.path"]);

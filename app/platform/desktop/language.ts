@@ -1,11 +1,11 @@
-/** Language files, and the way by which a switched language reaches the other windows. */
+/** Loads language files and sends a changed language to the other windows. */
 import type { LangConfig } from "@/config";
 import { remoteEvents } from "@/constants/remote-events";
 import { formatString } from "@/utils/string-helper";
 import { env } from "./env";
 import { fs } from "./fs";
 
-/** The texts that the main process shows itself, in menus, boxes and the tray. */
+/** Prefixes of the texts that the main process uses in menus, message boxes and the tray. */
 const SHARED_TEXTS = ["app.", "common.", "menu.", "debug."];
 
 const systemLanguage = shellAPI.getLocale() || navigator.language;
@@ -22,10 +22,10 @@ export function matchLanguage(
   return ALL.some((language) => language.name === name) ? name : DEFAULT;
 }
 
-/** The offered language that comes nearest to the system's. */
+/** The available language that best matches the system's. */
 const getPlatformLangName = (config: LangConfig): string => matchLanguage(systemLanguage, config);
 
-/** A language's texts, or null when its file is missing or broken. */
+/** Returns null when the language file is missing or invalid. */
 const loadLangData = (name: string, pathFormat?: string): Promise<unknown> =>
   fs.readJson(
     pathFormat
@@ -45,7 +45,7 @@ function handleLangChange(name: string, texts: Readonly<Record<string, string>>)
 type ChangeHandler = (name: string) => void;
 let requestChange: ChangeHandler | undefined;
 
-/** What happens when another window of this main window switched the language. */
+/** Sets the handler for language changes in another window. */
 function setRequestChangeLangHandler(handler: ChangeHandler): void {
   requestChange = handler;
 }

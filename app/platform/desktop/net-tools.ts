@@ -1,4 +1,4 @@
-/** What the network diagnosis of the login asks of this machine. */
+/** Network tools for the connection diagnosis of the login page. */
 import type { PingOptions, PingResult } from "@/constants/channel-data";
 import { CodedError, Codes } from "@/utils/coded-error";
 import { env } from "./env";
@@ -6,13 +6,16 @@ import { env } from "./env";
 const HOST_NAME = /^\w(?:[\w.-]*[\w.])?$/;
 const IPV6 = /^(?=.*:)[\da-f:.]+(?:%[\w.-]+)?$/i;
 
-/** Host names and addresses only: anything else could be an option to the program that gets it. */
+/**
+ * Only accepts host names and addresses. Anything else could be read as an option by the called
+ * program.
+ */
 function checkHost(hostname: string, code: string): void {
   if (HOST_NAME.test(hostname) || IPV6.test(hostname)) return;
   throw new CodedError(code, `"${hostname}" is not the name of a host.`, { hostname });
 }
 
-/** The failure of a tool; its text names the host. */
+/** Adds the host name to an error. */
 function toolError(error: unknown, code: string, hostname: string): CodedError {
   const coded = CodedError.create(error, code);
   coded.setExtras({ hostname });
@@ -37,7 +40,7 @@ async function ping(hostname: string, options: PingOptions = {}): Promise<PingRe
     const probe = await localAPI.loadPingProbe();
     const result = await probe(hostname, { numeric: false, timeout: 2, min_reply: 2, ...options });
     const { output, ...report } = result;
-    // On Windows it comes in the console's character set.
+    // On Windows the output uses the console's own character set.
     const details = env.isWindowsOS ? {} : { detail: output };
     if (!report.alive) {
       throw new CodedError(Codes.NET_PING_FAIL, `${hostname} is dead.`, details);
@@ -48,7 +51,7 @@ async function ping(hostname: string, options: PingOptions = {}): Promise<PingRe
   }
 }
 
-/** Gives all that the program wrote. Without a limit it may take minutes. */
+/** Returns the program's output. Without a time limit this can take minutes. */
 async function traceroute(hostname: string, limit = 0): Promise<string> {
   const code = Codes.NET_TRACEROUTE_ERROR;
   checkHost(hostname, code);
@@ -82,17 +85,20 @@ async function traceroute(hostname: string, limit = 0): Promise<string> {
   }
 }
 
-/** An IPv4 address as an unsigned number; 0 for any other text. */
+/** Converts an IPv4 address to an unsigned number; returns 0 for other texts. */
 function toNumber(address: string): number {
   if (!/^\d{1,3}(?:\.\d{1,3}){3}$/.test(address)) return 0;
   return address.split(".").reduce((number, part) => ((number << 8) | Number(part)) >>> 0, 0);
 }
 
-/** The first bits of an address. Shifting by 32 would do nothing, so an empty mask stands apart. */
+/**
+ * Keeps the network part of an address. An empty mask is a special case, because a shift by 32 bits
+ * has no effect.
+ */
 const maskAddress = (address: string, bits: number): number =>
   bits === 0 ? 0 : (toNumber(address) & (0xffffffff << (32 - bits))) >>> 0;
 
-/** Whether an IPv4 address is reached without a router. */
+/** Whether an IPv4 address is in one of this machine's subnets. */
 function isSameSubnet(address: string): boolean {
   return Object.values(localAPI.osNetworkInterfaces())
     .filter(([first]) => first && !first.internal)

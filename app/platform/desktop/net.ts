@@ -3,7 +3,7 @@ import { downloadFileWithRequest } from "./download";
 import { checkFileCache } from "./file-cache";
 import { downloadFile, uploadFile } from "./user-transfer";
 
-/** Requests, and transfers that know the account and its cache. */
+/** All network operations, including transfers that use the account's file cache. */
 export const net = {
   ...network,
   downloadFileWithRequest,

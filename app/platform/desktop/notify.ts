@@ -1,4 +1,4 @@
-/** Every way to tell somebody that there is news. */
+/** Notifications, sounds, the tray icon and the badge. */
 import { showNotification } from "@/platform/common/notification";
 import { sound } from "@/platform/common/sound";
 import { ui } from "./ui";

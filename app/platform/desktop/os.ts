@@ -3,7 +3,7 @@ import { toFileName } from "./file-name";
 
 const { pathJoin } = localAPI;
 
-/** Where a file of an account lies. Each part is one name, whatever a message put into it. */
+/** Path of an account's file. Each part is escaped, since names can come from messages. */
 const createUserDataPath = (identify: string, name: string, folder = "images"): string =>
   pathJoin(env.dataPath, "users", ...[identify, folder, name].map(toFileName));
 
@@ -13,7 +13,9 @@ const makeTmpFilePath = (suffix = ""): string =>
 const SCREEN_CAPTURE_SETTINGS =
   "x-apple.systempreferences:com.apple.preference.security?Privacy_ScreenCapture";
 
-/** On macOS people have to allow screen recording themselves; elsewhere there is nothing to open. */
+/**
+ * Opens the settings in which macOS users allow screen recording. Does nothing on other systems.
+ */
 async function openMacScreenCapturePreferences(): Promise<void> {
   if (env.isOSX) await shellAPI.shellOpenExternal(SCREEN_CAPTURE_SETTINGS);
 }
@@ -22,6 +24,5 @@ export const os = {
   createUserDataPath,
   makeTmpFilePath,
   openMacScreenCapturePreferences,
-  /** Seconds since the system started. */
   uptime: localAPI.osUptime,
 };

@@ -1,8 +1,8 @@
-/** The page's line to the program that measures it; only with PERF set. */
+/** Connects the page to the performance harness. Only active with PERF. */
 import { remoteEvents } from "@/constants/remote-events";
 import { initPerf, PERF } from "@/utils/perf";
 
-/** The engine tells it, though no standard has it. */
+/** `performance.memory` isn't standardised, but Chromium has it. */
 const memoryUsage = (): Record<string, unknown> => {
   const memory: unknown = Reflect.get(performance, "memory");
   const read = (name: string): unknown => Reflect.get(Object(memory), name);

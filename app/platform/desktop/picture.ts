@@ -1,4 +1,4 @@
-/** Pictures by their address or path, as the PNG that clipboard and files take. */
+/** Loads pictures and converts them to PNG, for the clipboard and files. */
 import { fetchReply } from "@/platform/common/fetch-reply";
 import { CodedError, Codes } from "@/utils/coded-error";
 import type { ImageSize } from "@/utils/image";
@@ -6,7 +6,7 @@ import { fs } from "./fs";
 
 const FILE = "file://";
 
-/** The path that a file's address means, whether its maker escaped it or not. */
+/** Returns the path of a file URL, whether it is percent-encoded or not. */
 export function toLocalPath(address: string): string {
   if (!address.startsWith(FILE)) return address;
   const path = address.slice(FILE.length);
@@ -26,7 +26,7 @@ async function fetchPicture(address: string): Promise<Blob> {
   return reply.blob();
 }
 
-/** Of all formats only this one isn't known by its first bytes. */
+/** SVG needs its media type. The engine recognises all other formats by their content. */
 const typeOf = (path: string): string => (/\.svg$/i.test(path) ? "image/svg+xml" : "");
 
 async function loadPicture(addressOrPath: string): Promise<Blob> {
@@ -50,7 +50,7 @@ function draw(image: HTMLImageElement, size?: Partial<ImageSize>): Promise<Blob>
   });
 }
 
-/** The picture as a PNG file; fails for what the engine can't show. */
+/** Returns the picture as PNG. Throws if the engine can't decode it. */
 export async function readAsPng(
   addressOrPath: string,
   size?: Partial<ImageSize>,

@@ -48,7 +48,7 @@ test("the shell hands on exactly the paths meant", async () => {
     writeFileSync(path, `#!/bin/sh\nprintf '%s\\n' ${name} "$@" >> "${folder}/told"\n`);
     chmodSync(path, 0o755);
   };
-  // Stands in for the question after an administrator's password.
+  // Replaces the program that asks for an administrator's password.
   writeFileSync(join(folder, "pkexec"), '#!/bin/sh\nexec "$@"\n');
   chmodSync(join(folder, "pkexec"), 0o755);
   program(join(place, "updater"), "updater");

@@ -1,4 +1,4 @@
-/** What the main process starts when the application quits for an update. */
+/** Builds the command that installs an update after the application has quit. */
 import type { QuitTask } from "@/constants/channel-data";
 import { env } from "./env";
 
@@ -8,23 +8,29 @@ export interface UpdateTask extends QuitTask {
 }
 
 export interface UpdatePaths {
-  /** The program that installs. */
+  /** The updater program. */
   readonly updater: string;
-  /** The new version, unpacked. */
+  /** Folder with the new version. */
   readonly source: string;
-  /** The folder that it replaces. */
+  /** Folder that the update replaces. */
   readonly root: string;
-  /** What is started afterwards. */
+  /** The program to start after the update. */
   readonly run: string;
 }
 
-/** Keeps a value one word for the shell, which reads some characters even inside quotes. */
+/**
+ * Quotes an argument. The shell also interprets some characters inside quotes, so these are
+ * escaped.
+ */
 const quote = (value: string): string =>
   env.isWindowsOS ? `"${value}"` : `"${value.replace(/[\\"$`]/g, "\\$&")}"`;
 
 const isOrdinary = (path: string): boolean => /^[\w/.,:@+=-]+$/.test(path);
 
-/** The system asks for an administrator's password, then the shell starts the new version. */
+/**
+ * On Linux, `pkexec` asks for an administrator's password, and the shell then starts the new
+ * version.
+ */
 export function createQuitTask({ updater, source, root, run }: UpdatePaths): UpdateTask {
   const { isWindowsOS, isLinux } = env;
   const start = isLinux ? `&& ${isOrdinary(run) ? run : quote(run)}` : `-run=${quote(run)}`;
@@ -40,13 +46,16 @@ export function createQuitTask({ updater, source, root, run }: UpdatePaths): Upd
   };
 }
 
-/** On Windows a batch file starts the updater, so that it outlives the application. */
+/**
+ * On Windows the updater is started from a batch file, because it would otherwise end with the
+ * application.
+ */
 export function runByBatchFile(task: UpdateTask, batchFile: string): UpdateTask {
-  // Quotes around the whole are taken off by the command interpreter, those inside stay.
+  // The command interpreter removes the outer quotes.
   const path = /[\s&()^;,=+%!']/.test(batchFile) ? `""${batchFile}""` : batchFile;
   return { ...task, command: batchFile, file: "cmd.exe", args: ["/c", path] };
 }
 
-/** In a batch file a single "%" begins a variable. */
+/** "%" marks a variable in batch files and has to be doubled. */
 export const createBatchText = ({ command }: UpdateTask): string =>
   `start "" ${command.replaceAll("%", "%%")}`;

@@ -1,20 +1,23 @@
-/** Lets people cut a piece out of what is on their screen. It lies on the clipboard then. */
+/** Takes a screenshot of an area that the user selects, and reads it from the clipboard. */
 import { delay } from "@/utils/delay";
 
 export interface Screenshot {
-  /** A data address. */
+  /** A data URL. */
   readonly base64: string;
   readonly width?: number;
   readonly height?: number;
   readonly type?: "image/png";
 }
 
-/** Until what lay below a window has drawn itself again, and the desktop's own fading has ended. */
+/** Time for the windows below to repaint and for the desktop's fade-out animation. */
 const REDRAW_TIME = 200;
 
 let isRunning = false;
 
-/** The window that this one lies on, by its capture source; sources come from the topmost down. */
+/**
+ * Returns the capture source of the window directly below this one. Sources are listed from top to
+ * bottom.
+ */
 async function findWindowBelow(): Promise<string | undefined> {
   const sources = await shellAPI.desktopCapturerGetSources({
     types: ["window"],
@@ -24,9 +27,9 @@ async function findWindowBelow(): Promise<string | undefined> {
   return sources[sources.findIndex(({ id }) => id === own) + 1]?.id;
 }
 
-/** A picture that was on the clipboard before is none: the person has cancelled. */
+/** Returns null if the user cancelled, which leaves the clipboard unchanged. */
 async function take(): Promise<Screenshot | null> {
-  // Nobody is quick enough to finish before the clipboard has been looked at.
+  // Reading the clipboard at the same time is safe: the user can't finish a selection that quickly.
   const [answer, before] = await Promise.all([
     tavoAPI.takeScreenshot(),
     shellAPI.clipboardFindImageMark(),
@@ -65,7 +68,8 @@ async function captureAndCutScreenImage(
       return await take();
     }
     const screenshot = take();
-    // The covers aren't there yet, and don't have to wait for this. Without it the window stays on top.
+    // Runs while the overlays are being prepared. If it fails, the window just stays on top
+    // afterwards.
     windowBelow = await findWindowBelow().catch(() => undefined);
     return await screenshot;
   } catch (error) {

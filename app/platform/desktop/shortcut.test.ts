@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { bridge } from "@/platform/testing/bridge";
 import "@/utils/console-style";
 
-/** The keys that the system has given away; whoever comes second is refused. */
+/** Accelerators that are already registered; registering them again fails. */
 const taken = new Set<string>();
 const onFocus = vi.fn();
 

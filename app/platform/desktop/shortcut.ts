@@ -1,11 +1,11 @@
-/** Keys that work whatever program is in front, by the name of what they do. */
+/** Global keyboard shortcuts by name. */
 import { shortcutChannel } from "@/constants/remote-events";
 
 interface Binding {
   readonly name: string;
   readonly accelerator: string;
   readonly callback: () => unknown;
-  /** Refused keys belong to another program, or to another window or name of this one. */
+  /** False if another program, window or shortcut has registered the same keys. */
   isHeld: boolean;
 }
 
@@ -13,7 +13,7 @@ const bindings = new Map<string, Binding>();
 
 let lastChange: Promise<unknown> = Promise.resolve();
 
-/** One change after the other: of two quick ones for a name only the later must stay. */
+/** Runs changes one after the other, so that the last of two quick changes wins. */
 function inTurn(change: () => Promise<void>): Promise<void> {
   const done = lastChange.then(change);
   lastChange = done.catch(() => {});
@@ -68,7 +68,8 @@ async function bind(name: string, accelerator: string, callback: () => unknown):
   log("GLOBAL HOTKEY BIND", binding);
 }
 
-// Whoever had the keys may be gone by now, such as the window of another account.
+// Retries shortcuts that were taken, for example by the window of another account that has closed
+// since.
 shellAPI.onWindowFocus(() =>
   inTurn(async () => {
     for (const binding of bindings.values())
@@ -77,7 +78,7 @@ shellAPI.onWindowFocus(() =>
 );
 
 export const shortcut = {
-  /** Gives the name another accelerator. One that the system refuses is logged. */
+  /** Changes the accelerator of a name. A refused accelerator is logged. */
   registerGlobalShortcut: (
     name: string,
     accelerator: string,

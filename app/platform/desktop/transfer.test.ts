@@ -61,7 +61,7 @@ const write = (path: string, text: string): void => {
   files.set(path, new TextEncoder().encode(text));
 };
 
-/** Every file by its path, folders left out. */
+/** Contents of all files by path. */
 const readAll = (): Record<string, string> =>
   Object.fromEntries(
     [...files].flatMap(([path, content]) =>

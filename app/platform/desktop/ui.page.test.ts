@@ -130,7 +130,7 @@ test("the tray says who and how much, in this order", async () => {
 });
 
 test("each sound has one player, which plays", async () => {
-  // Elsewhere browsers keep quiet until somebody has touched the page.
+  // Browsers only play sounds after the user has interacted with the page.
   await userEvent.click(document.documentElement);
   const play = vi.spyOn(HTMLAudioElement.prototype, "play");
   sound.init(`${location.origin}/media/sound`);

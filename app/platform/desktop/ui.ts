@@ -1,4 +1,4 @@
-/** The page's window, its icon in the tray, and what the desktop opens for it. */
+/** Window, tray icon and other desktop services of the page. */
 import type { OpenExternalOptions } from "electron";
 import type { Config } from "@/config";
 import { remoteEvents } from "@/constants/remote-events";
@@ -13,7 +13,7 @@ const { windowName } = env;
 const openExternal = (url: string, options?: OpenExternalOptions): Promise<void> =>
   shellAPI.shellOpenExternal(url, options);
 const showItemInFolder = (path: string): Promise<void> => shellAPI.shellShowItemInFolder(path);
-/** Answers why the file can't be opened, or an empty text. */
+/** Returns an error message, or an empty text on success. */
 const openFileItem = (path: string): Promise<string> => shellAPI.shellOpenPath(path);
 
 async function setBadgeLabel(text = ""): Promise<void> {
@@ -41,24 +41,24 @@ const setTrayTitle = (text: string): Promise<void> => tavoAPI.setTrayTitle(windo
 const flashTrayIcon = (flash = true): Promise<void> => tavoAPI.flashTray(windowName, flash);
 const setTrayToGray = (gray = true): Promise<void> => tavoAPI.setTrayToGray(windowName, gray);
 
-/** Whether an icon in the tray would bring a hidden window back. */
+/** Whether the window has a tray icon that can restore it. */
 const hasTray = (): Promise<boolean> => tavoAPI.hasTray(windowName);
 
-/** Takes the window out of sight, but never out of reach. */
+/** Hides the window to the tray, or minimises it if there is no tray icon. */
 async function putWindowAway(): Promise<void> {
   if (await hasTray()) {
     await windowController.hideWindow();
     return;
   }
-  // Only what stands on the desktop can be minimised.
+  // A hidden window can't be minimised.
   if (!windowController.isWindowVisible()) await currentWindow.show();
   await windowController.minimizeWindow();
 }
 
-/** Asks to close: the page may still be asked whether it agrees. */
+/** Requests a close, which the page can still refuse. */
 const closeWindow = (): Promise<void> => tavoAPI.closeWindow(windowName, false);
 
-/** By this argument the program knows that nobody started it. */
+/** Tells the program that it was started automatically at login. */
 const LOGIN_ARGUMENTS = ["--open-at-login"];
 
 const isOpenAtLogin = (): boolean =>
@@ -70,19 +70,19 @@ const quoteForScript = (text: string): string => `"${text.replace(/["\\]/g, "\\$
 async function setOpenAtLogin(on: boolean): Promise<void> {
   await shellAPI.setLoginItemSettings({ openAtLogin: on, args: LOGIN_ARGUMENTS });
   if (on || !env.isOSX) return;
-  // An entry that people dragged there themselves goes by the application's name.
+  // Also removes an entry that the user created, which has the application's name.
   const item = `login item ${quoteForScript(await shellAPI.getName())}`;
   localAPI.spawn("osascript", ["-e", `tell application "System Events" to delete ${item}`]);
 }
 
 const isDarkMode = (): Promise<boolean> => shellAPI.getShouldUseDarkColors();
 
-/** Below this the interface doesn't fit. */
+/** Minimum window size for the interface. */
 const SMALLEST_SIZE = [748, 510] as const;
 
 const getZoomFactor = (): number => Number(document.documentElement.style.zoom) || 1;
 
-/** Zooms the page by its style, since the engine's own zoom is shared by all windows. */
+/** Zooms with CSS, because the engine's own zoom applies to all windows. */
 async function setZoomFactor(factor = 1): Promise<void> {
   const [width, height] = SMALLEST_SIZE.map((size) => Math.max(size, Math.ceil(size * factor)));
   document.documentElement.style.zoom = String(factor || 1);
@@ -118,10 +118,10 @@ async function followDarkMode(): Promise<void> {
   await shellAPI.subscribeNotification();
 }
 
-/** Starts what a main window's page shares with the main process; once a page. */
+/** Connects a main window's page to the main process. Called once per page. */
 async function initDesktopUI(config: Config): Promise<void> {
   followCloseRequests();
-  // A window that was hidden to the tray had left the taskbar too.
+  // Hiding a window to the tray also removes it from the taskbar.
   const returnToTaskbar = debounce(() => setShowInTaskbar(true).catch(console.warn), 100);
   windowController.onWindowRestore(returnToTaskbar);
   windowController.onWindowFocus(returnToTaskbar);
@@ -155,7 +155,7 @@ export const ui = {
   hasTray,
   putWindowAway,
   closeWindow,
-  /** Linux has no such setting that one could ask for. */
+  /** Not available on Linux. */
   ...(!env.isLinux && { isOpenAtLogin }),
   setOpenAtLogin,
   copySelectText: (): Promise<void> => currentWebContents.copy(),

@@ -1,11 +1,11 @@
 /**
- * Whether an update comes from its maker. Beside the package lies its signature, made with the
- * maker's key over the package's SHA-256:
+ * Verifies the signature of an update. The signature file lies beside the package and is created
+ * with the vendor's private key from the package's SHA-256 digest:
  *
  *     openssl dgst -sha256 -binary package.zip > digest
  *     openssl pkeyutl -sign -rawin -inkey key.pem -in digest -out package.zip.sig
  *
- * The setting "updater.publicKey" holds what `openssl pkey -in key.pem -pubout` prints.
+ * The setting "updater.publicKey" contains the output of `openssl pkey -in key.pem -pubout`.
  */
 import { decodeBase64 } from "@/utils/base64";
 

@@ -1,4 +1,4 @@
-/** Moves an account's files between its chat server and this disk. */
+/** Uploads and downloads files of an account, using its file cache. */
 import { logRequest } from "@/platform/common/fetch-reply";
 import { type OnProgress, uploadFile as sendFile } from "@/platform/common/transfer";
 import { CodedError, Codes } from "@/utils/coded-error";
@@ -26,18 +26,18 @@ export interface UserDownloadOptions extends DownloadOptions {
   readonly isThumbnail?: boolean;
 }
 
-/** Brings a file to the place that the person chose, else into the cache. */
+/** Saves a file to the path that the user chose, or to the cache. */
 export async function downloadFile<File extends TransferFile>(
   user: CacheOwner,
   file: File,
   { isThumbnail = false, ...options }: UserDownloadOptions = {},
 ): Promise<File> {
-  // The record is shared: the place that it names may soon be another one.
+  // Read once at the start, because another download can change the shared record's path.
   const target = avoidPackageSuffix(
     file.userSavePath || createCachePath(file, user, "", isThumbnail),
   );
   const found = await checkFileCache(file, user, "image", isThumbnail);
-  // A copy that lies where the person put it may have been changed there since.
+  // A copy outside the cache may have been edited by the user.
   const cached = found && isInUserData(found) && found;
   const address = isThumbnail ? file.thumbnailRemoteUrl : file.remoteUrl;
   const facts = { method: "DOWNLOAD", url: maskSecrets(address ?? "") };
@@ -56,7 +56,7 @@ export async function downloadFile<File extends TransferFile>(
 
 export interface UserUploadOptions<File> {
   readonly onProgress?: OnProgress;
-  /** Keep what was sent in the cache: in the folder of the file's own type, or of the one named. */
+  /** Copies the uploaded file to the cache. A text names the cache folder. */
   readonly copyCache?: boolean | string;
   readonly beforeSend?: (request: XMLHttpRequest, file: File, url: string) => void;
 }
@@ -77,7 +77,7 @@ async function keepInCache(
   file.setCachePath(path);
 }
 
-/** Answers what the server says of the file; nothing for a file without content. */
+/** Returns the server's response, or undefined if the file has no content. */
 export async function uploadFile<File extends TransferFile>(
   user: TransferUser,
   file: File,
@@ -112,7 +112,7 @@ export async function uploadFile<File extends TransferFile>(
     throw error;
   }
   if (copyCache) {
-    // The server has the file: that it couldn't be kept here too is no reason to send it again.
+    // The upload itself succeeded, so a failed copy is only logged.
     await keepInCache(file, content, user, copyCache).catch((error) =>
       console.warn("The sent file was not kept in the cache.", error),
     );

@@ -1,31 +1,37 @@
 /**
- * Files that come from elsewhere are written beside their place and take it once they are whole: a
- * cut transfer never passes for the file itself.
+ * Writes files to a temporary path first and renames them when they are complete, so that an
+ * interrupted transfer never leaves a partial file.
  */
 import { env } from "./env";
 import { fs } from "./fs";
 
 const { pathDirname, pathJoin } = localAPI;
 
-/** Drafts of cached files lie together; others lie beside their target, on the same disk. */
+/**
+ * Temporary files for the cache. For other targets they are created in the target's folder, because
+ * renaming only works on the same disk.
+ */
 const draftFolder = pathJoin(env.dataPath, "downloads");
-/** With the separator at its end. */
+/** Ends with a path separator. */
 const usersFolder = pathJoin(env.dataPath, "users", "x").slice(0, -1);
 
 const DAY = 24 * 60 * 60 * 1000;
-/** More than this isn't held in memory. */
+/** Maximum size of a block in memory. */
 const BLOCK = 25 * 1024 * 1024;
 
 const drafts = new Set<string>();
 
-/** Whether a path belongs to the accounts' own folders, not to a place that a person chose. */
+/** Whether a path is inside the accounts' folders, rather than chosen by the user. */
 export const isInUserData = (path: string): boolean =>
   localAPI.pathResolve(path).startsWith(usersFolder);
 
-/** The toolkit takes such a file for a folder: it has to go by another name. */
+/** Electron treats files with the extension ".asar" as folders, so they need another name. */
 export const avoidPackageSuffix = (path: string): string => path.replace(/\.(?=asar$)/i, "._");
 
-/** Lets a file be written and gives it its place; whatever fails leaves nothing behind. */
+/**
+ * Calls `write` with a temporary path, then moves the file to its target. Errors leave no file
+ * behind.
+ */
 export async function writeWhole(
   target: string,
   write: (draft: string) => Promise<unknown>,
@@ -34,7 +40,7 @@ export async function writeWhole(
   const draft = pathJoin(folder, `.${Date.now()}-${crypto.randomUUID()}.part`);
   drafts.add(draft);
   try {
-    // Windows refuses to make what is there already when it is a whole drive.
+    // Creating a folder that exists fails on Windows if it is the root of a drive.
     await Promise.all([folder, pathDirname(target)].map(fs.ensureDir));
     await write(draft);
     await fs.rename(draft, target);
@@ -47,8 +53,8 @@ export async function writeWhole(
 }
 
 /**
- * Writes a body of any length, block after block; an empty one makes an empty file. The next block is
- * read while one is written, and no further: memory holds two, however long the body is.
+ * Writes a stream in blocks. The next block is read while the previous one is written, so at most
+ * two are in memory. An empty stream creates an empty file.
  */
 export async function writeStream(
   path: string,
@@ -62,7 +68,7 @@ export async function writeStream(
   const flush = async () => {
     await writing;
     writing = localAPI.fsWriteFilePromise(path, block, { flag });
-    // Whoever waits for it next hears of a failure.
+    // Handled by the next `await writing`.
     writing.catch(() => {});
     block = [];
     size = 0;
@@ -78,19 +84,22 @@ export async function writeStream(
     if (size > 0 || flag === "w") await flush();
     await writing;
   } finally {
-    // A late write would bring a deleted draft back.
+    // Otherwise a pending write could recreate a deleted file.
     await writing.catch(() => {});
   }
 }
 
-/** What a killed program left; younger drafts may be at work in another window. */
+/**
+ * Deletes temporary files that a crash left behind. Files younger than a day may still be in use by
+ * another window.
+ */
 export async function removeOldDrafts(): Promise<void> {
   const names = await localAPI.fsReaddirPromise(draftFolder).catch(() => []);
   const old = names.filter((name) => Number(/^\.(\d+)-/.exec(name)?.[1]) < Date.now() - DAY);
   await Promise.all(old.map((name) => fs.remove(pathJoin(draftFolder, name))));
 }
 
-// A closed window can't finish its downloads.
+// Downloads end with the page.
 globalThis.addEventListener?.("pagehide", () => {
   for (const draft of drafts) fs.remove(draft).catch(() => {});
 });

@@ -1,4 +1,4 @@
-/** This page's own window. Questions about its state are answered at once. */
+/** Controls this page's own window. State is read synchronously. */
 import { WINDOW_EVENT } from "@/constants/remote-events";
 import { env } from "./env";
 
@@ -6,7 +6,7 @@ const { currentWindow } = shellAPI;
 
 type Listener = () => unknown;
 
-/** What the main process has said of the window, for as long as that holds. */
+/** Cached window states, until the next window event. */
 const answers = new Map<() => boolean, boolean>();
 const forgetAnswers = (): void => answers.clear();
 
@@ -21,14 +21,16 @@ for (const follow of [
   follow(forgetAnswers);
 }
 
-/** The page stands still while it asks, and each message that comes wants to know: once a change is enough. */
+/**
+ * Caches an answer, because synchronous calls block the page and every new message needs the state.
+ */
 const askOnce = (question: () => boolean) => (): boolean => {
   const answer = answers.get(question) ?? question();
   answers.set(question, answer);
   return answer;
 };
 
-/** The change may be there before its event. */
+/** Clears the cache at once: the event for the change can arrive later. */
 const changing = (change: () => Promise<void>) => async (): Promise<void> => {
   await change();
   forgetAnswers();
@@ -44,7 +46,7 @@ const setWindowTitle = (title: string): Promise<void> => currentWindow.setTitle(
 const isWindowMaximized = (): boolean => currentWindow.isMaximized();
 const isWindowFocus = askOnce(() => currentWindow.isFocused());
 const isWindowVisible = (): boolean => currentWindow.isVisible();
-/** Whether the window stands on the desktop, be it behind others. */
+/** Whether the window is visible and not minimised. Other windows may cover it. */
 const isWindowOpen = askOnce(() => !currentWindow.isMinimized() && currentWindow.isVisible());
 const isWindowOpenAndFocus = (): boolean => isWindowFocus() && isWindowOpen();
 
@@ -74,7 +76,9 @@ function offWindowMaximizedChanged(listener: Listener): void {
   shellAPI.ipcOff(WINDOW_EVENT.UNMAXIMIZE, listener);
 }
 
-/** On macOS people choose what a double click on a title bar does; elsewhere the system does it. */
+/**
+ * On macOS the user's settings define the action. On other systems the window manager handles it.
+ */
 async function handleTitlebarDblClick(): Promise<void> {
   if (!env.isOSX) return;
   const action = await shellAPI.getUserDefault("AppleActionOnDoubleClick", "string");
@@ -82,9 +86,9 @@ async function handleTitlebarDblClick(): Promise<void> {
   else if (action === "Maximize") await toggleWindowMaximized();
 }
 
-/** What a title bar drawn by the page needs. */
+/** Functions for a title bar that the page draws. */
 const getWindowStateController = () => ({
-  /** macOS draws its own buttons. */
+  /** macOS draws the window buttons itself. */
   showWindowControls: !env.isOSX,
   closeWindow: () => currentWindow.close(),
   toggleWindowMaximized,

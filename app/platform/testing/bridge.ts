@@ -1,6 +1,6 @@
 /**
- * Lets a page test load modules that use the desktop: import this first. Files live in memory; what
- * the desktop would do is left undone, unless a test sets the member itself.
+ * Replaces the page bridge in tests. Import it before any module that uses the desktop. Files are
+ * kept in memory; all other calls do nothing unless a test defines them.
  */
 import { bufferFrom, joinBuffers } from "@/context-bridge/bytes";
 import { decrypt, encrypt } from "@/context-bridge/cipher";
@@ -10,7 +10,7 @@ type Member = (...args: never[]) => unknown;
 
 const paths = createPaths({ isWindows: false, workingFolder: "/" });
 
-/** Files by their path; a folder has no content. */
+/** File contents by path; null for folders. */
 export const files = new Map<string, Uint8Array | null>([["/", null]]);
 
 class MissingError extends Error {
@@ -98,7 +98,7 @@ const fileServices = Object.fromEntries(
   ]),
 );
 
-/** Members that nobody set do nothing. */
+/** Undefined members become functions that do nothing. */
 const quiet = <T extends object>(members: T): T =>
   new Proxy(members, {
     get: (target, name) => (name in target ? Reflect.get(target, name) : () => undefined),

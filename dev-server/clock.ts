@@ -1,4 +1,4 @@
-/** The server's time, which tests may shift. */
+/** The server's time. Tests can shift it. */
 export class Clock {
   private shifted = 0;
 

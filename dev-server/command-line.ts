@@ -2,7 +2,6 @@ import { parseArgs } from "node:util";
 import { DEFAULTS, type ServerOptions, StartRefused } from "./options";
 
 interface Known {
-  /** Where it goes. */
   key: keyof ServerOptions;
   read: (text: string) => string | number | boolean;
   help: string;
@@ -63,7 +62,7 @@ const OPTIONS: Readonly<Record<string, Known>> = {
   hostile: { key: "hostile", read: onOff, help: "whether a group attacks the client" },
 };
 
-/** Reads the options of a start, or throws with one line that says what is wrong. */
+/** Parses the command line. A mistake throws `StartRefused` with a message of one line. */
 export function readCommandLine(args: readonly string[]): Partial<ServerOptions> {
   const options = Object.fromEntries(
     Object.keys(OPTIONS).map((name) => [name, { type: "string" as const }]),

@@ -4,21 +4,23 @@ import type { Store } from "./store/store";
 import { isMember } from "./store/store";
 import type { Answer } from "./wire/envelope";
 
-/** Somebody who is logged in: over a socket, or one of the people who answer by themselves. */
+/** A logged-in client: a WebSocket, or a simulated person inside the server. */
 export interface Connection {
   readonly session: Session;
   readonly account: string;
   status: string;
-  /** Whose comings and goings it wants to hear of. */
+  /** Ids of the people whose status changes are pushed to this client. */
   readonly subscriptions: Set<number>;
-  /** How much its device had heard of when it last went; nothing for a new device. */
+  /**
+   * Position in the store's event log when this device last disconnected; undefined for a new one.
+   */
   readonly heard: number | undefined;
-  /** Has asked for what it missed. */
+  /** The client has requested the messages it missed. */
   caughtUp: boolean;
   send(answer: Answer): void;
-  /** Ends it after so many milliseconds, unless the client does so before. */
+  /** Closes the connection after `delay` milliseconds, unless the client closes it first. */
   close(delay?: number): void;
-  /** Ends it without a word, as a lost line would. */
+  /** Drops the connection without a close frame, like a network failure. */
   cut(): void;
 }
 
@@ -56,7 +58,7 @@ export class Connections {
     for (const connection of this.of(person)) if (connection !== except) connection.send(push);
   }
 
-  /** The connections of a chat's members; `also` names people who have just left. */
+  /** The connections of a chat's members, and of `also`: people who have just left. */
   *concerned(chat: Chat, also: readonly number[] = []): Iterable<Connection> {
     for (const [person, own] of this.byPerson) {
       if (isMember(chat, person) || also.includes(person)) yield* own;

@@ -7,10 +7,10 @@ import type { Sessions } from "./login/sessions";
 import type { ServerOptions } from "./options";
 import type { Store } from "./store/store";
 
-/** What every part of the server works with. */
+/** The server's shared state, passed to every request handler. */
 export interface Context {
   readonly options: ServerOptions;
-  /** Where clients reach it, with a trailing "/". */
+  /** Base address for clients, with a trailing "/". */
   readonly address: string;
   readonly port: number;
   readonly clock: Clock;

@@ -22,7 +22,7 @@ type Handler = (
 interface Route {
   name: string;
   method: string;
-  /** The login answers below any path, which then names a back end. */
+  /** Clients put the name of a back end before "/serverInfo". */
   path: RegExp;
   handler: Handler;
 }
@@ -37,7 +37,7 @@ const ROUTES: readonly Route[] = [
   { name: "backend", method: "POST", path: /^\/backend\//, handler: answerBackend },
 ];
 
-/** With a certificate it speaks TLS. */
+/** Uses TLS if there is a certificate. */
 export function createHttpServer(contextOf: () => Context, certificate?: Certificate): Server {
   const listener = (request: IncomingMessage, response: ServerResponse) => {
     const url = new URL(request.url ?? "/", "http://localhost");
@@ -45,7 +45,7 @@ export function createHttpServer(contextOf: () => Context, certificate?: Certifi
       ({ method, path }) => method === request.method && path.test(url.pathname),
     );
     if (!route) {
-      // Like servers that know only native clients: no preflight is answered.
+      // Real chat servers don't answer preflight requests either.
       response.writeHead(request.method === "OPTIONS" ? 405 : 404).end();
       return;
     }
@@ -60,7 +60,8 @@ export function createHttpServer(contextOf: () => Context, certificate?: Certifi
     });
   };
   const server = certificate ? createSecureServer(certificate, listener) : createServer(listener);
-  // Kept lines outlast the pauses of a busy machine: else a request meets its line's end.
+  // With a shorter timeout, requests on a busy machine fail because their connection has just
+  // closed.
   server.keepAliveTimeout = 60_000;
   return server;
 }

@@ -28,7 +28,7 @@ async function main(): Promise<void> {
   for (const signal of ["SIGINT", "SIGTERM"] as const) process.once(signal, end);
 }
 
-/** Takes the next free port when the wanted one is taken. */
+/** Uses the next free port if the wanted one is taken. */
 async function startNear(wanted: number, options: Partial<ServerOptions>): Promise<DevServer> {
   for (let port = wanted; ; port++) {
     try {

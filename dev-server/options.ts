@@ -1,4 +1,4 @@
-/** The server can't start; the message is one line for the person who started it. */
+/** The server can't start. The message is one line for the terminal. */
 export class StartRefused extends Error {}
 
 export interface Certificate {
@@ -6,9 +6,8 @@ export interface Certificate {
   cert: string;
 }
 
-/** Everything that can be asked of a development server. */
 export interface ServerOptions {
-  /** One of the loopback addresses: nothing but this machine reaches the server. */
+  /** A loopback address, so that other machines can't reach the server. */
   host: string;
   port: number;
   seed: number;
@@ -16,30 +15,30 @@ export interface ServerOptions {
   chats: number;
   messages: number;
   password: string;
-  /** Journal and files of the server; without it nothing outlives the run. */
+  /** Folder for the journal and uploaded files. If empty, nothing is kept after the run. */
   data: string;
-  /** The server version that clients are told; newer methods are unknown. */
+  /** Version reported to clients. Methods of later versions are refused. */
   version: string;
-  /** Encrypt the socket. */
+  /** Encrypt the WebSocket. */
   cipher: boolean;
-  /** Hand out the compact form of messages. */
+  /** Send messages in the compact form of the API scheme. */
   scheme: boolean;
   uploadLimit: number;
   authTokenLifetime: number;
   authTokenWindow: number;
-  /** "krm" or "quibb", the office suite, which knows todos. */
+  /** "krm", or "quibb" for the office suite, which supports todos. */
   backend: string;
-  /** The meeting server that clients are told; without one no meeting feature shows. */
+  /** Domain of the meeting server. If empty, clients hide their meeting features. */
   conference: string;
-  /** Open the address that tests control the server by. */
+  /** Open a second port where tests in other processes control the server. */
   control: boolean;
   /** Add a group whose names, messages and files attack the client. */
   hostile: boolean;
-  /** How long those who answer by themselves take, in milliseconds. */
+  /** Milliseconds until Robin, 小禾 and ゆき reply. */
   answerDelay: number;
-  /** Milliseconds; by default now. */
+  /** Milliseconds. Default: now. */
   start: number;
-  /** Also speak TLS, on a port of its own. */
+  /** Also accept TLS, on a port of its own. */
   certificate?: Certificate;
 }
 

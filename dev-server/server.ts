@@ -21,18 +21,16 @@ export interface DevServer {
   /** With a trailing "/". */
   readonly address: string;
   readonly port: number;
-  /** The same server over TLS, when it was given a certificate. */
+  /** The address for TLS; empty without a certificate. */
   readonly secureAddress: string;
-  /** Makes it misbehave, and tells what clients sent and got wrong. */
   readonly control: Control;
-  /** Makes people and the server do something. */
   readonly actions: Actions;
-  /** Where another process steers it, when the option "control" is on. */
+  /** Address where other processes control the server; empty unless the option `control` is on. */
   readonly controlAddress: string;
   stop(): Promise<void>;
 }
 
-/** Starts a chat server on loopback; port 0 takes any free one. */
+/** Starts a chat server on loopback, by default on any free port. */
 export async function startDevServer(given: Partial<ServerOptions> = {}): Promise<DevServer> {
   const options: ServerOptions = { ...DEFAULTS, port: 0, start: Date.now(), ...given };
   let context: Context | undefined;

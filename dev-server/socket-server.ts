@@ -30,7 +30,7 @@ export function createSocketServer(context: Context): WebSocketServer {
   return sockets;
 }
 
-/** A client's socket, from its first frame on. */
+/** A client's WebSocket: decodes and runs its requests, and sends replies and pushes. */
 class SocketConnection implements Connection {
   status = "online";
   readonly subscriptions = new Set<number>();
@@ -89,7 +89,10 @@ class SocketConnection implements Connection {
     }
   }
 
-  /** The address names nobody, so the token that opens the first frame says whose socket this is. */
+  /**
+   * The address doesn't identify the client: its session is the one whose token decrypts this
+   * frame.
+   */
   private readFirst(frame: Buffer): unknown {
     const { sessions, store } = this.context;
     for (const session of sessions.waiting()) {
@@ -178,7 +181,7 @@ let lastMessage: Answer | undefined;
 let lastText = "";
 let lastScheme = false;
 
-/** A push goes to many: its text is made once. */
+/** Caches the last encoded message, since one push often goes to many clients. */
 function writeOnce(message: Answer, format: FrameFormat): string {
   if (message !== lastMessage || format.scheme !== lastScheme) {
     lastText = writeText(message, format);

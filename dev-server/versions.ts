@@ -1,4 +1,4 @@
-/** Orders texts like "6.0.beta", "7.2" and "8.0.1"; a pre-release comes before its release. */
+/** Compares versions like "6.0.beta", "7.2" and "8.0.1". A pre-release comes before its release. */
 export function compareVersions(a: string, b: string): number {
   const left = parts(a);
   const right = parts(b);

@@ -1,5 +1,5 @@
 /**
- * Runs before each test file outside of a page. A run that is broken off leaves its workers behind;
- * they end here, and with them the displays and programs that they have started.
+ * Runs before each test file outside of a page. An aborted run leaves its workers behind: this ends
+ * them, together with the displays and programs that they started.
  */
 process.on("disconnect", () => process.kill(process.pid, "SIGKILL"));

@@ -1,4 +1,4 @@
-/** A real mouse for page tests: its events pass through the browser's own hit testing. */
+/** Real mouse events for page tests: the browser decides which element they hit. */
 import { cdp } from "vitest/browser";
 
 interface Session {
@@ -10,7 +10,7 @@ export interface Point {
   readonly y: number;
 }
 
-/** Tests run in a frame, which the browser may show smaller than it is. */
+/** Tests run in a frame that the browser may scale down. */
 function onScreen({ x, y }: Point): Point {
   const frame = window.frameElement?.getBoundingClientRect();
   if (!frame) return { x, y };
@@ -39,7 +39,7 @@ export const pressMouse = (point: Point) =>
 export const releaseMouse = (point: Point) =>
   send("mouseReleased", point, { button: "left", buttons: 0, clickCount: 1 });
 
-/** Both clicks are on their way before the page answers the first: a busy machine keeps them together. */
+/** Sends both clicks at once, so that they count as a double click on a busy machine, too. */
 export async function doubleClick(point: Point): Promise<void> {
   const timestamp = Date.now() / 1000;
   const clicks = [1, 2].flatMap((clickCount) => [
@@ -49,11 +49,11 @@ export async function doubleClick(point: Point): Promise<void> {
   await Promise.all(clicks);
 }
 
-/** @param time when it happened, as far as the page can tell */
+/** @param time the event's timestamp */
 export const turnWheel = (point: Point, deltaY: number, time = Date.now()) =>
   send("mouseWheel", point, { deltaX: 0, deltaY, timestamp: time / 1000 });
 
-/** Presses the left button, goes from point to point and lets go. */
+/** Drags with the left button, from point to point. */
 export async function dragMouse(from: Point, ...way: readonly Point[]): Promise<void> {
   await moveMouse(from);
   await pressMouse(from);

@@ -1,4 +1,4 @@
-/** Runs before each test file: waiting ends when something is there, however busy the machine is. */
+/** Runs before each test file: extends the time limits of waiting, for busy machines. */
 import { vi } from "vitest";
 
 const { waitFor, waitUntil } = vi;

@@ -1,4 +1,4 @@
-/** A place on the page for the views of a test: new for each test, and gone after it. */
+/** Renders the views of a test into the page, and removes them after the test. */
 import type { ReactNode } from "react";
 import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";

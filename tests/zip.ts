@@ -9,7 +9,7 @@ export interface ZipItem {
 export const LINK = 0o120777;
 const FILE = 0o100644;
 
-/** A ZIP archive without compression, with whatever names the test wants. */
+/** Creates an uncompressed ZIP archive. Names aren't checked, so that tests can use unsafe ones. */
 export function makeZip(items: readonly ZipItem[]): Buffer {
   const files: Buffer[] = [];
   const folder: Buffer[] = [];

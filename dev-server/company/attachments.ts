@@ -1,6 +1,9 @@
 import { pick } from "./seed";
 
-/** What the company's pictures show. They hold no text, so they look the same on every machine. */
+/**
+ * Subjects of the generated pictures. These contain no text, so they look the same on every
+ * machine.
+ */
 export type Motif = "hills" | "chart" | "screen" | "plan" | "city" | "desk";
 
 export interface PictureAttachment {
@@ -17,12 +20,12 @@ export interface TextAttachment {
   text: string;
 }
 
-/** What makes a file of the company; its bytes are made when somebody downloads it. */
+/** Describes a file of the prepared company. Its content is generated on download. */
 export type Attachment = PictureAttachment | TextAttachment;
 
 const THUMBNAIL_EDGE = 360;
 
-/** Drawn pictures are filled up to a size that is known before they are drawn. */
+/** Pictures are padded to this size, so that it is known without drawing them. */
 export function attachmentSize(attachment: Attachment): number {
   if ("text" in attachment) return Buffer.byteLength(attachment.text);
   return 20_000 + Math.round(attachment.width * attachment.height * 0.12);
@@ -38,7 +41,7 @@ export function thumbnailSize(width: number, height: number) {
   };
 }
 
-/** How a message describes its file; clients read every one of these. */
+/** The content of a file's message. Clients need all of these fields. */
 export function describe(
   attachment: Attachment,
   id: number,

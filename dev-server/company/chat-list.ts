@@ -6,35 +6,35 @@ import type { TalkLanguage } from "./talk";
 import type { ChatType, Marks } from "./types";
 import type { WrittenMessage } from "./written";
 
-/** A chat as it is written down; what is left out is the ordinary case. */
+/** A prepared chat. Missing values are the usual ones. */
 export interface ChatLine {
-  /** Only groups have one. */
+  /** Groups only. */
   name?: string;
   type?: ChatType;
-  /** Accounts or ids; the first one made the chat. */
+  /** Accounts or ids of the members. The first one created the chat. */
   with?: readonly (string | number)[];
   owner?: string;
   admins?: readonly string[];
   speakers?: "$ALL" | "$ADMINS" | readonly string[];
   public?: true;
   adminInvite?: true;
-  /** Days ago. */
+  /** Days ago, like the next two. */
   archived?: number;
   dismissed?: number;
   merged?: number;
-  /** For how many days nothing has been written. */
+  /** Days since the last generated message. */
   quiet?: number;
   mergedFrom?: readonly string[];
   avatar?: unknown;
   language?: TalkLanguage;
-  /** How many computed messages come before the written ones. */
+  /** Number of generated messages before the written ones. */
   earlier?: number;
   written?: readonly WrittenMessage[];
-  /** Places of pinned messages among the written ones. */
+  /** Positions of the pinned messages in `written`. */
   pinned?: readonly number[];
   marks?: Readonly<Record<string, Partial<Marks> & { unread?: number }>>;
   hostile?: true;
 }
 
-/** The first one is the long chat of a large company. */
+/** In a large company, the first chat gets by far the most messages. */
 export const CHATS: readonly ChatLine[] = [...DEVELOPMENT, ...COMPANY_LIFE, ...PAIRS, ...HOSTILE];

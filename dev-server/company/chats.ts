@@ -9,7 +9,7 @@ import type { WrittenMessage } from "./written";
 export interface SeededChat extends Chat {
   number: number;
   timeline: Timeline;
-  /** How many messages are computed before the written ones begin. */
+  /** Number of generated messages before the written ones. */
   earlier: number;
   written: readonly WrittenMessage[];
   language: TalkLanguage;
@@ -18,7 +18,7 @@ export interface SeededChat extends Chat {
 
 const DAY = 86_400;
 
-/** All chats by number, 0 to `count` − 1: the written ones, then as many as were asked for. */
+/** All chats by number, 0 to `count` − 1. Generated ones follow the prepared ones. */
 export class Chats {
   readonly count: number;
   readonly calendar: Calendar;
@@ -59,12 +59,12 @@ export class Chats {
     for (let number = 0; number < this.count; number++) yield this.at(number);
   }
 
-  /** The chats that somebody was in at the start. */
+  /** The chats that somebody was a member of at the start. */
   *of(person: number): Iterable<SeededChat> {
     const isInAll = person === this.people.idOfWritten("mia");
     for (let number = 0; number < this.count; number++) {
       const place = number - this.lines.length;
-      // Most chats are of others: they are told apart without making them.
+      // Checks the membership first: creating all chats would take longer.
       if (place < 0 || isInAll || this.isIn(number, place, person)) yield this.at(number);
     }
   }
@@ -84,12 +84,14 @@ export class Chats {
     return Number.isNaN(number) ? undefined : number;
   }
 
-  /** One chat with each of the computed people, then groups; Mia is in all of them. */
+  /**
+   * Generated chats: one with each generated person, then groups. Mia is a member of all of them.
+   */
   private computedLine(number: number): ChatLine {
     const { seed } = this.plan;
     const place = number - this.lines.length;
     const language = pick(["zh", "zh", "en"] as const, seed, number, 1);
-    // Most chats were quiet for long, some are lively.
+    // Most chats have been quiet for months, a few are active.
     const quiet = Math.floor((mix(seed, number, 5) / 2 ** 32) ** 3 * 350);
     if (place < this.pairs) {
       return { with: ["mia", People.written + 1 + place], language, quiet };
@@ -178,7 +180,9 @@ export class Chats {
     };
   }
 
-  /** The messages asked for are shared out evenly, but for one long chat with a fifth of them. */
+  /**
+   * The first chat gets a fifth of the requested messages, all others an equal share of the rest.
+   */
   private earlierMessages(number: number, line: ChatLine): number {
     if (line.earlier === 0) return 0;
     const longest = Math.min(200_000, Math.floor(this.plan.messages / 5));
@@ -188,12 +192,12 @@ export class Chats {
   }
 }
 
-/** The two ids sorted as text: 10 comes before 9. */
+/** Sorts the ids as text: 10 comes before 9. */
 export function pairGid(a: number, b: number): string {
   return [String(a), String(b)].sort().join("&");
 }
 
-/** Looks like any other gid, and ends with the chat's number. */
+/** A gid that ends with the chat's number. */
 function groupGid(seed: number, number: number): string {
   const head = mix(seed, number, 99).toString(16).padStart(8, "0");
   return `${head}-5a1d-4c0d-8f00-${number.toString(16).padStart(12, "0")}`;

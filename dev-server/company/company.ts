@@ -5,7 +5,10 @@ import { digest, People } from "./people";
 import { PEOPLE } from "./people-list";
 import type { CompanyPlan } from "./types";
 
-/** Changes whenever people, chats or the places of messages do: stored ids no longer fit then. */
+/**
+ * Changes with the prepared people, chats and message times. The ids in older journals are invalid
+ * then.
+ */
 export const EDITION = digest(
   JSON.stringify([
     PEOPLE.map(({ account }) => account),
@@ -16,7 +19,7 @@ export const EDITION = digest(
   ]),
 );
 
-/** The company as it was when the server started for the first time. Nothing in it ever changes. */
+/** The prepared company. It is immutable: the store holds all later changes. */
 export class Company {
   readonly people: People;
   readonly chats: Chats;

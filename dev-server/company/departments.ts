@@ -31,7 +31,7 @@ export const DEPARTMENTS: Readonly<Record<string, Department>> = {
 
 export const departmentIds: readonly number[] = Object.keys(DEPARTMENTS).map(Number);
 
-/** A department and all below it. */
+/** Ids of a department and of all below it. */
 export function departmentsBelow(id: number): ReadonlySet<number> {
   const found = new Set([id]);
   for (let size = 0; size !== found.size; ) {

@@ -10,7 +10,7 @@ const STEP = 17;
 
 type Content = Pick<Message, "content" | "contentType"> & Partial<Message>;
 
-/** Every message that was there before the start, computed when somebody asks for it. */
+/** The messages of the prepared company, generated on request. */
 export class Messages {
   constructor(
     private readonly plan: CompanyPlan,
@@ -42,7 +42,7 @@ export class Messages {
     return this.at(chat, index);
   }
 
-  /** Each gid ends with its message's id. */
+  /** The gid of a prepared message ends with its id. */
   byGid(gid: string): Message | undefined {
     const id = Number.parseInt(gid.slice(-12), 16);
     const message =
@@ -50,7 +50,7 @@ export class Messages {
     return message?.gid === gid ? message : undefined;
   }
 
-  /** The file that a message carries. Its id is the message's. */
+  /** The file of a message. Both have the same id. */
   attachment(chat: SeededChat, index: number): Attachment | undefined {
     const written = chat.written[index - chat.earlier - 1];
     if (written) return written.recalled ? undefined : written.attachment;
@@ -111,7 +111,7 @@ export class Messages {
     }
     const sentences = SENTENCES[chat.language];
     const round = Math.floor(index / sentences.length);
-    // A step that has no divisor in common with the length: nothing is said twice in a row.
+    // STEP has no divisor in common with the number of sentences, so none follows itself.
     const place = (index * STEP + mix(seed, chat.number, round)) % sentences.length;
     return { user, contentType: "plain", content: sentences[place] ?? "" };
   }

@@ -1,4 +1,6 @@
-/** What other systems of the company have told Mia; `ago` is in minutes before the start. */
+/**
+ * Notifications for Mia from other systems of the company. `ago` is in minutes before the start.
+ */
 export interface NotificationLine {
   ago: number;
   sender: { id: string; name: string };

@@ -1,4 +1,4 @@
-/** The people whom chats and the README name; everybody else is computed. */
+/** People with a part in the prepared chats. Larger companies get generated people in addition. */
 export interface PersonLine {
   account: string;
   name: string;
@@ -11,7 +11,7 @@ export interface PersonLine {
   admin?: true;
   ldap?: true;
   deleted?: true;
-  /** No picture of their own. */
+  /** False for people without a profile picture. */
   picture?: boolean;
 }
 
@@ -152,7 +152,7 @@ export const PEOPLE: readonly PersonLine[] = [
   { account: "mateo", name: "Mateo Rossi", dept: 8, gender: "m", role: "design" },
   { account: "grace", name: "Grace Okafor", dept: 1, role: "top", status: "busy" },
   { account: "li", name: "李", dept: 13, role: "hr", picture: false },
-  // Some companies use addresses as accounts, and these may hold a "+".
+  // Some companies use e-mail addresses as accounts, and these may contain a "+".
   { account: "a+b@firm.com", name: "Aurélie Blanc", dept: 10, role: "sales", picture: false },
   { account: "noor", name: "Noor", dept: 12, role: "dev", status: "online" },
 ];

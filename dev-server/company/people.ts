@@ -11,7 +11,7 @@ const FAMILY_LATIN =
     " ",
   );
 
-/** Everybody of the company by id, 1 to `count`. Those beyond the written list are computed. */
+/** All people by id, 1 to `count`. Generated ones follow the list. */
 export class People {
   readonly count: number;
   private readonly idByAccount: ReadonlyMap<string, number>;
@@ -37,7 +37,7 @@ export class People {
     return line ? this.fromLine(id, line) : this.computed(id);
   }
 
-  /** People may type their account in capitals or give their e-mail address. */
+  /** Finds people by account or e-mail address, in any case. */
   idOf(login: string): number | undefined {
     const typed = login.trim().toLowerCase();
     const account = typed.split("@")[0] ?? "";
@@ -97,7 +97,7 @@ export class People {
   }
 }
 
-/** The client takes no dots in front of the "@". */
+/** Clients refuse addresses with a dot before the "@". */
 const mailName = (account: string) => account.replaceAll(".", "");
 
 export function digest(text: string): string {

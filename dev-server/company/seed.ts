@@ -1,4 +1,7 @@
-/** A number from 0 to 2³²−1 that depends on its parts only: the company's one source of chance. */
+/**
+ * Hashes its arguments to a number from 0 to 2³²−1. It replaces random numbers, so that a seed
+ * always gives the same company.
+ */
 export function mix(...parts: readonly number[]): number {
   let hash = 0x9e3779b9;
   for (const part of parts) {

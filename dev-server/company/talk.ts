@@ -1,4 +1,4 @@
-/** The small talk that fills the years: sentences by language, code in several. */
+/** Sentences for generated messages. */
 export const SENTENCES = {
   zh: [
     "早上好，今天的站会改到十点。",

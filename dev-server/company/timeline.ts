@@ -4,13 +4,13 @@ import type { CompanyPlan } from "./types";
 const MINUTES_A_DAY = 1440;
 const WORK_BEGINS = 9 * 60;
 const WORK_LASTS = 9 * 60;
-/** Nothing was said more than three years before the start. */
+/** In minutes: no message is older than three years. */
 const SPAN = 3 * 365 * MINUTES_A_DAY;
 
 /**
- * Which minute each message of the company was written in. A chat has at most one message a minute,
- * so minute and chat together make an id: it rises with time across all chats and leads back to the
- * message without a table.
+ * Computes the minute of each prepared message. A chat has at most one message per minute, so
+ * minute and chat number make a unique id. Ids rise with time, and lead back to the message without
+ * a table.
  */
 export class Calendar {
   readonly startMinute: number;
@@ -24,12 +24,12 @@ export class Calendar {
     this.firstMinute = this.startMinute - SPAN;
   }
 
-  /** Everything of the company has a smaller id. */
+  /** The first id after those of the prepared company. */
   get nextId(): number {
     return this.plan.firstId + (SPAN + 2) * this.chats;
   }
 
-  /** Notifications belong to no chat: they come right after the last message. */
+  /** Notifications belong to no chat. Their ids follow that of the last message. */
   notificationId(place: number): number {
     return this.idOf(place, this.startMinute + 1);
   }
@@ -44,8 +44,8 @@ export class Calendar {
   }
 
   /**
-   * `earlier` messages spread over working hours, then one for each entry of `written`, which says
-   * how many minutes before the start it was sent. A chat may have been quiet for some days.
+   * Spreads `earlier` messages over working hours and adds one for each entry of `written`, in
+   * minutes before the start. `quiet` is the number of days since the last generated message.
    */
   timeline(chat: number, earlier: number, written: readonly number[], quiet = 0): Timeline {
     const minutes: number[] = [];
@@ -68,7 +68,7 @@ export class Calendar {
     return new Timeline(earlier + minutes.length, minuteOf);
   }
 
-  /** Working days are numbered without a gap; day 0 of the epoch was a Thursday. */
+  /** Numbers the working days without gaps. Day 0 of the epoch was a Thursday. */
   private workdayBefore(minute: number): number {
     const day = Math.floor((minute + this.plan.zone) / MINUTES_A_DAY) + 3;
     return Math.floor(day / 7) * 5 + Math.min(day % 7, 5) - 1;
@@ -86,7 +86,7 @@ export class Timeline {
     readonly minuteOf: (index: number) => number,
   ) {}
 
-  /** How many messages were written up to and in this minute. */
+  /** Number of messages up to this minute, inclusive. */
   countUpTo(minute: number): number {
     let low = 0;
     let high = this.count;

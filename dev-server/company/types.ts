@@ -16,21 +16,21 @@ export interface Person {
   qq: string;
   address: string;
   deleted: boolean;
-  /** Locked out, but still known. */
+  /** Can't log in, but is still listed. */
   disabled: boolean;
-  /** Their password is typed as it is and checked by the company's directory. */
+  /** The company's directory checks the password, which clients send as plain text. */
   ldap: boolean;
-  /** MD5 of the password; nothing else of it is kept. */
+  /** MD5 of the password. */
   passwordDigest: string;
-  /** How they show while no client of theirs is connected. */
+  /** Status that others see while this person has no client connected. */
   idleStatus: string;
-  /** Seconds; when they first logged in today. */
+  /** First login of the day, in seconds. */
   signed: number;
 }
 
 export type ChatType = "one2one" | "group" | "system" | "bot";
 
-/** A chat as everybody sees it. Dates are seconds, 0 for never. */
+/** What all members of a chat share. Dates are in seconds, 0 for never. */
 export interface Chat {
   gid: string;
   id: number;
@@ -54,7 +54,7 @@ export interface Chat {
   avatar: unknown;
 }
 
-/** What one person has set for a chat. */
+/** One person's settings for a chat. */
 export interface Marks {
   star: boolean;
   mute: boolean;
@@ -84,7 +84,7 @@ export interface Department {
   order: number;
 }
 
-/** What makes a company: the same values give the same people, chats and messages. */
+/** The same plan always gives the same people, chats and messages. */
 export interface CompanyPlan {
   seed: number;
   people: number;
@@ -92,10 +92,10 @@ export interface CompanyPlan {
   messages: number;
   password: string;
   hostile: boolean;
-  /** Milliseconds; the newest message is just before it. */
+  /** Milliseconds. The newest prepared message is just before it. */
   start: number;
-  /** Message ids begin here: above those that clients know from an earlier company. */
+  /** Message ids begin here, above those that clients have stored from an earlier company. */
   firstId: number;
-  /** Minutes that the company's clocks are ahead of UTC. */
+  /** The company's time zone, in minutes ahead of UTC. */
   zone: number;
 }

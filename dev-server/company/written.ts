@@ -1,6 +1,6 @@
 import type { Attachment, Motif } from "./attachments";
 
-/** Writes the notices of the bot chat; nobody of the company has this account. */
+/** Sender of the bot's messages. No person has this account. */
 export const BOT = "tavobot";
 
 /** One message of a written conversation. `{account}` in a text becomes a mention. */
@@ -11,13 +11,13 @@ export interface WrittenMessage {
   content: string | Readonly<Record<string, unknown>>;
   contentType: string;
   type?: string;
-  /** How many messages back the one is that this one answers. */
+  /** Replies to the message so many places earlier. */
   answers?: number;
   recalled?: true;
-  /** Who wrote it first, in another chat. */
+  /** For a forwarded message, the account of its first sender. */
   forwarded?: string;
   data?: Readonly<Record<string, unknown>>;
-  /** An announcement stays up until so many minutes after the start. */
+  /** For an announcement, the minutes from the start until it expires. */
   until?: number;
   attachment?: Attachment;
 }

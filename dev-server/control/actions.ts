@@ -14,14 +14,14 @@ import { type Noise, startNoise } from "./noise";
 
 type Written = Partial<Pick<Message, "type" | "contentType" | "data" | "gid">>;
 
-/** What tests make the server do. People act through the same methods and rights as everybody. */
+/** Lets tests act as the server, or as a person with that person's usual rights. */
 export class Actions {
   private readonly connections = new Map<string, Connection>();
   private endNoise = () => {};
 
   constructor(private readonly context: Context) {}
 
-  /** Writes a message as somebody, who need not be connected. */
+  /** Sends a message as somebody, who needn't be connected. */
   write(account: string, cgid: string, content: string, more: Written = {}): Message {
     const user = this.person(account).id;
     const message = { gid: randomUUID(), type: "normal", contentType: "plain", data: "", ...more };
@@ -31,7 +31,7 @@ export class Actions {
     return stored;
   }
 
-  /** Runs any request as somebody, and gives the reply's data. */
+  /** Runs any request as somebody and returns the reply's data. */
   ask(account: string, method: string, params: unknown, fields: Record<string, unknown> = {}) {
     const known = this.connections.get(account);
     const connection = known ?? issueSession(this.context, this.person(account));
@@ -42,7 +42,7 @@ export class Actions {
     return reply?.data;
   }
 
-  /** Sends any message to all connections of somebody. */
+  /** Pushes any message to all clients of somebody. */
   push(account: string, message: Answer): void {
     this.context.connections.pushToPerson(this.person(account).id, message);
   }
@@ -65,7 +65,7 @@ export class Actions {
     return notification;
   }
 
-  /** 1: logged in elsewhere, 2: password changed, 3: deleted, 4: disabled. */
+  /** Reasons are 1: logged in elsewhere, 2: password changed, 3: deleted, 4: disabled. */
   kick(account: string, reason: number): void {
     const { connections } = this.context;
     for (const connection of connections.of(this.person(account).id)) {
@@ -73,7 +73,7 @@ export class Actions {
     }
   }
 
-  /** Ends connections as a lost line would: one person's, or everybody's. */
+  /** Drops the connections of one person or of everybody, like a network failure. */
   cut(account?: string): void {
     for (const connection of [...this.context.connections.all()]) {
       if (account === undefined || connection.account === account) connection.cut();
@@ -88,7 +88,6 @@ export class Actions {
     this.kick(account, 2);
   }
 
-  /** Locks somebody out, or lets them in again. */
   setDisabled(account: string, disabled: boolean): void {
     this.context.store.change({
       kind: "person",
@@ -108,7 +107,7 @@ export class Actions {
     this.kick(account, 3);
   }
 
-  /** Offers a new version of the client; gives the key that its signature is checked with. */
+  /** Offers a client update and returns the public key for its signature. */
   offerUpdate(update: Update): string {
     const { address, control, updates } = this.context;
     const { clientUpdate, publicKey } = updates.offer(update, address);
@@ -116,7 +115,7 @@ export class Actions {
     return publicKey;
   }
 
-  /** How somebody shows who has no client connected. */
+  /** Sets the status that others see while this person has no client connected. */
   setStatus(account: string, status: string): void {
     const { connections, store } = this.context;
     const { id } = this.person(account);
@@ -124,7 +123,6 @@ export class Actions {
     connections.pushToSubscribers(id, { method: "userupdate", data: { id, status } });
   }
 
-  /** Makes the company busy around somebody until it is told to stop. */
   startNoise(noise: Noise): void {
     this.stopNoise();
     this.endNoise = startNoise(this.context, this, noise);
@@ -138,7 +136,6 @@ export class Actions {
     this.context.clock.shift(milliseconds);
   }
 
-  /** All messages of a chat, from an index on. */
   messages(cgid: string, from = 1): Message[] {
     const { store } = this.context;
     const messages: Message[] = [];
@@ -149,7 +146,7 @@ export class Actions {
     return messages;
   }
 
-  /** The gid of a group, by its name. */
+  /** Returns the gid of a group. */
   chatNamed(name: string): string {
     for (const chat of this.context.store.allChats()) if (chat.name === name) return chat.gid;
     throw new Error(`no chat is called ${name}`);

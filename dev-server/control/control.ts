@@ -8,7 +8,7 @@ export interface Arrived {
   params: unknown;
 }
 
-/** Something that a client got wrong. */
+/** An invalid request. */
 export interface Fault {
   account: string;
   method: string;
@@ -17,17 +17,17 @@ export interface Fault {
 
 const ARRIVALS_KEPT = 10_000;
 
-/** How the server is told to misbehave, and what it noted of its clients. */
+/** Makes the server misbehave, and records what clients send. */
 export class Control {
   readonly rules = new Rules();
-  /** Laid over the server information of every login. */
+  /** Overrides for the server information of every login. */
   serverInfo: Readonly<Record<string, unknown>> = {};
   private readonly renewing = new Set<string>();
   private readonly requests: Arrived[] = [];
   private readonly faults: Fault[] = [];
   private refused?: { account?: string; refusal: LoginRefused };
 
-  /** Refuses logins with this HTTP status until `allowLogins`, everybody's or one person's. */
+  /** Refuses the logins of one account, or all, until `allowLogins`. */
   refuseLogins(status: number, body = "", account?: string): void {
     this.refused = { account, refusal: new LoginRefused(status, body) };
   }
@@ -36,7 +36,7 @@ export class Control {
     this.refused = undefined;
   }
 
-  /** Asks this person's client for a new login token at its next login. */
+  /** Makes this person's client renew its login token at the next login. */
   askForRenewal(account: string): void {
     this.renewing.add(account);
   }
@@ -50,12 +50,12 @@ export class Control {
     return refused && (refused.account ?? account) === account ? refused.refusal : undefined;
   }
 
-  /** The newest requests, oldest first. */
+  /** Recent requests, oldest first. */
   arrived(method?: string): readonly Arrived[] {
     return this.requests.filter((request) => method === undefined || request.method === method);
   }
 
-  /** What clients got wrong; an end-to-end test ends by asking that this is empty. */
+  /** All invalid requests so far. End-to-end tests check that there are none. */
   wrong(): readonly Fault[] {
     return this.faults;
   }

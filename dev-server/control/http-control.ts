@@ -19,7 +19,7 @@ const noise = z.strictObject({
 });
 const some = z.record(z.string(), z.unknown());
 
-/** All that tests can ask of the server from another process, by name. */
+/** What tests in another process can call. */
 function operations(control: Control, actions: Actions): Readonly<Record<string, Operation>> {
   const operation = <S extends z.ZodTuple>(
     args: S,
@@ -72,7 +72,7 @@ function operations(control: Control, actions: Actions): Readonly<Record<string,
   };
 }
 
-/** Takes `POST /<operation>` with its arguments as a JSON list, and answers with JSON. */
+/** Serves `POST /<operation>` with the arguments as a JSON list, and responds with JSON. */
 export function createControlServer(control: Control, actions: Actions): Server {
   const known = operations(control, actions);
   return createServer(async (request, response) => {
@@ -81,7 +81,7 @@ export function createControlServer(control: Control, actions: Actions): Server 
         .writeHead(status, { "content-type": "application/json" })
         .end(JSON.stringify(value ?? null));
     const name = request.url?.slice(1) ?? "";
-    // A web page that guessed the port would send where it comes from.
+    // Only browsers send an origin, and no web page may control the server.
     if (request.headers.origin !== undefined) return answer(403, "no web pages");
     if (request.method !== "POST" || !Object.hasOwn(known, name)) return answer(404, "unknown");
     try {

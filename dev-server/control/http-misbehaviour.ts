@@ -2,7 +2,7 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import { gzipSync } from "node:zlib";
 import type { Rule } from "./rules";
 
-/** Answers an HTTP request the wrong way that a rule asks for. */
+/** Responds to an HTTP request as a rule says. */
 export async function misbehave(
   rule: Rule,
   request: IncomingMessage,
@@ -25,7 +25,7 @@ export async function misbehave(
     return;
   }
   const reply = new HeldReply(response);
-  // It only ends once the real answer has gone out.
+  // Not awaited: it ends only after the response below was sent.
   serve().catch(() => request.socket.destroy());
   const { status, headers, body } = await reply.complete;
   switch (rule.do) {
@@ -57,7 +57,7 @@ export async function misbehave(
 
 type Headers = Record<string, string | number>;
 
-/** Catches what a handler answers, to change it before it goes out. */
+/** Holds a handler's response back, so that it can be changed before it is sent. */
 class HeldReply {
   readonly complete: Promise<{ status: number; headers: Headers; body: Buffer }>;
   private readonly writeHead: ServerResponse["writeHead"];

@@ -5,18 +5,18 @@ import { canWrite } from "@dev-server/methods/method";
 import type { Actions } from "./actions";
 
 export interface Noise {
-  /** Whose day it disturbs. */
+  /** The person who sees the changes and messages. */
   account: string;
-  /** Status changes of colleagues, each second. */
+  /** Status changes of colleagues per second. */
   statuses?: number;
-  /** Messages in this person's chats, each second. */
+  /** New messages in this person's chats per second. */
   messages?: number;
 }
 
 const BEAT = 50;
 const STATUSES = ["online", "busy", "away", "meeting", "offline"];
 
-/** A busy company around somebody; gives back the way to end it. */
+/** Simulates busy colleagues. Returns a function that stops it. */
 export function startNoise(context: Context, actions: Actions, noise: Noise): () => void {
   const { account, statuses = 0, messages = 0 } = noise;
   const { store } = context;

@@ -1,17 +1,17 @@
 import { z } from "zod";
 
 /**
- * One way to misbehave. `on` is a method or an HTTP path. A lost request was never stored, a lost
- * reply was.
+ * One way to misbehave. `on` is a method or an HTTP path. A rule for the request acts before the
+ * server runs it, a rule for the reply afterwards.
  */
 export const ruleSchema = z.strictObject({
   on: z.string(),
   part: z.enum(["request", "reply", "push"]).default("reply"),
-  /** Only for this person; otherwise for everybody. */
+  /** Limits the rule to one person. */
   account: z.string().optional(),
-  /** Lets so many pass first. */
+  /** Number of messages that pass before the rule applies. */
   skip: z.int().min(0).default(0),
-  /** Ends after so many; without it, it stays. */
+  /** Number of uses after which the rule ends. Default: never. */
   times: z.int().min(1).optional(),
   do: z.enum([
     "drop",
@@ -27,13 +27,13 @@ export const ruleSchema = z.strictObject({
     "compressed",
     "without length",
   ]),
-  /** For "delay": how long. */
+  /** For "delay". */
   milliseconds: z.int().min(0).default(0),
   /** For "fail". */
   message: z.string().default("The server was told to fail."),
   /** For "status" (HTTP) and "close" (socket). */
   code: z.int().optional(),
-  /** For "data": what goes out in place of the data. For "raw": the bytes of the frame, as text. */
+  /** For "data": replaces the reply's data. For "raw": replaces the whole frame, as text. */
   data: z.unknown().optional(),
 });
 
@@ -44,7 +44,7 @@ type Part = Rule["part"];
 export class Rules {
   private readonly rules = new Set<Rule>();
 
-  /** Adds a rule and gives back the way to end it. */
+  /** Adds a rule. Returns a function that removes it. */
   add(input: RuleInput): () => void {
     const rule = ruleSchema.parse(input);
     rule.on = rule.on.toLowerCase().replace(/^\//, "");
@@ -56,7 +56,7 @@ export class Rules {
     this.rules.clear();
   }
 
-  /** The rule that this message falls under, counted as used. */
+  /** Finds the rule for a message and counts its use. */
   take(part: Part, on: string, account: string): Rule | undefined {
     for (const rule of this.rules) {
       if (rule.part !== part || rule.on !== on.toLowerCase()) continue;

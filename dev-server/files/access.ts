@@ -6,7 +6,7 @@ import { isMember } from "@dev-server/store/store";
 export interface KnownFile {
   id: number;
   name: string;
-  /** Drawn when it is asked for; an uploaded file has bytes on disk. */
+  /** Set for files of the prepared company, which are generated. Uploaded files are on disk. */
   attachment?: Attachment;
 }
 
@@ -20,7 +20,7 @@ export function findFile({ store }: Context, id: number): KnownFile | undefined 
   return attachment && { id, name: attachment.name, attachment };
 }
 
-/** Who is in a chat with a file may have it, also where it was forwarded to. */
+/** A file is open to the members of every chat that it was sent or forwarded to. */
 export function mayHaveFile({ store }: Context, person: number, id: number): boolean {
   const first = store.company.messages.byId(id)?.cgid;
   const chats = first ? [first, ...store.chatsWithFile(id)] : store.chatsWithFile(id);
@@ -31,7 +31,7 @@ export function mayHaveFile({ store }: Context, person: number, id: number): boo
   return false;
 }
 
-/** A forwarded file is open to its new chat, if the sender could open it at all. */
+/** Opens a forwarded file to its new chat, provided that the sender has access to it. */
 export function shareFile(context: Context, message: Message): void {
   if (message.contentType !== "file" && message.contentType !== "image") return;
   const id = fileIdIn(message.content);

@@ -23,7 +23,7 @@ const BOARD = `<!doctype html><meta charset="utf-8"><title>今日看板</title>
 div{flex:1;padding:1rem;border-radius:12px;background:#eef3fb}b{display:block;font-size:2rem}</style>
 <h1>今日看板</h1><section><div>待办<b>7</b></div><div>本周发布<b>2</b></div><div>在线同事<b>41</b></div></section>`;
 
-/** Everybody's picture; nobody has to log in to see it. */
+/** Profile pictures, which need no login. */
 export async function answerAvatar(
   { store }: Context,
   request: IncomingMessage,
@@ -40,7 +40,7 @@ export async function answerAvatar(
   await sendBytes(request, response, inMemory(portrait), false, PNG);
 }
 
-/** The few pages and pictures of the company's web application that the client shows. */
+/** Pages and pictures of the company's web application. */
 export async function answerBackend(
   context: Context,
   request: IncomingMessage,

@@ -48,7 +48,7 @@ export async function answerDownload(
   });
 }
 
-/** Sends everything or, where they are allowed, the range that was asked for. */
+/** Sends the whole file, or the requested range if `inRanges` allows it. */
 export async function sendBytes(
   request: IncomingMessage,
   response: ServerResponse,

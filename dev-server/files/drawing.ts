@@ -16,7 +16,7 @@ export function drawPicture(motif: Motif, width: number, height: number, seed: n
   return svg(width, height, MOTIFS[motif](width, height, seed));
 }
 
-/** A simple portrait: everybody keeps their own hair, skin and shirt. */
+/** A simple portrait. The seed decides hair, skin and shirt. */
 export function drawPortrait(seed: number, isWoman: boolean): string {
   const skin = pick(["#f6d3b5", "#eebf9a", "#d99f76", "#a9714b", "#f9dcc4"], seed, 1);
   const hair = pick(["#2b2522", "#4a342a", "#6e4b33", "#1d1f26", "#a8703d", "#8d8a88"], seed, 2);
@@ -49,7 +49,7 @@ function svg(width: number, height: number, content: string): string {
 const rect = (x: number, y: number, w: number, h: number, fill: string, round = 0) =>
   `<rect x="${x.toFixed(1)}" y="${y.toFixed(1)}" width="${w.toFixed(1)}" height="${h.toFixed(1)}" rx="${round}" fill="${fill}"/>`;
 
-/** 0 to 1. */
+/** A pseudo-random number from 0 to 1. */
 const chance = (...parts: number[]) => mix(...parts) / 2 ** 32;
 
 function hills(width: number, height: number, seed: number): string {

@@ -7,14 +7,14 @@ import { pipeline } from "node:stream/promises";
 
 export class TooLarge extends Error {}
 
-/** The bytes of uploaded files, on disk: a transfer may be larger than the memory. */
+/** Stores uploaded files on disk, since they can be larger than the memory. */
 export class FileStore {
   private constructor(
     private readonly folder: string,
     private readonly isTemporary: boolean,
   ) {}
 
-  /** Without a folder of its own it uses one that ends with the run. */
+  /** Without a data folder, files go to a temporary one that `close` removes. */
   static async open(data: string): Promise<FileStore> {
     if (data === "") return new FileStore(await mkdtemp(join(tmpdir(), "chat-files-")), true);
     const folder = join(data, "files");
@@ -26,7 +26,7 @@ export class FileStore {
     return join(this.folder, isThumbnail ? `${id}.thumbnail` : String(id));
   }
 
-  /** Takes in a file whose id isn't known yet. */
+  /** Writes a file under a temporary name. `keep` gives it its id. */
   async receive(body: AsyncIterable<Buffer>, limit: number) {
     const path = join(this.folder, `${randomUUID()}.part`);
     let size = 0;

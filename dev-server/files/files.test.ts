@@ -49,7 +49,7 @@ const asFile = (cgid: string, id: number): [string, string, Partial<Message>] =>
 ];
 
 test("a file comes back as it was, to members of its chats only", async () => {
-  // Line ends and dashes as a form's boundary has them.
+  // Looks like the boundaries of a multipart form.
   const bytes = new TextEncoder().encode(`\r\n--${"x\r\n------".repeat(12_000)}\r\n--`);
   const answer = await (await upload(mia, bytes, "账单 #1.txt")).json();
   const { id } = answer.data as Uploaded;

@@ -4,7 +4,7 @@ export interface Part {
   name: string;
   fileName?: string;
   type: string;
-  /** Read it to the end before asking for the next part. */
+  /** Read this to the end before requesting the next part. */
   body: AsyncIterable<Buffer>;
 }
 
@@ -12,13 +12,13 @@ export class BadForm extends Error {}
 
 const HEAD_LIMIT = 16 * 1024;
 
-/** The parts of a multipart form as they arrive, however large they are. */
+/** Streams the parts of a multipart form, whatever their size. */
 export async function* readForm(request: IncomingMessage): AsyncGenerator<Part> {
   const boundary = /boundary="?([^";]+)"?/.exec(request.headers["content-type"] ?? "")?.[1];
   if (!boundary) throw new BadForm("the form has no boundary");
   const source = new Source(request, Buffer.from(`\r\n--${boundary}`));
   for await (const _ of source.untilBoundary()) {
-    // What stands before the first boundary means nothing.
+    // Skips the preamble.
   }
   while (!(await source.isAtEnd())) {
     const head = await source.readHead();
@@ -33,7 +33,7 @@ export async function* readForm(request: IncomingMessage): AsyncGenerator<Part> 
 }
 
 class Source {
-  // The first boundary has no line end before it, all others do.
+  // All boundaries but the first follow a line break, so the first one gets one here.
   private rest: Buffer = Buffer.from("\r\n");
   private readonly chunks: AsyncIterator<Buffer>;
 
@@ -53,7 +53,7 @@ class Source {
         if (last.length > 0) yield last;
         return;
       }
-      // The end of a chunk may be the beginning of a boundary.
+      // A boundary can be split between two chunks.
       const sure = this.rest.length - this.boundary.length + 1;
       if (sure > 0) {
         yield this.rest.subarray(0, sure);

@@ -11,10 +11,10 @@ import { drawPicture } from "./drawing";
 
 const OPTIONS = { font: { loadSystemFonts: false } };
 const LARGEST_WITH_THUMBNAIL = 25 * 1024 * 1024;
-/** Length, name and checksum around the data of a PNG's chunk. */
+/** Size of the length, name and checksum of a PNG chunk. */
 const CHUNK_FRAME = 12;
 
-/** The bytes of a company file, or of its thumbnail. */
+/** Generates a file of the prepared company, or its thumbnail. */
 export async function attachmentBytes(attachment: Attachment, id: number, isThumbnail: boolean) {
   if ("text" in attachment) return isThumbnail ? undefined : Buffer.from(attachment.text);
   if (!isThumbnail) return fillUp(await draw(attachment, id), attachmentSize(attachment));
@@ -38,7 +38,7 @@ export interface Thumbnail {
   bytes: Buffer;
 }
 
-/** A small copy of an uploaded picture, if it is one that can be read. */
+/** Returns undefined for small pictures and for files that can't be read as a picture. */
 export async function makeThumbnail(picture: Buffer): Promise<Thumbnail | undefined> {
   const type = pictureType(picture);
   if (!type || picture.length > LARGEST_WITH_THUMBNAIL) return undefined;
@@ -50,12 +50,12 @@ export async function makeThumbnail(picture: Buffer): Promise<Thumbnail | undefi
   const fitTo = { mode: "width", value: thumbnail.width } as const;
   const size = `width="${box.width}" height="${box.height}"`;
   const drawn = await renderAsync(svg(size), { ...OPTIONS, fitTo });
-  // A picture that is broken after its head leaves the ground empty.
+  // A picture with a valid header but broken data is drawn as nothing.
   if (drawn.pixels.every((value) => value === 0)) return undefined;
   return { ...thumbnail, bytes: drawn.asPng() };
 }
 
-/** By the first bytes: what a client calls a picture may be anything. */
+/** Looks at the first bytes, since the type that a client sends can be wrong. */
 function pictureType(bytes: Buffer): string | undefined {
   const head = bytes.subarray(0, 12).toString("latin1");
   if (head.startsWith("\x89PNG")) return "image/png";
@@ -64,7 +64,7 @@ function pictureType(bytes: Buffer): string | undefined {
   return head.startsWith("RIFF") && head.endsWith("WEBP") ? "image/webp" : undefined;
 }
 
-/** Puts a chunk that viewers skip before a PNG's end, so that the file gets the size it was told. */
+/** Pads a PNG with a chunk that viewers ignore, up to the size stated in its message. */
 function fillUp(png: Buffer, size: number): Buffer {
   const missing = size - png.length - CHUNK_FRAME;
   if (missing < 0) throw new Error(`a picture of ${png.length} bytes does not fit into ${size}`);

@@ -6,18 +6,21 @@ import { inMemory, sendBytes } from "./download";
 export interface Update {
   version: string;
   strategy: "force" | "optional";
-  /** Archives by system: "linux64", "win64", "mac64" … */
+  /** Archives by platform: "linux64", "win64", "mac64" … */
   packages: Readonly<Record<string, Buffer>>;
-  /** Signed by somebody else than its maker. */
+  /** Sign with a wrong key, which clients must refuse. */
   isForged?: boolean;
   changeLog?: string;
 }
 
-/** New versions of the client, each beside its signature. */
+/** Client updates for download, each with its signature. */
 export class Updates {
   private readonly files = new Map<string, Buffer>();
 
-  /** Signs the packages with a key of their own; gives what clients are told, and that key. */
+  /**
+   * Signs the packages with a new key. Returns the server information for clients and the public
+   * key.
+   */
   offer({ packages, isForged = false, ...about }: Update, address: string) {
     const maker = generateKeyPairSync("ed25519");
     const signer = isForged ? generateKeyPairSync("ed25519") : maker;

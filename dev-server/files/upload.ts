@@ -11,7 +11,7 @@ import { makeThumbnail } from "./pictures";
 
 type Received = Awaited<ReturnType<FileStore["receive"]>>;
 
-/** Clients look for the marker anywhere but at the start. */
+/** Clients only recognise this marker if something stands before it. */
 const DENIED = "<p>user-deny-attach-upload</p>";
 
 const SENDS_FORM = /^multipart\/form-data/;
@@ -23,7 +23,7 @@ export async function answerUpload(
 ): Promise<void> {
   const session = context.sessions.living(request.headers.authorization ?? "");
   const refuse = (status: number, text = "") => {
-    // The client reads an answer only after it has sent everything.
+    // The client reads the response only after it has sent the whole body.
     request.resume();
     response.writeHead(status, { "content-type": "text/html; charset=utf-8" }).end(text);
   };
@@ -86,13 +86,13 @@ async function keep(
   return { id, time, hasThumb: edges !== undefined, thumbnailWidth, thumbnailHeight };
 }
 
-/** Takes in a file that is already in the server's memory. */
+/** Stores a file from memory as if it had been uploaded. */
 export async function keepUpload(context: Context, session: Session, bytes: Buffer, about: About) {
   const file = await context.files.receive(Readable.from([bytes]), bytes.length);
   return keep(context, session, file, about);
 }
 
-/** The first file to somebody comes before the chat exists. */
+/** The first file to somebody is uploaded before their chat exists. */
 function mayUpload(context: Context, { person: id }: Session, cgid: string): boolean {
   const person = context.store.person(id);
   const chat = context.store.chat(cgid);

@@ -9,13 +9,14 @@ const TOKENS_KEPT = 50;
 
 export interface Login {
   person: Person;
-  /** The login token that the key was made from. */
+  /** Set if the key was made from a login token. */
   authToken?: string;
 }
 
 /**
- * A key is the digest of the password, or made from a login token and the time, or, for accounts of
- * the directory, the password as typed. `account` is what the client sent, in its own spelling.
+ * A key is the MD5 of the password, or made from a login token and the time, or the plain password
+ * for accounts of the directory. `account` must be spelled as the client sent it, since it is part
+ * of the second kind.
  */
 export function checkLogin(context: Context, account: string, key: string): Login {
   const { store, control } = context;
@@ -56,7 +57,7 @@ function tokenOf(context: Context, person: Person, account: string, key: string)
     [now, now - 1, now + 1].some((n) => digest(`${account}${token}${n}`) === key.slice(0, 32)),
   );
   if (found?.replaces) {
-    // The new token has arrived, so the old one ends here and not before.
+    // The client has its new token, so the old one can be revoked.
     const left = tokens
       .filter(({ token }) => token !== found.replaces)
       .map(({ token, issued, replaces }) =>

@@ -3,7 +3,7 @@ import type { Connection } from "@dev-server/connections";
 import type { Context } from "@dev-server/context";
 import type { Answer } from "@dev-server/wire/envelope";
 
-/** A connection inside the server, for people who have no client: `hear` gets what is sent to it. */
+/** Logs in a person without a client. `hear` receives what the server sends to them. */
 export function issueSession(
   { sessions }: Context,
   person: Person,

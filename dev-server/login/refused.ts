@@ -1,4 +1,4 @@
-/** Why somebody may not log in, as the HTTP answer says it. */
+/** A refused login, with the status and body of the response. */
 export class LoginRefused extends Error {
   constructor(
     readonly status: number,

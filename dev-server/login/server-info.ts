@@ -7,7 +7,7 @@ import { LoginRefused } from "./refused";
 
 const SERVER_NAMES = ["", "demo"];
 
-/** A server older than this can't answer the question; it says what it would say. */
+/** Older servers don't know this request, and respond with an error. */
 const ANSWERS_SINCE = "3.0";
 
 const question = z.strictObject({
@@ -18,7 +18,7 @@ const question = z.strictObject({
   lang: z.string(),
 });
 
-/** The first step of a login: checks the key and hands out the session that the socket will take. */
+/** First step of a login: checks the key and creates the session for the WebSocket. */
 export function serverInfo(context: Context, body: string, root: string): Record<string, unknown> {
   const { clock, options, sessions } = context;
   if (compareVersions(options.version, ANSWERS_SINCE) < 0) {
@@ -68,7 +68,9 @@ export function serverInfo(context: Context, body: string, root: string): Record
 
 const portOf = ({ port, protocol }: URL) => Number(port) || (protocol === "https:" ? 443 : 80);
 
-/** "data=" and then raw JSON. No form parser: a password may hold "&", "+" and "%". */
+/**
+ * The body is "data=" and raw JSON, not an encoded form: a password may contain "&", "+" and "%".
+ */
 function readQuestion(body: string): z.output<typeof question> | undefined {
   if (!body.startsWith("data=")) return undefined;
   try {

@@ -1,9 +1,11 @@
 import { createHash, randomBytes } from "node:crypto";
 import type { Clock } from "@dev-server/clock";
 
-/** One login: it begins with the server information and outlives its socket for a while. */
+/**
+ * One login. It begins with the request for server information and ends some time after its socket.
+ */
 export interface Session {
-  /** 32 characters; the key of the socket's cipher. */
+  /** 32 characters. Also the encryption key of the WebSocket. */
   readonly token: string;
   readonly id: string;
   readonly person: number;
@@ -11,10 +13,10 @@ export interface Session {
   readonly lang: string;
   readonly serverName: string;
   readonly issued: number;
-  /** The login token that it used or was given. */
+  /** The login token that was used or issued. */
   authToken?: string;
   connected: boolean;
-  /** Set once a socket has taken it. */
+  /** A WebSocket uses this session, or did. */
   taken: boolean;
   endsAt?: number;
 }
@@ -41,7 +43,7 @@ export class Sessions {
     return session;
   }
 
-  /** Sessions whose socket may still come, newest first. */
+  /** Sessions without a WebSocket so far, newest first. */
   waiting(): Session[] {
     const oldest = this.clock.now() - WAITS_FOR_SOCKET;
     return [...this.byToken.values()]
@@ -54,7 +56,7 @@ export class Sessions {
     return session && this.lives(session) ? session : undefined;
   }
 
-  /** Downloads name their member and prove the session by a digest that holds its id. */
+  /** Finds a session by the digest of its id and a file name, which downloads send. */
   ofDownload(person: number, fileName: string, sid: string): Session | undefined {
     for (const session of this.byToken.values()) {
       if (session.person !== person || !this.lives(session)) continue;

@@ -17,8 +17,8 @@ const loginParams = z.tuple([
 ]);
 
 /**
- * The second step of a login. The key is checked again: it has changed by now, since the client has
- * taken over the login token.
+ * Second step of a login. It checks the key again, since the client now uses the login token that
+ * it got in the first step.
  */
 export function logIn(context: Context, connection: Connection, request: Request): boolean {
   const { session } = connection;
@@ -47,7 +47,7 @@ export function logIn(context: Context, connection: Connection, request: Request
   }
 }
 
-/** What others hear when somebody's connection has ended. */
+/** Removes a closed connection and notifies others. */
 export function logOut(context: Context, connection: Connection): void {
   const { connections, store } = context;
   const { person, device } = connection.session;
@@ -82,7 +82,7 @@ function announce(context: Context, connection: Connection, person: Person): voi
   connections.pushToSubscribers(person.id, push);
 }
 
-/** The time of the first login of the day. */
+/** Returns the time of the first login of the day. */
 function signIn({ clock, store }: Context, person: Person): number {
   const now = clock.seconds();
   const day = (seconds: number) =>

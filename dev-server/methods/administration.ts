@@ -13,10 +13,10 @@ import {
 } from "./method";
 import { onePage, page } from "./pages";
 
-/** A column and a direction, "name_desc"; empty for the order of creation. */
+/** A column and a direction, such as "name_desc". Empty: by creation. */
 const sort = z.string().regex(/^(\w+_(asc|desc))?$/);
 
-/** What only the super administrator asks for. */
+/** Methods for the super administrator. */
 export const administrationMethods: Record<string, Method> = {
   chatsearch: method({
     params: z.tuple([z.string(), page.nullable(), sort, z.boolean()]),

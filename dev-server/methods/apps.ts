@@ -15,7 +15,10 @@ const todo = z.strictObject({
 });
 
 export const appMethods: Record<string, Method> = {
-  /** Answered by a push of another name: a reply under this one would make the client ask again. */
+  /**
+   * Answered by a push with another name, since a reply with this one makes clients request it
+   * again.
+   */
   getnotification: method({
     params: z.tuple([]),
     run({ context, connection, person }) {

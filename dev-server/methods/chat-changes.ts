@@ -4,15 +4,15 @@ import type { Context } from "@dev-server/context";
 import type { Asking, Reply } from "./method";
 import { chatRecord } from "./records";
 
-/** Changes a chat and gives it back as it now stands. */
+/** Changes a chat and returns it. */
 export function changeChat({ clock, store }: Context, chat: Chat, fields: Partial<Chat>): Chat {
-  // Clients keep their old members unless this date has moved by a second.
+  // Clients ignore new members unless this date has increased.
   const editedDate = Math.max(clock.seconds(), chat.editedDate + 1);
   store.change({ kind: "chat", gid: chat.gid, fields: { ...fields, editedDate } });
   return { ...chat, ...fields, editedDate };
 }
 
-/** Answers with the changed fields alone and tells all other members the same. */
+/** Replies with the changed fields and pushes them to the other members. */
 export function tellFields(asking: Asking, chat: Chat, fields: Record<string, unknown>): Reply {
   const data = { gid: chat.gid, ...fields };
   const push = { method: asking.request.method, data };
@@ -20,7 +20,9 @@ export function tellFields(asking: Asking, chat: Chat, fields: Record<string, un
   return { data };
 }
 
-/** Answers with the whole record and tells it to everybody concerned, `also` to people who left. */
+/**
+ * Replies with the whole record and pushes it to the other members and to `also`: people who left.
+ */
 export function tellChat(asking: Asking, chat: Chat, also: readonly number[] = []): Reply {
   pushRecord(asking.context, asking.request.method, chat, also, asking.connection);
   return { data: chatRecord(asking.context, chat, asking.person.id) };
@@ -67,7 +69,7 @@ export function newChat({ clock, store }: Context, createdBy: string, about: New
   return chat;
 }
 
-/** The members of a one-to-one chat that may come to be: two people, or one with themselves. */
+/** The members of a one-to-one chat that doesn't exist yet; undefined if it can't be created. */
 export function pairOf({ store }: Context, gid: string): number[] | undefined {
   const ids = /^\d+&\d+$/.test(gid) ? gid.split("&").map(Number) : [];
   const [a, b] = ids;

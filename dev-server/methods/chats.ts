@@ -53,7 +53,7 @@ export const chatMethods: Record<string, Method> = {
     },
   }),
 
-  /** Also how a client asks for a chat whose gid it knows. */
+  /** Clients also fetch existing chats with this. */
   chatcreate: method({
     params: z.tuple([
       gid,
@@ -114,7 +114,6 @@ export const chatMethods: Record<string, Method> = {
 
 type Flag = { [K in keyof Marks]: Marks[K] extends boolean ? K : never }[keyof Marks];
 
-/** These name the flag first and the chat second. */
 function mark(flag: Flag): Method {
   return chatMethod({
     params: z.tuple([z.boolean(), gid]),

@@ -6,7 +6,7 @@ import { type Asking, allowedChat, id, ids, type Method, member, method, Refusal
 import { page } from "./pages";
 
 const number = z.string().regex(/^\d+$/);
-/** "2026-05-20 09:30:00" in the company's time, or empty. */
+/** A time like "2026-05-20 09:30:00" in the company's time zone, or empty. */
 const when = z.string().regex(/^(\d{4}-\d\d-\d\d \d\d:\d\d:\d\d)?$/);
 const kind = z.enum(["default", "periodic", "scheduled"]);
 const about = [kind, z.string(), z.string(), when, when, z.int().min(0), z.string()] as const;
@@ -141,7 +141,7 @@ export const conferenceMethods: Record<string, Method> = {
     return undefined;
   }),
 
-  /** A meeting that began at once ends with the last person who leaves. */
+  /** A meeting that wasn't scheduled ends when the last participant leaves. */
   conferenceleave: onConference((asking, conference) => {
     const participants = without(conference.participants, asking.person.id);
     const next = { ...conference, participants };
@@ -223,7 +223,7 @@ function invite(context: Context, conference: Conference, people: readonly numbe
   push(context, "conferenceinvite", conference, people);
 }
 
-/** The chat gets a card to join by. */
+/** Sends an invitation card to the chat. */
 function announce(context: Context, conference: Conference): void {
   const { clock, connections, store } = context;
   const { cgid, topic, openedBy, number: conferenceNumber } = conference;
@@ -258,7 +258,7 @@ function push(context: Context, name: string, conference: Conference, to: readon
   for (const person of new Set(to)) context.connections.pushToPerson(person, message);
 }
 
-/** One value of another type voids the record for clients: lists are comma texts, flags "1" or "0". */
+/** Clients drop a record with other types: lists are texts with commas, flags are "1" or "0". */
 function record({ hiddenFrom, ...conference }: Conference) {
   const flag = (value: boolean) => (value ? "1" : "0");
   return {

@@ -25,7 +25,7 @@ import {
   whileOpen,
 } from "./method";
 
-/** "" and "$ALL": everybody; "$ADMINS"; or the ids of those who may speak. */
+/** Who may speak: "" or "$ALL" for everybody, "$ADMINS", or a list of ids. */
 const committers = z.string().regex(/^(|\$ALL|\$ADMINS|\d+(,\d+)*)$/);
 
 const avatar = z.discriminatedUnion("type", [
@@ -135,7 +135,6 @@ export const groupMethods: Record<string, Method> = {
       changeFields(asking, chat, { dismissDate: asking.context.clock.seconds() }),
   }),
 
-  /** Names the flag first and the chat second. */
   chatarchive: chatMethod({
     since: "6.6",
     params: z.tuple([z.boolean(), gid]),
@@ -145,7 +144,7 @@ export const groupMethods: Record<string, Method> = {
       changeFields(asking, chat, { archiveDate: archive ? asking.context.clock.seconds() : 0 }),
   }),
 
-  /** The effect arrives as two pushes, for who asked too. */
+  /** The reply is empty. All members, the sender included, get the changed groups as pushes. */
   chatmerge: chatMethod({
     params: z.tuple([gid, gid]),
     chat: gidFirst,

@@ -25,7 +25,7 @@ export const METHODS: Readonly<Record<string, Method>> = {
   ...conferenceMethods,
 };
 
-/** Runs a request of somebody who is logged in. What is wrong with it is refused and noted. */
+/** Runs a request of a logged-in client. Invalid requests are refused and recorded for tests. */
 export function answer(context: Context, connection: Connection, request: Request) {
   const person = context.store.person(connection.session.person);
   const name = request.module ? `${request.module}/${request.method}` : request.method;
@@ -59,7 +59,7 @@ export function answer(context: Context, connection: Connection, request: Reques
   } catch (error) {
     if (error instanceof Misuse) return wrong(error.message);
     if (error instanceof Refusal) return fail(error.message);
-    // One request must not end the server for everybody.
+    // A failing request must not end the server.
     console.error(error);
     return wrong(`The server failed at ${name}: ${(error as Error).message}`);
   }

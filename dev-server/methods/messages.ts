@@ -20,10 +20,10 @@ import {
   Refusal,
 } from "./method";
 
-/** A sender may take a message back for two minutes, and a little longer for a slow line. */
+/** Seconds in which a message can be recalled: two minutes, and five for slow connections. */
 const RECALLED_WITHIN = 125;
 
-/** Clients know which they have. */
+/** Number of recent notifications sent after a login. Clients skip the ones they have. */
 const NOTIFICATIONS_SENT = 50;
 
 const messageData = z.union([z.string(), z.record(z.string(), z.unknown())]);
@@ -62,7 +62,7 @@ export const messageMethods: Record<string, Method> = {
       }
       for (const { isNew, message } of stored) {
         const chat = chats.get(message.cgid);
-        // After the answer, as anybody's reply would come.
+        // The bot's reply comes after the response to this request.
         if (isNew && chat?.type === "bot") setImmediate(answerAsBot, asking.context, chat, message);
       }
       return { data: stored.map(({ message }) => message) };
@@ -122,7 +122,9 @@ export const messageMethods: Record<string, Method> = {
     },
   }),
 
-  /** From an id on, that one included; highest first when reversed. */
+  /**
+   * Messages from an id on, inclusive. With `reverse`, that one and those before it, newest first.
+   */
   messagesync: chatMethod({
     params: z.tuple([gid, z.int().min(0), z.boolean(), z.int().min(1).max(1000), z.boolean()]),
     chat: gidFirst,
@@ -155,14 +157,14 @@ export const messageMethods: Record<string, Method> = {
       connection.caughtUp = true;
       const notifications = context.store.notificationsOf(person.id).slice(-NOTIFICATIONS_SENT);
       const push = { method: "syncnotifications", data: notifications };
-      // After the answer: clients ask for this once their chats are in place.
+      // Clients only accept this push after the reply.
       if (notifications.length > 0) setImmediate(() => connection.send(push));
       return { data: context.store.messagesSince(person.id, connection.heard) };
     },
   }),
 };
 
-/** The first message to somebody makes the chat, and both hear of it before the message. */
+/** The first message to somebody creates the chat. Both get the new chat before the message. */
 function chatToWriteTo({ context, person }: Asking, cgid: string): Chat {
   const known = context.store.chat(cgid);
   if (known) return known;
@@ -178,7 +180,9 @@ function chatToWriteTo({ context, person }: Asking, cgid: string): Chat {
   return chat;
 }
 
-/** A message has one gid: sent again, it is answered with what is stored, and nobody hears twice. */
+/**
+ * Clients repeat a message with the same gid after a lost reply. It is stored and pushed only once.
+ */
 function storeMessage({ context, person }: Asking, given: z.output<typeof sent>) {
   const { clock, store } = context;
   const before = store.messageByGid(given.cgid, person.id, given.gid);

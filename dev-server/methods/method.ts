@@ -5,7 +5,7 @@ import { isMember } from "@dev-server/store/store";
 import type { Answer, Request } from "@dev-server/wire/envelope";
 import { z } from "zod";
 
-/** Who asks, and over which connection. */
+/** A request with its sender. */
 export interface Asking {
   context: Context;
   connection: Connection;
@@ -16,22 +16,22 @@ export interface Asking {
 export type Reply = Pick<Answer, "data" | "pager" | "module">;
 
 export interface Method {
-  /** The lowest server version that knows it. */
+  /** The server version that introduced the method. */
   since: string;
-  /** Some requests carry values beside `params`; all others are strangers. */
+  /** Values beside `params`. Only a few methods have any. */
   fields: z.ZodType;
   params: z.ZodType;
-  /** Answers, or gives nothing when the client expects no reply. */
+  /** Returns the reply, or undefined if the client expects none. */
   run(asking: Asking, params: unknown, fields: unknown): Reply | undefined;
 }
 
-/** The server says no; the text reaches the client. */
+/** A refused request. The message is sent to the client. */
 export class Refusal extends Error {}
 
-/** A refusal that no sound client brings upon itself: it is noted. */
+/** A refusal that only a faulty client can cause. It is recorded for tests. */
 export class Misuse extends Refusal {}
 
-/** Requests name their sender; they are compared with who is logged in, never believed. */
+/** Some requests name their sender, who must be the one logged in. */
 export function checkSelf(asking: Asking, named: number): void {
   if (named !== asking.person.id) throw new Misuse("The sender named is not who is logged in.");
 }
@@ -53,7 +53,7 @@ export function method<P extends z.ZodType, F extends z.ZodType = typeof noField
     since,
     fields,
     params,
-    // The dispatcher parses both with the schemas beside this function.
+    // `answer` has parsed both values with the schemas above.
     run: (asking, given, others) => run(asking, given as z.output<P>, others as z.output<F>),
   };
 }
@@ -63,14 +63,16 @@ type Rule = (chat: Chat, person: Person) => boolean;
 interface ChatDefinition<P extends z.ZodType> {
   since?: string;
   params: P;
-  /** Which of the parameters names the chat. */
+  /** Returns the gid among the parameters. */
   chat: (params: z.output<P>) => string;
-  /** One of these must hold. */
+  /** The request is allowed if one of these holds. */
   may: readonly Rule[];
   run(asking: Asking, chat: Chat, params: z.output<P>): Reply | undefined;
 }
 
-/** A method on a chat: only who may use it learns that the chat exists. */
+/**
+ * A method on a chat. Unknown and forbidden chats get the same refusal, so that none is revealed.
+ */
 export function chatMethod<P extends z.ZodType>(definition: ChatDefinition<P>): Method {
   return method({
     since: definition.since,
@@ -124,7 +126,7 @@ export const joiner: Rule = (chat) =>
 export const adminSetter: Rule = (chat, person) =>
   (chat.type === "system" && superAdmin(chat, person)) || owner(chat, person);
 
-/** Whether a rule holds and the group still stands. */
+/** The rule holds and the group hasn't been disbanded. */
 export const whileOpen =
   (rule: Rule): Rule =>
   (chat, person) =>
@@ -139,7 +141,7 @@ export const canWrite: Rule = (chat, person) =>
   isOpen(chat) && chat.archiveDate === 0 && member(chat, person) && speaker(chat, person);
 
 export const gid = z.string().min(1);
-/** Most methods name their chat first, those that set a flag name it second. */
+/** Most methods take the gid first. Those that set a flag take the flag first. */
 export const gidFirst = ([chat]: readonly [string, ...unknown[]]): string => chat;
 export const gidSecond = ([, chat]: readonly [unknown, string]): string => chat;
 export const id = z.int().min(1);

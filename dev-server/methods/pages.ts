@@ -1,6 +1,6 @@
 import { z } from "zod";
 
-/** Clients send what they know of the total; it is counted anew. */
+/** Clients send their last known totals, which are ignored. */
 export const page = z.strictObject({
   pageID: z.int().min(1).default(1),
   recPerPage: z.int().min(1).max(1000).default(50),

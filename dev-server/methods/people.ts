@@ -132,7 +132,7 @@ function updateOwn(asking: Asking, [changes]: [z.output<typeof own>]) {
   return { data };
 }
 
-/** Every other connection has to log in again, and its login token ends. */
+/** Logs out this person's other clients and revokes their login tokens. */
 function changePassword({ context, connection, person }: Asking, passwordDigest: string): void {
   const { store, connections } = context;
   const kept = store.tokensOf(person.id).filter((t) => t.token === connection.session.authToken);
@@ -155,7 +155,7 @@ function people({ context }: Asking, dept: number, exclude: readonly number[]): 
   return found;
 }
 
-/** As databases compare: "huong" is Hương. */
+/** Lets "huong" find "Hương", as databases do. */
 const withoutAccents = (text: string): string =>
   text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
 

@@ -1,7 +1,7 @@
 import type { Chat, Person } from "@dev-server/company/types";
 import type { Context } from "@dev-server/context";
 
-/** Above this a chat list leaves the members out; the client asks for them. */
+/** Larger groups are listed without their members, which clients then fetch. */
 const MEMBERS_LISTED = 200;
 
 export function memberRecord(context: Context, person: Person): Record<string, unknown> {
@@ -10,8 +10,8 @@ export function memberRecord(context: Context, person: Person): Record<string, u
 }
 
 /**
- * A chat for one receiver, with every field each time: a client fills missing ones from its own old
- * copy, and an unstarred chat would be starred again.
+ * A chat as one receiver sees it. It needs all fields each time: clients keep the old value of a
+ * missing one, so an unstarred chat would stay starred.
  */
 export function chatRecord({ address, store }: Context, chat: Chat, receiver: number) {
   const last = store.message(chat.gid, store.messageCount(chat.gid));

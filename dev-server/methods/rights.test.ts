@@ -3,7 +3,7 @@ import { METHODS } from "@dev-server/methods";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import { afterAll, beforeAll, expect, test } from "vitest";
 
-/** Who they are in each test's new group: [account, id]. */
+/** Account and id of the person with each role in the test's group. */
 const ROLES = {
   outsider: ["lea", 4],
   member: ["robin", 5],
@@ -16,7 +16,7 @@ type Role = keyof typeof ROLES;
 interface Case {
   params: (gid: string, self: number) => unknown;
   may: string;
-  /** How the group differs from an ordinary one. */
+  /** Settings other than the default ones. */
   group?: { public?: boolean; adminInvite?: boolean; committers?: string };
 }
 
@@ -98,7 +98,7 @@ const CASES: Readonly<Record<string, Case | Case[]>> = {
   chatsearch: { params: () => ["", null, "", true], may: "super" },
 };
 
-/** Open to everybody who is logged in, or tested with what they do. */
+/** Methods that need no role, or whose rights are tested elsewhere. */
 const OTHERS = [
   ...["usergetauthtoken", "userrenewauthtoken", "userupdate", "usersubscribe", "usergetlist"],
   ...["usersearch", "usergetlistbydept", "sysgetdepts", "usersyncsettings", "chatgetlist"],

@@ -4,7 +4,10 @@ import { type Method, method, Refusal } from "./method";
 const settings = z.record(z.string(), z.unknown());
 
 export const settingsMethods: Record<string, Method> = {
-  /** With a hash, a question whether the client's copy is the newest; with settings, an upload. */
+  /**
+   * A hash requests the stored settings if they differ from the client's; an object uploads new
+   * ones.
+   */
   usersyncsettings: method({
     params: z.tuple([z.string(), z.union([z.string(), settings])]),
     run({ context, connection, person }, [account, given]) {
@@ -22,7 +25,7 @@ export const settingsMethods: Record<string, Method> = {
   }),
 };
 
-/** Changes alone carry no hash, and the stored one no longer fits. */
+/** Partial changes come without a hash, and invalidate the stored one. */
 function merge(stored: Record<string, unknown> = {}, changes: Record<string, unknown>) {
   const { hash, ...rest } = stored;
   return { ...rest, ...changes };

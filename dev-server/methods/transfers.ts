@@ -11,7 +11,7 @@ import {
   Refusal,
 } from "./method";
 
-/** Signals that the server only hands on. They have no reply. */
+/** Signals that the server forwards to another client, without a reply. */
 export const transferMethods: Record<string, Method> = {
   chattyping: method({
     params: nothing,

@@ -14,10 +14,10 @@ import { ANSWERS, FILE, languageOf, wishIn } from "./replies";
 
 const ANSWERING: Readonly<Record<string, TalkLanguage>> = { robin: "en", xiaohe: "zh", yuki: "ja" };
 
-/** "Later" is so many times the usual wait. */
+/** Factor for the delay of a reply to "later". */
 const LATER = 40;
 
-/** Brings those online who answer by themselves, and gives back the way to end it. */
+/** Logs in the people who reply automatically. Returns a function that stops them. */
 export function startAnswering(context: Context): () => void {
   const timers = new Set<NodeJS.Timeout>();
   const after = (delay: number, work: () => void) => {
@@ -37,7 +37,7 @@ export function startAnswering(context: Context): () => void {
   };
 }
 
-/** Goes through the same methods and rights as everybody. */
+/** A simulated person, who uses the same methods and rights as any client. */
 class AnsweringPerson {
   private readonly connection: Connection;
 
@@ -68,7 +68,7 @@ class AnsweringPerson {
     });
   }
 
-  /** They answer people only, never each other; in a group only one of them does. */
+  /** They never reply to each other, and only one of them replies in a group. */
   private isForMe({ user, cgid, content }: Message): boolean {
     const { store } = this.context;
     const writer = store.person(user)?.account ?? "";

@@ -8,7 +8,7 @@ const COMMANDS: Readonly<Record<string, (context: Context, owner: string) => str
   whoami: (_, owner) => `You are logged in as **${owner}**.`,
 };
 
-/** The bot is nobody's account: its messages have the sender 0. */
+/** The bot has no account. Its messages have the sender 0. */
 export function answerAsBot(context: Context, chat: Chat, message: Message): void {
   const { clock, connections, store } = context;
   const command = message.content.trim().toLowerCase().replace(/^\//, "");

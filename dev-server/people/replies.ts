@@ -15,7 +15,7 @@ export function wishIn(text: string): Wish {
   return (found?.[0] as Wish | undefined) ?? "talk";
 }
 
-/** By its script; a text without letters leaves the choice to who answers. */
+/** Guesses the language from the letters; undefined if there are none. */
 export function languageOf(text: string): TalkLanguage | undefined {
   if (/[\u3040-\u30ff]/.test(text)) return "ja";
   if (/[\u4e00-\u9fff]/.test(text)) return "zh";

@@ -5,7 +5,7 @@ export interface AuthToken {
   token: string;
   /** Milliseconds. */
   issued: number;
-  /** The token that this one takes the place of, once it is used. */
+  /** The older token that is revoked when this one is first used. */
   replaces?: string;
 }
 
@@ -17,7 +17,7 @@ export interface StoredFile {
   /** Seconds. */
   time: number;
   user: number;
-  /** The chat it was sent to first; forwards are found in the messages. */
+  /** The first chat that it was sent to. */
   cgid: string;
   thumbnail?: { width: number; height: number };
 }
@@ -39,14 +39,14 @@ export interface Notification {
 export interface Conference {
   number: string;
   status: "notStarted" | "open" | "closed";
-  /** Empty for a meeting of no chat. */
+  /** Empty for a meeting without a chat. */
   cgid: string;
   topic: string;
   password: string;
   invitee: readonly number[];
   moderators: readonly number[];
   participants: readonly number[];
-  /** Everybody who has ever taken part. */
+  /** Everybody who has taken part so far. */
   subscribers: readonly number[];
   startTime: number;
   endTime: number;
@@ -60,7 +60,7 @@ export interface Conference {
   hiddenFrom: readonly number[];
 }
 
-/** All that can change after the start. The journal is a list of these. */
+/** Everything that can change after the start. The journal is a list of these. */
 export type Change =
   | { kind: "person"; id: number; fields: Partial<Person> }
   | { kind: "settings"; id: number; settings: Record<string, unknown> }
@@ -72,5 +72,5 @@ export type Change =
   | { kind: "notification"; person: number; notification: Notification }
   | { kind: "conference"; conference: Conference }
   | { kind: "share"; file: number; cgid: string }
-  /** How much a device had heard of when it went. */
+  /** Position in the event log at which a device disconnected. */
   | { kind: "device"; person: number; device: string; position: number };

@@ -9,7 +9,7 @@ import { Peer } from "@dev-server/testing/peer";
 import { build } from "esbuild";
 import { afterAll, beforeAll, expect, test } from "vitest";
 
-// Inside the project, so that the program finds its packages.
+// Inside the project, where the program finds its packages.
 const folder = mkdtempSync(join(process.cwd(), "node_modules/.chat-server-"));
 const data = join(mkdtempSync(join(tmpdir(), "chat-data-")), "data");
 const program = join(folder, "main.mjs");
@@ -33,7 +33,7 @@ async function start(...options: string[]) {
   child.stderr.on("data", (text) => errors.push(String(text)));
   const address = await Promise.race([
     once(lines, "line").then(([line]) => String(line)),
-    // Only then is everything read that it has written.
+    // Unlike "exit", this comes after all output has been read.
     once(child, "close").then(() => ""),
   ]);
   return { child, address, error: errors.join("") };

@@ -19,24 +19,24 @@ import type { CompanyPlan } from "@dev-server/company/types";
 import { StartRefused } from "@dev-server/options";
 import type { Change } from "./changes";
 
-/** The password is not kept: it may be another one at the next start. */
+/** The password isn't stored, so it can be another one at the next start. */
 type Plan = Omit<CompanyPlan, "password"> & { edition: string };
 type Header = Plan & { nextId: number };
 
 const CHUNK = 1024 * 1024;
 const LINE_END = 0x0a;
 
-/** What changed, one line each, written before anybody hears of it. */
+/** A file with one line per change, written before any client is notified. */
 export class Journal {
   private constructor(
     private readonly file: number,
     private readonly lock: Server,
-    /** The company of this folder: that of its first start. */
+    /** The plan of this folder's company, from its first start. */
     readonly header: Header,
     private from: number,
   ) {}
 
-  /** One server per folder; a folder belongs to one company. */
+  /** A folder can be used by one server at a time, and always holds the same company. */
   static async open(folder: string, plan: Plan, chosen: Partial<Plan>): Promise<Journal> {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     const lock = await lockFolder(folder);
@@ -53,7 +53,7 @@ export class Journal {
     if (kept !== undefined && first && header?.edition === plan.edition) {
       return new Journal(kept, lock, header, first.end);
     }
-    // The company itself has been rewritten since: what was said in the old one is set aside.
+    // The prepared company has changed since. Its old journal is renamed, and a new one begins.
     const firstId = kept && first && header ? highestId(kept, first.end, header) + 1 : 0;
     if (kept !== undefined) closeSync(kept);
     if (header) renameSync(path, `${path}-${header.edition}`);
@@ -63,7 +63,7 @@ export class Journal {
     return new Journal(file, lock, begun, writeLine(file, 0, begun));
   }
 
-  /** All changes so far. A last line that was torn off in the middle was never answered. */
+  /** Reads all changes. An incomplete last line is dropped: its request was never answered. */
   *replay(): Iterable<Change> {
     for (const { text, end } of readLines(this.file, this.from)) {
       yield JSON.parse(text) as Change;
@@ -90,7 +90,7 @@ function checkChosen(folder: string, header: Header, chosen: Partial<Plan>): voi
   }
 }
 
-/** Clients remember the ids of the old company, so those of the new one begin above. */
+/** Clients have stored the ids of the old company, so the new one begins above the highest. */
 function highestId(file: number, from: number, header: Header): number {
   let highest = header.nextId;
   for (const { text } of readLines(file, from)) {
@@ -111,7 +111,7 @@ function writeLine(file: number, at: number, value: unknown): number {
   return bytes.length;
 }
 
-/** Whole lines only, each with the place after its end. */
+/** Complete lines, each with the position after its end. */
 function* readLines(file: number, from: number): Generator<{ text: string; end: number }> {
   let rest = Buffer.alloc(0);
   let end = from;
@@ -131,7 +131,7 @@ function* readLines(file: number, from: number): Generator<{ text: string; end: 
   }
 }
 
-/** Held by a listener, which ends with the process however that ends. */
+/** The lock is a listening socket, which the system closes even if the process is killed. */
 async function lockFolder(folder: string): Promise<Server> {
   const name = createHash("md5").update(realpathSync(folder)).digest("hex");
   const refused = new StartRefused(`Another server is using ${folder}.`);

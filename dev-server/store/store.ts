@@ -14,13 +14,13 @@ const NO_MARKS: Omit<Marks, "lastReadMessageIndex"> = {
 interface Added {
   /** Messages sent since the start, in order. */
   messages: Message[];
-  /** Company messages that were recalled or edited, by index. */
+  /** Recalled and edited messages of the prepared company, by index. */
   edited: Map<number, Message>;
-  /** Places of the new messages, by sender and gid. */
+  /** Indexes of the new messages, by sender and gid. */
   indexByGid: Map<string, number>;
 }
 
-/** The company as it stands: what the plan gives, overlaid with every change since. */
+/** The current state: the prepared company with all changes since. */
 export class Store {
   private readonly people = new Map<number, Partial<Person>>();
   private readonly settings = new Map<number, Record<string, unknown>>();
@@ -34,9 +34,9 @@ export class Store {
   private readonly conferences = new Map<string, Conference>();
   private readonly shares = new Map<number, Set<string>>();
   private readonly devices = new Map<string, number>();
-  /** New messages by rising id. */
+  /** New messages, sorted by id. */
   private readonly arrivals: Message[] = [];
-  /** Every message that came or changed, in the order in which it happened. */
+  /** New and changed messages in the order of these events. */
   private readonly events: { cgid: string; index: number }[] = [];
   private nextMessageId: number;
   private nextChatId: number;
@@ -49,7 +49,7 @@ export class Store {
     this.nextChatId = company.chats.count + 1;
   }
 
-  /** Writes a change down before it counts. */
+  /** Writes a change to the journal before applying it. */
   change(change: Change): void {
     this.write(change);
     this.apply(change);
@@ -190,7 +190,9 @@ export class Store {
     return this.message(cgid, seeded.index);
   }
 
-  /** The index of a chat's first message with this id or a later one; the count + 1 if none is. */
+  /**
+   * Index of the first message with this id or a higher one. Without any, the message count + 1.
+   */
   indexFrom(gid: string, id: number): number {
     const before = this.seededCount(gid);
     const { calendar } = this.company.chats;
@@ -203,7 +205,7 @@ export class Store {
     return before + firstPlace(messages, id) + 1;
   }
 
-  /** The later messages of all chats that a person is in, by rising id. */
+  /** Messages with a higher id from all chats of a person, sorted by id. */
   messagesAfter(person: number, id: number): Message[] {
     const { calendar } = this.company.chats;
     const found: Message[] = [];
@@ -220,7 +222,7 @@ export class Store {
     return found.concat(this.visible(person, this.arrivals.slice(this.arrivedBefore(id + 1))));
   }
 
-  /** What a device has not heard of: nothing the first time. */
+  /** Messages that came or changed while a device was offline; none for a new device. */
   messagesSince(person: number, position: number | undefined): Message[] {
     if (position === undefined) return [];
     const places = new Map(this.events.slice(position).map((e) => [`${e.cgid}@${e.index}`, e]));
@@ -235,7 +237,7 @@ export class Store {
     return this.devices.get(`${person} ${device}`);
   }
 
-  /** Files are numbered in the same row, so that an id never means two things. */
+  /** Messages and files share their ids, so that each one is unique. */
   newMessageId(): number {
     return this.nextMessageId;
   }
@@ -340,7 +342,7 @@ export function isMember(chat: Chat, person: number): boolean {
   return chat.type === "system" || chat.members.includes(person);
 }
 
-/** How many entries of a list sorted by id have a smaller one. */
+/** Number of entries with a smaller id. The list must be sorted by id. */
 function firstPlace(list: readonly { id: number }[], id: number): number {
   let low = 0;
   let high = list.length;

@@ -1,5 +1,5 @@
 /**
- * Loopback has many addresses. At this one, which belongs to the running test file, no client finds
- * another server by trying the usual ports.
+ * A loopback address for this test file alone. Clients also try the usual ports of an address, and
+ * must not find another server there.
  */
 export const ownAddress = `127.43.${(process.pid >> 8) & 255}.${process.pid & 255}`;

@@ -8,12 +8,12 @@ import { WebSocket } from "ws";
 
 export interface PeerLogin {
   account: string;
-  /** As typed. */
+  /** Plain text. */
   password?: string;
-  /** In place of the password. */
+  /** Used instead of the password. */
   authToken?: string;
   ldap?: boolean;
-  /** Two connections of one account want two devices: the older one is kicked otherwise. */
+  /** Two clients of one account need different devices, or the older one is logged out. */
   device?: string;
   serverName?: string;
   status?: string;
@@ -36,7 +36,7 @@ const md5 = (text: string) => createHash("md5").update(text).digest("hex");
 
 export class RequestFailed extends Error {}
 
-/** How a login by token proves that it has it. */
+/** Makes the key for a login with a token. */
 export function tokenKey(account: string, token: string, now: number, window: number): string {
   const proof = md5(`${account}${token}${Math.round(now / 1000 / window)}`);
   return `${proof}${md5(proof)}`;
@@ -57,7 +57,7 @@ export async function askServerInfo(address: string, login: PeerLogin, key: stri
   });
 }
 
-/** A bare client in Node: "the other person" of a test. */
+/** A minimal client, for the other person in a test. */
 export class Peer {
   readonly received: Answer[] = [];
   id = 0;
@@ -115,7 +115,7 @@ export class Peer {
     return peer;
   }
 
-  /** Sends a request and gives the reply's data; a refusal rejects with the server's text. */
+  /** Sends a request and returns the reply's data. A refusal rejects with the server's message. */
   async ask(method: string, params?: unknown, fields: object = {}): Promise<unknown> {
     return (await this.askWhole(method, params, fields)).data;
   }
@@ -130,7 +130,7 @@ export class Peer {
     return message;
   }
 
-  /** Sends a request that has no answer. */
+  /** Sends a request without waiting for a reply. */
   tell(method: string, params?: unknown, fields: object = {}): void {
     const head = { version: "8.0.0", device: this.device, lang: "en", method, params };
     const request = { ...head, rid: randomUUID(), userID: this.id || undefined, ...fields };
@@ -141,7 +141,7 @@ export class Peer {
     this.socket.send(enableClientAES ? encipher(text, token) : Buffer.from(text));
   }
 
-  /** The next push of this method, or message that passes a test; earlier ones don't count. */
+  /** Waits for the next push of this method, or for a message that passes a test. */
   next(wanted: string | ((message: Answer) => boolean), within = REPLY_WITHIN): Promise<Answer> {
     const isPush = (message: Answer) => message.method === wanted && !message.rid;
     const fits = typeof wanted === "string" ? isPush : wanted;
@@ -167,7 +167,7 @@ export class Peer {
     });
   }
 
-  /** Writes to a chat and gives the stored message; `more` overrides what a plain text has. */
+  /** Sends a plain text and returns the stored message. `more` overrides its fields. */
   async say(cgid: string, content: string, more: Partial<Message> = {}): Promise<Message> {
     const message = this.message(cgid, content, more);
     const [stored] = (await this.ask("messagesend", [[message]])) as Message[];
@@ -180,7 +180,7 @@ export class Peer {
     return { ...head, user: this.id, data: "", deleted: false, ...more };
   }
 
-  /** Ends the connection as a lost line would. */
+  /** Drops the connection, like a network failure. */
   cut(): void {
     this.socket.terminate();
   }

@@ -8,8 +8,8 @@ import type { Certificate } from "@dev-server/options";
 const run = promisify(execFile);
 
 /**
- * A certificate for this machine's loopback, from an authority made for the run. A client trusts it
- * through its own home folder, never by a switch; needs the programs openssl and certutil.
+ * Creates a certificate for loopback, issued by a temporary authority. Needs the programs openssl
+ * and certutil.
  */
 export async function makeCertificate(
   address = "127.0.0.1",
@@ -44,7 +44,10 @@ export async function makeCertificate(
   }
 }
 
-/** Makes a browser with this home folder trust the authority. */
+/**
+ * Makes browsers with this home folder trust the authority, so that tests needn't switch
+ * certificate checks off.
+ */
 export async function trustIn(home: string, authority: string): Promise<void> {
   const database = join(home, ".pki", "nssdb");
   await mkdir(database, { recursive: true });

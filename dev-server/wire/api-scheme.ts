@@ -4,8 +4,8 @@ const any = (...names: string[]): DataScheme[] => names.map((name) => ({ name, t
 const list = (of: string): DataScheme => ({ name: "data", type: "array", arrType: of });
 
 /**
- * The scheme that the server hands out with `--scheme`. An object keeps only the properties listed
- * here, so a new field of a record is added here too.
+ * The scheme that clients get with `--scheme`. Objects lose all properties that aren't listed here,
+ * so new fields must be added.
  */
 export const API_SCHEME: ApiScheme = {
   $version: "8.0.1",

@@ -1,4 +1,4 @@
-/** What a client sends: known fields, and all others in `fields`. */
+/** A client's message. `fields` holds all that aren't listed here. */
 export interface Request {
   method: string;
   params: unknown;
@@ -11,7 +11,7 @@ export interface Request {
   fields: Record<string, unknown>;
 }
 
-/** What the server sends: an answer carries the request's `rid`, a push has none. */
+/** The server's message. A reply has the request's `rid`, a push has none. */
 export interface Answer {
   method: string;
   rid?: string;
@@ -28,7 +28,7 @@ export interface Answer {
 
 export class BadRequest extends Error {}
 
-/** Reads a request, or throws with what is wrong about it. */
+/** Throws `BadRequest` with a description if the request is invalid. */
 export function readRequest(value: unknown): Request {
   if (typeof value !== "object" || value === null || Array.isArray(value)) {
     throw new BadRequest("a request is an object");

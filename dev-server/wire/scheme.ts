@@ -1,6 +1,6 @@
 /**
- * The compact form of messages: objects travel as lists of their properties in a fixed order, values
- * of an enumeration as their index or key, and each message as [name of its scheme, value].
+ * The compact form of messages. An object becomes a list of its values in a fixed order, a value of
+ * an enumeration its index or key, and a message the pair [name of its scheme, value].
  */
 export interface DataScheme {
   type: string;
@@ -36,7 +36,9 @@ export class SchemeCoder {
     this.omitsDefaults = scheme.$omitDefaultProps === true;
   }
 
-  /** The pair of name or index and encoded value; `byIndex` is the shorter of the two spellings. */
+  /**
+   * Returns the pair of scheme and encoded value. `byIndex` gives the scheme's index, not its name.
+   */
   encode(name: string, fallback: string, value: unknown, byIndex: boolean): unknown[] {
     const known = name in this.entries ? name : fallback;
     const encoded = this.encodeValue(this.scheme(known), value);

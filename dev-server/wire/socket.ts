@@ -11,7 +11,7 @@ export interface FrameFormat {
   scheme: boolean;
 }
 
-/** The value in a client's frame, or nothing when it can't be read with this session token. */
+/** Returns undefined if the frame can't be decoded with this session token. */
 export function readFrame(frame: Uint8Array, token: string, format: FrameFormat): unknown {
   const text = format.cipher ? decipher(frame, token) : Buffer.from(frame).toString("utf8");
   if (text === undefined) return undefined;
@@ -23,7 +23,7 @@ export function readFrame(frame: Uint8Array, token: string, format: FrameFormat)
   }
 }
 
-/** A field that is missing in the middle of a compact request arrives as null. */
+/** Missing fields of a compact request arrive as null. */
 function readCompact(value: readonly unknown[]): unknown {
   const request = coder.decode(value, "requestPack");
   if (typeof request !== "object" || request === null) return request;
@@ -31,13 +31,13 @@ function readCompact(value: readonly unknown[]): unknown {
 }
 
 export function writeText(answer: Answer, format: FrameFormat): string {
-  // Refusals stay plain objects, which a client with a scheme must read too.
+  // Refusals are sent as plain objects, which clients with a scheme must understand, too.
   if (!format.scheme || answer.result === "fail") return JSON.stringify(answer);
   const byIndex = answer.rid !== undefined;
   return JSON.stringify(coder.encode(`${answer.method}Response`, "responsePack", answer, byIndex));
 }
 
-/** Sends a binary frame: clients can't read text frames. */
+/** Clients only read binary frames. */
 export function sendText(socket: WebSocket, text: string, token: string, format: FrameFormat) {
   socket.send(format.cipher ? encipher(text, token) : Buffer.from(text), { binary: true });
 }

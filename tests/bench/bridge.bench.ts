@@ -15,7 +15,9 @@ let server: Server;
 let port = 0;
 let file = "";
 
-/** Beside the application: echoes messages and hands out the same bytes as the file. */
+/**
+ * Starts the application and, as baseline, a server that echoes messages and serves the same bytes.
+ */
 beforeAll(async () => {
   application = await startApplication();
   const bytes = randomBytes(SIZE);
@@ -54,7 +56,7 @@ test("a call to the main process costs little more than an echo", async () => {
       for (let round = 0; round < 100; round++) await work();
       return performance.now() - start;
     };
-    // In turns, so that whatever else the machine does falls on both.
+    // Measured in turns, so that other load on the machine affects both.
     const times: [number[], number[]] = [[], []];
     for (let turn = 0; turn < 21; turn++) {
       times[0].push(await measure(echo));
@@ -82,7 +84,7 @@ test("a large file comes through the bridge half as fast as over a bare connecti
       const bare = () => fetch(`http://_bare.localhost:${port}`).then((it) => it.arrayBuffer());
       const read = () => window.localAPI.fsReadFilePromise(file);
       const times = [await median(bare), await median(read)];
-      // Other calls go on while the file is on its way.
+      // Other calls must go on during the transfer.
       let isReading = true;
       let calls = 0;
       const reading = read().then(() => {

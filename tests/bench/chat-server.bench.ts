@@ -94,7 +94,7 @@ async function startRelay() {
     sockets.push(socket);
     socket.on("message", (frame: Buffer) => {
       const text = JSON.stringify(JSON.parse(decipher(frame, TOKEN) ?? "null"));
-      // The sender gets an answer, as it does from the server.
+      // The sender gets a copy, like the server's reply.
       for (const other of sockets) other.send(encipher(text, TOKEN));
     });
   });

@@ -37,7 +37,7 @@ function push(method: string, data: unknown): void {
   if (message && typeof handler === "function") handler(message, socket);
 }
 
-/** What the server answers when it is asked for missed messages. */
+/** The server's reply to a request for missed messages. */
 let missed: readonly unknown[] = [];
 
 async function enter(account: string): Promise<void> {
@@ -57,7 +57,10 @@ beforeAll(() => {
   );
 });
 
-/** What is left slows the next measurement down: all databases of the browser lie in the same files. */
+/**
+ * Remaining databases slow down the next measurement, since the browser keeps all in the same
+ * files.
+ */
 afterAll(async () => {
   for (const name of await Dexie.getDatabaseNames()) await Dexie.delete(name);
 });
@@ -116,7 +119,7 @@ test("missed messages come in while somebody types", { timeout: 5 * minutes }, a
   chatMessagesListStore.getList("away");
   chatMessagesStore.catchUp.syncPoint.reset(1);
   missed = Array.from({ length: MISSED }, (_, at) => said("away", at + 2));
-  /** For how long the page could not have answered a keystroke, but for the ten longest times. */
+  /** The longest time that the page is blocked, without the ten worst. */
   const findLongWait = async (work: () => Promise<unknown>) => {
     const waits: number[] = [];
     let last = performance.now();

@@ -15,7 +15,7 @@ beforeAll(async () => {
 });
 afterAll(() => application?.stop());
 
-/** A picture that packs as badly as photos do. */
+/** Copies a picture that compresses as badly as a photo. */
 const copyPicture = (width: number, height: number): Promise<void> =>
   page.evaluate(
     async ([width, height]) => {
@@ -39,7 +39,7 @@ async function timeStart(): Promise<number> {
   return page.evaluate(() => performance.now());
 }
 
-/** One start takes a fifth more or less than the next: a handful of them says nothing. */
+/** Single starts differ by a fifth, so many are needed. */
 const ROUNDS = 5;
 const STARTS = 6;
 

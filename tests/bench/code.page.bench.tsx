@@ -5,9 +5,9 @@ import "@/style/index.css";
 import { report } from "./ratio";
 
 const ROUNDS = 7;
-/** Other programs lengthen single pauses at random: the longest tenth doesn't count. */
+/** Ignores the longest tenth of the pauses, which other programs cause. */
 const COUNTED = 0.9;
-/** Shorter ones are the measurement's own. */
+/** Milliseconds. Shorter pauses come from the measurement itself. */
 const NOTICED = 2;
 
 const pick = (times: number[], share: number): number =>
@@ -19,14 +19,14 @@ const createCode = (lines: number): string =>
     (_, index) => `  const line${index} = call("${index}", [1]); // x`,
   ).join("\n");
 
-/** Whether the last words of the code have their colour. */
+/** Whether the end of the code is highlighted. */
 function isColoured(holder: Element): boolean {
   const last = holder.querySelector("code")?.lastElementChild;
   const token = last?.className === "part" ? last.lastElementChild : last;
   return Boolean(token?.getAttribute("style"));
 }
 
-/** The longest time for which the page can't answer, from showing a code until its last line is coloured. */
+/** The longest time that the page is blocked while a code is drawn and highlighted. */
 async function longestPause(code: string): Promise<number> {
   const holder = document.createElement("div");
   holder.style.cssText = "width: 600px; height: 300px; overflow: auto";

@@ -1,4 +1,4 @@
-/** Messages in their compact form against the same as JSON text. */
+/** Encoding messages in the compact form, compared with JSON. */
 
 import { API_SCHEME } from "@dev-server/wire/api-scheme";
 import { test } from "vitest";

@@ -1,4 +1,4 @@
-/** The chats page in the real window, in the largest company that the development server makes. */
+/** The chats page in a real window, with the largest company. */
 import { readFileSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
 import { type DevServer, startDevServer } from "@dev-server/server";
@@ -11,13 +11,13 @@ import { medianOf, report } from "./ratio";
 
 declare global {
   var timeKey: (selector: string) => void;
-  /** Milliseconds from the awaited key to the picture that shows what the place has got by it. */
+  /** Milliseconds from a key press until its effect is painted. */
   var shownAfter: Promise<number>;
   var whenDrawn: () => Promise<number>;
 }
 
 const FRAME = 1000 / 60;
-/** The editor hands over a message this long after the key. */
+/** Milliseconds from the key press until the editor sends the message. */
 const SEND_DELAY = 10;
 const ROUNDS = 25;
 const VISITED = 50;
@@ -25,7 +25,7 @@ const VISITED = 50;
 let server: DevServer;
 let application: Application;
 let page: Page;
-/** A page with nothing but a field, for comparison. */
+/** A page with only a text field, as baseline. */
 let bare: Page;
 let browser: Browser;
 
@@ -61,7 +61,7 @@ beforeAll(async () => {
   server = await startDevServer({ port: 0, people: 50_000, chats: 5000, messages: 1_000_000 });
   application = await startApplication();
   page = await openMainWindow(application);
-  // With the tests' debugger attached, every line in the console costs more than its cause.
+  // With a debugger attached, logging takes longer than the work itself.
   await page.evaluate(() => Reflect.get(window, "$setDebugLogLevel")(2));
   await logInAs(page, server);
   await page.locator(".app-message-bubble").first().waitFor();
@@ -107,7 +107,7 @@ test("from a click to the chat's newest messages", async () => {
     while (found.length < count) {
       const row = rows()[found.length];
       if (!row) {
-        // The column grows while somebody scrolls.
+        // The list loads more rows when it is scrolled to its end.
         list?.querySelector(".app-chats-menu-end")?.scrollIntoView();
         await rest(20);
         continue;
@@ -125,7 +125,7 @@ test("from a click to the chat's newest messages", async () => {
   report("milliseconds from the click to a chat's messages", medianOf(times), 100);
 });
 
-/** What the largest page of a browser keeps for itself, in MB. */
+/** Private memory of the browser's largest page, in MB. */
 async function readMemory(browserOf: Browser | null): Promise<number> {
   const session = await browserOf?.newBrowserCDPSession();
   const { processInfo = [] } = (await session?.send("SystemInfo.getProcessInfo")) ?? {};

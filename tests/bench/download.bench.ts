@@ -16,7 +16,7 @@ let page: Page;
 let server: Server;
 let root: string;
 
-/** Answers with as many megabytes as the path says. */
+/** The path gives the size of the response in megabytes. */
 beforeAll(async () => {
   server = createServer(async (request, response) => {
     const size = Number(request.url?.slice(1));
@@ -48,7 +48,7 @@ const download = (size: number): Promise<number> =>
     { url: `${root}/${size}`, target: join(application.folder, "film.mp4") },
   );
 
-/** What a page needs for the same bytes when it drops them. */
+/** Time for a page to fetch the same bytes without storing them. */
 const drop = (size: number): Promise<number> =>
   page.evaluate(async (url) => {
     const start = performance.now();
@@ -66,7 +66,7 @@ test("a large download reaches the disk at two fifths of the rate of the bare by
   report("500 MB to disk beside a bare page", ratios.sort((a, b) => a - b)[1] ?? 0, 2.5);
 });
 
-/** Megabytes that the application's processes hold together. */
+/** Memory of all processes of the application, in MB. */
 function readMemory(): number {
   const parents = new Map<number, number>();
   const sizes = new Map<number, number>();
@@ -76,7 +76,7 @@ function readMemory(): number {
       parents.set(Number(name), Number(/^PPid:\s+(\d+)/m.exec(status)?.[1]));
       sizes.set(Number(name), Number(/^VmRSS:\s+(\d+)/m.exec(status)?.[1] ?? 0) / 1024);
     } catch {
-      // It has ended in the meantime.
+      // The process has ended meanwhile.
     }
   }
   const isOurs = (id: number | undefined): boolean =>

@@ -21,7 +21,7 @@ function openEditor(gid: string): RichTextEditorHandle {
   return ref.current;
 }
 
-/** How long a key press keeps the page busy, until the letter has been painted. */
+/** Time from a key press until the letter is painted. */
 const timePress = ({ port1, port2 }: MessageChannel): Promise<number> =>
   new Promise((resolve) =>
     requestAnimationFrame(() => {

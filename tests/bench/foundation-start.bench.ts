@@ -11,7 +11,7 @@ import { build } from "esbuild";
 import { expect, test } from "vitest";
 import { compare } from "./ratio";
 
-/** What every page loads before anything of its own. */
+/** The modules that every page loads first. */
 const FOUNDATION = `
   import "@/utils/log";
   import "@/config";
@@ -27,16 +27,16 @@ const FOUNDATION = `
 `;
 
 /**
- * The first look into local storage costs every page a millisecond or two, whoever looks. There the
- * language is kept, so the page to compare with looks there, too.
+ * The first access to local storage takes a page one or two milliseconds. The language is stored
+ * there, so the baseline reads it, too.
  */
 const EMPTY = `localStorage.getItem("LANG_NAME");`;
 
 const ARGUMENTS = ["--headless=new", "--no-sandbox", "--remote-debugging-pipe", "about:blank"];
 
 /**
- * A page that is steered the way the application steers its own. Test tools also read its console, and
- * then each line that a page logs costs it time that users never spend.
+ * Opens a page over the application's own debugging connection. Test tools would also read its
+ * console, which makes logging slow.
  */
 async function openPage({ stdio }: ChildProcess): Promise<EngineSession> {
   const connection = new EngineConnection(stdio[3] as Writable, stdio[4] as Readable);

@@ -92,7 +92,7 @@ test("one more change, whatever the store holds", async () => {
 test("opening a database reads no rows", async () => {
   await initUserDatabase("small");
   await initUserDatabase("bench");
-  // Opening one closes the other.
+  // Opening a database closes the previous one, so each round really opens one.
   const open = (identify: string) => () => initUserDatabase(identify);
   await compare({
     name: "opening with 10,000 rows against an empty one",

@@ -20,7 +20,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 });
 
-/** The browser alone, with an empty page, until that has loaded. */
+/** Starts the browser alone and waits until an empty page has loaded. */
 async function startBrowser(): Promise<void> {
   const page = join(folder, "empty.html");
   const profile = join(folder, "profile");

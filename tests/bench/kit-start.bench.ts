@@ -14,7 +14,7 @@ const BUTTON = `
   import kit from "@/components";
   createRoot(document.body).render(createElement(kit.Button, { label: "Start" }));
 `;
-/** These bring large packages, which load when they are first shown. */
+/** Controls with large packages, which are loaded on first use. */
 const HEAVY = ["highlight-code", "cropper", "time-range-picker", "emoji-picker"];
 
 test("the share of controls that a page doesn't show in its start", async () => {

@@ -44,7 +44,7 @@ function mount(view: ReactNode): { holder: HTMLElement; remove: () => void } {
   };
 }
 
-/** From one frame to the next while something moves with each of them; the median. */
+/** Median time between two frames while something moves in each frame. */
 async function frameTime(move: (frame: number) => void): Promise<number> {
   const times: number[] = [];
   let last = await new Promise(requestAnimationFrame);

@@ -1,4 +1,4 @@
-/** What the page itself has worked: neither waiting nor other programs count. */
+/** CPU time of the page's main thread, without waiting and other programs. */
 import { onTestFinished } from "vitest";
 import { cdp } from "vitest/browser";
 
@@ -10,7 +10,7 @@ interface Session {
 
 const session = () => cdp() as unknown as Session;
 
-/** Watching makes each task a little longer, also in the files that are measured after this one. */
+/** Measuring slows down each task, so it ends with the test. */
 export async function watchMainThread(): Promise<void> {
   onTestFinished(async () => {
     await session().send("Performance.disable");
@@ -18,7 +18,7 @@ export async function watchMainThread(): Promise<void> {
   await session().send("Performance.enable", { timeDomain: "threadTicks" });
 }
 
-/** Milliseconds of work since the page began to be watched. */
+/** Milliseconds of work since `watchMainThread`. */
 export async function readWork(): Promise<number> {
   const { metrics } = await session().send("Performance.getMetrics");
   return 1000 * (metrics.find(({ name }) => name === "TaskDuration")?.value ?? Number.NaN);

@@ -16,7 +16,7 @@ beforeAll(async () => {
   page = await application.page();
   await loadIntoPage(page, await bundleForPage("tests/e2e/harness/members-page.ts"));
   await page.evaluate(() => testPage.ready);
-  // With the tests' debugger attached, every line in the console costs more than its message.
+  // With a debugger attached, logging takes longer than the work itself.
   await page.evaluate(() => Reflect.get(window, "$setDebugLogLevel")(2));
 });
 afterAll(async () => {
@@ -32,7 +32,7 @@ const logIn = ({ address }: DevServer) =>
   });
 
 test("a login, however many people are in the database", async () => {
-  // The same person at two servers has two databases.
+  // Each server has its own database, also for the same account.
   const other = await startDevServer({ people: 50_000 });
   const fill = async (place: DevServer, count: number) => {
     await logIn(place);
@@ -66,7 +66,7 @@ test("a morning on which everybody comes", async () => {
       const ids = Array.from({ length: count }, (_, index) => from + index);
       const people = await peoplePage.membersStore.asyncGetMembers(ids);
       peoplePage.membersStore.fetchFromRemote(ids);
-      // What is on the screen.
+      // The rows on the screen.
       peoplePage.membersStore.subscribe(ids.slice(0, 50), () => document.title.length);
       return people?.map((person) => person?.account ?? "") ?? [];
     },

@@ -16,10 +16,10 @@ setDebugLogLevel(0);
 
 const COUNT = 2000;
 const PAGE = 20;
-/** So many pages at each end. */
+/** Number of pages to compare at each end. */
 const COMPARED = 16;
 const ROWS = ".app-message-item[id]";
-/** Late notices have come by then. */
+/** Milliseconds until delayed updates are done. */
 const SETTLED = 200;
 const START = new Date(2026, 2, 11, 9).getTime();
 const TEXTS = [
@@ -61,13 +61,13 @@ test("going back through 2,000 messages", async () => {
   });
   observer.observe({ type: "longtask" });
   await watchMainThread();
-  /** What each page of messages costs, with all that follows from it. */
+  /** Main-thread time for each page of messages. */
   const costs: number[] = [];
   while (chatMessagesListStore.getList("g").list[0] !== 1) {
     const [oldest = 0] = chatMessagesListStore.getList("g").list;
     const start = await readWork();
     void chatMessagesListStore.loadMoreList("g");
-    // Counting the rows would take longer with each page.
+    // Looks for one row, since counting all takes longer with each page.
     while (!document.getElementById(`message-${idOf(oldest - 1)}`)) await wait(10);
     await wait(SETTLED);
     costs.push((await readWork()) - start);

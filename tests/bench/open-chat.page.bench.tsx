@@ -24,7 +24,7 @@ const START = new Date(2026, 2, 11, 9).getTime();
 
 const gidOf = (chat: number): string => `group-${chat}`;
 
-/** The first chats have the newest messages: their rows can be clicked. */
+/** The first chats have the newest messages, so they are at the top of the list. */
 const idOf = (chat: number, index: number): number => (MANY - chat) * 100 + index;
 
 const said = (chat: number, index: number): RawValues => ({
@@ -33,7 +33,7 @@ const said = (chat: number, index: number): RawValues => ({
   content: `Message ${index}`,
 });
 
-/** The server's list of chats. */
+/** Simulates the server's chat list. */
 function listChats(count: number): void {
   const chats = Array.from({ length: count }, (_, chat) => ({
     ...{ id: chat + 1, gid: gidOf(chat), name: `Group ${chat}`, lastReadMessageIndex: MESSAGES },
@@ -51,7 +51,7 @@ function Section() {
 const wait = (time: number): Promise<unknown> =>
   new Promise((resolve) => setTimeout(resolve, time));
 
-/** As soon as the page has nothing more urgent to do: timers that follow one another take 4 ms each. */
+/** Waits for the next task. Nested timers would take at least 4 ms each. */
 const soon = (): Promise<unknown> =>
   new Promise((resolve) => {
     const { port1, port2 } = new MessageChannel();
@@ -62,7 +62,7 @@ const soon = (): Promise<unknown> =>
     port2.postMessage(null);
   });
 
-/** From the click to the laid out messages. */
+/** Time from the click until the messages are laid out. */
 async function open(chat: number): Promise<number> {
   const start = performance.now();
   location.hash = `#/chats/recents/${gidOf(chat)}`;
@@ -85,7 +85,7 @@ interface Visits {
   readonly again: number[];
 }
 
-/** Somebody new with so many chats opens the same ones, at the same places of the list. */
+/** Creates a new user with `count` chats and opens the same few, at the same positions. */
 async function measure(count: number): Promise<Visits> {
   await enter();
   listChats(count);
@@ -108,14 +108,14 @@ async function measure(count: number): Promise<Visits> {
 }
 
 test("opening a chat among 5,000 and among 50", { timeout: 240_000 }, async () => {
-  // Each line goes to the test runner, which takes longer than what is measured.
+  // Logging would take longer than what is measured.
   for (const name of ["warn", "error", "log"] as const) vi.spyOn(console, name).mockReturnValue();
   await browser.viewport(1000, 750);
   await initLang();
   initChatViewCache();
   await measure(FEW);
   const [few, many]: [Visits[], Visits[]] = [[], []];
-  // In turns: the browser gets quicker with time, and the machine may get busier.
+  // Measured in turns, since the speed of browser and machine changes over time.
   for (let round = 0; round < ROUNDS; round++) {
     many.push(await measure(MANY));
     few.push(await measure(FEW));

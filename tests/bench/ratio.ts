@@ -11,7 +11,7 @@ async function timeOf(work: Work): Promise<number> {
 export const medianOf = (times: readonly number[]): number =>
   times.toSorted((a, b) => a - b)[times.length >> 1] ?? Number.NaN;
 
-/** Other programs only ever make work slower, for seconds at a time: the quicker quarter tells what it takes. */
+/** Takes the lower quartile, since other programs only make work slower, often for seconds. */
 export const undisturbed = (times: readonly number[]): number =>
   times.toSorted((a, b) => a - b)[times.length >> 2] ?? Number.NaN;
 
@@ -19,12 +19,12 @@ interface Comparison {
   name: string;
   baseline: Work;
   subject: Work;
-  /** How many times the baseline's duration the subject may take. */
+  /** The highest allowed ratio of subject to baseline. */
   atMost: number;
   rounds?: number;
 }
 
-/** Takes both in turns on the same machine, says the ratio, and fails when it is over the limit. */
+/** Measures both in turns, logs the ratio, and fails if it is over the limit. */
 export async function compare({ name, baseline, subject, atMost, rounds = 5 }: Comparison) {
   await baseline();
   await subject();
@@ -37,7 +37,7 @@ export async function compare({ name, baseline, subject, atMost, rounds = 5 }: C
   report(name, medianOf(own) / medianOf(base), atMost);
 }
 
-/** Says a ratio that a measurement found by itself, and fails when it is over the limit. */
+/** Logs a ratio, and fails if it is over the limit. */
 export function report(name: string, ratio: number, atMost: number) {
   console.log(`${name}: ${ratio.toFixed(2)} (at most ${atMost})`);
   expect(ratio, name).toBeLessThanOrEqual(atMost);

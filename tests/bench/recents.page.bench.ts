@@ -7,7 +7,7 @@ import { compare } from "./ratio";
 
 const CHATS = 5000;
 
-/** The column of chats asks for them after each batch of messages, while somebody types. */
+/** The chat list sorts them after each batch of messages, while the user types. */
 test("the order of 5,000 recent chats", async () => {
   setDebugLogLevel(0);
   const user = createUser({ server: "https://a.b", account: "recents" });

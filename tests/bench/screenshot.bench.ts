@@ -46,8 +46,8 @@ test("from the wish to both covered displays: little more than their pictures an
   };
 
   /**
-   * Pictures of both displays, drawn in a window that was hidden. Without the drawing, which covers
-   * need as well, the ratio would tell how fast a machine draws beside how fast it reads its screen.
+   * Baseline: captures both displays and draws them in a hidden window. The overlays draw them,
+   * too, so drawing must be part of both.
    */
   const showBare = async () => {
     await page.evaluate(() => shellAPI.currentWindow.hide());

@@ -18,7 +18,7 @@ beforeAll(async () => {
   list(...gids.map((gid) => ({ gid })));
   const counts = new Map<string, number>();
   const createRow = (id: number) => {
-    // A fifth of all stands in one chat.
+    // One chat has a fifth of all messages.
     const cgid = gids[id % 5 === 0 ? 0 : (id * 7919) % CHATS] ?? "";
     const index = (counts.get(cgid) ?? 0) + 1;
     counts.set(cgid, index);
@@ -34,7 +34,7 @@ beforeAll(async () => {
   }
 });
 
-/** As fast as the database hands rows out. */
+/** Baseline: only reads all rows. */
 async function readAll(): Promise<number> {
   let last = 0;
   for (let count = 0; ; ) {

@@ -11,7 +11,7 @@ const cipherIV = userToken.slice(0, 16);
 const text = "x".repeat(1024);
 const FRAMES = 10_000;
 
-/** Reads and writes frames as if there were a connection. */
+/** Encodes and decodes frames without a connection. */
 class OpenSocket extends Socket {
   protected override client = {
     readyState: WebSocket.OPEN,

@@ -1,4 +1,4 @@
-/** How soon the login form takes input, beside a page that has nothing but one field. */
+/** Time until the login form accepts input, compared with a page that has only one field. */
 import { copyFileSync, cpSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { buildFolder } from "@root/scripts/build.mjs";
@@ -23,7 +23,7 @@ let scripts = "";
 
 beforeAll(async () => {
   application = await startApplication({ env: { PERF: "1" } });
-  // A copy of its own, in which the window's script can be changed.
+  // Copies the built files, since the measurement replaces the window's script.
   const app = join(application.folder, "installation", "app");
   rmSync(app);
   cpSync(join(buildFolder, "app"), app, { recursive: true });
@@ -42,7 +42,7 @@ beforeAll(async () => {
 });
 afterAll(() => application?.stop());
 
-/** Reloads the window with this script: the milliseconds until it has drawn and is idle. */
+/** Reloads the window with this script. Returns the milliseconds until it is drawn and idle. */
 async function measure(script: "own" | "bare"): Promise<number> {
   copyFileSync(join(scripts, `${script}.txt`), join(scripts, "main.js"));
   const page = await application.page();
@@ -52,7 +52,7 @@ async function measure(script: "own" | "bare"): Promise<number> {
     const [mark] = performance.getEntriesByName("uiRenderFinish");
     return performance.timeOrigin === last ? undefined : mark?.startTime;
   };
-  // While the page changes there is nobody to ask.
+  // Fails while the page reloads.
   return waitFor("the page", () => page.evaluate(read, before).catch(() => undefined));
 }
 

@@ -1,4 +1,4 @@
-/** Finding people and chats: by keyboard alone, and in new groups. */
+/** Finding people and chats by keyboard, and creating groups. */
 import { type DevServer, startDevServer } from "@dev-server/server";
 import { Peer } from "@dev-server/testing/peer";
 import type { Page } from "playwright-core";
@@ -26,7 +26,6 @@ const result = () => page.locator(".app-menu-search-list .item.hover");
 const hasFocus = (selector: string) =>
   page.waitForFunction((wanted) => document.activeElement?.matches(wanted), selector);
 
-/** As somebody does who has no mouse. */
 async function tabTo(selector: string): Promise<void> {
   for (let stops = 0; stops < 40; stops++) {
     await page.keyboard.press("Tab");
@@ -36,7 +35,7 @@ async function tabTo(selector: string): Promise<void> {
 }
 
 test("somebody finds a colleague by account, pinyin and part of the name, and writes to him", async () => {
-  // Right after the login, while the first chat is still opening.
+  // Starts right after the login, while the first chat is still opening.
   await tabTo("#chatsMenuSearchInput");
   for (const words of ["liu.yifan", "一帆"]) {
     await page.keyboard.press("Control+A");
@@ -45,7 +44,7 @@ test("somebody finds a colleague by account, pinyin and part of the name, and wr
       (await result().allInnerTexts()).some((text) => text.includes("刘一帆")),
     );
   }
-  // Enter doesn't have to wait for the results.
+  // Enter also works before the results are there.
   await page.keyboard.press("Control+A");
   await page.keyboard.type("liuyi");
   await page.keyboard.press("Enter");
@@ -58,7 +57,7 @@ test("somebody finds a colleague by account, pinyin and part of the name, and wr
   await waitFor("the message", () =>
     server.actions.messages(gid).some(({ content }) => content === "Lunch?"),
   );
-  // The column is back, with the chat in it.
+  // The search has closed, and the list shows the new chat.
   await page.locator(`.app-menu-chat-item.active[data-gid="${gid}"]`).getByText("Lunch?").waitFor();
   expect(await page.locator("#chatsMenuSearchInput").inputValue()).toBe("");
 });

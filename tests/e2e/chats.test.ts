@@ -1,4 +1,4 @@
-/** No word is lost, none comes twice, whatever happens to line, server and program. */
+/** No message is lost or doubled when the connection, the server or the program fails. */
 import type { ServerOptions } from "@dev-server/options";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import { Peer } from "@dev-server/testing/peer";
@@ -31,7 +31,7 @@ async function startApplicationPage(after?: Application): Promise<Client> {
   const page = await application.page();
   await loadIntoPage(page, script);
   await page.evaluate(() => {
-    // Each message would cost a stack trace.
+    // Debug logs record a stack trace for each message.
     $setDebugLogLevel(2);
     return imPage.ready;
   });
@@ -45,7 +45,7 @@ const logIn = (page: Page, account: string) =>
     [server.address, account] as const,
   );
 
-/** Logs in, and comes back after each lost line. */
+/** Logs in, and reconnects after each lost connection. */
 async function stayOnline({ page }: Client, account: string): Promise<void> {
   await logIn(page, account);
   await page.evaluate(() => void imPage.stayOnline());
@@ -71,7 +71,7 @@ afterAll(async () => {
   await server?.stop();
 });
 
-/** As the server counts. */
+/** Unread messages according to the server. */
 function countUnread(account: string, gid: string): number {
   const chat = server.actions.ask(account, "chatgetbygid", [gid]);
   return (
@@ -85,7 +85,7 @@ describe("one client", () => {
     page = mia.page;
   });
 
-  /** Another server each time, and so another account in the same page. */
+  /** Starts a new server and logs in to it, in the same page. */
   const enter = async (options: Partial<ServerOptions> = {}) => {
     await newServer(options);
     await logIn(page, "mia");
@@ -118,7 +118,7 @@ describe("one client", () => {
     if (isAnswerLost) {
       server.control.rules.add({ on: "messagesyncmissed", do: "drop", times: 1 });
       await reconnect();
-      // A push of this connection says nothing of what came before it.
+      // A push on the new connection doesn't mean that the missed messages are here.
       written.push(server.actions.write("tom", opened, "in between"));
       await waitFor("the push", async () => (await savedIn(page, opened)).includes("in between"));
       await loseLine();
@@ -302,7 +302,7 @@ test("what the server took stands once and in order on both sides, the rest show
     expect(since(list)).toEqual(taken);
     expect(since(await client.page.evaluate((gid) => imPage.saved(gid), PAIR))).toEqual(taken);
     if (client !== mia) continue;
-    // Whatever isn't there is known to have failed.
+    // The sender must know which messages failed.
     const all = Array.from({ length: 500 }, (_, number) => `mia ${number}`);
     const lost = all.filter((text) => !contents.includes(text));
     expect(lost.length).toBeGreaterThan(0);

@@ -1,4 +1,4 @@
-/** Two people in two windows: what one writes, drops and pastes, the other reads, and no word is lost. */
+/** Two people in two windows write, drop files and paste, without losing anything. */
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { type DevServer, startDevServer } from "@dev-server/server";
@@ -12,7 +12,7 @@ declare global {
 }
 
 const PAIR = "1&2";
-/** Views that nobody has looked at for so long are given up. */
+/** Milliseconds after which a hidden chat view is removed. */
 const VIEW_LIFE = 3000;
 const PICTURE =
   "data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
@@ -44,7 +44,7 @@ const chat = (page: Page) => page.locator(".app-chat:not(.hidden)");
 const field = (page: Page) => chat(page).locator(".app-chat-sendbox-editor");
 const typed = (page: Page) => field(page).innerText();
 
-/** Opens a chat as people do, and waits until one can write there. */
+/** Clicks on a chat in the list and waits for its editor. */
 async function open(page: Page, gid: string): Promise<void> {
   await page.locator(`.app-menu-chat-item[data-gid="${gid}"]`).click();
   const id = `chat-view-${gid.replace("&", "_")}`;
@@ -58,7 +58,7 @@ async function clear(page: Page): Promise<void> {
   await page.keyboard.press("Delete");
 }
 
-/** Types several lines and sends them. */
+/** Types lines into the editor and sends them. */
 async function write(page: Page, ...lines: string[]): Promise<void> {
   for (const [index, line] of lines.entries()) {
     if (index > 0) await page.keyboard.press("Shift+Enter");
@@ -67,7 +67,7 @@ async function write(page: Page, ...lines: string[]): Promise<void> {
   await page.keyboard.press("Enter");
 }
 
-/** The texts of the newest messages in somebody's window. */
+/** The texts of the newest messages in a window. */
 const read = async (page: Page, count: number) =>
   (await chat(page).locator(".app-message-bubble .app-message-content").allInnerTexts()).slice(
     -count,
@@ -126,7 +126,7 @@ test("a message that attacks does nothing; what it may offer is there for a clic
   for (const link of ["script", "command", "second", "answer"]) {
     await message.getByText(link, { exact: true }).click();
   }
-  // A bot offers answers in this way: sending them is left to the person.
+  // Bots offer answers as such links. They fill the editor, but don't send anything.
   await expect.poll(() => typed(mia)).toBe("I quit");
   await message.locator(".btn-copy-code").click();
   await waitFor("the code", () =>

@@ -1,4 +1,4 @@
-/** What pages do with the desktop: windows, clipboard, dialogs, sounds, shortcuts. */
+/** Desktop services of pages: windows, clipboard, dialogs, sounds, shortcuts. */
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -26,7 +26,7 @@ beforeAll(async () => {
     fileURLToPath(new URL("./harness/desktop-page.ts", import.meta.url)),
   );
   const programs = mkdtempSync(join(tmpdir(), "tavrix-programs-"));
-  // Stands in for the desktop's dialog: notes what it is asked and answers with the next path.
+  // Replaces the desktop's file dialog: records its arguments and returns the next path.
   const notes = join(programs, "notes");
   writeFileSync(
     join(programs, "zenity"),
@@ -48,7 +48,6 @@ afterAll(async () => {
   saveDialog?.remove();
 });
 
-/** Opens a mind map's window with an object that can be told from others. */
 const openMindMap = (file: string, content: string): Promise<boolean> =>
   page.evaluate(
     ([file, content]) => {
@@ -127,7 +126,9 @@ test("children go with the page that they work on", async () => {
   await loadModules();
 });
 
-/** Another program with a clipboard of the same desktop: a browser with a page that everybody trusts. */
+/**
+ * Runs a browser as another program on the same desktop, with a page that may use the clipboard.
+ */
 async function withOtherProgram(use: (other: Page) => Promise<void>): Promise<void> {
   const server = createServer((_, response) => response.end("<!doctype html>"));
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
@@ -162,7 +163,7 @@ test("text, HTML and a picture go to another program and come back", async () =>
     expect(received[0]).toBe("你好 & <b>");
     expect(received[1]).toContain("你好 <b>Mia</b>");
 
-    // Drawn here, read there: the colour and the size tell that it is the same.
+    // Copies a picture here and compares its size and colour in the other program.
     const size = await page.evaluate(async () => {
       const svg =
         '<svg xmlns="http://www.w3.org/2000/svg"><rect width="99" height="99" fill="#f80"/></svg>';
@@ -242,7 +243,7 @@ test("chosen files know their place, and a cancelled choice takes none of the ne
   const session = await page.context().newCDPSession(page);
   for (const answer of ["second", "third"]) {
     await Promise.all([page.waitForEvent("filechooser"), choose(answer, { filters: [] })]);
-    // The test's own way to choose hands over copies, which lie nowhere.
+    // Not `FileChooser.setFiles`, which passes copies without a path.
     const { root } = await session.send("DOM.getDocument");
     const field = { nodeId: root.nodeId, selector: "#fileOpenButton" };
     const { nodeId } = await session.send("DOM.querySelector", field);
@@ -392,7 +393,7 @@ test("the window closes when its page agrees, after the page has cleaned up", as
   await requestClose();
   await expect.poll(() => page.evaluate(() => Reflect.get(window, "told"))).toEqual(["close"]);
   expect(await page.evaluate(() => desktopPage.ui.isWindowOpen())).toBe(true);
-  // Whoever asks again at once is asked back by the main process.
+  // A second request within a second makes the main process ask whether to quit.
   await new Promise((resolve) => setTimeout(resolve, 1000));
   await requestClose();
   expect(await application.ended()).toBe(0);

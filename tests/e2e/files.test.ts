@@ -1,4 +1,4 @@
-/** Files, pictures and whole histories between two clients and a real server. */
+/** Files, pictures and the download of a whole history, between two clients. */
 import { readFileSync } from "node:fs";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
@@ -44,7 +44,7 @@ afterAll(async () => {
   await server?.stop();
 });
 
-/** Sends a picture of noise, which doesn't get smaller by packing. */
+/** Sends a picture of random noise, which can't be compressed. */
 const sendPicture = (page: Page, width: number, height: number) =>
   page.evaluate(
     async ([gid, columns, rows]) => {
@@ -158,7 +158,7 @@ test("a download of a history that is cut says so, and the next one completes it
     gid,
   );
   expect(saved).toBe(total);
-  // Only what its list shows stays in memory.
+  // Only the messages in the list stay in memory.
   expect(held).toBeLessThan(total / 2);
   const found = await mia.evaluate(async (cgid) => {
     const [result] = await imPage.searchChatsMessagesInDatabase("", cgid, { returnType: "count" });

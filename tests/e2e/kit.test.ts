@@ -1,4 +1,4 @@
-/** The kit page in a window of the application, at its smallest size and without a network. */
+/** The kit page in the application's smallest window, without a network. */
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, startApplication } from "./harness/application";
@@ -23,7 +23,7 @@ async function show(address: string): Promise<void> {
   await page.waitForFunction(() => document.querySelector(".img-cropper:not(.empty)"));
 }
 
-/** Texts that end before their last letter, where neither an ellipsis nor a scroll bar tells. */
+/** Finds texts that are cut off without an ellipsis or a scroll bar. */
 function findCutTexts(): readonly string[] {
   const isCut = (text: Node): boolean => {
     const range = document.createRange();

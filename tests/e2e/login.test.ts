@@ -1,4 +1,4 @@
-/** The login page as people use it: mostly from the keyboard, with right and wrong answers. */
+/** The login page, mostly by keyboard, with correct and wrong input. */
 import { digest } from "@dev-server/company/people";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
@@ -10,7 +10,7 @@ const PASSWORD = "Sesam-42";
 let server: DevServer;
 let application: Application;
 
-/** Quits and starts again, as people do overnight. */
+/** Quits the application and starts it again. */
 async function startAgain(...args: string[]): Promise<void> {
   application.process.kill("SIGTERM");
   await application.ended();
@@ -19,13 +19,13 @@ async function startAgain(...args: string[]): Promise<void> {
 
 const openForm = async (name?: string): Promise<Page> => {
   const page = await application.page(name);
-  // Where the test before has failed.
+  // Still logged in if the previous test has failed.
   if (await page.locator(".hide-login").count()) await page.evaluate(() => $server.logout());
   await page.waitForSelector("#account", { state: "attached" });
   return page;
 };
 
-/** Goes to a control as Tab does, and says when it can't be reached. */
+/** Moves the focus to a control by Tab. Fails if that can't be done. */
 async function tabTo(page: Page, selector: string, key = "Tab"): Promise<void> {
   for (let step = 0; step < 40; step++) {
     if (await page.evaluate((text) => document.activeElement?.matches(text), selector)) return;
@@ -44,7 +44,7 @@ async function logIn(page: Page, account: string, password = PASSWORD, address =
   await tabTo(page, ":is(#serverUrl, #account)");
   if (await page.locator("#serverUrl").isVisible()) await type(page, "#serverUrl", address);
   await type(page, "#account", account);
-  // A saved key can't be edited.
+  // The field is disabled while it holds a saved key.
   if (await page.isEnabled("#password")) await type(page, "#password", password);
   await tabTo(page, ":is(#password:enabled, #loginBtn)");
   await page.keyboard.press("Enter");
@@ -55,7 +55,7 @@ const isOut = (page: Page) =>
   page.waitForSelector("#app-view:not(.hide-login)", { state: "attached" });
 
 async function logOut(page: Page): Promise<void> {
-  // The first chat takes the keyboard when it opens.
+  // Wait for the first chat, which takes the focus when it opens.
   await page.locator(".app-chat").first().waitFor();
   const item = page.getByRole("menuitem", { name: "Log out" });
   await waitFor("the user's menu", async () => {
@@ -76,11 +76,11 @@ async function logOut(page: Page): Promise<void> {
 const reload = (page: Page) =>
   Promise.all([
     page.waitForEvent("load"),
-    // The answer may go down with the page.
+    // The call may fail, since the page goes away.
     page.evaluate(() => shellAPI.currentWindow.reload()).catch(() => {}),
   ]);
 
-/** Leaves no room for anything more, and half a record in place of this machine's settings. */
+/** Fills the local storage and truncates the stored settings. */
 const spoilStorage = (page: Page) =>
   page.evaluate(() => {
     localStorage.setItem("LOCAL_SETTINGS", '{"local.ui.zoomFactor":');
@@ -88,7 +88,7 @@ const spoilStorage = (page: Page) =>
       try {
         localStorage.setItem(`filler ${size}`, "x".repeat(size));
       } catch {
-        // The next one may still fit.
+        // A smaller one may still fit.
       }
     }
   });
@@ -109,7 +109,7 @@ afterAll(async () => {
 test("each failure says what it is; the network check runs to its end and gives nothing away", async () => {
   const old = await startDevServer({ version: "3.0", password: PASSWORD });
   onTestFinished(old.stop);
-  // Where nobody listens; the usual port of this machine may belong to somebody's own server.
+  // An address without a server. The usual one of this machine may have a development server.
   const nowhere = "http://127.0.0.9:9999";
   server.actions.setDisabled("tom", true);
 
@@ -119,7 +119,7 @@ test("each failure says what it is; the network check runs to its end and gives 
   await tabTo(page, "[role=menuitem]:first-child", "ArrowDown");
   await page.keyboard.press("Enter");
   await page.locator("#serverUrl").waitFor();
-  // A key is one thing: what is typed takes its place, wherever one has clicked.
+  // Typing replaces the whole saved key, wherever the caret is.
   await page.click("#password");
   await page.keyboard.type("wrong");
   expect(await page.inputValue("#password")).toBe("wrong");
@@ -246,7 +246,7 @@ test("two accounts work in two windows; one account works in the window that log
   await logIn(second, "tom");
   await isIn(second);
 
-  // The mark of a reload counts for the first window only, and is gone in any case.
+  // Only the first window logs in again after a reload, but every window removes the mark.
   await second.evaluate(() => localStorage.setItem("autoLoginNextTime", "true"));
   await reload(second);
   await openForm(name);

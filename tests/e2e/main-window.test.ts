@@ -1,4 +1,4 @@
-/** The main window over a working day: links, a lost line, and the ways to close it. */
+/** The main window: links, lost connections, and closing. */
 import { type DevServer, startDevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest";
@@ -35,7 +35,7 @@ const statusName = () => page.evaluate(() => $profile.user?.statusName);
 
 const sleep = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
 
-/** Loses the line as if that had been a while ago. */
+/** Drops the connection with a clock in the past, so that it seems to be lost for long. */
 async function loseLineLongAgo(): Promise<void> {
   await page.evaluate(() => {
     const { now } = Date;
@@ -44,7 +44,7 @@ async function loseLineLongAgo(): Promise<void> {
   });
   server.actions.cut("mia");
   await expect.poll(statusName).toBe("offline");
-  // Logins prove themselves with the time of day.
+  // Login keys contain the time, so it must be right again.
   await page.evaluate(() => {
     Date.now = Reflect.get(globalThis, "now");
   });
@@ -76,7 +76,8 @@ test("a lost line heals unseen; one that doesn't is shown and can be tried at on
   expect(await bar().count()).toBe(0);
 
   server.control.refuseLogins(503);
-  // The attempt fails once the page has the right time again; else the next one shows the bar.
+  // The attempt must fail after the clock is right again, or the bar appears only after the next
+  // one.
   server.control.rules.add({ on: "serverInfo", do: "delay", milliseconds: 1000, times: 1 });
   await loseLineLongAgo();
   await bar().getByText("Try now").waitFor();
@@ -97,7 +98,7 @@ test("who logs out while the window reconnects stays logged out", async () => {
   await page.getByRole("menuitem", { name: "Log out" }).click();
   await expect.poll(isIn).toBe(0);
   await expect.poll(() => page.evaluate(() => $profile.user?.isLogging)).toBe(false);
-  // Time for a second thought.
+  // Long enough for a wrong second attempt.
   await sleep(1000);
   expect(await isIn()).toBe(0);
   expect(countLogins()).toBe(before);
@@ -142,14 +143,14 @@ test("under a dialog too, the window has its buttons", async () => {
 });
 
 interface Followed {
-  /** The commands that the link ran. */
+  /** Names of the commands that the link ran. */
   readonly ran: readonly string[];
-  /** What went to the browser or the system. */
+  /** Addresses that were opened in the browser or by the system. */
   readonly opened: readonly string[];
   readonly dialogs: readonly unknown[];
 }
 
-/** Clicks on a link in the page, inside of content that others wrote or not, and notes what happens. */
+/** Clicks on a link in the page and records what happens. `fromContent`: others wrote the link. */
 const follow = (url: string, fromContent: boolean): Promise<Followed> =>
   page.evaluate(
     async ([address, isContent]) => {
@@ -173,7 +174,7 @@ const follow = (url: string, fromContent: boolean): Promise<Followed> =>
       }
       const holder = document.createElement("div");
       holder.toggleAttribute("data-from-content", isContent);
-      // Content can't say of itself that it is none.
+      // An attribute within the content must not make it trusted.
       const inner = document.createElement("div");
       inner.setAttribute("data-from-content", "false");
       const link = document.createElement("a");
@@ -221,7 +222,7 @@ test("links in messages show things; they never send, run programs or act in the
 });
 
 async function close(): Promise<void> {
-  // Two requests within a second are for a window that doesn't answer.
+  // After a second request within a second, the main process asks whether to quit.
   await sleep(1100);
   await page.evaluate(() => void shellAPI.currentWindow.close());
 }
@@ -234,7 +235,7 @@ test("closing asks, and keeps to the answer, also when that was given without a 
   const isMinimized = () => page.evaluate(() => shellAPI.currentWindow.isMinimized());
   await answer("Cancel", true);
   expect(await isMinimized()).toBe(false);
-  // Without a tray the window stays within reach.
+  // Without a tray icon, the window stays in the taskbar.
   await answer("Minimize");
   await expect.poll(isMinimized).toBe(true);
   expect(await page.evaluate(() => shellAPI.currentWindow.isVisible())).toBe(true);

@@ -1,4 +1,4 @@
-/** People, departments, updates and the diagnosis, against the development server. */
+/** Members, departments, updates and the network check, with the development server. */
 import { createHash, generateKeyPairSync, sign } from "node:crypto";
 import { once } from "node:events";
 import { mkdirSync, rmSync, writeFileSync } from "node:fs";
@@ -26,9 +26,9 @@ async function openPage(): Promise<void> {
   await page.evaluate(() => testPage.ready);
 }
 
-/** The program that installs; here nobody gets so far. */
+/** Adds an empty file as updater: it must exist, but these tests never run it. */
 function addUpdater(bin: string): void {
-  // In its place the installation has a link to the folder that all share.
+  // `bin` is a link to a folder that all test installations share.
   rmSync(bin, { recursive: true });
   mkdirSync(bin);
   writeFileSync(join(bin, "updater.linux64"), "");
@@ -121,7 +121,7 @@ test("who was seen before is known at the next start, without a word from the se
   });
   expect(name).not.toBe("");
   expect(row).toMatchObject({ account: me });
-  // The table is for everybody's eyes.
+  // The row must not contain the user's secrets.
   expect(Object.keys(row ?? {}).filter((field) => /key|token|config|server/i.test(field))).toEqual(
     [],
   );

@@ -1,4 +1,4 @@
-/** Mentioning colleagues in the running application, with members and a search of a real server. */
+/** Mentioning colleagues in a message. */
 import { type DevServer, startDevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -35,7 +35,7 @@ test("an @ offers everyone and who wrote last; letters search the company", asyn
   await page.keyboard.type("please look");
   await page.keyboard.press("Enter");
   await page.getByText("Hi @Tom Becker please look", { exact: true }).waitFor();
-  // It shows before the server has it.
+  // The message is shown before the server has stored it.
   const group = server.actions.chatNamed("客户端研发组");
   const sent = () => server.actions.messages(group).at(-1)?.content;
   await expect.poll(sent).toBe("Hi [@Tom Becker](@#2) please look");

@@ -1,4 +1,4 @@
-/** Messages on the desktop, shown by a service that the test plays itself. */
+/** Desktop notifications, received by a notification service of the test. */
 import { fileURLToPath } from "node:url";
 import { openSessionBus, type TestBus } from "@host/testing/session-bus";
 import { afterAll, beforeAll, expect, test } from "vitest";

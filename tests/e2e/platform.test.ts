@@ -1,4 +1,4 @@
-/** Pages' services that need a network, a disk and a main process: in the running application. */
+/** Platform services that need a network, a disk and the main process. */
 import { createHash, generateKeyPairSync, sign } from "node:crypto";
 import { once } from "node:events";
 import {
@@ -49,7 +49,7 @@ const answers: Record<string, Answer> = {
     if (received) received = { ...received, headers };
   },
   "/silent": () => {},
-  // To the browser another name is another server.
+  // For the browser, another host name is another origin.
   "/moved": (response, { headers: { host = "" } }) => {
     const target = `http://${host.replace("127.0.0.1", "localhost")}/arrived`;
     response.writeHead(302, { Location: target }).end();
@@ -67,7 +67,7 @@ async function listen(server: Server): Promise<number> {
 }
 
 const server = createServer((request, response) => {
-  // Chat servers need not know the question that browsers ask before some requests.
+  // Like chat servers, this one doesn't answer preflight requests.
   const answer = request.method === "OPTIONS" ? undefined : answers[request.url ?? ""];
   if (!answer) {
     response.writeHead(405).end();
@@ -89,7 +89,7 @@ let page: Page;
 beforeAll(async () => {
   root = `http://127.0.0.1:${await listen(server)}`;
   const publicKey = maker.publicKey.export({ type: "spki", format: "pem" });
-  // Stands in for the question after an administrator's password.
+  // Replaces the program that asks for an administrator's password.
   writeFileSync(join(programs, "pkexec"), '#!/bin/sh\nexec "$@"\n', { mode: 0o755 });
   application = await startApplication({
     config: { system: { "updater.publicKey": publicKey } },
@@ -112,7 +112,7 @@ interface FileFacts {
   text?: string;
 }
 
-/** Runs a transfer in the page; answers where the file is now, or the code of the failure. */
+/** Runs a transfer in the page. Returns the file's path, or the error code. */
 const transfer = (direction: "download" | "upload" | "update", facts: FileFacts, uploadUrl = "") =>
   page.evaluate(
     async ({ direction, facts, uploadUrl }) => {
@@ -230,7 +230,7 @@ test("only a signed update is unpacked, and its installation gets exactly the pa
   const bin = join(installation, "bin");
   const told = join(application.folder, "told");
   expect(await page.evaluate(() => $platform.has("autoUpdater.downloadNewVersion"))).toBe(false);
-  // In its place the installation has a link to the folder that all share.
+  // `bin` is a link to a folder that all test installations share.
   rmSync(bin, { recursive: true });
   mkdirSync(bin);
   const updater = join(bin, "updater.linux64");

@@ -1,4 +1,4 @@
-/** A piece of the screen, cut out on overlays with a real mouse, reaches the clipboard as it was. */
+/** Screenshots: a part of the screen, selected by mouse, gets to the clipboard unchanged. */
 import { execFileSync } from "node:child_process";
 import { fileURLToPath } from "node:url";
 import { decodePng } from "@host/image/png";
@@ -13,7 +13,7 @@ import { bundleForPage, loadIntoPage } from "./harness/modules";
 const LEFT = { x: 0, y: 0, width: 900, height: 1000 };
 const RIGHT = { x: 900, y: 0, width: 700, height: 1000 };
 
-/** Fills the desktop with stripes of many colours, so that no two places look the same. */
+/** Fills the desktop with stripes of different colours, so that each part is unique. */
 async function paintDesktop({ client, root }: XConnection): Promise<void> {
   for (let index = 0; index < 200; index++) {
     const id = client.AllocID();
@@ -24,7 +24,7 @@ async function paintDesktop({ client, root }: XConnection): Promise<void> {
   }
 }
 
-/** Two displays side by side; the program takes one name a call. */
+/** Sets up two displays side by side. */
 function plugInDisplays(run: (program: string, ...args: string[]) => unknown): void {
   for (const [name, { x, y, width, height }, output] of [
     ["*left", LEFT, "screen"],
@@ -45,7 +45,7 @@ describe.each([1, 1.5])("at scale %f", (scale) => {
   let desktop: XConnection;
   let run: ReturnType<typeof runOn>;
 
-  /** Begins a screenshot and waits until both displays are covered. */
+  /** Begins a screenshot and waits for the overlays on both displays. */
   async function begin(hideWindow = false): Promise<{ result: Promise<unknown> }> {
     const result = page.evaluate(
       (hide) => desktopPage.screenshot.captureAndCutScreenImage(hide),

@@ -1,4 +1,4 @@
-/** Logging in, staying logged in and logging out, in the running application. */
+/** Logging in, reconnecting and logging out. */
 import { mkdtempSync, rmSync } from "node:fs";
 import { createServer, connect as dial, type Server } from "node:net";
 import { tmpdir } from "node:os";
@@ -25,7 +25,7 @@ let application: Application;
 let page: Page;
 let server: DevServer;
 
-/** Everything that was written to the console, deep inside of objects too. */
+/** Everything that was written to the console, with the contents of objects. */
 const written: Promise<unknown>[] = [];
 
 async function startPage(): Promise<void> {
@@ -381,7 +381,7 @@ test("noise on the line harms nobody", async () => {
 });
 
 test("a password change is what the server says it is, whatever colleagues do", async () => {
-  // Without a login token the password itself is what proves the login.
+  // Without a login token, the client logs in with its password.
   server.control.serverInfo = { authToken: null };
   await logIn(mia());
   server.control.rules.add({ on: "userupdate", do: "fail", message: "Too short.", times: 1 });
@@ -389,7 +389,7 @@ test("a password change is what the server says it is, whatever colleagues do", 
     page.evaluate(async (text) => {
       try {
         const changing = testPage.changeUserPassword(text);
-        // A colleague's news comes first, without a request's id.
+        // A push about a colleague arrives before the reply.
         const news = { method: "userupdate", data: { id: 2, status: "busy" } };
         Reflect.apply(Reflect.get(testPage.socket, "onData"), testPage.socket, [news]);
         await changing;

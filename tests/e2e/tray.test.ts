@@ -15,7 +15,7 @@ afterAll(async () => {
   tray?.stop();
 });
 
-/** Does what a main window's interface does once it is drawn, and waits for the icon. */
+/** Reports the interface as ready, like a main window, and waits for the tray icon. */
 async function showInterface(windowName: string) {
   const page = await application.page(windowName);
   await page.waitForFunction(() => typeof shellAPI === "object", null, { polling: 50 });
@@ -33,7 +33,6 @@ async function showInterface(windowName: string) {
   return { page, name };
 }
 
-/** The items stand in the menu in the order of their numbers. */
 async function clickItem(name: string, label: string): Promise<void> {
   const menu = { name, path: "/Menu", interface: "com.canonical.dbusmenu" };
   const layout = JSON.stringify(await tray.desktop.call(menu, "GetLayout", "iias", 0, -1, []));
@@ -57,6 +56,6 @@ test("each main window has an icon that brings it back, opens another and closes
   const readTold = () => Reflect.get(window, "told");
   await expect.poll(() => second.page.evaluate(readTold)).toEqual(["quit"]);
   expect(await page.evaluate(readTold)).toEqual(["tray-icon"]);
-  // The browser has none of its own.
+  // The browser must not add an icon.
   expect(tray.icons).toHaveLength(2);
 });

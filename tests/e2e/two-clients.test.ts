@@ -1,4 +1,4 @@
-/** One person with two clients: what they do on one shows on the other. */
+/** One person with two clients, which must stay in sync. */
 import { isDeepStrictEqual } from "node:util";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
@@ -44,7 +44,7 @@ afterAll(async () => {
   await server.stop();
 });
 
-/** Runs something at the desk and waits until both clients tell the same and what is expected. */
+/** Acts in the first client and waits until both show the expected state. */
 async function expectOnBoth(
   act: () => Promise<unknown>,
   expected: Partial<NonNullable<Awaited<ReturnType<typeof describe>>>>,

@@ -4,7 +4,7 @@ import { type Application, startApplication, waitFor } from "./harness/applicati
 
 const running: Application[] = [];
 
-/** An application whose pages hold the bridge but no interface, so that nothing else answers. */
+/** Starts the application with empty pages, where only the bridge is loaded. */
 async function start(options: Parameters<typeof startApplication>[0] = {}) {
   const env = { BROWSER_URL_PARAMS: "ENTRY=blank" };
   const application = await startApplication({ windowManager: true, env, ...options });
@@ -13,7 +13,7 @@ async function start(options: Parameters<typeof startApplication>[0] = {}) {
   return application;
 }
 
-/** A page that isn't on the screen draws no frames to look at. */
+/** Polls, since hidden pages draw no frames. */
 const hasBridge = (page: Page) =>
   page.waitForFunction(() => typeof shellAPI === "object", null, { polling: 50 });
 
@@ -30,7 +30,7 @@ async function answer(application: Application, button: "first" | "last"): Promi
   await waitFor("the message box to go", () => box.isClosed());
 }
 
-/** Asks a window to close as often as a person clicks on its button. */
+/** Requests to close a window, as clicks on its button do. */
 async function clickClose(application: Application, name: string, times = 1): Promise<void> {
   const page = await application.page(name);
   await page.evaluate(async (clicks) => {
@@ -152,7 +152,7 @@ test("no address leads the window to another page", async () => {
     await main.evaluate(attempt);
     await expect.poll(() => countLines(application, logged)).toBe(before + 1);
   }
-  // As for a file that is dropped on the window: the browser itself wants to go there.
+  // Like a file dropped on the window, which the browser tries to open.
   await expect(main.goto("file:///etc/hostname")).rejects.toThrow("ERR_ABORTED");
   expect(main.url()).toBe(address);
   expect(await main.evaluate(() => typeof shellAPI)).toBe("object");

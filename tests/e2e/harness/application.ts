@@ -11,12 +11,12 @@ import { type Browser, chromium, type Page } from "playwright-core";
 export interface ApplicationOptions {
   args?: string[];
   env?: Record<string, string>;
-  /** Members of build-in/config.json, such as `ui`. */
+  /** Content of build-in/config.json. */
   config?: Record<string, unknown>;
-  /** Starts again where another application left off: same folders, same display. */
+  /** Uses the folders and the display of an earlier application. */
   after?: Application;
   windowManager?: boolean;
-  /** Sets up the display before the application sees it. */
+  /** Runs before the application starts. */
   prepareDisplay?(name: string): Promise<void>;
 }
 
@@ -24,19 +24,19 @@ export interface Application {
   readonly folder: string;
   readonly display: string;
   readonly process: ChildProcess;
-  /** Everything that the main process has written so far. */
+  /** The output of the main process so far. */
   log(): string;
-  /** The page of the window with this name, once it is there. */
+  /** Waits for the page of the window with this name. */
   page(name?: string): Promise<Page>;
-  /** The page of the message box that asks something, once it is there. */
+  /** Waits for the page of a message box. */
   messageBox(): Promise<Page>;
-  /** Presses this button of the next message box, and waits until the box has gone. */
+  /** Clicks a button of the next message box and waits until the box has closed. */
   answer(button: string | RegExp, options?: { remember?: boolean }): Promise<void>;
-  /** Launches the program a second time beside this one and gives its exit status. */
+  /** Starts the program a second time and returns the exit status of that process. */
   launchAgain(args?: string[]): Promise<number | null>;
-  /** Resolves with the exit status when the program has ended by itself. */
+  /** Waits until the program ends by itself. Resolves with its exit status. */
   ended(): Promise<number | null>;
-  /** Ends what is left of it and removes its folders. */
+  /** Ends the program and removes its folders. */
   stop(): Promise<void>;
 }
 
@@ -58,13 +58,15 @@ function readWindowName(page: Page): string | null {
   return URL.canParse(page.url()) ? new URL(page.url()).searchParams.get("WIN_NAME") : null;
 }
 
-/** An overlay for screenshots has no name either; its address comes a moment after the page. */
+/**
+ * Message boxes have no window name, and neither do screenshot overlays, whose address comes late.
+ */
 const isMessageBox = async (page: Page): Promise<boolean> =>
   readWindowName(page) === null &&
   (await page.locator("button").count()) > 0 &&
   !page.url().includes("/screenshot/index.html");
 
-/** Starts the built application with a display, user-data folder and temporary folder of its own. */
+/** Starts the built application with its own display, user-data folder and temporary folder. */
 export async function startApplication(options: ApplicationOptions = {}): Promise<Application> {
   const { after, args = [] } = options;
   const folder = after?.folder ?? mkdtempSync(join(tmpdir(), "tavrix-test-"));
@@ -116,7 +118,7 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
     const connected = await connect();
     return waitFor(what, async () => {
       for (const page of connected.contexts().flatMap((context) => context.pages())) {
-        // A page that is closing has no answer.
+        // A closing page can't be asked.
         if (await Promise.resolve(accept(page)).catch(() => false)) return page;
       }
       return null;
@@ -136,11 +138,11 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
       const box = await messageBox();
       if (remember) await box.getByRole("checkbox").check();
       const press = box.getByRole("button", { name: button }).click();
-      // The answer to the click may go down with the page.
+      // The click may fail because the page closes.
       const pressed = press.catch(async () => {
         if (!box.isClosed()) throw new Error(`It asks: ${await box.innerText("body")}`);
       });
-      // Longer than the click may take: what went wrong there says more.
+      // Longer than the timeout of the click, whose error says more.
       await Promise.all([box.waitForEvent("close", { timeout: 60_000 }), pressed]);
     },
     launchAgain: async (moreArgs = []) => {
@@ -159,7 +161,7 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
       await browser?.close().catch(() => {});
       if (after) return after.stop();
       await ownDisplay?.stop();
-      // The browser's reporter of crashes outlives it for a moment, and writes there.
+      // The browser's crash reporter runs a moment longer and still writes there.
       rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
     },
   };

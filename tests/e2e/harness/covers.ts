@@ -3,7 +3,7 @@ import type { XConnection } from "@host/x11/connection";
 
 const VIEWABLE = 2;
 
-/** Windows that lie over a whole display, past the window manager. */
+/** Lists the windows that cover a whole display without a window manager. */
 export async function listCovers({ ask, root }: XConnection, height: number): Promise<number[]> {
   const { children } = await ask<{ children: number[] }>("QueryTree", root);
   const covers = await Promise.all(
@@ -21,8 +21,8 @@ export async function listCovers({ ask, root }: XConnection, height: number): Pr
 }
 
 /**
- * Waits until so many displays are covered and one of the covers has the keyboard.
- * @returns when they were covered, on the clock of `performance.now()`
+ * Waits until `count` displays are covered and one of the covers has the focus. Returns the time
+ * when they were covered, as `performance.now()` gives it.
  */
 export async function waitForCovers(
   desktop: XConnection,

@@ -1,6 +1,6 @@
 /**
- * Desktop services and child windows by themselves, for a page that has nothing but the bridge.
- * Bundled and loaded by the tests; no part of the application.
+ * The desktop services and child windows without any interface. Tests load this bundle into an
+ * empty page.
  */
 import config from "@/config";
 import { events } from "@/core/events";

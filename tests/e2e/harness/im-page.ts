@@ -1,7 +1,4 @@
-/**
- * The chats without any view, for a page that has nothing but the bridge. Bundled and loaded by the
- * tests; no part of the application.
- */
+/** The chat modules without any interface. Tests load this bundle into an empty page. */
 import { db, initUserDatabase } from "@/core/db";
 import { downloadFile } from "@/core/files/files-network";
 import { filesStore } from "@/core/files/files-store";
@@ -27,7 +24,7 @@ subscribeUnreadMessagesChange((total) => {
   badge = total;
 });
 
-/** A message as a test compares it. */
+/** The parts of a message that tests compare. */
 export type Seen = readonly [index: number, gid: string, content: string | undefined];
 
 const members = {
@@ -44,7 +41,7 @@ const members = {
   ChatMessageImageObtainer,
   searchChatsMessagesInDatabase,
 
-  /** Comes back after each lost line, as the application does. */
+  /** Reconnects after each lost connection, like the application. */
   async stayOnline(): Promise<void> {
     for (;;) {
       const user = getCurrentUser();
@@ -55,10 +52,10 @@ const members = {
     }
   },
 
-  /** Unread messages, as a badge shows them. */
+  /** The number of unread messages on the badge. */
   getBadge: () => badge,
 
-  /** What a view would draw of each message. */
+  /** The HTML and the summary of each message. */
   draw(gid: string): readonly { readonly html: string; readonly summary: string }[] {
     const { list } = chatMessagesListStore.getList(gid);
     return chatMessagesStore.getMessages(list, gid, "index").flatMap((message) => {
@@ -70,7 +67,7 @@ const members = {
     });
   },
 
-  /** Everything that this client has missed is here. */
+  /** All missed messages have been loaded. */
   isSettled(): boolean {
     const isOnline = getCurrentUser()?.isOnline ?? false;
     return (
@@ -78,7 +75,7 @@ const members = {
     );
   },
 
-  /** Loads a chat back to a message. */
+  /** Loads older messages of a chat until this index. */
   async showFrom(gid: string, index: number): Promise<void> {
     while ((chatMessagesListStore.getList(gid).list[0] ?? 0) > index) {
       if (!(await chatMessagesListStore.loadMoreList(gid, 100))) break;
@@ -90,7 +87,7 @@ const members = {
     chatMessagesListStore.getList(gid);
   },
 
-  /** What a chat shows: its list, then what is unsent. */
+  /** The messages in a chat's list, and the unsent ones. */
   shown(gid: string): { readonly list: readonly Seen[]; readonly unsent: readonly string[] } {
     const { list, localMessages } = chatMessagesListStore.getList(gid);
     const messages = chatMessagesStore.getMessages(list, gid, "index");

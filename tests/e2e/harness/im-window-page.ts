@@ -1,6 +1,6 @@
 /**
- * The chats of a main window with their notices, menus and commands, for a page that has nothing but
- * the bridge. Bundled and loaded by the tests; no part of the application.
+ * The chat modules of a main window, with notifications, menus and commands but no interface. Tests
+ * load this bundle into an empty page.
  */
 import { initIM } from "@/core/im";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
@@ -23,10 +23,10 @@ const members = {
   im,
   findChat,
 
-  /** Opens a chat, as a click in the list does. */
+  /** Opens a chat like a click in the list. */
   open: (gid: string): void => void setRoutePath("chats", "recents", gid),
 
-  /** Nothing until the chats are there and the badge has caught up with them. */
+  /** Undefined until the chats are loaded and the badge is up to date. */
   describe(gid: string) {
     const chat = chatsStore.peekCacheItem(gid);
     const badge = getCurrentNotice()?.count;

@@ -1,4 +1,4 @@
-/** The main window as a user has it: its login form, and the chats behind it. */
+/** The main window, from the login form to the chats. */
 import type { DevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
 import type { Application } from "./application";
@@ -8,7 +8,7 @@ declare global {
   var $profile: typeof import("@/core/profile").default;
 }
 
-/** The window's page, once the login form can be used. */
+/** Waits until the login form can be used, and returns the page. */
 export async function openMainWindow(application: Application): Promise<Page> {
   const page = await application.page();
   const isStarted = () => "$server" in globalThis && !document.getElementById("loading");

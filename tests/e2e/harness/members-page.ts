@@ -1,4 +1,4 @@
-/** The modules about people, updates and the diagnosis, beside those of the session. */
+/** The modules for members, updates and the network check, with those of the session. */
 import "./session-page";
 import * as depts from "@/core/members/depts-store";
 import { membersStore } from "@/core/members/members-store";

@@ -2,7 +2,6 @@ import { fileURLToPath } from "node:url";
 import { build } from "esbuild";
 import type { Page } from "playwright-core";
 
-/** Bundles modules of the application as one script. */
 export async function bundleForPage(path: string): Promise<string> {
   const { outputFiles } = await build({
     entryPoints: [path],
@@ -16,7 +15,7 @@ export async function bundleForPage(path: string): Promise<string> {
   return outputFiles[0]?.text ?? "";
 }
 
-/** Loads such a script into a page that holds the bridge. */
+/** Runs a bundle in a page, once its bridge is there. */
 export async function loadIntoPage(page: Page, script: string): Promise<void> {
   await page.waitForFunction(() => typeof shellAPI === "object", null, { polling: 50 });
   await page.addScriptTag({ content: script });

@@ -1,7 +1,4 @@
-/**
- * The modules of the session by themselves, for a page that has nothing but the bridge. Bundled and
- * loaded by the tests; no part of the application.
- */
+/** The session's modules without any interface. Tests load this bundle into an empty page. */
 import { db, registerRecordSchema } from "@/core/db";
 import { entitySchema } from "@/core/db/entity";
 import { events } from "@/core/events";
@@ -30,11 +27,11 @@ events.on("server.user.loginOnOhterDevice", (device) => note("other device", dev
 interface Outcome {
   readonly account?: string;
   readonly code?: string;
-  /** What the person reads. */
+  /** The message shown to the user. */
   readonly text?: string;
 }
 
-/** The outcome as data, which alone gets out of the page. */
+/** Converts the outcome to plain data, since only that can leave the page. */
 async function outcomeOf(login: Promise<{ readonly account: string }>): Promise<Outcome> {
   try {
     return { account: (await login).account };
@@ -44,7 +41,7 @@ async function outcomeOf(login: Promise<{ readonly account: string }>): Promise<
   }
 }
 
-// The database opens only with all its tables, and no chat module is loaded here.
+// The database needs a schema for each table, and the chat modules aren't loaded here.
 for (const table of ["Chat", "ChatMessage"] as const) registerRecordSchema(table, entitySchema);
 
 const members = {

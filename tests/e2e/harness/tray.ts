@@ -3,16 +3,15 @@ import { openSessionBus } from "@host/testing/session-bus";
 
 export interface TestTray {
   readonly desktop: SessionBus;
-  /** For the application that shall find it. */
+  /** Environment for the application. */
   readonly env: Record<string, string>;
-  /** Each icon by the name of its connection to the bus, the newest last. */
+  /** Bus names of the icons, the newest last. */
   readonly icons: readonly string[];
-  /** Clicks on an icon. */
   press(name: string): Promise<unknown>;
   stop(): void;
 }
 
-/** A session bus with a tray, which many desktops have and this machine needn't. */
+/** Opens a session bus with a tray, since test machines may have none. */
 export async function openTray(): Promise<TestTray> {
   const bus = await openSessionBus();
   const { desktop } = bus;
@@ -24,7 +23,7 @@ export async function openTray(): Promise<TestTray> {
   desktop.offer("/StatusNotifierWatcher", watcher, {
     name: "org.kde.StatusNotifierWatcher",
     methods: { RegisterStatusNotifierItem: ["s", ""] },
-    // The browser asks for it too.
+    // The browser reads this property, too.
     properties: { IsStatusNotifierHostRegistered: "b" },
   });
   await desktop.requestName("org.kde.StatusNotifierWatcher");

@@ -1,4 +1,4 @@
-/** Reads key combinations as Electron writes them, such as "CommandOrControl+Shift+A". */
+/** Parses accelerators in Electron's notation, such as "CommandOrControl+Shift+A". */
 import type { KeyCombination, Modifier } from "./x11/shortcuts";
 
 const modifiers: Record<string, Modifier> = {
@@ -16,7 +16,7 @@ const modifiers: Record<string, Modifier> = {
   shift: "shift",
 };
 
-/** The X server's numbers for keys without a character of their own. */
+/** Keysyms of keys that aren't characters. */
 const symbols: Record<string, number> = {
   space: 0x20,
   plus: 0x2b,
@@ -65,7 +65,7 @@ function findSymbol(key: string): number | null {
   return symbols[key] ?? null;
 }
 
-/** Null when it's no key combination. */
+/** Returns null for an invalid accelerator. */
 export function parseAccelerator(accelerator: string): KeyCombination | null {
   const names = accelerator.toLowerCase().split("+");
   const key = names.pop() ?? "";

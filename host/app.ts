@@ -1,4 +1,4 @@
-/** The application's life: start, single instance, quitting, and what it knows about itself. */
+/** The `app` module: start, single instance, quitting and paths. */
 import { spawn } from "node:child_process";
 import { EventEmitter } from "node:events";
 import { join } from "node:path";
@@ -18,7 +18,7 @@ class App extends EventEmitter {
   #isQuitting = false;
   #isExiting = false;
   #lock: InstanceLock | null = null;
-  /** Somebody started the program again while it was ending. */
+  /** A launch that arrived while the program was already quitting. */
   #nextLaunch: SecondLaunch | null = null;
   readonly #ready: Promise<void>;
   readonly isPackaged = false;
@@ -28,7 +28,7 @@ class App extends EventEmitter {
     this.#ready = new Promise((resolve) => {
       setImmediate(() => {
         if (this.#isExiting) return;
-        // Windows will want it, and it takes a moment.
+        // Started in advance, because every window needs it.
         x11.start();
         this.#isReady = true;
         this.emit("ready", {}, {});
@@ -37,7 +37,7 @@ class App extends EventEmitter {
     });
     for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
       process.on(signal, () => this.exit(0));
-    // Whoever reads the log may go before the program does.
+    // The process that reads the output may end first.
     for (const stream of [process.stdout, process.stderr]) stream.on("error", () => {});
     process.on("uncaughtException", (error) => {
       console.error("Uncaught exception in the main process:", error);
@@ -74,7 +74,7 @@ class App extends EventEmitter {
   getLocale = (): string => nameBrowserLocale(this.getSystemLocale());
   getSystemLocale = (): string => readSystemLocale(process.env);
 
-  // Electron keeps no login items on Linux.
+  // Electron doesn't support login items on Linux.
   setLoginItemSettings(_settings: Electron.Settings): void {}
   getLoginItemSettings = (_options?: Electron.LoginItemSettingsOptions) => ({
     openAtLogin: false,
@@ -86,10 +86,10 @@ class App extends EventEmitter {
     launchItems: [],
   });
 
-  // Nothing opens the panel on Linux.
+  // Nothing opens this panel on Linux.
   setAboutPanelOptions(_options: Electron.AboutPanelOptionsOptions): void {}
 
-  /** Closes all windows, each of which may refuse, and ends. */
+  /** Closes all windows and ends, unless a window refuses to close. */
   quit(): void {
     if (this.#isQuitting || this.#isExiting) return;
     const beforeQuit = createCancellableEvent({});
@@ -106,7 +106,7 @@ class App extends EventEmitter {
     this.exit(0);
   }
 
-  /** Ends without asking anybody, but lets the browser write what it still holds. */
+  /** Ends without asking, but waits until the browser has written its data. */
   exit(code = 0): void {
     if (this.#isExiting) return;
     this.#isExiting = true;
@@ -117,7 +117,7 @@ class App extends EventEmitter {
     });
   }
 
-  /** Hands over to a launch that came too late for this process and was refused by it. */
+  /** Releases the instance lock and starts the launch that was refused while quitting. */
   #makeRoom() {
     this.#lock?.release();
     if (!this.#nextLaunch) return;

@@ -1,4 +1,7 @@
-/** A window of the application: an application window of the browser, placed and shown by us. */
+/**
+ * The `BrowserWindow` class: an application window of the browser, placed and shown through the X
+ * server.
+ */
 import { EventEmitter } from "node:events";
 import type * as Electron from "electron";
 import { app } from "./app";
@@ -14,7 +17,10 @@ import type { Rectangle, WindowNews, WindowStates } from "./x11/news";
 import type { WindowLook } from "./x11/windows";
 
 export type BrowserWindowOptions = Electron.BrowserWindowConstructorOptions & {
-  /** A window of the host itself, such as a message box: has no number and is in no list. */
+  /**
+   * True for windows that the host itself opens, such as message boxes. They aren't part of the
+   * window list.
+   */
   isHelper?: boolean;
 };
 
@@ -30,7 +36,7 @@ export class BrowserWindow extends EventEmitter {
   readonly #xWindow: Promise<number>;
   #xId = 0;
   #scale = 1;
-  /** As asked for, until the desktop says what became of it. */
+  /** The requested bounds, until the X server reports the actual ones. */
   #bounds: Rectangle;
   #knownBounds: Rectangle;
   #title: string;
@@ -94,7 +100,7 @@ export class BrowserWindow extends EventEmitter {
   static fromWebContents = (contents: object): BrowserWindow | null =>
     BrowserWindow.getAllWindows().find((window) => window.webContents === contents) ?? null;
 
-  /** The window on the desktop, for the host's own services. */
+  /** Id of the X window, for other modules of the host. */
   get xWindow(): Promise<number> {
     return this.#xWindow;
   }
@@ -110,8 +116,8 @@ export class BrowserWindow extends EventEmitter {
   }
 
   /**
-   * Opens an empty page by way of another window's, much quicker than by a start of the browser.
-   * Answers false when that page doesn't react.
+   * Opens an empty page through another window's page, which is much faster than through a browser
+   * launch. Returns false when that page doesn't react.
    */
   async openFrom({ webContents: opener }: BrowserWindow): Promise<boolean> {
     const { targetId } = opener;
@@ -150,8 +156,8 @@ export class BrowserWindow extends EventEmitter {
   }
 
   /**
-   * A page that another one opens is there before its window: then its next step brings it. Nothing
-   * when this window has closed meanwhile.
+   * A page opened by another page exists before its window does, so this retries after each page
+   * event. Returns null if the window has closed.
    */
   async #findEngineWindow({ target: { targetId }, session }: NewPage): Promise<number | null> {
     for (;;) {
@@ -202,7 +208,7 @@ export class BrowserWindow extends EventEmitter {
       this.emit(states.fullScreen ? "enter-full-screen" : "leave-full-screen");
   }
 
-  /** Window operations happen in the order in which they were asked for, once there is a window. */
+  /** Queues an operation on the X window, until that window exists. */
   #act(action: (id: number) => Promise<unknown>): void {
     this.#shown = this.#shown
       .then(() => this.#xWindow)
@@ -276,7 +282,7 @@ export class BrowserWindow extends EventEmitter {
     this.#setState(on, "_NET_WM_STATE_FULLSCREEN");
   }
 
-  /** Holds from the next time that the window is shown. */
+  /** Takes effect the next time the window is shown. */
   setKiosk(on: boolean): void {
     this.#look.kiosk = on;
   }
@@ -337,7 +343,6 @@ export class BrowserWindow extends EventEmitter {
 
   isResizable = (): boolean => this.#look.resizable;
 
-  /** The window's title is the page's. */
   setTitle(title: string): void {
     this.#title = title;
     this.webContents.setTitle(title);
@@ -345,7 +350,7 @@ export class BrowserWindow extends EventEmitter {
 
   getTitle = (): string => this.#title;
 
-  /** Names this window among the sources of `desktopCapturer`. */
+  /** The window's id as a source of `desktopCapturer`. */
   getMediaSourceId = (): string => `window:${this.#xId}:0`;
 
   moveAbove(mediaSourceId: string): void {
@@ -363,18 +368,18 @@ export class BrowserWindow extends EventEmitter {
   getChildWindows = (): BrowserWindow[] =>
     BrowserWindow.getAllWindows().filter((window) => window.getParentWindow() === this);
 
-  // Neither Electron nor a window manager offers these on Linux.
+  // Without effect on Linux, as in Electron.
   setVibrancy(_type: string | null): void {}
   setOverlayIcon(_overlay: unknown, _description: string): void {}
   setClosable(_closable: boolean): void {}
   isClosable = (): boolean => true;
 
-  /** Asks first: a listener of "close" can keep the window. */
+  /** Closes the window unless a listener of "close" prevents it. */
   close(): void {
     if (this.#mayClose()) this.destroy();
   }
 
-  /** Ends the window without asking anybody. */
+  /** Closes the window without a "close" event. */
   destroy(): void {
     if (this.#isDestroyed) return;
     this.#isClosing = true;

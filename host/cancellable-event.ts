@@ -1,4 +1,4 @@
-/** An event that a listener can call off, such as the closing of a window. */
+/** An event whose default action can be prevented. */
 export interface CancellableEvent {
   readonly defaultPrevented: boolean;
   preventDefault(): void;

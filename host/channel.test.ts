@@ -94,7 +94,7 @@ test("a small call overtakes a large answer", async () => {
   ).toEqual(["small", 20e6]);
 });
 
-/** Where the page's channel listens, which a stranger could find out by trying all ports. */
+/** The address of the channel's server, which an attacker could find by trying all ports. */
 async function findChannel(): Promise<string> {
   const port = await runInPage(
     `return new URL(performance.getEntriesByType("resource").map(({ name }) => name)
@@ -123,10 +123,11 @@ test("nobody else gets in: local programs, forged origins, frames, foreign and l
     expect(answer.status).toBe(403);
   }
 
-  // Each try leaves a line.
+  // Every refused attempt is logged.
   await waitUntil("the log", () => refusals() === 6);
 
-  // A frame of this very page file, and one with a web page: neither gets the bridge.
+  // Neither a frame with the application's own page file nor one with a web page may get the
+  // bridge.
   const foreign = createServer((_, response) => {
     response.setHeader("Content-Type", "text/html");
     response.end(`<script>
@@ -155,7 +156,7 @@ test("nobody else gets in: local programs, forged origins, frames, foreign and l
   ).toEqual([expect.stringMatching(/^(out|in 403)$/), expect.stringMatching(/^(no|undefined)$/)]);
   await waitUntil("the log", () => refusals() > 6);
 
-  // The window itself stays on its page, wherever it's sent.
+  // The window doesn't navigate, whatever address it is sent to.
   for (const address of [`http://127.0.0.1:${port}/`, "file:///etc/hostname"]) {
     await app.run(({ BrowserWindow }) => {
       BrowserWindow.getAllWindows()[0]?.webContents.once("will-navigate", (event) =>

@@ -1,4 +1,4 @@
-/** The desktop's clipboard. Several formats of one copy stand on it together. */
+/** The `clipboard` module. An item can have several formats. */
 import type * as Electron from "electron";
 import { app } from "./app";
 import type { Calls } from "./electron-types";
@@ -10,7 +10,7 @@ export class ClipboardItem {
   readonly types: string[];
   readonly #read: (type: string) => Promise<Content>;
 
-  /** A function reads the content of each type once somebody asks for it. */
+  /** @param read loads the content of a type on request */
   constructor(
     items: Record<string, Content>,
     read: (type: string) => Promise<Content> = async (type) => items[type] ?? "",
@@ -26,7 +26,7 @@ export class ClipboardItem {
   }
 }
 
-/** Some programs hand over their HTML in 16-bit characters and say so at its start. */
+/** Some programs copy HTML as UTF-16 with a byte order mark. */
 export function decodeText(data: Uint8Array): string {
   const isWide = data[0] === 0xff && data[1] === 0xfe;
   return new TextDecoder(isWide ? "utf-16le" : "utf-8").decode(data);
@@ -49,7 +49,9 @@ async function write(items: ClipboardItem[]): Promise<void> {
 
 let isKept = false;
 
-/** The content goes with the program, unless a clipboard manager takes it over at the last moment. */
+/**
+ * The clipboard's content is lost when the program ends, unless a clipboard manager takes it over.
+ */
 function keepAfterQuitting() {
   if (isKept) return;
   isKept = true;

@@ -1,4 +1,4 @@
-/** Screens and windows that can be shown to others, each with a small picture. */
+/** The `desktopCapturer` module: screens and windows that can be shared, with thumbnails. */
 import type * as Electron from "electron";
 import type { Calls } from "./electron-types";
 import { hostCalls, type InvokeEvent } from "./ipc-main";
@@ -9,7 +9,7 @@ const usualSize = { width: 150, height: 150 };
 
 const toImage = (file: Uint8Array | null): NativeImage => new NativeImage(Buffer.from(file ?? []));
 
-/** None on a Wayland desktop: there the X server sees its own windows only, and all else is black. */
+/** Returns none on Wayland, where the X server can't capture the screen. */
 async function listScreens(limit: Electron.Size) {
   const { monitors } = await x11.call("readDesktop");
   if (await x11.call("isBehindWayland")) return [];
@@ -25,7 +25,7 @@ async function listScreens(limit: Electron.Size) {
   );
 }
 
-/** From the topmost window down. */
+/** Sorted from top to bottom. */
 async function listWindows(limit: Electron.Size, withIcons: boolean) {
   const windows = await x11.call("captureWindows", limit, withIcons);
   return windows.map(({ id, title, picture, icon }) => ({
@@ -48,7 +48,7 @@ export const desktopCapturer = {
   },
 } satisfies Calls<Electron.DesktopCapturer>;
 
-/** Pages stream a source by its id, and read one frame after the other. */
+/** Pages read the frames of a capture source through these channels. */
 hostCalls.handle("host:open-stream", async (_: InvokeEvent, sourceId: string) => {
   const [, kind, id] = /^(screen|window):(\d+):/.exec(sourceId) ?? [];
   if (kind === "window") return x11.call("openStream", Number(id));

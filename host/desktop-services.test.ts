@@ -1,4 +1,4 @@
-/** Services that other programs of the desktop do for the application, over a session bus of its own. */
+/** Services of other desktop programs, simulated on a separate session bus. */
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { SessionBus } from "./bus/session-bus";
 import {

@@ -1,4 +1,4 @@
-/** The browser's developer tools, in a window of their own. */
+/** Opens the browser's developer tools in a separate window. */
 import { engine } from "./engine/engine";
 import { findXWindow } from "./find-window";
 import { x11 } from "./x11/client";
@@ -18,7 +18,7 @@ const look = {
   resizable: true,
 };
 
-/** Pages whose tools are open, with those tools. */
+/** Target ids of open developer tools, by the page that they inspect. */
 const openTools = new Map<string, string>();
 
 export async function openDevTools(page: string): Promise<void> {

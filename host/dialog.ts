@@ -1,4 +1,4 @@
-/** Windows that ask a person something: for an answer, for files, for a place to save. */
+/** The `dialog` module: message boxes and file dialogs. */
 import type * as Electron from "electron";
 import { BrowserWindow } from "./browser-window";
 import { askEngine } from "./dialog/ask-engine";
@@ -12,7 +12,7 @@ import {
 } from "./dialog/file-question";
 import { showMessageBox } from "./dialog/message-box";
 
-/** The window that a dialog belongs to may be left out. */
+/** The parent window is optional. */
 type Arguments<Options> = [options: Options] | [window: Electron.BaseWindow, options: Options];
 
 function split<Options>(args: Arguments<Options>): [BrowserWindow | null, Options] {

@@ -1,6 +1,6 @@
 /**
- * Each export of the host is checked against Electron's type of the same name. Members that hand
- * out Electron's own objects can't match those wholly: only what they are called with is checked.
+ * Checks the host's exports against Electron's types. Members that return Electron's own objects
+ * can't match completely, so only their parameters are compared.
  */
 export type Calls<T> = {
   [Member in keyof T]: T[Member] extends (...args: infer Args) => unknown

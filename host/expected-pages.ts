@@ -1,4 +1,4 @@
-/** Pages that the browser is about to open, each with the window that waits for it. */
+/** Windows that are waiting for the browser to open their page. */
 import type { NewPage } from "./engine/engine";
 
 interface WaitingWindow {
@@ -7,7 +7,7 @@ interface WaitingWindow {
 
 class ExpectedPages {
   readonly byAddress = new Map<string, WaitingWindow>();
-  /** Those that another window's page opens, by that page. */
+  /** Windows whose page is opened by another page, by that page's target id. */
   readonly byOpener = new Map<string, WaitingWindow>();
 
   forget(window: WaitingWindow): void {
@@ -16,7 +16,7 @@ class ExpectedPages {
     }
   }
 
-  /** Hands a page that has come to its window; answers false when nobody waits for it. */
+  /** Passes a new page to the window that is waiting for it. Returns false if there is none. */
   deliver(page: NewPage): boolean {
     const { url, openerId = "" } = page.target;
     const fromOpener = this.byOpener.get(openerId);

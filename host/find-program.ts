@@ -1,7 +1,7 @@
 import { accessSync, constants } from "node:fs";
 import { delimiter, join } from "node:path";
 
-/** Looks for a program where a shell would. */
+/** Looks for a program in the search path. */
 export function findProgram(name: string): string | null {
   const folders = (process.env.PATH ?? "").split(delimiter).filter((folder) => folder !== "");
   const isProgram = (path: string) => {

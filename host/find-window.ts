@@ -1,6 +1,6 @@
 /**
- * Finds out which window on the desktop belongs to one of the browser's: while it's held back it
- * goes, alone, to a place where no window stands.
+ * Finds the X window that belongs to a browser window: moves the browser window to an unusual
+ * position and looks for the X window that appears there.
  */
 import { setTimeout as sleep } from "node:timers/promises";
 import { engine } from "./engine/engine";
@@ -19,7 +19,7 @@ export function findXWindow(
   const search = lastSearch.then(async () => {
     const found = x11.call("findPlacedWindow", farAway);
     const answer = Promise.race([found, closed]);
-    // A window manager that was quicker has kept the window on the screen: then it goes once more.
+    // Repeated, because a window manager may have placed the window before it was held back.
     for (let left = farAway; ; left++) {
       const bounds = { ...size, left, top: 0 };
       await engine.browser.send("Browser.setWindowBounds", { windowId, bounds });

@@ -1,4 +1,4 @@
-/** Windows without a frame, taken hold of with a real pointer. */
+/** Moves and resizes frameless windows with a real pointer. */
 import { execFileSync } from "node:child_process";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import {
@@ -49,7 +49,7 @@ describe.each([
   const pause = ["sleep", "0.3"];
   const drag = (from: [number, number], to: [number, number]) => {
     const move = ([x, y]: [number, number]) => ["mousemove", String(x), String(y), ...pause];
-    // The first move tells the page's region; the window manager takes over after a few pixels.
+    // The first movement updates the drag region. The window manager takes over after a few pixels.
     point(...move([from[0] - 10, from[1]]), ...move(from), "mousedown", "1", ...pause);
     point(...move([from[0] + 5, from[1]]), ...move(to), "mouseup", "1", ...pause);
   };

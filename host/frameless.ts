@@ -1,4 +1,4 @@
-/** Windows without a frame can still be moved and resized. */
+/** Lets the user move and resize frameless windows. */
 import { app } from "./app";
 import { BrowserWindow } from "./browser-window";
 import { hostCalls, type MessageEvent } from "./ipc-main";

@@ -1,4 +1,4 @@
-/** Key combinations that reach the application whichever program has the focus. */
+/** The `globalShortcut` module. */
 import type * as Electron from "electron";
 import { parseAccelerator } from "./accelerator";
 import { x11 } from "./x11/client";
@@ -11,12 +11,12 @@ x11.on("shortcut", (name) => callbacks.get(name)?.());
 function parse(accelerator: string): { combination: KeyCombination; name: string } {
   const combination = parseAccelerator(accelerator);
   if (!combination) throw new TypeError(`"${accelerator}" is no key combination.`);
-  // One combination can be written in several ways.
+  // Normalised, because the same keys can be written in several ways.
   return { combination, name: JSON.stringify(combination) };
 }
 
 export const globalShortcut = {
-  /** Answers false when the combination is taken, here or by another program. */
+  /** Returns false when the keys are already registered, here or by another program. */
   register: (accelerator: string, callback: () => void): boolean => {
     const { combination, name } = parse(accelerator);
     if (callbacks.has(name) || !x11.callSync("registerShortcut", name, combination)) return false;

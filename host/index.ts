@@ -1,4 +1,4 @@
-/** Stands in for Electron's module `electron`, as far as the main process uses it. */
+/** Replaces the module `electron` in the main process, as far as the application uses it. */
 import "./frameless";
 import "./new-pages";
 import "./notifications";

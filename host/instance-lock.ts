@@ -1,6 +1,7 @@
 /**
- * Keeps a second process from running with the same data. The lock is a file that says whose it is;
- * that of a killed process doesn't count. A refused process leaves a note, which the first one reads.
+ * Prevents two processes from using the same data folder. The lock file contains the identity of
+ * its owner, so that the lock of a killed process is recognised. A refused process leaves a file
+ * with its arguments, which the owner reads.
  */
 import {
   type FSWatcher,
@@ -31,7 +32,7 @@ function readOr(path: string, fallback: string): string {
   }
 }
 
-/** Process numbers are used again, so the time of its start belongs to a process's identity. */
+/** Process ids are reused, so the identity includes the start time. */
 function identify(pid: number): string {
   const fields = readOr(`/proc/${pid}/stat`, "").split(") ").at(-1)?.split(" ") ?? [];
   const isRunning = fields[0] !== undefined && !["", "Z", "X"].includes(fields[0]);
@@ -54,7 +55,7 @@ export class InstanceLock {
     return this.#watcher !== null;
   }
 
-  /** Takes the lock, or tells its owner of this launch. */
+  /** Takes the lock, or reports this launch to its owner. */
   take(onSecondLaunch: (launch: SecondLaunch) => void, data: unknown): boolean {
     if (this.isHeld) return true;
     if (isAlive(readOr(this.#file, ""))) {
@@ -90,7 +91,7 @@ export class InstanceLock {
     rmSync(this.#file, { force: true });
   }
 
-  /** A link appears with its content in one step, and fails where there is one already. */
+  /** Linking is atomic: it fails if the lock file exists. */
   #claim(own: string): boolean {
     try {
       linkSync(own, this.#file);
@@ -101,14 +102,17 @@ export class InstanceLock {
     }
   }
 
-  /** Another process may do the same at this moment: what proves alive goes back in its place. */
+  /**
+   * Another process may take the lock at the same time. If the removed lock turns out to be valid,
+   * it is restored.
+   */
   #removeStale() {
     const aside = `${this.#file}-stale-${process.pid}`;
     try {
       renameSync(this.#file, aside);
       if (isAlive(readOr(aside, ""))) linkSync(aside, this.#file);
     } catch {
-      // Somebody else was quicker; the next round finds out who.
+      // Another process was faster; the caller tries again.
     }
     rmSync(aside, { force: true });
   }

@@ -1,4 +1,4 @@
-/** Receives what pages call, by channel. */
+/** The `ipcMain` module: dispatches the calls of pages to their handlers. */
 import { EventEmitter } from "node:events";
 import type * as Electron from "electron";
 import type { Calls } from "./electron-types";
@@ -66,7 +66,7 @@ export class IpcMain extends EventEmitter {
     );
   }
 
-  /** Resolves once a listener has set `returnValue`, which may be after it has returned. */
+  /** Resolves when a listener sets `returnValue`, possibly after it has returned. */
   dispatchSendSync(sender: WebContents, channel: string, args: unknown[]): Promise<unknown> {
     return new Promise((resolve, reject) => {
       try {
@@ -101,5 +101,5 @@ export const ipcMain = new IpcMain() satisfies Calls<
   >
 >;
 
-/** What the host's own page half calls. */
+/** Handlers for calls from the host's own page scripts. */
 export const hostCalls = new IpcMain();

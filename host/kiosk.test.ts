@@ -1,4 +1,4 @@
-/** A window that covers its display, as the cover does on which people cut out a screenshot. */
+/** Windows that cover a display, as the screenshot overlay does. */
 import { execFileSync } from "node:child_process";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import {

@@ -25,7 +25,7 @@ const openPage = (app: RunningApplication, code = "1") =>
     code,
   );
 
-/** Processes that were started with this application's data. */
+/** Ids of processes that use this application's data folder. */
 function findLeftovers(): string[] {
   return readdirSync("/proc")
     .filter((name) => /^\d+$/.test(name))
@@ -139,7 +139,7 @@ test("one process per user: a second launch tells the first and ends; a killed o
 test("a launch while the program is ending becomes the next program", async () => {
   const take = (app: RunningApplication, script: string) =>
     app.run(({ app }, code) => {
-      // What the refused launch was started with.
+      // The command line with which the refused launch is repeated.
       if (code) process.argv.splice(1, process.argv.length, "-e", code);
       return app.requestSingleInstanceLock();
     }, script);

@@ -5,7 +5,7 @@ export function readSystemLocale(environment: NodeJS.ProcessEnv): string {
   return ["", "C", "POSIX"].includes(name) ? "en-US" : name.replace("_", "-");
 }
 
-/** The browser has a few languages in several regional forms, and calls the others by one name. */
+/** Languages for which the browser distinguishes regions. */
 const REGIONAL = ["en", "es", "pt", "zh"];
 
 /** "ja-JP" → "ja" */

@@ -1,6 +1,6 @@
 /**
- * The application's look, for what the host draws itself. Inside a page of the application its own
- * values win, so that the theme chosen there holds.
+ * Colours and fonts for menus and message boxes that the host draws. In an application page, the
+ * page's own theme takes precedence.
  */
 const colors: Record<string, [light: string, dark: string]> = {
   "surface-raised": ["#ffffff", "#2a3336"],
@@ -20,11 +20,11 @@ const colors: Record<string, [light: string, dark: string]> = {
   focus: ["#0d6880", "#7cc7e0"],
 };
 
-// Chinese and Japanese characters come from the font that suits the page's language.
+// No Chinese or Japanese font is named, so that the browser chooses it by the page's language.
 const fonts = `"Segoe UI", "Adwaita Sans", Inter, "Ubuntu Sans", Ubuntu, "Noto Sans",
   "Noto Color Emoji", sans-serif`;
 
-/** Declares each value under a name of its own: "--text" becomes "--own-text". */
+/** Declares the variables under new names: "--text" becomes "--own-text". */
 export const lookRules = [
   ...Object.entries(colors).map(
     ([name, [light, dark]]) => `--own-${name}: var(--${name}, light-dark(${light}, ${dark}));`,

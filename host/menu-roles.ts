@@ -1,4 +1,4 @@
-/** Items that need no more than a role: the toolkit knows their names, their keys and what they do. */
+/** Labels, accelerators and actions of menu roles. */
 import { app } from "./app";
 import type { BrowserWindow } from "./browser-window";
 

@@ -1,12 +1,12 @@
-/** A menu as somebody draws it: a page, or the desktop's panel for a tray icon. */
+/** A menu item as plain data, for the page or panel that draws it. */
 export interface MenuItemView {
-  /** Given back when a person chooses the item. */
+  /** Identifies the item when the user chooses it. */
   command: number;
   kind: "normal" | "separator" | "checkbox" | "radio" | "submenu";
   label: string;
   isEnabled: boolean;
   isChecked: boolean;
-  /** As people know it: "Ctrl+C". */
+  /** For example "Ctrl+C". */
   shortcut: string;
   items: MenuItemView[];
 }

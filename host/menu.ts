@@ -1,7 +1,4 @@
-/**
- * Menus as data. A pop-up menu is drawn by the page that it belongs to, the menu of a tray icon by
- * the desktop's panel.
- */
+/** The `Menu` module. Context menus are drawn by the page, tray menus by the desktop's panel. */
 import type * as Electron from "electron";
 import { BrowserWindow } from "./browser-window";
 import type { Calls } from "./electron-types";
@@ -51,7 +48,7 @@ export class MenuItem {
     this.#click = options.click;
   }
 
-  /** What choosing the item does. */
+  /** Runs the item's action. */
   click(event: object = {}, window: BrowserWindow | null = BrowserWindow.getFocusedWindow()): void {
     if (this.type === "checkbox") this.checked = !this.checked;
     const role = findRole(this.role);
@@ -80,7 +77,7 @@ interface OpenMenu {
   window: BrowserWindow;
   callback?: () => void;
 }
-/** By page, which shows one at a time. */
+/** The open menu of each page. */
 const openMenus = new WeakMap<object, OpenMenu>();
 let lastPopup = 0;
 
@@ -97,14 +94,14 @@ export class Menu {
     return menu;
   }
 
-  /** The application's windows draw their own title bars, which have no place for a menu. */
+  /** Application windows are frameless and have no menu bar. */
   static setApplicationMenu(_menu: object | null): void {}
 
   describe(): MenuItemView[] {
     return this.items.filter(({ visible }) => visible).map((item) => item.describe());
   }
 
-  /** Finds an item here or in a submenu by the number that a view of the menu gives it. */
+  /** Finds an item by its command, including submenus. */
   findCommand(command: number): MenuItem | undefined {
     for (const item of this.items) {
       const found = item.commandId === command ? item : item.submenu?.findCommand(command);
@@ -113,7 +110,7 @@ export class Menu {
     return undefined;
   }
 
-  /** Without a place it appears where the pointer is. */
+  /** Opens at the pointer if no position is given. */
   popup({ window: wanted, x, y, callback }: Electron.PopupOptions = {}): void {
     const window = wanted
       ? BrowserWindow.getAllWindows().find((known: object) => known === wanted)

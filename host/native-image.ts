@@ -1,4 +1,4 @@
-/** Pictures that pass through the main process: from files and pages to clipboard, tray and capture. */
+/** The `nativeImage` module. */
 import { readFileSync } from "node:fs";
 import type * as Electron from "electron";
 import type { Calls } from "./electron-types";
@@ -6,7 +6,7 @@ import type { Bitmap, Size } from "./image/bitmap";
 import { decodeJpeg, isJpeg, readJpegSize } from "./image/jpeg";
 import { decodePng, encodePng, readPngParts } from "./image/png";
 
-/** Keeps the file as it came: most pictures are passed on without a look at their pixels. */
+/** Keeps the original file, because most images are passed on without decoding them. */
 export class NativeImage {
   readonly #file: Buffer;
   #size: Size;
@@ -19,7 +19,7 @@ export class NativeImage {
     this.#size = png?.header ?? readJpegSize(file) ?? { width: 0, height: 0 };
   }
 
-  /** Null for what can't be read, which a JPEG file shows only now. */
+  /** Returns null if the image can't be decoded. Damaged JPEG files are only detected here. */
   toBitmap(): Bitmap | null {
     return isJpeg(this.#file) ? decodeJpeg(this.#file) : decodePng(this.#file);
   }
@@ -48,7 +48,7 @@ export const nativeImage = {
     const [, data] = /^data:[^,]*;base64,(.*)$/s.exec(url) ?? [];
     return data === undefined ? createEmpty() : new NativeImage(Buffer.from(data, "base64"));
   },
-  /** Empty when there is no such file, or it is no picture. */
+  /** Returns an empty image if the file is missing or isn't a picture. */
   createFromPath: (path: string): NativeImage => {
     try {
       return new NativeImage(readFileSync(path));

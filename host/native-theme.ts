@@ -1,4 +1,6 @@
-/** Whether the desktop prefers dark colours. It's asked at the start and tells each change. */
+/**
+ * The `nativeTheme` module: reads whether the desktop prefers dark colours, and follows changes.
+ */
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import type * as Electron from "electron";
@@ -16,12 +18,12 @@ const dark = 1;
 
 type Variant = [signature: unknown, [value: unknown]];
 
-/** The value may be wrapped twice. */
+/** The portal wraps the value in one or two variants. */
 function readValue(value: unknown): unknown {
   return Array.isArray(value) ? readValue((value as Variant)[1]?.[0]) : value;
 }
 
-/** What simple desktops write down for the programs of a common toolkit. */
+/** The GTK settings, for desktops without a portal. */
 function readToolkitSettings(): boolean {
   const { GTK_THEME: theme } = process.env;
   if (theme) return /[:-]dark$/i.test(theme);
@@ -45,7 +47,7 @@ async function followDesktop(): Promise<void> {
 }
 
 app.once("ready", () => {
-  // A portal without such settings leaves what the toolkit says.
+  // Without a portal the GTK settings apply.
   followDesktop().catch(() => {});
 });
 

@@ -1,4 +1,4 @@
-/** What becomes of each page that the browser opens: a window of ours gets it, or it closes at once. */
+/** Assigns each new page of the browser to a window, and closes pages that no window expects. */
 import { app } from "./app";
 import { BrowserWindow, type BrowserWindowOptions } from "./browser-window";
 import { engine, type NewPage } from "./engine/engine";

@@ -1,10 +1,10 @@
-/** Shows the notifications of pages, under the application's name. */
+/** Shows notifications of pages under the application's name. */
 import { app } from "./app";
 import { type NotificationContent, showNotification } from "./bus/notification";
 import { hostPrefix } from "./channel/messages";
 import { hostCalls, type InvokeEvent, type MessageEvent } from "./ipc-main";
 
-/** How to take each back, by page and the page's own number for it. */
+/** Functions that close a notification, by page and the page's own id. */
 const closers = new Map<string, () => void>();
 
 hostCalls.handle(

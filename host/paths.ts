@@ -1,9 +1,9 @@
-/** Where the application and its data lie. The names are those of Electron's `app.getPath`. */
+/** Folders of the application and its data, named as in Electron's `app.getPath`. */
 import { existsSync, readFileSync } from "node:fs";
 import { homedir, tmpdir } from "node:os";
 import { basename, dirname, isAbsolute, join, resolve } from "node:path";
 
-/** The application folder: page file, `dist`, `media` and the manifest. */
+/** Contains the page file, `dist`, `media` and the manifest. */
 export const applicationFolder = resolve(process.env.TAVRIX_APP_PATH ?? process.cwd());
 
 interface Manifest {
@@ -26,7 +26,7 @@ export const packagedName = manifest.productName ?? manifest.name ?? basename(ap
 const home = process.env.HOME || homedir();
 const configFolder = process.env.XDG_CONFIG_HOME || join(home, ".config");
 
-/** Reads one folder of the user's desktop settings, such as `XDG_DOWNLOAD_DIR`. */
+/** Reads a folder from the user's desktop settings, for example `XDG_DOWNLOAD_DIR`. */
 function readUserFolder(key: string, fallback: string): string {
   const file = join(configFolder, "user-dirs.dirs");
   const text = existsSync(file) ? readFileSync(file, "utf8") : "";

@@ -1,4 +1,4 @@
-/** What the host draws itself: message boxes and pop-up menus, used with a real pointer. */
+/** Message boxes and context menus, operated with a real pointer. */
 import { execFileSync } from "node:child_process";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import {
@@ -26,7 +26,7 @@ const use = (...steps: (string | number)[]) =>
     env: { ...process.env, DISPLAY: application.display },
   }).toString();
 
-/** Asks in front of the window, and gives the place of the box once it is there. */
+/** Opens a message box and returns its bounds when it is visible. */
 async function ask(options: Electron.MessageBoxOptions) {
   const mainWindow = use("getactivewindow");
   await running.run((electron, given) => {

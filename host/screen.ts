@@ -1,4 +1,4 @@
-/** The displays as pages measure them: in pixels of a page, whatever the density. */
+/** The `screen` module. Sizes and positions are in CSS pixels. */
 import { EventEmitter } from "node:events";
 import type * as Electron from "electron";
 import type { Calls } from "./electron-types";
@@ -42,11 +42,11 @@ export function describeDisplays({ monitors, scaleFactor }: Desktop): Electron.D
 
 type DisplayEvent = "display-added" | "display-removed" | "display-metrics-changed";
 
-/** What of a display can change while it stays connected. */
+/** Properties that can change while the display is connected. */
 const describeMetrics = ({ bounds, workArea, scaleFactor }: Electron.Display): string =>
   JSON.stringify([bounds, workArea, scaleFactor]);
 
-/** How far a point is from an area; nothing inside it. */
+/** Distance from a point to an area; 0 inside it. */
 function distance(point: Electron.Point, { x, y, width, height }: Area): number {
   const across = Math.max(x - point.x, 0, point.x - (x + width - 1));
   const down = Math.max(y - point.y, 0, point.y - (y + height - 1));
@@ -54,7 +54,7 @@ function distance(point: Electron.Point, { x, y, width, height }: Area): number 
 }
 
 class Screen extends EventEmitter {
-  /** Known as soon as somebody listens to changes. */
+  /** Set once there is a listener. */
   #last: Electron.Display[] | null = null;
 
   getAllDisplays = (): Electron.Display[] => describeDisplays(x11.callSync("readDesktop"));

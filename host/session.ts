@@ -1,4 +1,4 @@
-/** What all pages share: cookies, and the rules for requests to servers. */
+/** The `session` module: cookies and request rules. */
 import type * as Electron from "electron";
 import type { Calls } from "./electron-types";
 import { engine } from "./engine/engine";
@@ -61,7 +61,7 @@ const cookies = {
           ...others,
           name,
           value,
-          // A cookie with a domain holds for everything below it as well.
+          // A leading dot extends the cookie to subdomains.
           ...(domain && { domain: `.${domain.replace(/^\./, "")}` }),
           expires: expirationDate,
           sameSite: site,
@@ -70,7 +70,7 @@ const cookies = {
     });
   },
   remove: async (url: string, name: string): Promise<void> => {
-    // Only the browser can tell which cookie it is; one that has expired is removed.
+    // An expired cookie replaces and thereby deletes the existing one.
     for (const { domain, path, secure } of await cookies.get({ url, name }))
       await engine.browser.send("Storage.setCookies", {
         cookies: [{ name, value: "", domain, path, secure, expires: 1 }],

@@ -1,4 +1,4 @@
-/** Hands addresses and files to the programs that people have chosen for them. */
+/** The `shell` module: opens addresses and files with the user's default programs. */
 import { spawn } from "node:child_process";
 import { existsSync } from "node:fs";
 import { dirname, resolve } from "node:path";
@@ -13,10 +13,10 @@ const fileManager: Service = {
   interface: "org.freedesktop.FileManager1",
 };
 
-/** Where a desktop has no opener of its own, it runs the chosen program itself until that ends. */
+/** On some desktops `xdg-open` keeps running as long as the opened program. */
 const patience = 3000;
 
-/** Answers whether a program has taken over what is to be opened. */
+/** Returns whether a program was started successfully. */
 async function open(target: string): Promise<boolean> {
   const opener = findProgram("xdg-open") ?? findProgram("gio");
   if (!opener) return false;
@@ -46,12 +46,12 @@ async function showItemInFolder(path: string): Promise<void> {
 
 export const shell = {
   openExternal: async (url: string): Promise<void> => {
-    // An address as the browser writes it begins with its kind, so it can't pass for an option.
+    // Normalised, so that the address can't be mistaken for an option.
     const { href } = new URL(url);
     if (!(await open(href)))
       throw new Error(`No program opens ${new URL(url).protocol} addresses.`);
   },
-  /** Answers what went wrong, nothing when all is well. */
+  /** Returns an error message, or an empty text on success. */
   openPath: async (path: string): Promise<string> => {
     const file = resolve(path);
     if (!existsSync(file)) return `There is no "${file}".`;

@@ -1,4 +1,4 @@
 import type * as Electron from "electron";
 
-/** All that the application asks here is for macOS: on Linux, Electron offers none of it either. */
+/** The application only uses members that exist on macOS. */
 export const systemPreferences = {} satisfies Partial<Electron.SystemPreferences>;

@@ -1,4 +1,4 @@
-/** The application's icon in the desktop's tray. Where there is none, nothing happens. */
+/** The `Tray` class. Without a tray on the desktop it does nothing. */
 import { EventEmitter } from "node:events";
 import type * as Electron from "electron";
 import { app } from "./app";
@@ -17,7 +17,7 @@ export class Tray extends EventEmitter {
   constructor(image: object | string) {
     super();
     this.#image = image;
-    // What is set until the panel has answered comes with the icon.
+    // Deferred, so that the first settings are sent together with the icon.
     setImmediate(() => {
       this.#show().catch((error) => console.warn("The tray shows no icon:", error));
     });
@@ -30,7 +30,7 @@ export class Tray extends EventEmitter {
     });
     if (this.#isDestroyed) icon?.remove();
     else this.#icon = icon;
-    // Much may have changed while the panel was asked.
+    // Settings may have changed while the icon was being created.
     this.#icon?.update(this.#content);
   }
 
@@ -60,10 +60,10 @@ export class Tray extends EventEmitter {
     this.#icon?.setMenu(this.#content.items);
   }
 
-  /** Only the menu bar of macOS has room for a text. */
+  /** Only macOS shows a text beside the icon. */
   setTitle(_title: string): void {}
 
-  /** Also true while no panel shows the icon: then nobody can use it. */
+  /** Also true while no panel shows the icon, because the user couldn't click it. */
   isDestroyed(): boolean {
     return this.#isDestroyed || !this.#icon?.isShown;
   }

@@ -1,4 +1,4 @@
-/** One page: loading, scripts, messages to it, edit commands, and what becomes of it. */
+/** The `WebContents` class: loading, scripts, messages, edit commands and events of a page. */
 import { EventEmitter } from "node:events";
 import { relative } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
@@ -21,18 +21,17 @@ import {
 import { applicationFolder } from "./paths";
 import { webRequest } from "./web-request";
 
-/** A page asks for a window; the handler says what becomes of it. */
 export type WindowOpenHandler = Parameters<Electron.WebContents["setWindowOpenHandler"]>[0];
 
-/** What the window around a page decides for it. */
+/** Implemented by the window that contains the page. */
 export interface PageOwner {
   readonly icon: string | null;
-  /** May the page's window close? Asked while the browser waits. */
+  /** Called synchronously while the browser waits for an answer. */
   mayClose(): boolean;
   handleClosed(): void;
 }
 
-/** What a window offers its page, and the desktop's pixels in one of the page. */
+/** Size of the page in CSS pixels, and the number of device pixels in one of them. */
 export interface View {
   width: number;
   height: number;
@@ -106,7 +105,7 @@ export class WebContents extends EventEmitter {
     all.set(this.id, this);
   }
 
-  /** Takes over the page that the browser has opened for this window, and lets it run. */
+  /** Takes over a new page from the browser and resumes it. */
   attach({ target, session }: NewPage, expectedUrl: string): void {
     this.#targetId = target.targetId;
     this.#isAttached = true;
@@ -136,7 +135,7 @@ export class WebContents extends EventEmitter {
       this.emit("did-navigate-in-page", {}, url, true);
     });
     session.on("Page.domContentEventFired", () => {
-      // Browsers let a page ask before it closes only once a person has touched it.
+      // Browsers only fire "beforeunload" after a user gesture, and closing depends on that event.
       session.send("Runtime.evaluate", { expression: "0", userGesture: true }).catch(() => {});
       this.emit("dom-ready", {});
     });
@@ -145,8 +144,8 @@ export class WebContents extends EventEmitter {
       this.emit("did-finish-load", {});
     });
     session.on("Page.javascriptDialogOpening", ({ type }) => {
-      // A page that leaves for another, or for itself, asks as one does whose window is to close.
-      // Other dialogs are the page's own, and people answer them.
+      // Navigations and reloads also cause this dialog; they are always accepted. Other dialogs are
+      // shown to the user.
       if (type !== "beforeunload") return;
       const accept = this.#isLeaving || this.#owner.mayClose();
       session.send("Page.handleJavaScriptDialog", { accept }).catch(() => {});
@@ -176,7 +175,7 @@ export class WebContents extends EventEmitter {
     return this.#targetId;
   }
 
-  /** The debugging session of the page, once it is there. */
+  /** Resolves when the page exists. */
   get page(): Promise<EngineSession> {
     return this.#page;
   }
@@ -237,7 +236,7 @@ export class WebContents extends EventEmitter {
     this.#run("Page.stopLoading");
   }
 
-  /** Messages to a page that isn't there, or not yet, are lost, as with Electron. */
+  /** Messages are lost while the page isn't connected, as in Electron. */
   send(channel: string, ...args: unknown[]): void {
     if (this.#isDestroyed) throw new TypeError("Object has been destroyed");
     this.#link?.push(channel, ...args);
@@ -281,18 +280,18 @@ export class WebContents extends EventEmitter {
     if (!(factor > 0)) throw new Error("'zoomFactor' must be a double greater than 0.0");
     if (factor === this.#zoom) return;
     this.#zoom = factor;
-    // From now on for good: a page let go of keeps the size that it had before.
+    // Stays true, because clearing the override later would leave the page at its old size.
     this.#hasZoomed = true;
     this.#applyZoom();
   }
 
-  /** The window around the page has another size. */
+  /** Called when the window's size changes. */
   setView(view: View): void {
     this.#view = view;
     if (this.#hasZoomed) this.#applyZoom();
   }
 
-  /** The page lays itself out for a smaller or larger window and is drawn to fill the real one. */
+  /** Zooms by changing the layout size and scaling the result to the window. */
   #applyZoom() {
     const { width, height, scale } = this.#view;
     this.#run("Emulation.setDeviceMetricsOverride", {
@@ -304,7 +303,7 @@ export class WebContents extends EventEmitter {
     });
   }
 
-  /** The tools always have a window of their own, whatever mode is asked for. */
+  /** The tools always open in a separate window. */
   openDevTools(_options?: Electron.OpenDevToolsOptions): void {
     this.#page
       .then(() => openDevTools(this.#targetId))
@@ -322,17 +321,20 @@ export class WebContents extends EventEmitter {
     else this.openDevTools();
   }
 
-  /** The browser offers no way to point its tools at an element. */
+  /** The debugging protocol can't select an element in the developer tools. */
   inspectElement(_x: number, _y: number): void {
     this.openDevTools();
   }
 
   forcefullyCrashRenderer(): void {
-    // The page can't answer any more.
+    // The crashed page doesn't answer the command.
     this.#page.then((page) => page.send("Page.crash")).catch(() => {});
   }
 
-  /** Where files lie that the page holds under this key; empty for those that lie nowhere. */
+  /**
+   * Returns the paths of files that the page has stored under this key; empty for files that aren't
+   * on the disk.
+   */
   async findPaths(key: number, count: number): Promise<string[]> {
     const page = await this.#page;
     const find = async (_: unknown, index: number) => {
@@ -347,7 +349,7 @@ export class WebContents extends EventEmitter {
     return Promise.all(Array.from({ length: count }, find));
   }
 
-  /** Opens a window that has nothing to do with this page, and unseen by its scripts. */
+  /** Opens an empty window without the page's scripts noticing. */
   async openEmptyPage(): Promise<void> {
     const page = await this.#page;
     const { executionContextId: contextId } = await page.send("Page.createIsolatedWorld", {
@@ -357,7 +359,7 @@ export class WebContents extends EventEmitter {
     await page.send("Runtime.evaluate", { contextId, expression, userGesture: true });
   }
 
-  /** Ends the page without asking it. */
+  /** Closes the page without a "beforeunload" event. */
   close(): void {
     if (this.#isDestroyed) return;
     this.#page.then(() =>
@@ -365,7 +367,7 @@ export class WebContents extends EventEmitter {
     );
   }
 
-  /** For a window that goes before the browser has opened its page, or with the browser itself. */
+  /** Called when the window closes before its page exists, or when the browser has ended. */
   abandon(): void {
     this.#handleDestroyed();
   }
@@ -377,7 +379,7 @@ export class WebContents extends EventEmitter {
   }
 
   #reportFailure(error: unknown) {
-    // What was on its way when a page went is no failure.
+    // Commands to a closed page fail as expected.
     if (this.#isDestroyed || this.#isCrashed || !engine.isRunning) return;
     if (/session with given id|Target closed|Invalid InterceptionId/i.test(String(error))) return;
     console.error(`The page of window ${this.id}:`, error);
@@ -391,7 +393,7 @@ export class WebContents extends EventEmitter {
     ];
   }
 
-  /** The rules for requests have changed. */
+  /** Called when the request rules have changed. */
   renewPatterns(): void {
     if (this.#isAttached) this.#run("Fetch.enable", { patterns: this.#patterns });
   }
@@ -401,12 +403,15 @@ export class WebContents extends EventEmitter {
     if (request.url.startsWith(greetingAddress)) return this.#greet(session, paused);
     if (resourceType !== "Document") return webRequest.handle(this, session, paused);
     if (this.#mayLoadDocument(paused)) return session.send("Fetch.continueRequest", { requestId });
-    // An aborted page stays where it is; a frame says that it holds nothing.
+    // "Aborted" keeps the current page; "BlockedByClient" shows an error inside the frame.
     const errorReason = this.isMainFrame(paused.frameId) ? "Aborted" : "BlockedByClient";
     return session.send("Fetch.failRequest", { requestId, errorReason });
   }
 
-  /** The page itself may load what it was told to, and itself again; frames may hold no local file. */
+  /**
+   * The main frame may load expected addresses and reload; embedded frames may not show local
+   * files.
+   */
   #mayLoadDocument({ request: { url }, frameId }: PausedRequest): boolean {
     if (!this.isMainFrame(frameId)) {
       if (!url.startsWith("file:")) return true;
@@ -427,8 +432,8 @@ export class WebContents extends EventEmitter {
   }
 
   /**
-   * A page asks for its channel. The browser itself says which window and frame asks, and which
-   * address that shows, so no other page can pass for one of ours.
+   * Answers a page that requests its channel. The browser reports the requesting frame and its
+   * address, so other pages can't pretend to be one of the application.
    */
   async #greet(session: EngineSession, { requestId, frameId }: PausedRequest) {
     const { currentIndex, entries } = await session.send("Page.getNavigationHistory");

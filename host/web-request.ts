@@ -1,7 +1,6 @@
 /**
- * Lets the main process see and change what pages ask of servers and what these answer, as
- * Electron's `session.webRequest` does. The question that browsers send ahead of some requests
- * (OPTIONS) is answered here: it never reaches the server.
+ * The `session.webRequest` module: lets the main process inspect and change requests and responses.
+ * CORS preflight requests are answered here and don't reach the server.
  */
 import type * as Electron from "electron";
 import type { Calls } from "./electron-types";
@@ -50,8 +49,8 @@ const resourceTypes: Record<string, string> = {
 };
 
 /**
- * Every address but the page channel's, whose host begins with a sign of its own: stopping there
- * would slow down each call, and large ones most.
+ * Covers all hosts except the page channel's, whose name begins with "_". Pausing those requests
+ * would slow down every call.
  */
 const otherHosts = [
   "https://*",
@@ -85,7 +84,7 @@ class WebRequest {
   #headersReceived: Rule | null = null;
   #beforeSendHeaders: Rule | null = null;
   #lastId = 0;
-  /** Told when the set of requests to stop at has changed. */
+  /** Called when `patterns` has changed. */
   onChange: () => void = () => {};
 
   onHeadersReceived(...args: unknown[]): void {
@@ -98,12 +97,12 @@ class WebRequest {
     this.onChange();
   }
 
-  /** Where the browser has to stop and ask. */
+  /** Patterns of requests that the browser pauses. */
   get patterns() {
     const responses = Object.keys(resourceTypes).flatMap((resourceType) =>
       otherHosts.map((urlPattern) => ({ urlPattern, resourceType, requestStage: "Response" })),
     );
-    // The question before a request can't be asked for by its type.
+    // Preflight requests can't be selected by resource type.
     const requests = otherHosts.map((urlPattern) => ({ urlPattern, requestStage: "Request" }));
     if (this.#headersReceived) return [...requests, ...responses];
     return this.#beforeSendHeaders ? requests : [];

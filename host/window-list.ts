@@ -1,4 +1,4 @@
-/** The application's windows, for those who may not know what a window is. */
+/** All windows, for modules that can't import `BrowserWindow`. */
 export interface ListedWindow {
   readonly id: number;
   close(): void;

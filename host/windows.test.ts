@@ -30,7 +30,7 @@ afterEach(() =>
 
 type Options = Electron.BrowserWindowConstructorOptions;
 
-/** Opens a window that keeps a list of its events, and gives its number. */
+/** Opens a window that records its events, and returns its id. */
 async function openWindow(options: Options = {}) {
   return app.run(
     async ({ BrowserWindow }, url, given) => {
@@ -67,7 +67,7 @@ const runInPage = (id: number, code: string) =>
 
 const countWindows = () => app.run(({ BrowserWindow }) => BrowserWindow.getAllWindows().length);
 
-/** What a person's click on the window manager's button does. */
+/** Simulates a click on the window manager's close button. */
 async function clickClose(id: number) {
   const source = await app.run(
     ({ BrowserWindow }, window) => BrowserWindow.fromId(window)?.getMediaSourceId() ?? "",

@@ -1,4 +1,4 @@
-/** The part of the package that the host uses and that its own types leave out. */
+/** Types for the parts of the package that its own declarations lack. */
 import type { EventEmitter } from "node:events";
 import type { Socket } from "node:net";
 
@@ -12,7 +12,7 @@ declare module "@homebridge/dbus-native" {
     body?: unknown[];
   }
 
-  /** Methods with the types of their arguments and answers, properties with theirs. */
+  /** Methods have the signatures of their arguments and results, properties their own. */
   export interface InterfaceDescription {
     name: string;
     methods?: Record<string, [takes: string, gives: string]>;
@@ -21,10 +21,10 @@ declare module "@homebridge/dbus-native" {
   }
 
   export interface Bus {
-    /** Given by the bus once it has answered the first greeting. */
+    /** Unique name of this connection; set after the handshake. */
     name?: string;
     connection: EventEmitter & { stream: Socket; end(): void };
-    /** By path, interface and member, written as `mangle` does. */
+    /** Emits signals under the names that `mangle` builds. */
     signals: EventEmitter;
     mangle(path: string, interfaceName: string, member: string): string;
     invoke(

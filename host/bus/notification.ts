@@ -1,4 +1,4 @@
-/** Messages on the desktop, shown by the service that all programs share. */
+/** Shows notifications through the desktop's notification service. */
 import { openSessionBus, type Service, type SessionBus } from "./session-bus";
 
 const service: Service = {
@@ -7,7 +7,7 @@ const service: Service = {
   interface: "org.freedesktop.Notifications",
 };
 
-/** Four bytes a pixel: red, green, blue, opacity. */
+/** RGBA, four bytes per pixel. */
 export interface Picture {
   width: number;
   height: number;
@@ -15,7 +15,7 @@ export interface Picture {
 }
 
 export interface NotificationContent {
-  /** Whose message it is. */
+  /** Name of the application. */
   program: string;
   title: string;
   body: string;
@@ -30,7 +30,7 @@ export interface NotificationEvents {
 
 const shown = new Map<number, NotificationEvents>();
 let followed: SessionBus | null = null;
-/** Some services read the body as markup, others show it as it stands. */
+/** Whether the service interprets the body as markup. */
 let readsMarkup = false;
 
 async function followService(bus: SessionBus): Promise<void> {
@@ -54,7 +54,7 @@ function describePicture({ width, height, pixels }: Picture) {
   return ["image-data", ["(iiibiiay)", data]];
 }
 
-/** Answers how to take the message back, or null where no service shows it. */
+/** Returns a function that closes the notification, or null if there is no service. */
 export async function showNotification(
   { program, title, body, picture, isSilent }: NotificationContent,
   events: NotificationEvents,
@@ -71,7 +71,7 @@ export async function showNotification(
     "",
     title,
     readsMarkup ? escapeMarkup(body) : body,
-    // What a click on the message itself does; it has no button.
+    // The default action: a click on the notification itself.
     ["default", ""],
     [
       ["category", ["s", "im.received"]],

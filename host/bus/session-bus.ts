@@ -1,6 +1,6 @@
 /**
- * The session bus, over which programs of one desktop talk to each other. Many desktops have none,
- * and none of its services is certain.
+ * A D-Bus session connection. Many desktops have no session bus, and none of its services is
+ * guaranteed.
  */
 import { existsSync } from "node:fs";
 import { join } from "node:path";
@@ -35,11 +35,11 @@ export class SessionBus {
     };
     bus.connection.on("error", close);
     bus.connection.on("end", close);
-    // The windows keep the program running, not the bus.
+    // The connection doesn't keep the process running.
     bus.connection.stream.unref();
   }
 
-  /** Null when there is no bus. */
+  /** Returns null when there is no session bus. */
   static async connect(address = findAddress()): Promise<SessionBus | null> {
     if (!address || address === "disabled:") return null;
     try {
@@ -51,7 +51,7 @@ export class SessionBus {
       });
       return isThere ? new SessionBus(bus) : null;
     } catch {
-      // An address of a kind that nobody here can reach.
+      // The address has an unsupported transport.
       return null;
     }
   }
@@ -60,7 +60,7 @@ export class SessionBus {
     return this.#isOpen;
   }
 
-  /** Calls a method; the answer is a list when the method gives several values. */
+  /** Calls a method. Several return values are returned as a list. */
   call(service: Service, member: string, signature = "", ...body: unknown[]): Promise<unknown> {
     const { name: destination, path, interface: interfaceName } = service;
     return new Promise((resolve, reject) => {
@@ -77,7 +77,7 @@ export class SessionBus {
     });
   }
 
-  /** Whether a service runs, or would be started by a call. */
+  /** Whether a service is running or can be activated. */
   async offers({ name }: Pick<Service, "name">): Promise<boolean> {
     if (await this.call(itself, "NameHasOwner", "s", name)) return true;
     const names = await this.call(itself, "ListActivatableNames");
@@ -88,7 +88,7 @@ export class SessionBus {
     return this.call(itself, "RequestName", "su", name, 0);
   }
 
-  /** Listens to a signal until the function that it gives back is called. */
+  /** Subscribes to a signal and returns the function that unsubscribes. */
   async onSignal(
     { path, interface: interfaceName }: Pick<Service, "path" | "interface">,
     member: string,
@@ -105,7 +105,7 @@ export class SessionBus {
     };
   }
 
-  /** Tells when a service starts, also again. */
+  /** Calls the listener whenever the service starts. */
   onStart({ name }: Pick<Service, "name">, listener: () => void): Promise<() => void> {
     return this.onSignal(itself, "NameOwnerChanged", (changed, _before, now) => {
       if (changed === name && now !== "") listener();
@@ -128,7 +128,7 @@ export class SessionBus {
 
 let shared: Promise<SessionBus | null> | null = null;
 
-/** One connection for all short calls; opened again when the bus has gone meanwhile. */
+/** Returns the shared connection, and reconnects if it was lost. */
 export async function openSessionBus(): Promise<SessionBus | null> {
   const bus = await shared;
   if (!bus?.isOpen) shared = SessionBus.connect();

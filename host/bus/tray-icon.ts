@@ -1,4 +1,4 @@
-/** An icon among those of the desktop's panel, which draws it, its hint and its menu. */
+/** A tray icon, drawn by the desktop's panel (StatusNotifierItem). */
 import type { Bitmap } from "@host/image/bitmap";
 import type { MenuItemView } from "@host/menu-view";
 import { type Service, SessionBus } from "./session-bus";
@@ -26,7 +26,7 @@ export interface TrayIconEvents {
 
 type Picture = [width: number, height: number, pixels: Buffer];
 
-/** The highest byte comes first. */
+/** The protocol uses big-endian ARGB. */
 function describeImage({ width, height, pixels }: Bitmap): Picture {
   const bytes = Buffer.from(Uint32Array.from(pixels).buffer);
   return [width, height, bytes.swap32()];
@@ -37,12 +37,14 @@ let lastNumber = 0;
 export class TrayIcon {
   readonly #menu: TrayMenu;
   readonly #item;
-  /** A panel has taken it. */
+  /** Whether a panel has accepted the icon. */
   isShown = false;
 
-  /** Null without a session bus. A panel that starts later gets the icon then. */
+  /**
+   * Returns null when there is no session bus. The icon also appears in panels that start later.
+   */
   static async create(content: TrayIconContent, events: TrayIconEvents): Promise<TrayIcon | null> {
-    // Each icon has a connection of its own: panels know one icon a connection.
+    // Panels show only one icon per connection.
     const bus = await SessionBus.connect();
     if (!bus) return null;
     const icon = new TrayIcon(bus, content, events);
@@ -53,7 +55,7 @@ export class TrayIcon {
       icon.isShown = true;
     };
     await bus.onStart(watcher, () => register().catch(() => {}));
-    // A panel that is slow to answer, as when the session begins, may show the icon all the same.
+    // The panel may still show the icon after a timeout, for example while the session starts.
     if (await bus.offers(watcher)) await register().catch((error) => console.warn("Tray:", error));
     return icon;
   }
@@ -137,7 +139,7 @@ export class TrayIcon {
     this.#menu.setItems(items);
   }
 
-  /** The panel notices that the connection has gone. */
+  /** The panel removes the icon when its connection closes. */
   remove(): void {
     this.bus.close();
   }

@@ -1,4 +1,4 @@
-/** The menu of a tray icon, as the desktop's panel asks for it. */
+/** The menu of a tray icon, offered to the desktop's panel (com.canonical.dbusmenu). */
 import type { MenuItemView } from "@host/menu-view";
 import type { SessionBus } from "./session-bus";
 
@@ -8,13 +8,13 @@ export const trayMenuPath = "/Menu";
 type Property = [name: string, value: [signature: string, value: unknown]];
 type Node = [id: number, properties: Property[], children: [signature: string, node: Node][]];
 
-/** Only what differs from an ordinary item is told. */
+/** Only lists properties that differ from their defaults. */
 export function describeItem(item: MenuItemView): Property[] {
   if (item.kind === "separator") return [["type", ["s", "separator"]]];
   const toggles = { checkbox: "checkmark", radio: "radio" } as const;
   const toggle = item.kind === "checkbox" || item.kind === "radio" ? toggles[item.kind] : null;
   const properties: (Property | false)[] = [
-    // A single underscore marks the letter to press.
+    // A single underscore would mark the access key.
     ["label", ["s", item.label.replaceAll("_", "__")]],
     !item.isEnabled && ["enabled", ["b", false]],
     toggle !== null && ["toggle-type", ["s", toggle]],
@@ -30,7 +30,7 @@ export class TrayMenu {
   #revision = 1;
   #items: MenuItemView[] = [];
 
-  /** Items are known by their command; the menu itself is number 0. */
+  /** Items are identified by their command; 0 is the menu itself. */
   constructor(
     private readonly bus: SessionBus,
     choose: (command: number) => void,

@@ -1,6 +1,6 @@
-/** What pages and the main process say to each other; each message is a list of this form. */
+/** Messages between pages and the main process. */
 
-/** From a page over the socket. Calls with an answer carry a number, which the answer repeats. */
+/** Sent by a page over the WebSocket. Calls carry an id, which the answer repeats. */
 export type PageMessage =
   | ["invoke", id: number, channel: string, ...args: unknown[]]
   | ["send", channel: string, ...args: unknown[]];
@@ -9,30 +9,33 @@ export type MainMessage =
   | ["push", channel: string, ...args: unknown[]]
   | ["answer", id: number, value: unknown]
   | ["failure", id: number, message: string]
-  /** The answer is large: the page fetches it, and small ones go on meanwhile. */
+  /** Tells the page to fetch a large answer over HTTP, so that it doesn't block small ones. */
   | ["fetch", id: number, key: string];
 
-/** The answer to a call that the page waits for, or that came with large data. */
+/** The HTTP response to a synchronous call or to a call with large data. */
 export type DirectAnswer = ["answer", value: unknown] | ["failure", message: string];
 
-/** What a new page is told when it asks who it is. */
+/** What a new page receives before it connects. */
 export interface Greeting {
-  /** Where its channel is, with the key that is good for this page alone. */
+  /** Address of the page's channel, including the secret key. */
   address: string;
-  /** The address of its window's icon, if it has one. */
+  /** Address of the window's icon. */
   icon: string | null;
 }
 
 /**
- * Pages ask here, and the main process answers in the browser's place: the request never reaches
- * the network. Browsers refuse this port, so nobody else can answer either.
+ * Pages request the greeting from this address. The main process intercepts the request through the
+ * debugging protocol, so it never reaches the network. Browsers block this port, so no other
+ * program can answer it.
  */
 export const greetingAddress = "http://127.0.0.1:9/tavrix/greeting";
 
-/** Larger data travels over requests of its own. */
+/** Data of this size is sent in HTTP requests instead of over the WebSocket. */
 export const largeData = 256 * 1024;
 
-/** Calls of the host's own page half; the application never sees them. */
+/**
+ * Prefix of channels between the host and its own page scripts, which the application doesn't see.
+ */
 export const hostPrefix = "host:";
 
 export const sizeOf = (bytes: readonly Uint8Array[]): number =>

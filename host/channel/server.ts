@@ -1,7 +1,7 @@
 /**
- * The pages' way to the main process: a server on this machine's loopback address. Each page has a
- * key of its own, which it gets through the browser's debugging pipe and nowhere else, so that no
- * other program, site or page can speak here.
+ * The server through which pages call the main process. It only listens on the loopback interface.
+ * Every page gets its own secret key over the debugging protocol, so that no other program or web
+ * page can connect.
  */
 import { randomBytes } from "node:crypto";
 import { once } from "node:events";
@@ -20,15 +20,15 @@ import { type Bytes, join, type Packed, pack, split, toBlocks, unpack } from "./
 
 export const pageOrigin = "file://";
 
-/** Answers what a page calls. */
+/** Handlers for the calls of a page. */
 export interface PageCalls {
   invoke(channel: string, args: unknown[]): Promise<unknown>;
   send(channel: string, args: unknown[]): void;
-  /** For a page that waits: its thread stands still meanwhile. */
+  /** For synchronous calls, which block the page's thread. */
   sendSync(channel: string, args: unknown[]): Promise<unknown>;
 }
 
-/** One loaded page. A reload makes a new one. */
+/** The connection of one loaded page. A reloaded page gets a new one. */
 export class PageLink {
   readonly key = randomBytes(24).toString("base64url");
   readonly #largeAnswers = new Map<string, Packed>();
@@ -55,7 +55,7 @@ export class PageLink {
         console.error("A page sent something unreadable:", error);
       }
     });
-    // A page that goes away in the middle of a message is no fault.
+    // The page can be closed in the middle of a message.
     socket.on("error", () => {});
     const waiting = this.#waiting;
     this.#waiting = [];
@@ -105,7 +105,7 @@ export class PageLink {
   }
 }
 
-/** The browser takes every name below "localhost" for this machine. */
+/** Browsers resolve all names below "localhost" to the loopback address. */
 const pageHost = "_pages.localhost";
 
 const describeError = (error: unknown): string => String(error);
@@ -114,7 +114,7 @@ function copyBytes(data: Buffer): Bytes {
   return new Uint8Array(data);
 }
 
-/** Puts each part of a message where it stays while it still arrives: large data isn't copied again. */
+/** Reads a message directly into buffers of the right size, to avoid copying large data. */
 async function readMessage(request: AsyncIterable<Buffer>): Promise<Packed> {
   const parts: Bytes[] = [];
   const length = new Uint8Array(4);
@@ -150,7 +150,7 @@ class PageServer {
   });
   #port: Promise<number> | null = null;
 
-  /** Gives a new page its link, and the address that only this page knows. */
+  /** Creates the connection of a new page and its secret address. */
   async admit(calls: PageCalls): Promise<{ link: PageLink; address: string }> {
     this.#port ??= this.#listen();
     const link = new PageLink(calls);
@@ -174,12 +174,12 @@ class PageServer {
     server.on("upgrade", (request, socket, head) => this.#handleUpgrade(request, socket, head));
     server.listen(0, "127.0.0.1");
     await once(server, "listening");
-    // The windows keep the program running, not the server.
+    // The server doesn't keep the process running.
     server.unref();
     return (server.address() as AddressInfo).port;
   }
 
-  /** Finds the page that asks, by its key and by the origin that the browser vouches for. */
+  /** Finds the page that sent a request by its key, and checks the origin. */
   #identify(request: IncomingMessage): { link: PageLink; path: string[] } | null {
     const [, key = "", ...path] = (request.url ?? "").split("/");
     const link = this.#links.get(key);
@@ -220,7 +220,7 @@ class PageServer {
       sendBlocks(response, await answerDirectly(() => link.calls.invoke(channel, args)));
       return;
     }
-    // A page that waits can only read text.
+    // Synchronous requests can only receive text.
     const answer = await answerDirectly(() => link.calls.sendSync(channel, args));
     response.setHeader("Content-Type", "text/plain; charset=utf-8");
     response.end(
@@ -239,7 +239,7 @@ async function answerDirectly(call: () => Promise<unknown>): Promise<Packed> {
   }
 }
 
-/** Writes the blocks one after the other instead of joining them first: they can be large. */
+/** Writes the blocks separately, because joining them would copy large data. */
 function sendBlocks(response: ServerResponse, answer: Packed) {
   const blocks = toBlocks(answer);
   response.setHeader("Content-Length", sizeOf(blocks));

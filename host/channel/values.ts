@@ -1,7 +1,7 @@
 /**
- * How values travel between pages and the main process: as JSON text with byte arrays beside it.
- * Both sides use this module. Plain data, undefined, dates and byte arrays arrive as they were sent;
- * anything with behaviour of its own is refused, as Electron does.
+ * Serialises values for messages between pages and the main process: JSON text plus separate byte
+ * arrays. Supports plain data, undefined, dates and byte arrays. Functions are refused, as in
+ * Electron.
  */
 export type Bytes = Uint8Array<ArrayBuffer>;
 
@@ -15,7 +15,7 @@ type Mark =
   | { $: "undefined" }
   | { $: "date"; time: number }
   | { $: "number"; text: string }
-  /** Data that has a member "$" of its own. */
+  /** An object that has a property "$" itself. */
   | { $: "object"; entries: [string, unknown][] };
 
 const isMark = (value: object): value is Mark => Object.hasOwn(value, "$");
@@ -27,7 +27,10 @@ function toBytes(data: ArrayBufferView | ArrayBuffer): Bytes {
   return new Uint8Array(new Uint8Array(buffer, byteOffset, byteLength));
 }
 
-/** The first character says whether the text holds marks, so that plain data is read in one go. */
+/**
+ * The text's first character tells whether it contains marks. Without them it can be parsed
+ * directly.
+ */
 export function pack(value: readonly unknown[]): Packed {
   const bytes: Bytes[] = [];
   let hasMarks = false;
@@ -36,7 +39,7 @@ export function pack(value: readonly unknown[]): Packed {
     return made;
   };
 
-  /** Puts marks where JSON has no word for a value; what needs none stays the object that it is. */
+  /** Replaces values that JSON can't represent by marks. Unchanged objects aren't copied. */
   const prepare = (item: unknown): unknown => {
     switch (typeof item) {
       case "undefined":
@@ -61,7 +64,7 @@ export function pack(value: readonly unknown[]): Packed {
       const prepared = item.map(prepare);
       return prepared.some((member, index) => member !== item[index]) ? prepared : item;
     }
-    // A member that is undefined may as well be missing.
+    // Like JSON, leaves out undefined members.
     const entries = Object.entries(item).filter(([, member]) => member !== undefined);
     const prepared = entries.map(([key, member]): [string, unknown] => [key, prepare(member)]);
     if (isMark(item)) return mark({ $: "object", entries: prepared });
@@ -100,7 +103,7 @@ export function unpack({ text, bytes }: Packed): unknown[] {
   return restored;
 }
 
-/** One message as a row of blocks: the text, then each byte array, and before each its length. */
+/** The parts of a message, each preceded by its length. */
 export const toBlocks = ({ text, bytes }: Packed): Bytes[] =>
   [new TextEncoder().encode(text), ...bytes].flatMap((part) => {
     const length = new Uint8Array(4);
@@ -108,7 +111,7 @@ export const toBlocks = ({ text, bytes }: Packed): Bytes[] =>
     return [length, part];
   });
 
-/** The same in one piece, for messages that can't travel in several. */
+/** Joins all parts, for transports that need a single buffer. */
 export function join(packed: Packed): Bytes {
   const blocks = toBlocks(packed);
   const joined = new Uint8Array(blocks.reduce((sum, { length }) => sum + length, 0));
@@ -125,7 +128,7 @@ export function split(joined: Bytes): Packed {
   const parts: Bytes[] = [];
   for (let at = 0; at < joined.length; ) {
     const length = view.getUint32(at);
-    // A copy: the arrays that people get own their memory and begin at its start.
+    // Copied, so that each array has its own buffer.
     parts.push(joined.slice(at + 4, at + 4 + length));
     at += 4 + length;
   }

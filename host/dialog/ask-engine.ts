@@ -1,6 +1,6 @@
 /**
- * The browser's own file dialogs, for desktops without any others. A page asks for them, unseen by
- * its own scripts; a place to save is that of an empty download.
+ * Fallback for desktops without file dialogs: uses those of the browser. Opening uses a file input
+ * in an isolated script world; saving uses the dialog of an empty download.
  */
 import { rmSync, statSync } from "node:fs";
 import type { BrowserWindow } from "@host/browser-window";
@@ -13,7 +13,7 @@ interface FieldOptions {
   multiple: boolean;
 }
 
-/** Runs in the page, which gets the text of this function: it may use nothing but its arguments. */
+/** Its source text is injected into the page, so it can only use its arguments. */
 function chooseFiles(options: FieldOptions): Promise<File[]> {
   const field = Object.assign(document.createElement("input"), { type: "file", ...options });
   return new Promise((resolve) => {
@@ -30,7 +30,7 @@ function startDownload(url: string, name: string): void {
   link.click();
 }
 
-/** Runs scripts beside the page's own, on the same document. */
+/** Runs scripts that share the page's document, but not its variables. */
 async function openScriptWorld(window: BrowserWindow) {
   const page: EngineSession = await window.webContents.page;
   const { executionContextId: contextId } = await page.send("Page.createIsolatedWorld", {
@@ -46,7 +46,7 @@ async function openScriptWorld(window: BrowserWindow) {
 }
 
 async function askToOpen(question: FileQuestion, window: BrowserWindow): Promise<FileAnswer> {
-  // The browser would ask whether to upload all that is in the folder.
+  // The browser's folder dialog would ask about uploading the whole folder.
   if (question.kind === "folder") throw new Error("This desktop has no dialog for folders.");
   const { page, run } = await openScriptWorld(window);
   const extensions = question.filters.flatMap((filter) => filter.extensions);
@@ -67,7 +67,7 @@ async function askToOpen(question: FileQuestion, window: BrowserWindow): Promise
   return paths;
 }
 
-/** Who waits for the place of a download, by its address. */
+/** Pending save dialogs by the address of their download. */
 const waiting = new Map<string, (path: string | null) => void>();
 let followed: Promise<unknown> | null = null;
 
@@ -98,7 +98,7 @@ async function askToSave({ name }: FileQuestion, window: BrowserWindow): Promise
   await run(`(${startDownload})(${JSON.stringify(url)}, ${JSON.stringify(name || "file")})`);
   const path = await placed;
   if (path === null) return [];
-  // Nothing has been saved yet.
+  // Deletes the empty file that the download has created.
   if (statSync(path, { throwIfNoEntry: false })?.size === 0) rmSync(path);
   return [path];
 }

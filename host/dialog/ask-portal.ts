@@ -1,4 +1,4 @@
-/** File dialogs of the desktop itself, by way of its portal. */
+/** File dialogs of the desktop portal. */
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { openSessionBus, type Service } from "@host/bus/session-bus";
@@ -14,7 +14,7 @@ const pattern = 0;
 
 type Option = [name: string, value: [signature: string, value: unknown]];
 
-/** Paths are bytes with a zero at their end. */
+/** Paths are null-terminated bytes. */
 const toBytes = (path: string) => Buffer.from(`${path}\0`);
 
 function describeOptions(question: FileQuestion, token: string): Option[] {
@@ -44,7 +44,7 @@ function readUris(results: unknown): FileAnswer {
 
 let lastToken = 0;
 
-/** Null when the desktop has no such dialogs. */
+/** Returns null when the desktop has no portal. */
 export async function askPortal(
   question: FileQuestion,
   parent: number | null,
@@ -52,7 +52,7 @@ export async function askPortal(
   const bus = await openSessionBus();
   if (!bus || !(await bus.offers(portal))) return null;
   const token = `tavrix${++lastToken}`;
-  // The answer comes to a place that both sides know beforehand.
+  // The object path of the response is derived from the sender's name and the token.
   const sender = bus.bus.name?.slice(1).replaceAll(".", "_") ?? "";
   const path = join(portal.path, "request", sender, token);
   let finish: (answer: FileAnswer) => void = () => {};
@@ -73,7 +73,7 @@ export async function askPortal(
     );
     return await answered;
   } catch {
-    // A portal without a part for files.
+    // The portal has no file chooser.
     return null;
   } finally {
     stop();

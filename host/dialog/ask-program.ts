@@ -1,4 +1,4 @@
-/** File dialogs of two small programs that many desktops bring along. */
+/** File dialogs of the programs zenity and kdialog. */
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { join } from "node:path";
@@ -41,7 +41,7 @@ const programs: [name: string, describe: Describe][] = [
   ["kdialog", describeForKdialog],
 ];
 
-/** Null when neither program is installed. */
+/** Returns null when neither program is installed. */
 export async function askProgram(question: FileQuestion): Promise<FileAnswer | null> {
   const isKde = /kde/i.test(process.env.XDG_CURRENT_DESKTOP ?? "");
   for (const [name, describe] of isKde ? programs.toReversed() : programs) {

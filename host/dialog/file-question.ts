@@ -1,4 +1,4 @@
-/** What a person is asked for: files to open, a folder, or a place to save. */
+/** Options of a file dialog, independent of the program that shows it. */
 import { statSync } from "node:fs";
 import { basename, dirname, isAbsolute, resolve } from "node:path";
 import type * as Electron from "electron";
@@ -7,16 +7,16 @@ export interface FileQuestion {
   kind: "open" | "folder" | "save";
   isMultiple: boolean;
   title: string;
-  /** Text of the button that accepts; without one it's the desktop's own. */
+  /** Label of the confirm button; empty for the default. */
   accept: string;
-  /** Where to begin; the desktop decides without one. */
+  /** Initial folder; null for the default. */
   folder: string | null;
-  /** A name to begin with. */
+  /** Suggested file name. */
   name: string;
   filters: Electron.FileFilter[];
 }
 
-/** The chosen paths, none when the person has given up. */
+/** The chosen paths; empty if the user cancelled. */
 export type FileAnswer = string[];
 
 function splitPath(path: string | undefined): Pick<FileQuestion, "folder" | "name"> {
@@ -50,6 +50,6 @@ export function describeSaving(options: Electron.SaveDialogOptions): FileQuestio
   };
 }
 
-/** "png" → "*.png"; a star alone stands for every file. */
+/** "png" → "*.png" */
 export const toPatterns = ({ extensions }: Electron.FileFilter): string[] =>
   extensions.map((extension) => (extension === "*" ? "*" : `*.${extension}`));

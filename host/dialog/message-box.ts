@@ -1,4 +1,4 @@
-/** Questions and messages in a window of their own, which works whatever became of other pages. */
+/** Message boxes, in windows of their own. They also work when other pages have crashed. */
 import { app } from "@host/app";
 import { BrowserWindow } from "@host/browser-window";
 import { screen } from "@host/screen";
@@ -37,7 +37,7 @@ interface Size {
   height: number;
 }
 
-/** The middle of the window that is asked in front of, or of the first display. */
+/** Centres the box over its parent window, else on the primary display. */
 function choosePlace({ width, height }: Size, parent: BrowserWindow | null) {
   const area = parent?.isVisible() ? parent.getBounds() : screen.getPrimaryDisplay().workArea;
   return {
@@ -48,14 +48,14 @@ function choosePlace({ width, height }: Size, parent: BrowserWindow | null) {
 
 let lastBox = 0;
 
-/** Opens the box's page in the language of the page that it lies over, and answers its colours. */
+/** Opens the box's page in the language of its parent and returns the parent's colour scheme. */
 async function openPage(box: BrowserWindow, parent: BrowserWindow | null): Promise<string> {
   const windows = [parent, ...BrowserWindow.getAllWindows()];
   const opener = windows.find((window) => window && !window.webContents.isCrashed());
   if (opener && (await box.openFrom(opener))) {
     const code = "[getComputedStyle(document.body).colorScheme, document.documentElement.lang]";
     const [scheme, lang] = (await opener.webContents.executeJavaScript(code)) as string[];
-    // The same character looks different in Chinese and in Japanese.
+    // Chinese and Japanese fonts draw some characters differently.
     const language = JSON.stringify(lang);
     await box.webContents.executeJavaScript(`void (document.documentElement.lang = ${language})`);
     if (scheme === "light" || scheme === "dark") return scheme;
@@ -84,7 +84,7 @@ export async function showMessageBox(
   });
   const closeBox = () => box.destroy();
   parent?.once("closed", closeBox);
-  // The page has heard of it and answers.
+  // The page handles the close request as an answer.
   box.on("close", (event) => event.preventDefault());
   let id = 0;
   try {
@@ -96,7 +96,7 @@ export async function showMessageBox(
     box.setBounds({ ...size, ...choosePlace(size, parent) });
     id = await box.xWindow;
     await x11.call("beginDialog", id, parent && (await parent.xWindow));
-    // Its upper margin moves the box.
+    // The upper margin of the box works as a title bar.
     await x11.call("setGrips", id, { canMove: true, canResize: false });
     const margin = { isDraggable: true, x: 0, y: 0, width: size.width, height: 20 };
     await x11.call("setDragRegion", id, [margin]);

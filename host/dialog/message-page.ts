@@ -2,12 +2,11 @@ import { lookRules } from "@host/look";
 
 export interface MessageView {
   title: string;
-  /** The first is a heading when others follow. */
+  /** If there are several texts, the first one is a heading. */
   texts: string[];
   buttons: string[];
   defaultId: number;
   cancelId: number;
-  /** None without a label. */
   checkbox: { label: string; isChecked: boolean } | null;
 }
 
@@ -45,10 +44,7 @@ button.primary:active { background: var(--own-accent-active); }
 :focus-visible { outline: 2px solid var(--own-focus); outline-offset: 2px; }
 `;
 
-/**
- * Runs inside the box's own page, which gets the text of this function: it may use nothing but its
- * arguments and the page.
- */
+/** Its source text is injected into the box's page, so it can only use its arguments. */
 export function fillMessagePage(view: MessageView, style: string): MessagePage {
   const create = <Name extends keyof HTMLElementTagNameMap>(
     name: Name,
@@ -94,7 +90,7 @@ export function fillMessagePage(view: MessageView, style: string): MessagePage {
     else if (step && focused >= 0) buttons[focused + step]?.focus();
   });
   document.addEventListener("contextmenu", (event) => event.preventDefault());
-  // Closing the window is an answer as well. The window goes once it has been read.
+  // Closing the window counts as cancelling. The main process closes it after reading the answer.
   window.addEventListener("beforeunload", (event) => {
     event.preventDefault();
     choose(view.cancelId);

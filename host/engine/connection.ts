@@ -1,11 +1,11 @@
-/** Speaks the debugging protocol over the two pipes that the browser inherits. */
+/** Connection to the browser's debugging protocol, over two inherited pipes. */
 import type { Readable, Writable } from "node:stream";
 import type { Commands, Events } from "./protocol";
 
 type Listener<Name extends keyof Events> = (event: Events[Name]) => void;
 type AnyListener = (event: never) => void;
 
-/** One page's part of the conversation, or the browser's own. */
+/** A debugging session: one page, or the browser itself. */
 export class EngineSession {
   readonly #listeners = new Map<string, Set<AnyListener>>();
 
@@ -35,7 +35,7 @@ export class EngineSession {
   }
 
   handleEvent(name: string, event: unknown): void {
-    // A copy: a listener may add or remove others.
+    // Copied, because listeners can add or remove others.
     for (const listener of [...(this.#listeners.get(name) ?? [])]) listener(event as never);
   }
 }
@@ -79,7 +79,7 @@ export class EngineConnection {
       if (start < data.length) parts.push(data.subarray(start));
     });
     input.on("close", () => this.#close());
-    // A browser that ends closes its side first; what was still to be said has no listener.
+    // Writing fails when the browser has ended.
     output.on("error", () => this.#close());
   }
 
@@ -89,7 +89,7 @@ export class EngineConnection {
     return session;
   }
 
-  /** A page has gone: what it was asked last gets no answer any more. */
+  /** Rejects the pending commands of a session that has ended. */
   forget(id: string): void {
     this.#sessions.delete(id);
     for (const [number, { method, sessionId, reject }] of this.#waiting) {

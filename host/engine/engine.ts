@@ -1,6 +1,6 @@
 /**
- * The installed browser that shows the pages. It starts with the first window and ends with the last
- * one: kept alive it would put an icon of its own into the tray. The next window starts it again.
+ * Runs the installed browser that shows the pages. It starts with the first window and ends with
+ * the last one, since it would otherwise add its own tray icon. The next window starts it again.
  */
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
@@ -12,16 +12,16 @@ import { EngineConnection, type EngineSession } from "./connection";
 import { browserArguments, findBrowser, writePreferences } from "./program";
 import type { TargetInfo } from "./protocol";
 
-/** A page that has just come into being. It waits until it is let run. */
+/** A new page, paused until `Runtime.runIfWaitingForDebugger`. */
 export interface NewPage {
   target: TargetInfo;
   session: EngineSession;
 }
 
 interface Handlers {
-  /** Decides what becomes of a new page. */
+  /** Assigns a new page to a window, or closes it. */
   onPage(page: NewPage): void;
-  /** The browser has ended without being asked to. */
+  /** Called when the browser has ended unexpectedly. */
   onLost(message: string): void;
 }
 
@@ -45,11 +45,11 @@ class Engine {
   #isUp: Promise<void> | null = null;
   #isEnding = false;
   #errors = "";
-  /** Starts of the browser that have yet to hand their address over to the running one. */
+  /** Short-lived browser processes that pass an address to the running browser. */
   readonly #messengers = new Set<ChildProcess>();
-  /** Addresses whose pages have yet to come. */
+  /** Addresses that were passed on, but whose pages haven't appeared yet. */
   readonly #awaited = new Set<string>();
-  /** Sessions of the pages that are there, by target. */
+  /** Sessions of all open pages by target id. */
   readonly #pages = new Map<string, EngineSession>();
   #handlers: Handlers | null = null;
 
@@ -66,7 +66,7 @@ class Engine {
     return this.#process !== null && !this.#isEnding;
   }
 
-  /** Opens a window for the address; `onPage` then hears of its page. */
+  /** Opens a window for the address. Its page is passed to `onPage`. */
   async open(url: string): Promise<void> {
     if (!this.#isUp && !this.#isEnding) {
       this.#isUp = this.#start(url);
@@ -76,12 +76,12 @@ class Engine {
     await this.#isUp;
     if (this.#isEnding) throw new Error("The program is ending.");
     if (this.#pages.size + this.#awaited.size === 0) {
-      // It is about to end by itself and takes nothing more.
+      // Without pages the browser is about to end and ignores new addresses.
       await this.#close();
       return this.open(url);
     }
     this.#awaited.add(url);
-    // The running browser takes the address over from a second start of the same profile.
+    // A second launch with the same profile passes the address to the running browser.
     const args = [`--user-data-dir=${this.#profile}`, "--test-type", `--app=${url}`];
     if (process.getuid?.() === 0) args.push("--no-sandbox");
     const messenger = spawn(findBrowser(), args, { stdio: "ignore", detached: true });
@@ -107,7 +107,7 @@ class Engine {
   async #launch(url: string) {
     const program = findBrowser();
     writePreferences(this.#profile);
-    // A process group of its own: Ctrl+C reaches the program alone, which then asks the browser to end.
+    // Detached, so that Ctrl+C doesn't end the browser before it has saved its data.
     const child = spawn(program, browserArguments(this.#profile, packagedName, url), {
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
       detached: true,
@@ -140,7 +140,7 @@ class Engine {
       });
     });
     browser.on("Target.detachedFromTarget", ({ sessionId }) => connection.forget(sessionId));
-    // What the browser tells of a page reaches those who follow the page.
+    // The browser sends these events on its own session; pass them on to the page's session.
     browser.on("Target.targetInfoChanged", (event) =>
       this.#pages.get(event.targetInfo.targetId)?.handleEvent("Target.targetInfoChanged", event),
     );
@@ -161,7 +161,8 @@ class Engine {
         flatten: true,
         filter,
       }),
-      // Nobody is asked whether the application may do its work. Pages of others get nothing of it.
+      // Grants the application's own pages everything they need without a prompt. Web pages don't
+      // get these permissions.
       browser
         .send("Browser.grantPermissions", { origin: "file:///", permissions })
         .catch((error) => console.warn("The browser will ask for permissions:", error)),
@@ -169,14 +170,14 @@ class Engine {
     ]);
   }
 
-  /** Asks the browser to end and waits: a killed one loses the latest of what pages have stored. */
+  /** Waits for the browser to end. Killing it would lose data that pages have stored recently. */
   async stop(): Promise<void> {
     if (!this.#process || this.#isEnding) return;
     this.#isEnding = true;
     await this.#close();
   }
 
-  /** The last window has closed. What was asked for at that moment opens in the next browser. */
+  /** Restarts the browser if an address was requested while it was ending. */
   #beginAnew() {
     this.#stopMessengers();
     this.#isUp = null;
@@ -185,7 +186,7 @@ class Engine {
     for (const address of addresses) this.open(address).catch(console.error);
   }
 
-  /** One that no longer finds the running browser would become a browser itself. */
+  /** A launch that doesn't find a running browser would start one itself. */
   #stopMessengers() {
     for (const messenger of this.#messengers) messenger.kill("SIGKILL");
   }

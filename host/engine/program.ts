@@ -1,11 +1,11 @@
-/** Which browser runs, and with which switches. */
+/** Finds the browser and defines its command line and preferences. */
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { findProgram } from "@host/find-program";
 
 const programs = ["chromium", "chromium-browser", "google-chrome-stable", "google-chrome"];
 
-/** The setting `TAVRIX_BROWSER` names the browser; without it the search path is looked through. */
+/** Returns the browser named in `TAVRIX_BROWSER`, else the first one in the search path. */
 export function findBrowser(): string {
   const chosen = process.env.TAVRIX_BROWSER;
   if (chosen) return chosen;
@@ -16,7 +16,7 @@ export function findBrowser(): string {
 
 const switches = [
   "--remote-debugging-pipe",
-  // Hides the bar that warns of unusual switches.
+  // Hides the warning about unsupported command-line flags.
   "--test-type",
   "--ozone-platform=x11",
   "--allow-file-access-from-files",
@@ -32,9 +32,9 @@ const switches = [
   "--no-default-browser-check",
   "--hide-crash-restore-bubble",
   "--disable-session-crashed-bubble",
-  // Saved log-ins are ours to keep: nobody should be asked to unlock a keyring.
+  // Prevents a prompt to unlock the keyring. Passwords are stored by the application itself.
   "--password-store=basic",
-  // Hidden and covered windows go on working: they ring, notify and send.
+  // Hidden windows need their timers for calls, notifications and messages.
   "--disable-background-timer-throttling",
   "--disable-renderer-backgrounding",
   "--disable-backgrounding-occluded-windows",
@@ -47,7 +47,7 @@ export function browserArguments(profile: string, name: string, url: string): st
     `--user-data-dir=${profile}`,
     `--class=${name}`,
     ...(port ? [`--remote-debugging-port=${port}`] : []),
-    // The browser's sandbox refuses to run as root.
+    // The browser's sandbox doesn't work for root.
     ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
     `--app=${url}`,
   ];
@@ -61,7 +61,7 @@ const preferences = {
   autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },
   session: { restore_on_startup: 5 },
-  // As with Electron, a person says where a download goes.
+  // As in Electron, the user chooses where to save a download.
   download: { prompt_for_download: true },
 };
 
@@ -78,7 +78,10 @@ function merge(into: Tree, from: Tree): Tree {
   return merged;
 }
 
-/** Settles the browser's own questions before it starts: no restoring, no saving of passwords. */
+/**
+ * Writes preferences that turn off the browser's own prompts, such as restoring pages or saving
+ * passwords.
+ */
 export function writePreferences(profile: string): void {
   const folder = join(profile, "Default");
   const file = join(folder, "Preferences");
@@ -87,14 +90,14 @@ export function writePreferences(profile: string): void {
   try {
     if (existsSync(file)) kept = JSON.parse(readFileSync(file, "utf8"));
   } catch {
-    // The browser begins anew with a file that it can't read, and so do we.
+    // The browser resets an unreadable file, too.
   }
   const unfinished = `${file}.new`;
   try {
     writeFileSync(unfinished, JSON.stringify(merge(isTree(kept) ? kept : {}, preferences)));
     renameSync(unfinished, file);
   } catch (error) {
-    // On a full disk the browser does with what it has.
+    // For example on a full disk. The browser then uses its existing preferences.
     console.warn("The browser's settings could not be written.", error);
     rmSync(unfinished, { force: true });
   }

@@ -1,4 +1,4 @@
-/** The debugging commands and events that the host uses, with the members that it reads. */
+/** Types for the parts of the debugging protocol that the host uses. */
 
 export interface TargetInfo {
   targetId: string;

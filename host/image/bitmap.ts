@@ -1,4 +1,4 @@
-/** A decoded picture. Each pixel is one number: alpha, red, green, blue, from the highest byte down. */
+/** A decoded picture with one ARGB number per pixel. */
 export interface Bitmap {
   width: number;
   height: number;
@@ -10,7 +10,7 @@ export interface Size {
   height: number;
 }
 
-/** The largest size of the same shape that fits; never larger than the picture itself. */
+/** Scales a size down to a limit and keeps the aspect ratio. */
 export function fitInto({ width, height }: Size, limit: Size): Size {
   const scale = Math.min(1, limit.width / width, limit.height / height);
   return {
@@ -19,7 +19,7 @@ export function fitInto({ width, height }: Size, limit: Size): Size {
   };
 }
 
-/** Makes a picture smaller. Each new pixel is the mean of those that it covers. */
+/** Scales a picture down by averaging the pixels. */
 export function shrink(bitmap: Bitmap, size: Size): Bitmap {
   const { width, height, pixels } = bitmap;
   if (size.width >= width && size.height >= height) return bitmap;

@@ -1,7 +1,10 @@
-/** Reads the packed coefficients of one pass over a JPEG picture. */
+/** Decodes the entropy-coded data of one JPEG scan. */
 import type { Component } from "./jpeg";
 
-/** By the next 16 bits: length of the code in the high byte, what it stands for in the low one. */
+/**
+ * Indexed by the next 16 bits. Each entry has the code's length in the high byte and its symbol in
+ * the low byte.
+ */
 export type HuffmanTable = Uint16Array;
 
 export function createHuffmanTable(lengths: Buffer, symbols: Buffer): HuffmanTable {
@@ -28,10 +31,10 @@ interface Part {
 
 interface Pass {
   isProgressive: boolean;
-  /** The frequencies that this pass brings. */
+  /** First and last coefficient of this scan. */
   first: number;
   last: number;
-  /** Brings one more bit of what earlier passes have begun. */
+  /** Whether the scan adds one bit of precision to coefficients from earlier scans. */
   isRefinement: boolean;
   shift: number;
   restartInterval: number;
@@ -39,7 +42,7 @@ interface Pass {
   unitsDown: number;
 }
 
-/** Where the coefficients of a block belong: from the top left along the diagonals. */
+/** Position of each coefficient in its block, in zigzag order. */
 export const zigzag = Uint8Array.from([
   0, 1, 8, 16, 9, 2, 3, 10, 17, 24, 32, 25, 18, 11, 4, 5, 12, 19, 26, 33, 40, 48, 41, 34, 27, 20,
   13, 6, 7, 14, 21, 28, 35, 42, 49, 56, 57, 50, 43, 36, 29, 22, 15, 23, 30, 37, 44, 51, 58, 59, 52,
@@ -49,7 +52,7 @@ export const zigzag = Uint8Array.from([
 export class ScanReader {
   #bits = 0;
   #bitCount = 0;
-  /** Blocks still to come that bring nothing new. */
+  /** Number of following blocks without new coefficients (end-of-band run). */
   #emptyBlocks = 0;
   readonly #predictions: number[];
 
@@ -62,11 +65,11 @@ export class ScanReader {
     this.#predictions = parts.map(() => 0);
   }
 
-  /** Answers where the next part of the file begins. */
+  /** Returns the offset of the next segment. */
   read(): number {
     const { restartInterval, unitsAcross, unitsDown } = this.pass;
     const [only] = this.parts;
-    // A pass over a single component goes block by block and leaves out the padding.
+    // A scan of a single component has no interleaving and no padding blocks.
     const isSingle = this.parts.length === 1 && only;
     const units = isSingle ? only.component.columns * only.component.rows : unitsAcross * unitsDown;
     for (let unit = 0; unit < units; unit++) {
@@ -99,13 +102,13 @@ export class ScanReader {
         this.position += 2;
         return;
       }
-      // Another part begins here: the rest of this one is missing.
+      // A marker of another segment: the rest of this scan is missing.
       if (marker > 0 && marker < 0xff) return;
       this.position++;
     }
   }
 
-  /** Zeros follow where the data ends. */
+  /** Appends zeros at the end of the data. */
   #fill() {
     while (this.#bitCount <= 16) {
       let byte = this.file[this.position] ?? 0;
@@ -133,7 +136,7 @@ export class ScanReader {
     return (this.#bits >>> this.#bitCount) & ((1 << count) - 1);
   }
 
-  /** Numbers below zero are stored with their first bit clear. */
+  /** Negative numbers are stored with a leading zero bit. */
   #readNumber(length: number): number {
     const value = this.#readBits(length);
     return length > 0 && value < 1 << (length - 1) ? value - (1 << length) + 1 : value;
@@ -184,7 +187,7 @@ export class ScanReader {
     }
   }
 
-  /** Known coefficients each get one more bit; new ones stand between them. */
+  /** Refines known coefficients by one bit and inserts new ones. */
   #refine(coefficients: Int16Array, at: number, start: number, table: HuffmanTable) {
     const { last, shift } = this.pass;
     const step = 1 << shift;

@@ -1,11 +1,10 @@
 /**
- * Turns the 64 frequencies of a block back into samples: eight columns, then eight rows, by the
- * scheme of Arai, Agui and Nakajima, which needs five multiplications each.
+ * Inverse discrete cosine transform of an 8 × 8 block, by the algorithm of Arai, Agui and Nakajima.
  */
 const weights = [0, 1, 2, 3, 4, 5, 6, 7].map((index) =>
   index === 0 ? 1 : Math.cos((index * Math.PI) / 16) * Math.SQRT2,
 );
-/** The scheme's own factors, and an eighth for both directions together. */
+/** The algorithm's scale factors, divided by eight for both dimensions. */
 const scales = Float32Array.from({ length: 64 }, (_, index) => {
   return ((weights[index >> 3] ?? 0) * (weights[index & 7] ?? 0)) / 8;
 });

@@ -1,6 +1,6 @@
 /**
- * Reads JPEG pictures, ordinary and progressive ones. Photos arrive in this form, the clipboard
- * takes PNG only, and Electron answers such calls at once, so the browser can't be asked.
+ * Decodes baseline and progressive JPEG files. The clipboard needs PNG, and Electron converts
+ * images synchronously, so the browser can't be used for it.
  */
 import type { Bitmap } from "./bitmap";
 import { createHuffmanTable, type HuffmanTable, ScanReader, zigzag } from "./jpeg-scan";
@@ -8,11 +8,11 @@ import { transformBlock } from "./jpeg-transform";
 
 export interface Component {
   id: number;
-  /** How many blocks of this component lie in one unit, across and down. */
+  /** Sampling factors: blocks per minimum coded unit, horizontally and vertically. */
   across: number;
   down: number;
   quantization: number;
-  /** Blocks that the picture needs, and those that its whole units hold. */
+  /** Size in blocks, without and with padding to whole units. */
   columns: number;
   rows: number;
   paddedColumns: number;
@@ -33,7 +33,7 @@ interface Tables {
   direct: Map<number, HuffmanTable>;
   alternating: Map<number, HuffmanTable>;
   restartInterval: number;
-  /** How an editing program says that it has stored its colours. */
+  /** Colour transform from the Adobe segment. */
   adobeTransform: number | null;
 }
 
@@ -41,7 +41,7 @@ const mostPixels = 2 ** 28;
 
 export const isJpeg = (file: Buffer): boolean => file[0] === 0xff && file[1] === 0xd8;
 
-/** Calls the visitor with each part until it says that it has seen enough. */
+/** Calls `visit` for each segment. It returns the next offset, or null to stop. */
 function walk(
   file: Buffer,
   visit: (marker: number, content: Buffer, end: number) => number | null,
@@ -69,7 +69,7 @@ function walk(
 const isFrame = (marker: number) =>
   marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker);
 
-/** Reads only as far as the size. */
+/** Reads the size without decoding the picture. */
 export function readJpegSize(file: Buffer): { width: number; height: number } | null {
   let size: { width: number; height: number } | null = null;
   if (!isJpeg(file)) return null;
@@ -134,7 +134,7 @@ function readHuffman(content: Buffer, tables: Tables) {
   }
 }
 
-/** Reads one pass over the picture and answers where it ends. */
+/** Decodes one scan and returns its end. */
 function readScan(file: Buffer, start: number, content: Buffer, frame: Frame, tables: Tables) {
   const count = content[0] ?? 0;
   const [first = 0, last = 0, precision = 0] = content.subarray(1 + count * 2);
@@ -195,7 +195,7 @@ export function decodeJpeg(file: Buffer): Bitmap | null {
   return frame && hasScan ? composePicture(frame, tables) : null;
 }
 
-/** One component as samples, in its own resolution. */
+/** Converts a component to samples in its own resolution. */
 function sampleComponent(component: Component, quantization: Uint16Array): Uint8ClampedArray {
   const { columns, rows, paddedColumns, coefficients } = component;
   const samples = new Uint8ClampedArray(columns * 8 * rows * 8);
@@ -212,7 +212,7 @@ function sampleComponent(component: Component, quantization: Uint16Array): Uint8
   return samples;
 }
 
-/** Where each column of the picture finds its sample: colours are often stored coarser than light. */
+/** Maps each column of the picture to a sample, since colours often have a lower resolution. */
 function mapColumns(width: number, scale: number): Uint16Array {
   return Uint16Array.from({ length: width }, (_, x) => Math.floor(x * scale));
 }
@@ -234,7 +234,7 @@ function composePicture(frame: Frame, tables: Tables): Bitmap | null {
   const isGray = components.length === 1;
   const isRgb = isGray || tables.adobeTransform === 0 || (fourth && !tables.adobeTransform);
   const pixels = new Uint32Array(width * height);
-  // Rounds and limits to a byte, which is much faster than asking.
+  // Rounds and clamps to 0–255 faster than code would.
   const color = new Uint8ClampedArray(3);
   for (let y = 0; y < height; y++) {
     const startOf = (plane: typeof first) => Math.floor(y * plane.scaleY) * plane.stride;
@@ -247,7 +247,7 @@ function composePicture(frame: Frame, tables: Tables): Bitmap | null {
       color[1] = isRgb ? two : one - 0.344136 * (two - 128) - 0.714136 * (three - 128);
       color[2] = isRgb ? three : one + 1.772 * (two - 128);
       if (fourth) {
-        // Printing colours are stored as what they leave of the light.
+        // CMYK values are stored inverted.
         const black = fourth.samples[startOf(fourth) + (fourth.columns[x] ?? 0)] ?? 0;
         for (let index = 0; index < 3; index++) {
           const value = color[index] ?? 0;

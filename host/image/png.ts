@@ -1,10 +1,10 @@
-/** Reads and writes PNG pictures. */
+/** Decodes and encodes PNG files. */
 import { promisify } from "node:util";
 import { constants, crc32, deflateRaw, deflateRawSync, inflateSync } from "node:zlib";
 import type { Bitmap } from "./bitmap";
 
 const signature = Buffer.from([137, 80, 78, 71, 13, 10, 26, 10]);
-/** Beyond this a file claims more than any real picture has. */
+/** Refuses sizes that only damaged or malicious files have. */
 const mostPixels = 2 ** 28;
 
 const [gray, rgb, palettes, grayAlpha, rgba] = [0, 2, 3, 4, 6] as const;
@@ -33,7 +33,7 @@ interface Parts {
 
 export const isPng = (file: Buffer): boolean => file.subarray(0, 8).equals(signature);
 
-/** Takes the file apart; null when it's damaged or incomplete. */
+/** Reads the chunks of a file; returns null if it is damaged or incomplete. */
 export function readPngParts(file: Buffer): Parts | null {
   if (!isPng(file)) return null;
   let header: Header | null = null;
@@ -82,7 +82,7 @@ function readHeader(content: Buffer): Header | null {
     : null;
 }
 
-/** First column and row, then the steps, of each of the seven passes of an interlaced picture. */
+/** The seven Adam7 passes: first column, first row, column step, row step. */
 const passes = [
   [0, 0, 8, 8],
   [4, 0, 8, 8],
@@ -131,7 +131,10 @@ export function decodePng(file: Buffer): Bitmap | null {
   return { width, height, pixels };
 }
 
-/** Rows hold differences to their neighbours: to the left, above, their mean, or the closest. */
+/**
+ * Filtered rows contain differences to neighbouring pixels: left, above, their average, or the
+ * closest (Paeth).
+ */
 function undoFilter(filter: number, row: Buffer, above: Buffer, distance: number) {
   if (filter === 0) return;
   for (let index = 0; index < row.length; index++) {
@@ -159,7 +162,7 @@ function createPixelReader({ header, palette, transparency }: Parts) {
   const channels = channelsOf[color] ?? 1;
   const highest = 2 ** depth - 1;
 
-  /** The sample as it stands in the file. */
+  /** Returns the sample without scaling it to a byte. */
   const readRaw = (row: Buffer, index: number): number => {
     if (depth === 8) return row[index] ?? 0;
     if (depth === 16) return row.readUInt16BE(index * 2);
@@ -179,7 +182,7 @@ function createPixelReader({ header, palette, transparency }: Parts) {
   }
   const hasAlpha = color === grayAlpha || color === rgba;
   const isGray = color === gray || color === grayAlpha;
-  // One colour of a picture without alpha may stand for "nothing here".
+  // Pictures without an alpha channel can define one transparent colour.
   const clear =
     !hasAlpha && transparency.length >= channels * 2
       ? Array.from({ length: channels }, (_, index) => transparency.readUInt16BE(index * 2))
@@ -196,7 +199,7 @@ function createPixelReader({ header, palette, transparency }: Parts) {
   };
 }
 
-/** Rows as differences to the pixel on the left, which pack well and fast. */
+/** Applies the filter "Sub", which compresses well and is fast. */
 function filterRows({ width, pixels }: Bitmap, from: number, to: number, hasAlpha: boolean) {
   const rows = Buffer.allocUnsafe((to - from) * (width * (hasAlpha ? 4 : 3) + 1));
   let at = 0;
@@ -215,7 +218,7 @@ function filterRows({ width, pixels }: Bitmap, from: number, to: number, hasAlph
   return rows;
 }
 
-/** The checksum of the packed data, which goes on from stripe to stripe. */
+/** Updates the Adler-32 checksum. */
 function addToChecksum(data: Buffer, [low, high]: [number, number]): [number, number] {
   for (let at = 0; at < data.length; ) {
     for (const end = Math.min(at + 3800, data.length); at < end; at++) {
@@ -278,7 +281,7 @@ export function encodePng(bitmap: Bitmap): Buffer {
 const deflate = promisify<Buffer, object, Buffer>(deflateRaw);
 const stripes = 8;
 
-/** The same for large pictures: stripes are packed side by side, and simply stand one after the other. */
+/** Compresses stripes of a large picture in parallel and concatenates them. */
 export async function encodeLargePng(bitmap: Bitmap): Promise<Buffer> {
   const hasAlpha = isTranslucent(bitmap);
   const { height } = bitmap;

@@ -1,4 +1,4 @@
-/** The page's connection to the main process: its channel, and the calls that go over it. */
+/** The page's connection to the main process. */
 import {
   type DirectAnswer,
   type Greeting,
@@ -16,14 +16,15 @@ declare global {
   }
 }
 
-/** The browser hands this request to the main process, together with who asks. */
+/** The main process intercepts this request and knows which page sent it. */
 function askForGreeting(): Greeting {
   const request = new XMLHttpRequest();
   request.open("GET", greetingAddress, false);
   try {
     request.send();
   } catch {
-    // A second debugging client can let a new page run too early. Once loaded again it's heard.
+    // While a second debugging client is connected, a new page can run before interception is
+    // active. A reload solves that.
     const [navigation] = performance.getEntriesByType("navigation");
     const isSecondTry = (navigation as PerformanceNavigationTiming | undefined)?.type === "reload";
     if (!isSecondTry) location.reload();
@@ -86,7 +87,7 @@ function readAnswer(answer: DirectAnswer): unknown {
 
 async function fetchAnswer(path: string, message?: Packed): Promise<unknown> {
   const response = await fetch(`http://${greeting.address}/${path}`, {
-    // A blob isn't copied into what debugging clients are told about the request.
+    // Blobs aren't copied into the events for debugging clients.
     ...(message && { method: "POST", body: new Blob(toBlocks(message)) }),
     cache: "no-store",
   });
@@ -108,7 +109,7 @@ export function send(channel: string, args: unknown[]): void {
   post(pack(["send", channel, ...args] satisfies PageMessage));
 }
 
-/** The page stands still until the answer is there. */
+/** Blocks the page until the answer arrives. */
 export function sendSync(channel: string, args: unknown[]): unknown {
   const request = new XMLHttpRequest();
   request.open("POST", `http://${greeting.address}/wait`, false);

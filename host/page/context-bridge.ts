@@ -1,4 +1,6 @@
-/** The page bridge shares its script world with the page: nothing has to be carried anywhere. */
+/**
+ * The `contextBridge` module. Bridge and page share one script world here, so nothing is copied.
+ */
 import type { Calls } from "@host/electron-types";
 import type * as Electron from "electron";
 

@@ -1,4 +1,4 @@
-/** A right click that the page has no menu for is told to the main process, not to the browser. */
+/** Sends right clicks that the page doesn't handle to the main process. */
 import { host } from "./ipc-renderer";
 
 function isEditable(target: Element | null): boolean {

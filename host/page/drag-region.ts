@@ -1,7 +1,7 @@
 /**
- * Tells which parts of the page move its window: those with the style property `app-region`, which
- * this browser reads but doesn't act on. They matter only where the pointer is, so they are looked
- * at whenever it comes over another element.
+ * Reports the parts of the page that move its window. The browser parses the property `app-region`
+ * but doesn't apply it. Checked whenever the pointer enters another element, since only the part
+ * under the pointer matters.
  */
 import type { DragPart } from "@host/x11/grips";
 import { host } from "./ipc-renderer";
@@ -18,7 +18,7 @@ function* findSelectors(rules: Iterable<CSSRule>): Generator<string> {
   }
 }
 
-/** The icon font alone has thousands of rules. */
+/** Cached, because some stylesheets have thousands of rules. */
 const known = new WeakMap<CSSStyleSheet, readonly string[]>();
 
 function readSheet(sheet: CSSStyleSheet): readonly string[] {
@@ -33,7 +33,7 @@ function* readSheets(): Generator<string> {
     try {
       yield* readSheet(sheet);
     } catch {
-      // A stylesheet of another origin keeps its rules to itself.
+      // Rules of a stylesheet from another origin can't be read.
     }
   }
 }
@@ -59,7 +59,7 @@ export function followDragRegion(): void {
   let told = "[]";
   const look = () => {
     if (document.readyState !== "complete") return;
-    // Parts of the application bring their own stylesheets later.
+    // Lazy-loaded parts of the application add stylesheets.
     if (document.styleSheets.length !== sheetCount) {
       sheetCount = document.styleSheets.length;
       selector = [...new Set(readSheets())].join();

@@ -1,12 +1,12 @@
 /**
- * Where chosen, dropped and pasted files lie on the disk. Only the main process can find out, so
- * their events reach the page a moment later, when the paths are known.
+ * Finds the paths of chosen, dropped and pasted files. Only the main process can do this, so the
+ * events are held back and dispatched again when the paths are known.
  */
 import { host } from "./ipc-renderer";
 
 const paths = new WeakMap<File, string>();
 
-/** The main process reads the files here, by the name of this property and the key of the event. */
+/** Files whose paths are being looked up. The main process reads them through `hostFiles`. */
 const waiting = new Map<number, File[]>();
 let lastKey = 0;
 
@@ -23,17 +23,17 @@ async function findPaths(files: File[]): Promise<void> {
       paths.set(file, found[index] ?? "");
     });
   } catch (error) {
-    // The file itself can still be read; only its place is unknown.
+    // Without its path the file can still be read.
     console.error(error);
   } finally {
     waiting.delete(key);
   }
 }
 
-/** What lies in a dropped folder, by the file that stands for it. */
+/** Directory entries of dropped files. */
 const entries = new WeakMap<File, FileSystemEntry>();
 
-/** Data of an event lasts only as long as the event: the later one gets a copy. */
+/** The data of an event is cleared after the event, so the repeated event needs a copy. */
 function copyData(from: DataTransfer): DataTransfer {
   const copy = new DataTransfer();
   for (const type of from.types) if (type !== "Files") copy.setData(type, from.getData(type));
@@ -47,7 +47,7 @@ function copyData(from: DataTransfer): DataTransfer {
   return copy;
 }
 
-/** Copied data has no entries of its own. */
+/** Copied files have no directory entry, so the original one is returned. */
 function keepEntries(): void {
   const getEntry = DataTransferItem.prototype.webkitGetAsEntry;
   DataTransferItem.prototype.webkitGetAsEntry = function () {

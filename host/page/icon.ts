@@ -1,6 +1,6 @@
 import { greeting } from "./connection";
 
-/** The browser gives a window the icon of its page. */
+/** The window's icon is the icon of its page. */
 export function showIcon(): void {
   if (!greeting.icon) return;
   const link = document.createElement("link");

@@ -1,6 +1,6 @@
 /**
- * Stands in for Electron's module `electron` in the page bridge. It's part of the first script of
- * the page file, so that it's in place before anything else runs.
+ * Replaces the module `electron` in the page bridge. It is part of the page file's first script, so
+ * that everything is in place before other scripts run.
  */
 import { reportContextMenus } from "./context-menu";
 import { followDragRegion } from "./drag-region";
@@ -25,6 +25,6 @@ drawMenus();
 replaceNotifications();
 streamSources();
 followDragRegion();
-// Last, so that the page's own listeners on the document come first.
+// Registered last, so that the page's listeners run first.
 cancelBrowserKeys();
 reportContextMenus();

@@ -1,11 +1,11 @@
-/** What the page bridge gets for talking to the main process. */
+/** The `ipcRenderer` module. */
 
 import { hostPrefix } from "@host/channel/messages";
 import type { Calls } from "@host/electron-types";
 import type * as Electron from "electron";
 import { invoke, onPush, send, sendSync } from "./connection";
 
-// Electron's own type of a listener; what arrives is up to the channel.
+// Electron declares listeners like this, because the arguments depend on the channel.
 // biome-ignore lint/suspicious/noExplicitAny: arguments differ from channel to channel
 type Listener = (event: any, ...args: any[]) => void;
 
@@ -17,7 +17,7 @@ onPush((channel, args) => {
     try {
       listener(event, ...args);
     } catch (error) {
-      // One listener's fault is reported and keeps nothing from the others.
+      // Other listeners still have to be called.
       reportError(error);
     }
   }
@@ -67,7 +67,7 @@ export const ipcRenderer = {
   >
 >;
 
-/** Calls of this page half to the host itself. */
+/** Calls to the host itself. */
 export const host = {
   on: (name: string, listener: Listener) => on(`${hostPrefix}${name}`, listener),
   send: (name: string, ...args: unknown[]) => send(`${hostPrefix}${name}`, args),

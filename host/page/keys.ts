@@ -1,7 +1,7 @@
-/** The browser's own keys would open its windows and bars beside our page. */
+/** Disables the browser's own keyboard shortcuts, which would open browser windows and toolbars. */
 import { host } from "./ipc-renderer";
 
-/** Letters and others that the browser takes together with Ctrl; with Shift as well, the second row. */
+/** Keys that the browser handles together with Ctrl, and with Ctrl and Shift. */
 const withControl = new Set("nthjdoupsfgelkwr123456789+-=0".split(""));
 const withControlAndShift = new Set("nthwboadqmr+".split(""));
 const alone = new Set(["F1", "F3", "F5", "F6", "F7", "F10", "F11"]);
@@ -10,9 +10,9 @@ const navigationKeys = new Set(["Tab", "PageUp", "PageDown", "F4", "F5", "Delete
 
 type Key = Pick<KeyboardEvent, "key" | "code" | "ctrlKey" | "shiftKey" | "altKey">;
 
-/** Says whether the browser itself would act on the key in a way that isn't editing. */
+/** Whether the browser handles the key, except for editing commands. */
 function isBrowserKey({ key, code, ctrlKey, shiftKey, altKey }: Key): boolean {
-  // On a keyboard with other letters the browser goes by the place of the key.
+  // With non-Latin keyboard layouts the browser uses the physical key.
   const letter = /^Key[A-Z]$/.test(code) && !/^[a-z]$/i.test(key) ? code.slice(3) : key;
   const name = letter.length === 1 ? letter.toLowerCase() : letter;
   if (altKey) return !ctrlKey && withAlt.has(name);
@@ -28,13 +28,14 @@ export function cancelBrowserKeys(): void {
   const stopZooming = (event: WheelEvent) => {
     if (event.ctrlKey) event.preventDefault();
   };
-  // After the page's own listeners, which may use the same keys.
+  // Runs after the page's listeners, which may use the same keys.
   window.addEventListener("keydown", (event) => {
     if (opensDevTools(event)) {
       if (!event.defaultPrevented) host.send("toggle-dev-tools");
       event.preventDefault();
     } else if (isBrowserKey(event)) event.preventDefault();
-    // Only while Ctrl is down: a listener that may cancel slows down all scrolling.
+    // Only while Ctrl is pressed, because a listener that can cancel the event slows down
+    // scrolling.
     if (event.key === "Control") window.addEventListener("wheel", stopZooming, { passive: false });
   });
   const letScroll = () => window.removeEventListener("wheel", stopZooming);

@@ -1,9 +1,9 @@
-/** Keeps the page where it is, and takes what would open a new window to the main process. */
+/** Lets the main process decide about navigation and new windows. */
 import { host } from "./ipc-renderer";
 
 type Disposition = "new-window" | "foreground-tab" | "background-tab";
 
-/** Asks whether a window may open. The main process then expects it. */
+/** Asks the main process, which then expects the new window. */
 function mayOpen(url: string, frameName: string, features: string, disposition: Disposition) {
   return host.sendSync("open-window", { url, frameName, features, disposition }) === true;
 }
@@ -15,7 +15,7 @@ function guardWindowOpen() {
     const frameName = target === "_blank" ? "" : target;
     const disposition = features === "" ? "foreground-tab" : "new-window";
     if (!mayOpen(url, frameName, features, disposition)) return null;
-    // Always a window without an address bar; its size comes from the main process.
+    // "popup" opens a window without an address bar. The main process sets its size.
     return open(url, target, "popup");
   };
 }
@@ -27,7 +27,10 @@ function findLink(event: MouseEvent): HTMLAnchorElement | null {
   return (link as HTMLAnchorElement | undefined) ?? null;
 }
 
-/** Links for a new window, and any link with the middle button or a key held down. */
+/**
+ * Handles links that open a new window because of their target, the middle mouse button or a
+ * modifier key.
+ */
 function guardLinks() {
   const handle = (event: MouseEvent) => {
     if (event.defaultPrevented || event.button > 1) return;
@@ -39,20 +42,20 @@ function guardLinks() {
     event.preventDefault();
     window.open(link.href, "_blank", event.shiftKey ? "popup" : "");
   };
-  // After the page's own listeners, which may have dealt with the click.
+  // Runs after the page's listeners, which may have handled the click.
   window.addEventListener("click", handle);
   window.addEventListener("auxclick", handle);
 }
 
-/** The main process says where the page may go, before anything of it is undone. */
+/** Asks the main process before the page begins to unload. */
 function mayNavigate({ cancelable, destination, downloadRequest, navigationType }: NavigateEvent) {
   if (!cancelable || destination.sameDocument || downloadRequest !== null) return true;
   return navigationType === "reload" || host.sendSync("navigate", destination.url) === true;
 }
 
 /**
- * The main process hears of a close by the browser's question whether to leave the page. A page
- * that goes somewhere by itself would ask the same, right after its own event.
+ * The "beforeunload" dialog tells the main process that the window is about to close. It must not
+ * appear when the page itself navigates, which happens right after the "navigate" event.
  */
 function guardAddress() {
   let isLeaving = false;
@@ -71,7 +74,7 @@ function guardAddress() {
   });
 }
 
-/** A file dropped beside its target would be opened in place of the page. */
+/** The browser would open a file that is dropped outside a drop target. */
 function refuseDrops() {
   for (const type of ["dragover", "drop"] as const)
     window.addEventListener(type, (event) => {

@@ -1,6 +1,6 @@
 /**
- * Takes the place of the browser's notifications, which go by the browser's name and lead to its
- * settings. They are still there for desktops without a service for such messages.
+ * Replaces the browser's notifications, which show the browser's name and settings. Desktops
+ * without a notification service still use them.
  */
 import type { Picture } from "@host/bus/notification";
 import { host } from "./ipc-renderer";
@@ -8,7 +8,7 @@ import { host } from "./ipc-renderer";
 const BrowserNotification = window.Notification;
 const largestPicture = 128;
 
-/** Those that are shown, by the number that the main process knows them by. */
+/** Open notifications by id. */
 const shown = new Map<number, DesktopNotification>();
 let lastKey = Math.floor(performance.timeOrigin);
 

@@ -1,6 +1,6 @@
 /**
- * Draws pop-up menus over the page, in its own colours. The focus stays where it is, so that an item
- * such as "Paste" finds the field that it was asked for.
+ * Draws context menus in the page. The focus doesn't move, so that commands such as "Paste" apply
+ * to the right field.
  */
 import { lookRules } from "@host/look";
 import type { MenuItemView } from "@host/menu-view";
@@ -36,7 +36,7 @@ function create(className: string, ...children: (Node | string)[]): HTMLElement 
 
 const canBeChosen = ({ kind, isEnabled }: MenuItemView) => kind !== "separator" && isEnabled;
 
-/** One open list of items; a submenu lies above the list that it came from. */
+/** One level of the menu. */
 class MenuPanel {
   readonly element = create("menu");
   readonly #rows: HTMLElement[];
@@ -77,7 +77,7 @@ class MenuPanel {
     this.activeRow?.scrollIntoView({ block: "nearest" });
   }
 
-  /** To the next item that can be chosen, and around at the ends. */
+  /** Selects the next enabled item and wraps around at the ends. */
   step(by: 1 | -1): void {
     const { length } = this.items;
     const start = this.#active < 0 && by < 0 ? length : this.#active;
@@ -90,7 +90,7 @@ class MenuPanel {
     }
   }
 
-  /** Beside the place, or on its other side where there is no room. */
+  /** Places the panel beside a point, or on its other side if there isn't enough space. */
   place({ x, y }: Place, otherSide = x): void {
     const { offsetWidth: width, offsetHeight: height, style: own } = this.element;
     const left = x + width <= innerWidth ? x : otherSide - width;
@@ -154,7 +154,7 @@ function showMenu(items: MenuItemView[], place: Place, close: (command: number |
   window.addEventListener("keydown", handleKey, { capture: true, signal });
   window.addEventListener("blur", () => finish(null), { signal });
   window.addEventListener("resize", () => finish(null), { signal });
-  // Nothing that the pointer does here concerns the page.
+  // The page must not react to the pointer while the menu is open.
   for (const name of ["pointerdown", "mousedown", "mouseup", "click", "contextmenu", "wheel"])
     root.addEventListener(name, (event) => {
       event.stopPropagation();
@@ -176,7 +176,7 @@ function showMenu(items: MenuItemView[], place: Place, close: (command: number |
   });
 
   document.body.append(layer);
-  // Above whatever the page shows, its own dialogs included.
+  // A popover is in the top layer, above the page's own dialogs.
   layer.popover = "manual";
   layer.showPopover();
   open(items, place);

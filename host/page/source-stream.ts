@@ -1,16 +1,19 @@
 /**
- * Streams a screen or window by the id that the main process gave for it. Electron's pages ask for it
- * by a constraint that browsers refuse; those would let the person choose anew.
+ * Streams a screen or window by its capture source id. Pages request it with Electron's constraint,
+ * which browsers don't support: they always ask the user to choose.
  */
 import type { Frame } from "@host/x11/capture";
 import { host } from "./ipc-renderer";
 
-/** Not in the standard, but in the engine: a track made of frames, also while the page is hidden. */
+/**
+ * Not standardised, but available in Chromium. Unlike a canvas stream it also works in hidden
+ * pages.
+ */
 declare const MediaStreamTrackGenerator: new (options: {
   kind: "video";
 }) => MediaStreamTrack & { readonly writable: WritableStream<VideoFrame> };
 
-/** The pictures of a screen come without the pointer. */
+/** Drawn over the frames, since they don't include the pointer. */
 const arrow = new Path2D("M0 0v16l3.700-3.600 2.600 6.100 2.600-1.100-2.600-6H12Z");
 
 async function inflate(packed: Uint8Array): Promise<ArrayBuffer> {
@@ -27,7 +30,7 @@ function createLayer(): OffscreenCanvasRenderingContext2D {
 class SourceStream {
   readonly #track = new MediaStreamTrackGenerator({ kind: "video" });
   readonly #writer = this.#track.writable.getWriter();
-  /** The source as it is, and the same with the pointer over it. */
+  /** The last frame without and with the pointer. */
   readonly #picture = createLayer();
   readonly #shown = createLayer();
 
@@ -42,12 +45,12 @@ class SourceStream {
       while (this.#track.readyState === "live") {
         const frame = (await host.invoke("read-frame", this.id)) as Frame | null;
         if (frame) await this.#draw(frame);
-        // Also without news: whoever joins later wants to see something.
+        // Frames are repeated without changes, so that new viewers receive a picture.
         const timestamp = Math.round(performance.now() * 1000);
         await this.#writer.write(new VideoFrame(this.#shown.canvas, { timestamp }));
       }
     } catch (error) {
-      // The window has closed, or nobody looks on any more.
+      // The window has closed or the stream is no longer used.
       console.info("A shared screen or window has ended:", error);
     } finally {
       await this.#writer.close().catch(() => {});

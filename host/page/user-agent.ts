@@ -1,4 +1,4 @@
-/** By this name pages tell a window of the application from a browser's. */
+/** Pages use this name to recognise the application. */
 const PRODUCT = "Electron/45";
 
 export function nameShell(): void {

@@ -1,4 +1,4 @@
-/** Starts a little application on the host, with a display and folders of its own. */
+/** Builds and starts a small test application on the host, with its own display and folders. */
 import { type ChildProcess, fork } from "node:child_process";
 import { once } from "node:events";
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
@@ -16,7 +16,7 @@ const pageFile = `<!doctype html>
   <body><a id="link" href="https://example.com/">Link</a><textarea id="text">Text</textarea></body>
 </html>`;
 
-// Bundled CommonJS packages ask for Node's own modules through `require`.
+// Bundled CommonJS packages use `require` for Node.js modules.
 const requireForPackages =
   'import { createRequire } from "node:module"; const require = createRequire(import.meta.url);';
 
@@ -54,7 +54,7 @@ export interface TestApplication {
   readonly folder: string;
   readonly display: string;
   readonly userData: string;
-  /** The address of the application's page file, with a query. */
+  /** Address of the application's page file. */
   pageUrl(query?: string): string;
   start(options?: StartOptions): Promise<RunningApplication>;
   stop(): Promise<void>;
@@ -67,13 +67,16 @@ export interface StartOptions {
 
 export interface RunningApplication {
   readonly process: ChildProcess;
-  /** Runs a function in the main process. It may use nothing but its arguments. */
+  /**
+   * Runs a function in the main process. Its source text is sent there, so it can only use its
+   * arguments.
+   */
   run<Args extends unknown[], Result>(
     order: (electron: typeof Electron, ...args: Args) => Result,
     ...args: Args
   ): Promise<Awaited<Result>>;
   log(): string;
-  /** Resolves with the status once the process has ended. */
+  /** Resolves with the exit code. */
   readonly ended: Promise<number | null>;
 }
 
@@ -83,7 +86,7 @@ export async function prepareApplication({
   windowManager?: boolean;
 } = {}): Promise<TestApplication> {
   const folder = mkdtempSync(join(tmpdir(), "tavrix-host-"));
-  // Folder names of people have blanks, marks and letters of all kinds.
+  // Contains characters that need escaping in URLs.
   const application = join(folder, "An #app 应用");
   const config = join(folder, "config");
   for (const path of [join(application, "dist"), config]) mkdirSync(path, { recursive: true });
@@ -158,7 +161,7 @@ export async function prepareApplication({
   };
 }
 
-/** Asks again until the answer is what the test waits for. */
+/** Polls until the result is truthy. */
 export async function waitUntil<T>(
   what: string,
   ask: () => T | Promise<T>,

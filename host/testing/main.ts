@@ -1,4 +1,4 @@
-/** The main process of the little application that the host's tests run: does what a test sends it. */
+/** Main process of the test application: runs the functions that tests send. */
 import * as electron from "electron";
 
 interface Order {
@@ -21,5 +21,5 @@ process.on("message", async ({ id, code, args }: Order) => {
 });
 
 electron.app.whenReady().then(() => process.send?.({ id: 0 }));
-// Ends with the test run, however that ends.
+// The test process has ended.
 process.on("disconnect", () => electron.app.exit(0));

@@ -1,4 +1,4 @@
-/** The page bridge of that application: hands the page everything that a bridge gets. */
+/** Page bridge of the test application: gives the page full access to `electron`. */
 import { contextBridge, ipcRenderer, webUtils } from "electron";
 
 contextBridge.executeInMainWorld({

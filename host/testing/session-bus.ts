@@ -3,14 +3,14 @@ import { SessionBus } from "@host/bus/session-bus";
 import { spawnBound } from "@root/scripts/children.mjs";
 
 export interface TestBus {
-  /** For the program that is to use the bus. */
+  /** Address for the tested program. */
   readonly address: string;
-  /** The test's own connection, by which it plays the desktop's services. */
+  /** The test's own connection, on which it simulates desktop services. */
   readonly desktop: SessionBus;
   stop(): void;
 }
 
-/** Starts a session bus for one test file. */
+/** Starts a separate session bus. */
 export async function openSessionBus(): Promise<TestBus> {
   const args = ["--session", "--print-address", "--nofork"];
   const daemon = spawnBound("dbus-daemon", args, { stdio: ["ignore", "pipe", "ignore"] });

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { findChangedRows } from "./capture";
 
-/** One pixel a letter. */
+/** One pixel per letter. */
 const picture = (...rows: string[]) => ({
   width: rows[0]?.length ?? 0,
   height: rows.length,

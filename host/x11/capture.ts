@@ -1,4 +1,4 @@
-/** Pictures of monitors and windows: as PNG files, and as streams of frames. */
+/** Captures monitors and windows as PNG files or as a stream of frames. */
 import { promisify } from "node:util";
 import { deflate } from "node:zlib";
 import { type Bitmap, fitInto, type Size, shrink } from "@host/image/bitmap";
@@ -9,21 +9,20 @@ import type { Area } from "./displays";
 export interface WindowPicture {
   id: number;
   title: string;
-  /** None when no size was asked for, or the window went meanwhile. */
+  /** Null when no size was requested or the window has closed. */
   picture: Uint8Array | null;
   icon: Uint8Array | null;
 }
 
-/** A monitor's part of the desktop, or a window by its number. */
+/** An area of the desktop, or a window id. */
 export type StreamSource = Area | number;
 
-/** What a stream shows now. */
 export interface Frame extends Size {
-  /** The rows between the first and the last that changed; none when only the pointer has moved. */
+  /** The changed rows; null when only the pointer has moved. */
   change: {
     top: number;
     rows: number;
-    /** Deflated; four bytes each: blue, green, red and one that means nothing. */
+    /** Deflated BGRX, four bytes per pixel. */
     pixels: Uint8Array;
   } | null;
   pointer: { x: number; y: number };
@@ -52,12 +51,15 @@ const pixelFormat = 2;
 const stripe = 128;
 const iconSize = 64;
 const frameInterval = 100;
-/** A stream of which nobody has read so long has lost its page. */
+/** A stream that isn't read for this long is closed, because its page is gone. */
 const streamPatience = 10_000;
-/** Windows that nobody would call one. */
+/** Window types that aren't listed as windows. */
 const desktopParts = ["_NET_WM_WINDOW_TYPE_DOCK", "_NET_WM_WINDOW_TYPE_DESKTOP"];
 
-/** The icon closest to the wanted size; a property holds several, each behind its width and height. */
+/**
+ * Chooses the icon closest to the wanted width. The property contains several, each preceded by its
+ * width and height.
+ */
 function chooseIcon(numbers: number[], wanted: number): Bitmap | null {
   let best: Bitmap | null = null;
   for (let at = 0; at + 2 < numbers.length; ) {
@@ -74,7 +76,7 @@ function chooseIcon(numbers: number[], wanted: number): Bitmap | null {
 
 const pack = promisify<Buffer, { level: number }, Buffer>(deflate);
 
-/** Most of a screen stays as it is from one frame to the next. */
+/** Limits the data to the rows that differ from the last frame. */
 export function findChangedRows(
   before: Pick<Picture, "width" | "height" | "pixels"> | null,
   { width, height, pixels }: Pick<Picture, "width" | "height" | "pixels">,
@@ -114,7 +116,7 @@ export function createCaptureOperations(x: XConnection) {
         image.data.copy(bytes, top * width * 4, 0, count * width * 4);
       }),
     );
-    // The highest byte of most windows means nothing.
+    // The alpha byte is undefined for most windows.
     for (let index = 0; index < pixels.length; index++)
       pixels[index] = (pixels[index] ?? 0) | 0xff000000;
     return { width, height, pixels };
@@ -125,7 +127,7 @@ export function createCaptureOperations(x: XConnection) {
     return encodeLargePng(shrink(bitmap, fitInto(bitmap, limit)));
   }
 
-  /** The x11 package leaves out the last member of this request, and the server then refuses it. */
+  /** The `x11` package omits the last field of this request, which makes it invalid. */
   function endRedirection({ majorOpcode, Redirect }: Composite, id: number) {
     const request = Buffer.alloc(12);
     request[0] = majorOpcode;
@@ -138,7 +140,10 @@ export function createCaptureOperations(x: XConnection) {
     client.pack_stream.submit();
   }
 
-  /** With a picture of its own in the server, a window is whole however much others cover it. */
+  /**
+   * Redirecting the window (Composite extension) captures it completely, even if other windows
+   * cover it.
+   */
   async function captureWindow(id: number, limit: Size): Promise<Uint8Array | null> {
     const extension = await composite;
     extension?.RedirectWindow(id, extension.Redirect.Automatic);
@@ -166,7 +171,7 @@ export function createCaptureOperations(x: XConnection) {
     return mapState === viewable && !types.some((type) => parts.includes(type));
   }
 
-  /** From the topmost down. */
+  /** Sorted from top to bottom. */
   async function listWindows(): Promise<number[]> {
     const managed = readNumbers((await x.readProperty(root, "_NET_CLIENT_LIST_STACKING")).data);
     if (managed.length > 0) return managed.reverse();
@@ -220,7 +225,9 @@ export function createCaptureOperations(x: XConnection) {
     return { width, height, pixels: Buffer.from(pixels.buffer), pointer };
   }
 
-  /** The next frame that differs from the last one; null when nothing has moved for a while. */
+  /**
+   * Waits for a frame that differs from the last one; returns null if nothing changes for a while.
+   */
   async function readFrame(id: number): Promise<Frame | null> {
     const stream = streams.get(id);
     if (!stream) throw new Error("This stream has ended.");
@@ -253,7 +260,7 @@ export function createCaptureOperations(x: XConnection) {
     captureWindows: async (limit: Size, withIcons: boolean): Promise<WindowPicture[]> => {
       const windows: WindowPicture[] = [];
       for (const id of await listWindows()) {
-        // A window can go while the list is read.
+        // The window may have closed in the meantime.
         const window = await describeWindow(id, limit, withIcons).catch(() => null);
         if (window) windows.push(window);
       }

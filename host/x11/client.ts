@@ -1,4 +1,4 @@
-/** The main thread's side of the X server: `await x11.call("hideWindow", id)`. */
+/** Calls operations of the X worker from the main thread: `await x11.call("hideWindow", id)`. */
 import { EventEmitter } from "node:events";
 import {
   MessageChannel,
@@ -22,7 +22,7 @@ class XClient {
   #answers = new Int32Array(new SharedArrayBuffer(4));
   #ports: { calls: MessagePort; waitingCalls: MessagePort } | null = null;
 
-  /** Starts the worker, which the first call would do as well. */
+  /** Starts the worker in advance; the first call would start it, too. */
   start() {
     this.#ports ??= this.#open();
     return this.#ports;
@@ -40,7 +40,7 @@ class XClient {
     return answer as Promise<Answer<Name>>;
   }
 
-  /** Blocks until the answer is there. Only for what Electron answers at once. */
+  /** Blocks until the answer arrives. Only for functions that are synchronous in Electron. */
   callSync<Name extends keyof Operations>(operation: Name, ...args: Arguments<Name>): Answer<Name> {
     const { waitingCalls } = this.start();
     const id = ++this.#lastCall;
@@ -49,7 +49,7 @@ class XClient {
     for (;;) {
       const seen = Atomics.load(this.#answers, 0);
       const reply: XReply | undefined = receiveMessageOnPort(waitingCalls)?.message;
-      // An answer that came too late for an earlier call is passed over.
+      // Skips late answers to calls that have timed out.
       if (reply?.id === id) {
         if ("error" in reply) throw new Error(reply.error);
         return reply.value as Answer<Name>;
@@ -91,7 +91,7 @@ class XClient {
       if ("error" in message) call?.reject(new Error(message.error));
       else call?.resolve(message.value);
     });
-    // The worker alone doesn't keep the program running.
+    // The worker doesn't keep the process running.
     worker.unref();
     calls.port1.unref();
     waitingCalls.port1.unref();

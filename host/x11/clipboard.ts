@@ -1,29 +1,31 @@
 /**
- * The clipboard of the desktop. Whoever copies keeps the data and hands it to each program that
- * pastes, large data in pieces; so what is copied here lives as long as this worker, unless a
- * clipboard manager takes it over.
+ * Reads and writes the X clipboard. The program that copies something keeps the data and sends it
+ * to others on request, so it is lost when this worker ends, unless a clipboard manager takes it
+ * over.
  */
 import type { XEvent } from "x11";
 import { readNumbers, type XConnection } from "./connection";
 
-/** Data by its type, such as "text/html". Blobs go from thread to thread without being copied. */
+/** Content by media type. Blobs are passed between threads without copying. */
 export type ClipboardData = Record<string, Blob>;
 
-/** The x11 package can't write more than this to a property at once. */
+/** Maximum size that the `x11` package can write to a property at once. */
 const pieceSize = 240 * 1024;
-/** How long another program may be silent; a page may stand still meanwhile. */
+/** Time to wait for another program. Kept short, because a page may be blocked. */
 const patience = 3000;
 const managerPatience = 1000;
 
 const plainText = "text/plain";
-/** Other names under which programs ask for plain text. */
+/** Other targets for plain text. */
 const textNames = ["UTF8_STRING", "text/plain;charset=utf-8", "TEXT", "STRING"];
 const atomType = 4;
 const integerType = 19;
 
 interface Reading {
   target: number;
-  /** From its announcement on, whatever is laid into the inbox is a piece of the data. */
+  /**
+   * Set once the owner has answered: from then on, every change of the inbox is a part of the data.
+   */
   isAnnounced: boolean;
   readonly pieces: Buffer[];
   readonly silence: NodeJS.Timeout;
@@ -58,10 +60,10 @@ export async function createClipboardOperations(x: XConnection) {
   let reading: Reading | null = null;
   let lastRead: Promise<unknown> = Promise.resolve();
   const clockWaiters: ((time: number) => void)[] = [];
-  /** What others are still fetching from here, by their window and property. */
+  /** Transfers in progress, by window and property. */
   const sending = new Map<string, () => void>();
 
-  /** The server's time, without which it takes no change of owner. */
+  /** Gets the server's time, which is required for taking the clipboard. */
   const readTime = () =>
     new Promise<number>((resolve) => {
       clockWaiters.push(resolve);
@@ -89,7 +91,7 @@ export async function createClipboardOperations(x: XConnection) {
     client.ChangeProperty(0, requestor, property, incremental, 32, [data.length]);
   }
 
-  /** Answers whether there is such data. */
+  /** Returns false if the clipboard has no such target. */
   async function hand(requestor: number, property: number, target: number): Promise<boolean> {
     if (target === targets) {
       const known = [targets, timestamp, multiple, saveTargets, ...owned.keys()];
@@ -169,7 +171,7 @@ export async function createClipboardOperations(x: XConnection) {
   x.onEvent((event) => {
     switch (event.name) {
       case "SelectionRequest":
-        // A program that asks and goes away at once is no fault.
+        // The requesting window may have closed.
         if (event.owner === window) answerRequest(event).catch(() => {});
         break;
       case "SelectionClear":
@@ -177,7 +179,7 @@ export async function createClipboardOperations(x: XConnection) {
         break;
       case "SelectionNotify":
         if (event.requestor !== window || reading?.target !== event.target) break;
-        // At once: the first piece may come together with the answer that promises it.
+        // Set immediately, because the first part can arrive together with the answer.
         reading.isAnnounced = true;
         receive(event, reading).catch(() => reading?.finish(null));
         break;
@@ -208,7 +210,7 @@ export async function createClipboardOperations(x: XConnection) {
     });
   }
 
-  /** One after the other: all answers arrive in the same property. */
+  /** Reads one target after the other, because all answers use the same property. */
   function fetchFrom(selection: number, target: number, silent = patience) {
     const next = lastRead.then(async () => convert(selection, target, await readTime(), silent));
     lastRead = next.catch(() => {});
@@ -230,7 +232,7 @@ export async function createClipboardOperations(x: XConnection) {
   }
 
   return {
-    /** Puts the data on the clipboard, all types together; none empties it. */
+    /** Replaces the clipboard's content. An empty record clears it. */
     writeClipboard: async (data: ClipboardData): Promise<void> => {
       const next = new Map<number, Blob>();
       for (const [type, content] of Object.entries(data)) {
@@ -244,13 +246,13 @@ export async function createClipboardOperations(x: XConnection) {
       owned = next;
     },
 
-    /** Null when the clipboard holds nothing of this type. */
+    /** Returns null when the clipboard has no such type. */
     readClipboard: async (type: string): Promise<Blob | null> => {
       const owner = await readOwner(clipboard);
       if (owner === 0) return null;
       if (owner === window) return owned.get(await x.atom(type)) ?? null;
       if (type !== plainText) return fetchBlob(await x.atom(type));
-      // Old programs know no other name for text than these two.
+      // Older programs use other names than "text/plain".
       const offered = await readTargets();
       const names = await Promise.all(["UTF8_STRING", plainText, "STRING"].map(x.atom));
       const target = names.find((name) => offered.includes(name));
@@ -265,7 +267,7 @@ export async function createClipboardOperations(x: XConnection) {
       return [...new Set(types)].filter((type) => type.includes("/"));
     },
 
-    /** Gives the data to a clipboard manager, where there is one, before the program ends. */
+    /** Hands the content to a clipboard manager, if there is one, before the program ends. */
     keepClipboard: async (): Promise<void> => {
       if (owned.size === 0 || (await readOwner(manager)) === 0) return;
       client.ChangeProperty(0, window, inbox, atomType, 32, [...owned.keys()]);

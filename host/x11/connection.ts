@@ -1,23 +1,23 @@
-/** One connection to the X server, with promises in place of callbacks. Lives in the worker. */
+/** A connection to the X server with promises. Used in the worker. */
 import x11, { type Display, type Property, type XClient, type XEvent } from "x11";
 
 export interface XConnection {
   readonly display: Display;
-  /** For requests without an answer: `client.MapWindow(id)`. */
+  /** For requests without a reply: `client.MapWindow(id)`. */
   readonly client: XClient;
   readonly root: number;
-  /** For requests with an answer: `await ask("GetGeometry", id)`. */
+  /** For requests with a reply: `await ask("GetGeometry", id)`. */
   ask<T>(request: string, ...args: unknown[]): Promise<T>;
   extension<T>(name: string): Promise<T>;
   atom(name: string): Promise<number>;
   readProperty(window: number, name: string): Promise<Property>;
-  /** The numbers of a property whose items are 32 bits wide. */
+  /** Reads a property with 32-bit items. */
   readNumbers(window: number, name: string): Promise<number[]>;
   writeNumbers(window: number, name: string, type: string, values: number[]): Promise<void>;
   removeProperty(window: number, name: string): Promise<void>;
-  /** Asks the window manager for something, in the form that it expects. */
+  /** Sends a client message to the window manager. */
   tellManager(window: number, message: string, values: number[]): Promise<void>;
-  /** Events of the root window; each caller adds its own. */
+  /** Adds events of the root window to those already selected. */
   watchRoot(eventMask: number): void;
   onEvent(listener: (event: XEvent) => void): void;
 }
@@ -26,7 +26,7 @@ export function readNumbers(data: Buffer): number[] {
   return Array.from({ length: data.length >> 2 }, (_, index) => data.readUInt32LE(index * 4));
 }
 
-/** Without a name the display is that of the environment. */
+/** Uses the environment's display if no name is given. */
 export async function openConnection(name?: string): Promise<XConnection> {
   const display = await new Promise<Display>((resolve, reject) =>
     x11.createClient(name ? { display: name } : {}, (error, opened) =>
@@ -38,12 +38,12 @@ export async function openConnection(name?: string): Promise<XConnection> {
   const atoms = new Map<string, Promise<number>>();
   let rootMask = 0;
 
-  // A window can be gone before a request about it arrives; nothing is wrong then.
+  // Requests about windows that have closed in the meantime fail as expected.
   client.on("error", (error) => {
     if (!/window|drawable/i.test(error.message)) console.error(`X server: ${error.message}`);
   });
 
-  // The callback answers true: the package then takes an error as handled.
+  // Returning true tells the package that the error was handled.
   const ask = <T>(request: string, ...args: unknown[]) =>
     new Promise<T>((resolve, reject) => {
       client[request](...args, (error: Error | null, value: T) => {

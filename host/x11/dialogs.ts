@@ -1,4 +1,4 @@
-/** Windows that ask something: while one is open, its parent takes no clicks. */
+/** Modal dialogs: their parent window doesn't receive clicks. */
 import type { XConnection } from "./connection";
 
 const inputOnly = 2;
@@ -9,7 +9,7 @@ export function createDialogOperations(x: XConnection) {
   const mask = client.eventMask;
   const events = ["ButtonPress", "ButtonRelease", "PointerMotion", "EnterWindow", "LeaveWindow"];
   const eventMask = events.reduce((sum, name) => sum | (mask[name] ?? 0), 0);
-  /** Invisible windows over others, which take all that the pointer does there; by dialog. */
+  /** Invisible windows that cover the parent and catch its pointer events, by dialog. */
   const covers = new Map<number, number>();
 
   x.onEvent(({ name, wid }) => {
@@ -19,7 +19,7 @@ export function createDialogOperations(x: XConnection) {
   });
 
   return {
-    /** To be called before the window is shown. */
+    /** Must be called before the window is shown. */
     beginDialog: async (dialog: number, parent: number | null): Promise<void> => {
       const type = await x.atom("_NET_WM_WINDOW_TYPE_DIALOG");
       await x.writeNumbers(dialog, "_NET_WM_WINDOW_TYPE", "ATOM", [type]);

@@ -1,4 +1,4 @@
-/** The monitors of the desktop, as window managers and the browser see them. */
+/** Reads the monitors of the desktop. */
 import type { XConnection } from "./connection";
 import type { Tell } from "./news";
 
@@ -9,20 +9,20 @@ export interface Area {
   height: number;
 }
 
-/** In pixels of the desktop. */
+/** In device pixels. */
 export interface Monitor extends Area {
-  /** Names it as long as it's connected; capture sources bear the same number. */
+  /** Stays the same while the monitor is connected. Also used in the ids of capture sources. */
   id: number;
   name: string;
   isPrimary: boolean;
-  /** What panels and docks leave free. */
+  /** The area without panels and docks. */
   workArea: Area;
 }
 
 export interface Desktop {
-  /** The primary one first. */
+  /** The primary monitor comes first. */
   monitors: Monitor[];
-  /** Pixels of the desktop in one pixel of a page. */
+  /** Device pixels per CSS pixel. */
   scaleFactor: number;
 }
 
@@ -32,7 +32,7 @@ interface RandR {
 
 const getMonitors = 42;
 const ordinaryDensity = 96;
-/** One change of the displays comes as several events. */
+/** Several events arrive for each change. */
 const settleTime = 100;
 
 export function intersect(one: Area, other: Area): Area {
@@ -47,7 +47,7 @@ export function createDisplayOperations(x: XConnection, tell: Tell = () => {}) {
   const { client, root } = x;
   const randr = x.extension<RandR>("randr").catch(() => null);
 
-  /** The x11 package lacks this request, so its bytes are put together here. */
+  /** The `x11` package lacks this request. */
   function requestMonitors({ majorOpcode }: RandR): Promise<Buffer> {
     return new Promise((resolve, reject) => {
       const request = Buffer.alloc(12);
@@ -93,7 +93,7 @@ export function createDisplayOperations(x: XConnection, tell: Tell = () => {}) {
     return [{ id: 0, name: "screen", isPrimary: true, x: 0, y: 0, width, height }];
   }
 
-  /** Window managers tell one area for all monitors together. */
+  /** The window manager reports one area for all monitors together. */
   async function readWorkArea(): Promise<Area | null> {
     const [areas, [desktop = 0]] = await Promise.all([
       x.readNumbers(root, "_NET_WORKAREA"),
@@ -133,7 +133,7 @@ export function createDisplayOperations(x: XConnection, tell: Tell = () => {}) {
     settling = setTimeout(() => {
       readDesktop().then(
         (desktop) => tell("displays", desktop),
-        // The server has gone, and with it all windows.
+        // The connection to the X server is lost.
         () => {},
       );
     }, settleTime);
@@ -142,17 +142,17 @@ export function createDisplayOperations(x: XConnection, tell: Tell = () => {}) {
   return {
     readDesktop,
 
-    /** Older servers of this kind lack the extension but name their monitors so. */
+    /** Older versions of Xwayland lack the extension, but name their monitors like this. */
     isBehindWayland: async (): Promise<boolean> => {
       const { present } = await x.ask<{ present: number }>("QueryExtension", "XWAYLAND");
       if (present) return true;
       return (await readMonitors()).some(({ name }) => name.startsWith("XWAYLAND"));
     },
 
-    /** From now on changes of the displays are told. */
+    /** Starts reporting changes of the displays. */
     watchDisplays: (): void => x.watchRoot(x.client.eventMask.StructureNotify ?? 0),
 
-    /** Where the pointer is, in pixels of a page. */
+    /** The pointer's position in CSS pixels. */
     readPointer: async (): Promise<{ x: number; y: number }> => {
       const [{ rootX, rootY }, factor] = await Promise.all([
         x.ask<{ rootX: number; rootY: number }>("QueryPointer", root),

@@ -1,12 +1,12 @@
 /**
- * Moves and resizes windows without a frame. Invisible windows lie over those parts that a person
- * can take hold of. Once the pointer moves, the window manager takes over, or we do without one.
+ * Moves and resizes frameless windows. Invisible windows cover the edges and the drag region and
+ * catch the mouse button; then the window manager continues, or this module if there is none.
  */
 import type { XEvent } from "x11";
 import type { XConnection } from "./connection";
 import type { Area } from "./displays";
 
-/** A part that moves the window, or that is taken out again; later ones lie above. */
+/** Adds a draggable area, or excludes one from the areas before it. */
 export interface DragPart extends Area {
   isDraggable: boolean;
 }
@@ -35,14 +35,14 @@ interface Grips {
   edges: number[];
 }
 
-/** The hold that somebody has on a window. */
+/** A mouse button pressed on a grip. */
 interface Hold {
   grips: Grips;
-  /** Index of the edge, none for the bar. */
+  /** Index of the edge; null for the drag region. */
   edge: number | null;
   x: number;
   y: number;
-  /** Where the window was, when there is no window manager. */
+  /** The window's initial bounds; null if a window manager moves it. */
   area: Area | null;
   minimum: [number, number];
   isReady: boolean;
@@ -54,7 +54,9 @@ const inputOnly = 2;
 const anyModifier = 0x8000;
 const toggle = 2;
 const doubleClickTime = 400;
-/** In the order of the window managers' directions, from the top left around; then their pointers. */
+/**
+ * Directions in the order of _NET_WM_MOVERESIZE, clockwise from the top left, and their cursors.
+ */
 const directions = [
   [-1, -1],
   [0, -1],
@@ -68,7 +70,7 @@ const directions = [
 const pointers = [134, 138, 136, 96, 14, 16, 12, 70];
 const moveDirection = 8;
 
-/** The new place of a window whose edge has been drawn so far. */
+/** Calculates the bounds of a window that is being moved or resized. */
 function followPointer(
   area: Area,
   edge: number | null,
@@ -123,7 +125,7 @@ export function createGripOperations(x: XConnection) {
     });
   }
 
-  /** Only the first button is ours: the page keeps the wheel and its menus. */
+  /** Only grabs the left mouse button, so that the page still receives wheel and right clicks. */
   function createGrip(window: number, values: object): number {
     const id = client.AllocID();
     client.CreateWindow(id, window, 0, 0, 1, 1, 0, 0, inputOnly, 0, values);
@@ -201,7 +203,7 @@ export function createGripOperations(x: XConnection) {
     { grips, edge, x: startX, y: startY, ...at }: Hold,
   ) {
     const moved = { x: rootx - startX, y: rooty - startY };
-    // A click that trembles is still a click, and the second of two must reach us.
+    // Ignores tiny movements. Otherwise the second click of a double click could get lost.
     if (!at.isReady || Math.hypot(moved.x, moved.y) < 3) return;
     lastClick = 0;
     if (at.area) {
@@ -218,7 +220,7 @@ export function createGripOperations(x: XConnection) {
   x.onEvent((event) => {
     switch (event.name) {
       case "ButtonPress":
-        // The window can go while it is taken hold of.
+        // The window may have closed in the meantime.
         if (event.keycode === 1) take(event).catch(() => {});
         break;
       case "MotionNotify":
@@ -239,7 +241,7 @@ export function createGripOperations(x: XConnection) {
   });
 
   return {
-    /** Says what a person can do with a window that has no frame. */
+    /** Enables or disables moving and resizing. */
     setGrips: async (window: number, { canMove, canResize }: GripOptions): Promise<void> => {
       const { bar, edges } = all.get(window) ?? (await create(window));
       const show = (id: number, isShown: boolean) =>

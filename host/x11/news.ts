@@ -1,11 +1,11 @@
 import type { Desktop } from "./displays";
 
-/** What the worker reports without being asked. A service adds its own news by a line in `XNews`. */
+/** Events that the worker sends to the main thread. */
 export interface XNews {
   window: WindowNews;
-  /** The name under which a shortcut was registered that has just been pressed. */
+  /** Name of the shortcut that was pressed. */
   shortcut: string;
-  /** The displays as they are after a change. */
+  /** The displays after a change. */
   displays: Desktop;
 }
 

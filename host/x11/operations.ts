@@ -1,6 +1,6 @@
 /**
- * Everything that the main thread can ask of the X server. A service adds its own operations by
- * one line here; each gets the connection, and what it returns goes back as a copy.
+ * All operations that the main thread can call. Arguments and results are copied between the
+ * threads.
  */
 import { createCaptureOperations } from "./capture";
 import { createClipboardOperations } from "./clipboard";

@@ -1,9 +1,9 @@
-/** Keys that reach this program whichever window has the focus. */
+/** Registers global keyboard shortcuts. */
 import type { XConnection } from "./connection";
 import type { Tell } from "./news";
 
 export interface KeyCombination {
-  /** The key as the X server names it; see its list of key symbols. */
+  /** Keysym of the key. */
   symbol: number;
   modifiers: Modifier[];
 }
@@ -11,7 +11,9 @@ export interface KeyCombination {
 const masks = { shift: 1, control: 4, alt: 8, super: 64 } as const;
 export type Modifier = keyof typeof masks;
 
-/** Caps Lock and Num Lock make no difference to a shortcut, but they do to the server. */
+/**
+ * The server treats Caps Lock and Num Lock as modifiers, so each combination is grabbed separately.
+ */
 const lockStates = [0, 2, 16, 2 | 16];
 const modifierKeys = Object.values(masks).reduce((sum, mask) => sum | mask, 0);
 const asynchronous = 1;
@@ -23,7 +25,7 @@ export function createShortcutOperations(x: XConnection, tell: Tell) {
   const maskOf = ({ modifiers }: KeyCombination) =>
     modifiers.reduce((sum, modifier) => sum | masks[modifier], 0);
 
-  /** The key that gives the symbol by itself, else one that gives it together with Shift. */
+  /** Prefers a key that produces the symbol without Shift. */
   async function findKey(symbol: number): Promise<number | null> {
     const { min_keycode: first, max_keycode: last } = display;
     const keys = await x.ask<number[][]>("GetKeyboardMapping", first, last - first + 1);
@@ -49,7 +51,7 @@ export function createShortcutOperations(x: XConnection, tell: Tell) {
     return false;
   }
 
-  /** Another keyboard layout may have the symbol on another key. */
+  /** After a change of the keyboard layout, the symbol can be on another key. */
   async function grabAgain() {
     for (const [name, { combination, keycode }] of registered) {
       const next = await findKey(combination.symbol);
@@ -69,7 +71,7 @@ export function createShortcutOperations(x: XConnection, tell: Tell) {
   });
 
   return {
-    /** Answers false when there is no such key, or another program has the combination. */
+    /** Returns false if there is no such key or another program has grabbed the combination. */
     registerShortcut: async (name: string, combination: KeyCombination): Promise<boolean> => {
       const keycode = await findKey(combination.symbol);
       if (keycode === null || !(await grab(keycode, maskOf(combination)))) return false;

@@ -1,33 +1,36 @@
 /**
- * The engine's windows. Each new one is held back inside a window of ours that is never shown, so
- * that a window which starts hidden, or isn't ours at all, doesn't flash up.
+ * Manages the browser's windows. New ones are first moved into a hidden window, so that they don't
+ * appear before the application shows them.
  */
 import type { XEvent } from "x11";
 import type { XConnection } from "./connection";
 import { type Desktop, intersect, type Monitor } from "./displays";
 import type { Rectangle, Tell, WindowStates } from "./news";
 
-/** How a window meets the window manager, which forgets most of it when the window is hidden. */
+/**
+ * Properties for the window manager. It removes most of them when a window is hidden, so they are
+ * set again each time.
+ */
 export interface WindowLook extends SizeLimits {
   frame: boolean;
   skipTaskbar: boolean;
   onTop: boolean;
   maximized: boolean;
   fullScreen: boolean;
-  /** Covers its whole monitor, over everything else, and the window manager has no say in it. */
+  /** Covers its monitor, above all other windows and without the window manager. */
   kiosk: boolean;
   transientFor: number | null;
 }
 
 export interface FoundWindow {
   id: number;
-  /** Pixels of the desktop in one of a page. */
+  /** Device pixels per CSS pixel. */
   scale: number;
 }
 
-/** All measures are in pixels of a page, which on a fine screen are several of the desktop's. */
+/** All sizes are in CSS pixels. */
 export interface SizeLimits {
-  /** Null leaves the place to the window manager. */
+  /** With null, the window manager places the window. */
   position: { x: number; y: number } | "center" | null;
   minimumSize: number[];
   maximumSize: number[];
@@ -39,7 +42,7 @@ const iconic = 3;
 const remove = 0;
 const add = 1;
 
-/** The property WM_NORMAL_HINTS: which members count, then the members. */
+/** Builds the property WM_NORMAL_HINTS. The first number tells which of the others are set. */
 function buildSizeHints(
   { position, minimumSize, maximumSize, resizable }: SizeLimits,
   size: number[],
@@ -61,7 +64,7 @@ function buildSizeHints(
   return hints;
 }
 
-/** The monitor that shows most of an area, or else the primary one. */
+/** Returns the monitor that shows the largest part of an area, or the primary one. */
 function chooseMonitor(monitors: readonly Monitor[], near: Rectangle | null): Monitor | undefined {
   const measure = (monitor: Monitor) => {
     const { width, height } = near ? intersect(monitor, near) : monitor;
@@ -88,9 +91,9 @@ export function createWindowOperations(
   const held = new Set<number>();
   const ours = new Set<number>();
   let search: { left: number; found(window: FoundWindow): void } | null = null;
-  /** The engine writes size limits of its own at times; these are what holds. */
+  /** The browser sometimes overwrites size limits; these are the values to restore. */
   const limits = new Map<number, SizeLimits>();
-  /** Pixels of the desktop in one of a page. */
+  /** Device pixels per CSS pixel, by window. */
   const scales = new Map<number, number>();
   const scale = (id: number, ...measures: number[]) =>
     measures.map((measure) => Math.round(measure * (scales.get(id) ?? 1)));
@@ -99,7 +102,7 @@ export function createWindowOperations(
     return (await x.readProperty(id, name)).data.toString();
   }
 
-  /** Holds a window back once it says that it belongs to the engine; it's mapped much later. */
+  /** Moves a new window into the hidden one if it belongs to the browser. */
   async function holdBack(id: number) {
     const [pid] = await x.readNumbers(id, "_NET_WM_PID");
     if (pid !== enginePid || held.has(id) || ours.has(id)) return;
@@ -109,18 +112,18 @@ export function createWindowOperations(
     await matchPlace(id);
   }
 
-  /** Listens to a window of anybody's until it says that it belongs to the engine. */
+  /** Watches a new window until it is known whether it belongs to the browser. */
   function follow(id: number) {
     client.ChangeWindowAttributes(id, {
       eventMask: maskOf("PropertyChange", "FocusChange", "StructureNotify"),
     });
-    // It may have said so before we listened.
+    // The properties may have been set before the events were selected.
     holdBack(id).catch(() => {});
   }
 
   async function matchPlace(id: number) {
     const { xPos } = await x.ask<{ xPos: number }>("GetGeometry", id);
-    // On a fine screen the place is a multiple of what was asked for.
+    // On high-density screens the position is multiplied by the scale factor.
     if (!search || !held.has(id) || ours.has(id) || xPos < search.left) return;
     ours.add(id);
     const found = { id, scale: xPos / search.left };
@@ -143,7 +146,10 @@ export function createWindowOperations(
     };
   }
 
-  /** Where a window is on the screen: inside a frame of the window manager it only knows that frame. */
+  /**
+   * Returns the position on the screen. Window managers put windows into frames, and the geometry
+   * is relative to those.
+   */
   async function readBounds(id: number): Promise<Rectangle> {
     const [{ width, height }, { destX, destY }] = await Promise.all([
       x.ask<{ width: number; height: number }>("GetGeometry", id),
@@ -152,9 +158,9 @@ export function createWindowOperations(
     return { x: destX, y: destY, width, height };
   }
 
-  /** Windows that are being asked, and whether they have moved again since. */
+  /** Windows whose bounds are being read, with true if they have moved again since. */
   const moving = new Map<number, boolean>();
-  /** While a person drags an edge there are hundreds of these; one question at a time will do. */
+  /** Dragging causes hundreds of events, so the bounds are read only once at a time. */
   async function tellBounds(id: number) {
     if (moving.has(id)) {
       moving.set(id, true);
@@ -199,17 +205,17 @@ export function createWindowOperations(
         follow(event.wid);
         break;
       case "PropertyNotify":
-        // A window can be gone before its property is read.
+        // The window may have closed in the meantime.
         handleProperty(event).catch(() => {});
         break;
       case "FocusIn":
       case "FocusOut":
-        // Modes 1 and 2 are keyboard grabs, such as a shortcut's; detail 5 and above follow the pointer.
+        // Ignores modes 1 and 2 (keyboard grabs) and details from 5 (pointer focus).
         if (ours.has(event.wid) && event.mode !== 1 && event.mode !== 2 && event.detail < 5)
           tell("window", { id: event.wid, focused: event.name === "FocusIn" });
         break;
       case "ReparentNotify":
-        // The window manager has put it into a frame, and with that into its place.
+        // The window manager has put the window into its frame, which can change its position.
         if (ours.has(event.wid) && !held.has(event.wid)) tellBounds(event.wid).catch(() => {});
         break;
       case "ConfigureNotify":
@@ -226,7 +232,7 @@ export function createWindowOperations(
     }
   });
 
-  /** In the middle of its monitor; a new window goes where the present one is. */
+  /** Centres a window on its monitor. New windows open on the monitor of the active window. */
   async function findCenter(id: number): Promise<number[]> {
     const [neighbour = 0] = held.has(id) ? await x.readNumbers(root, "_NET_ACTIVE_WINDOW") : [id];
     const [{ monitors }, near, { width, height }] = await Promise.all([
@@ -291,14 +297,14 @@ export function createWindowOperations(
       await x.writeNumbers(id, "WM_NORMAL_HINTS", "WM_SIZE_HINTS", hints);
   }
 
-  /** Windows that cover their monitor, and who had the keyboard before each. */
+  /** Windows that cover a monitor, with the window that was focused before. */
   const kiosks = new Map<number, number>();
 
   async function coverMonitor(id: number, [left = 0, top = 0]: number[]) {
     const { width, height } = await x.ask<Rectangle>("GetGeometry", id);
     const { monitors } = await readDesktop();
     const monitor = chooseMonitor(monitors, { x: left, y: top, width, height });
-    // Without a background it shows what lies below until the page has drawn itself: nothing flashes.
+    // Without a background colour the window doesn't flash before its first paint.
     client.ChangeWindowAttributes(id, { overrideRedirect: 1, backgroundPixmap: 0 });
     if (held.delete(id)) client.ReparentWindow(id, root, left, top);
     if (monitor) {
@@ -309,7 +315,7 @@ export function createWindowOperations(
     client.MapWindow(id);
   }
 
-  /** No window manager gives the keyboard back when such a window goes. */
+  /** The window manager doesn't restore the focus after such a window. */
   async function uncoverMonitor(id: number, before: number) {
     kiosks.delete(id);
     const { focus } = await x.ask<{ focus: number }>("GetInputFocus");
@@ -318,11 +324,11 @@ export function createWindowOperations(
   }
 
   return {
-    /** From now on the windows of this process are held back until they are shown. */
+    /** Starts holding back new windows of this process. */
     watchEngine: async (pid: number) => {
       enginePid = pid;
       x.watchRoot(maskOf("SubstructureNotify"));
-      // On a busy machine its first window can be there already, even in a frame.
+      // On a busy machine the first window may already exist, even in a frame.
       const [{ children }, managed] = await Promise.all([
         x.ask<{ children: number[] }>("QueryTree", root),
         x.readNumbers(root, "_NET_CLIENT_LIST"),
@@ -330,7 +336,7 @@ export function createWindowOperations(
       for (const id of new Set([...children, ...managed])) follow(id);
     },
 
-    /** Gives the window that now goes to this place, still held back. */
+    /** Waits for a held-back window to appear at this position. */
     findPlacedWindow: (left: number) =>
       new Promise<FoundWindow>((found) => {
         search = { left, found };
@@ -350,7 +356,7 @@ export function createWindowOperations(
       const before = kiosks.get(id);
       if (before !== undefined) return uncoverMonitor(id, before);
       client.UnmapWindow(id);
-      // Tells the window manager to forget the window, also when it was minimised.
+      // Tells the window manager to withdraw the window, also if it is minimised.
       client.SendEvent(root, 0, maskOf("SubstructureRedirect", "SubstructureNotify"), {
         name: "UnmapNotify",
         event: root,
@@ -369,7 +375,7 @@ export function createWindowOperations(
       client.SetInputFocus(id, 2);
     },
 
-    /** Changes states of a window that is shown. */
+    /** Changes states of a visible window. */
     setWindowState: async (id: number, on: boolean, ...names: string[]) => {
       const [first = 0, second = 0] = await Promise.all(names.map(x.atom));
       await x.tellManager(id, "_NET_WM_STATE", [on ? add : remove, first, second, 2, 0]);
@@ -378,7 +384,7 @@ export function createWindowOperations(
     setWindowFrame: writeFrame,
     setWindowLimits: writeSizeLimits,
 
-    /** Places a window just above another one. */
+    /** Places a window directly above another one. */
     stackWindow: async (id: number, sibling: number) => {
       if (await hasManager()) await x.tellManager(id, "_NET_RESTACK_WINDOW", [2, sibling, 0, 0, 0]);
       else client.ConfigureWindow(id, { sibling, stackMode: 0 });
@@ -395,7 +401,7 @@ export function createWindowOperations(
       if (await hasManager()) await x.tellManager(id, "_NET_ACTIVE_WINDOW", [2, 0, 0, 0, 0]);
     },
 
-    /** Has no effect on the place of a window that is still held back: that comes with showing it. */
+    /** Only resizes a window that is still held back; its position is set when it is shown. */
     placeWindow: (id: number, bounds: Partial<Rectangle>) => {
       const { x: left = 0, y: top = 0, width = 0, height = 0 } = bounds;
       const [pixelLeft, pixelTop, pixelWidth, pixelHeight] = scale(id, left, top, width, height);

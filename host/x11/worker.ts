@@ -1,4 +1,6 @@
-/** Runs the operations, one connection for all of them, in a thread that the main one may wait for. */
+/**
+ * Runs the operations in a worker thread, so that the main thread can wait for them synchronously.
+ */
 import { type MessagePort, workerData } from "node:worker_threads";
 import { openConnection } from "./connection";
 import type { Tell } from "./news";
@@ -22,7 +24,7 @@ const answers = new Int32Array(answered);
 
 const tell: Tell = (name, news) => calls.postMessage({ name, news });
 const operations = openConnection().then((connection) => createOperations(connection, tell));
-// Each call reports it; a display that nobody asks for may be missing.
+// Every call reports this error. Without calls, a missing display doesn't matter.
 operations.catch(() => {});
 
 async function run({ id, operation, args }: XCall): Promise<XReply> {

@@ -1,8 +1,8 @@
-/** The part of the `x11` package that the host uses; the package brings no types of its own. */
+/** Types for the parts of the `x11` package that the host uses. */
 declare module "x11" {
   export type Callback<T> = (error: Error | null, value: T) => boolean | undefined;
 
-  /** An event as the package reads it; which members are set depends on `name`. */
+  /** The event's name determines which members are set. */
   export interface XEvent {
     type: number;
     name: string;
@@ -38,7 +38,7 @@ declare module "x11" {
     bytesAfter: number;
   }
 
-  /** Every request of the protocol is a method; those with an answer take a callback last. */
+  /** Every protocol request is a method. If it has a reply, the last argument is a callback. */
   export interface XClient {
     eventMask: Record<string, number>;
     on(name: "event", listener: (event: XEvent) => void): void;
@@ -48,7 +48,7 @@ declare module "x11" {
     ReleaseID(id: number): void;
     require(name: string, callback: Callback<unknown>): void;
     terminate(): void;
-    // The package has more than a hundred requests, each with arguments of its own.
+    // More than a hundred requests, each with its own arguments.
     // biome-ignore lint/suspicious/noExplicitAny: arguments differ from request to request
     [request: string]: any;
   }

@@ -50,6 +50,7 @@ export function createHttpServer(contextOf: () => Context, certificate?: Certifi
       return;
     }
     const context = contextOf();
+    response.setHeader("date", new Date(context.clock.now()).toUTCString());
     const serve = () => route.handler(context, request, response, url);
     const rule = context.control.rules.takeHttp(route.name);
     const served = rule ? misbehave(rule, request, response, serve) : serve();

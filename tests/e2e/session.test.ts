@@ -14,6 +14,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest
 import type { LoginInfo } from "@/core/profile";
 import type { LoginMode } from "@/core/server";
 import { type Application, startApplication, waitFor } from "./harness/application";
+import { setClock } from "./harness/clock";
 import { bundleForPage, loadIntoPage } from "./harness/modules";
 
 const SOCKET_TIMEOUT = 1500;
@@ -165,6 +166,29 @@ test("a remembered login works on a machine whose clock is an hour wrong", async
   expect(await logIn({ server: address, account, authKey, rememberMe: true })).toEqual({ account });
   await loseLine();
   expect(await reconnect()).toEqual({ account });
+});
+
+test("a clock that is set while the line is cut ends no login, and the last one stays the last", async () => {
+  await logIn(mia({ account: "tom" }));
+  await page.evaluate(() => testPage.profile.user?.saveNow());
+  await logIn(mia());
+  await page.evaluate(() => testPage.profile.user?.saveNow());
+  for (const ahead of [40_000, -3_600_000]) {
+    await loseLine();
+    await setClock(page, ahead);
+    expect(await reconnect()).toEqual({ account: "mia" });
+  }
+  await page.evaluate(() => testPage.profile.user?.saveNow());
+  const listed = () =>
+    page.evaluate(() => [
+      testPage.getLastUserFromStore()?.account,
+      ...testPage.getUserListFromStore().map(({ account }) => account),
+    ]);
+  expect((await listed()).slice(0, 2)).toEqual(["mia", "mia"]);
+  await logIn(mia({ account: "tom" }));
+  await page.evaluate(() => testPage.profile.user?.saveNow());
+  expect((await listed()).slice(0, 2)).toEqual(["tom", "tom"]);
+  await startPage();
 });
 
 test("a saved key that the server refuses isn't there at the next start", async () => {

@@ -27,6 +27,12 @@ export function getAllUsersFromStore(): Record<string, number> {
   return isRecord(list) ? (list as Record<string, number>) : {};
 }
 
+/** The present time, or just after all other accounts when the clock was set back since. */
+export function getLatestTime(identify: string): number {
+  const others = Object.entries(getAllUsersFromStore()).filter(([other]) => other !== identify);
+  return Math.max(Date.now(), ...others.map(([, time]) => (Number(time) || 0) + 1));
+}
+
 /** Caches that the next login fills again, in the order in which they may go. */
 const EXPENDABLE = ["deptsCache", "rolesCache", "apiScheme"];
 
@@ -46,7 +52,7 @@ export function saveUserToStore(user: SavableUser): void {
   if (!savedAs) throw new Error("Cannot save user, because user.identify property is not defined.");
   const { authKey, ...record } = user.plain();
   saveWithinLimits(keyOf(savedAs), user.rememberMe ? { ...record, authKey } : record);
-  setStoreItem(USER_LIST, { ...getAllUsersFromStore(), [savedAs]: Date.now() });
+  setStoreItem(USER_LIST, { ...getAllUsersFromStore(), [savedAs]: getLatestTime(savedAs) });
 }
 
 /** A record without the field is from a time when everybody was remembered. */

@@ -14,7 +14,7 @@ import { type Member, type MemberStatusName, memberProperties, memberStatus } fr
 import { ServerAccount } from "./server-account";
 import { createIdentify, simplifyServerUrl } from "./server-address";
 import { type SettingValues, UserConfig } from "./user-config";
-import { getUserFromStore, saveUserToStore } from "./user-store";
+import { getLatestTime, getUserFromStore, saveUserToStore } from "./user-store";
 
 export { AUTH_PASSWORD_FLAG, AUTH_TOKEN_FLAG, parseAuthKey } from "./auth-key";
 
@@ -209,7 +209,7 @@ export class User extends ServerAccount {
     clearTimeout(this.promotion);
     // Most servers name the status with the login itself, which is then never just "logged".
     if (this.isOnline && oldValue < memberStatus.$.logged) {
-      this.$set("lastLoginTime", Date.now());
+      this.$set("lastLoginTime", getLatestTime(this.savedAs));
     }
     if (this.isStatus("logged")) {
       this.promotion = setTimeout(() => {

@@ -24,7 +24,7 @@ import { compareVersions } from "@/utils/version";
 import { socket } from "./app-socket";
 import { scheduleAuthTokenRenew, stopAuthTokenRenew } from "./auth-token";
 import { computeVersionSupport, FeatureMinVersions, VersionSupport } from "./feature-versions";
-import { BackEndUnknown, requestServerInfo } from "./server-api";
+import { BackEndUnknown, isKeyRefused, requestServerInfo } from "./server-api";
 import { serverHandlers } from "./server-handlers";
 
 export { getAuthToken, renewAuthToken } from "./auth-token";
@@ -143,11 +143,10 @@ function enter(user: User): void {
 
 function fail(user: User, thrown: unknown, isSilent: boolean): CodedError {
   const error = withUser(CodedError.create(thrown), user);
-  const { code } = error;
-  const isKeyRefused = code === "HTTP_STATUS_401" || code === Codes.INVALID_TOKEN;
+  const isRefused = isKeyRefused(error);
   const { savedAs, authKey } = user;
-  user.endLogin(false, isKeyRefused);
-  if (isKeyRefused && !isSilent) forgetRefusedKey(savedAs, authKey);
+  user.endLogin(false, isRefused);
+  if (isRefused && !isSilent) forgetRefusedKey(savedAs, authKey);
   return error;
 }
 

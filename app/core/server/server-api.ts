@@ -54,14 +54,23 @@ export function writeQuestion(
   return `data=${question.replace(/[%&+;]/g, writeEscape)}`;
 }
 
-async function ask(url: string, body: string): Promise<Reply> {
+interface TimedReply {
+  readonly reply: Reply;
+  /** In milliseconds. */
+  readonly duration: number;
+}
+
+async function ask(url: string, user: User): Promise<TimedReply> {
+  const body = writeQuestion(user);
+  const begin = performance.now();
   const reply = await postJSON(url, { headers: QUESTION_HEADERS, body });
+  const duration = performance.now() - begin;
   if (!reply || !isRecord(reply)) throw new CodedError(Codes.HTTP_DATA_ERROR, "Empty data.");
   if (!reply.token) {
     const reason = toText(reply.message);
     throw new CodedError(Codes.HTTP_DATA_ERROR, reason || "Server token is empty.", { reason });
   }
-  return reply;
+  return { reply, duration };
 }
 
 function readOffset(serverTime: unknown, duration: number): number {
@@ -143,6 +152,33 @@ function readRefusal(error: CodedError, user: User): CodedError | undefined {
   return new CodedError(code, reason, { ...error.extras, reason });
 }
 
+export const isKeyRefused = ({ code }: CodedError): boolean =>
+  code === "HTTP_STATUS_401" || code === Codes.INVALID_TOKEN;
+
+/** The server's time when it refused; nothing when its answer doesn't tell. */
+function readServerTime({ extras }: CodedError): number | undefined {
+  const { response } = extras;
+  const date = response instanceof Response ? response.headers.get("date") : null;
+  return Date.parse(date ?? "") || undefined;
+}
+
+/**
+ * A key made from a login token holds for seconds. Somebody may have set this machine's clock since
+ * the server told its time, so a refused key is made anew by the server's clock, once.
+ */
+async function askByServerTime(url: string, user: User): Promise<TimedReply> {
+  try {
+    return await ask(url, user);
+  } catch (thrown) {
+    const error = CodedError.create(thrown);
+    const serverTime = readServerTime(error);
+    const isRefused = isKeyRefused(readRefusal(error, user) ?? error);
+    if (!isRefused || !user.hasAuthToken || serverTime === undefined) throw error;
+    user.serverTimeOffset = serverTime - Date.now();
+    return ask(url, user);
+  }
+}
+
 /** The server doesn't know the back end that the address names: log in at its root instead. */
 export class BackEndUnknown extends CodedError {
   readonly #rootLogin: LoginInfo;
@@ -194,19 +230,17 @@ export async function requestServerInfo(user: User): Promise<User> {
   latestRequests.set(user, request);
   PERF_MARK("serverInfoBegin");
   const ownUrl = user.webServerInfoUrl;
-  const body = writeQuestion(user);
   const failures: CodedError[] = [];
   let chosen: CodedError | undefined;
   for (const url of user.possibleServerInfoUrls) {
-    const begin = performance.now();
     try {
-      const reply = await ask(url, body);
+      const { reply, duration } = await askByServerTime(url, user);
       if (latestRequests.get(user) !== request) break;
       if (url !== ownUrl && user.server) {
         user.setServer(moveServer(user.server, url));
         user.restoreSaved();
       }
-      applyServerInfo(user, reply, performance.now() - begin);
+      applyServerInfo(user, reply, duration);
       PERF_MARK("serverInfoEnd", "serverInfoBegin", "serverInfoTime");
       return user;
     } catch (thrown) {

@@ -10,6 +10,16 @@ import {
 import { parseCommandLine } from "./command-line";
 import "./extension-commands";
 
+declare module "." {
+  interface CommandMap {
+    "test.number": [id: number];
+    "test.text": [id: number | string];
+  }
+}
+
+const execute = (name: string, ...args: readonly unknown[]): Promise<unknown> =>
+  executeCommandWithContext(name, null, ...args);
+
 const run = vi.fn((_context: unknown, ...args: readonly unknown[]): unknown => args);
 
 beforeEach(() => {
@@ -40,14 +50,14 @@ test.each([
 });
 
 test("answers: values and promises fulfil, returned errors reject, exceptions are thrown", async () => {
-  await expect(executeCommand("show", 1)).resolves.toEqual([1]);
-  await expect(executeCommand("nothing")).resolves.toEqual(new Error("Unknown command 'nothing'."));
+  await expect(execute("show", 1)).resolves.toEqual([1]);
+  await expect(execute("nothing")).resolves.toEqual(new Error("Unknown command 'nothing'."));
   run.mockReturnValueOnce(new Error("refused"));
-  await expect(executeCommand("show")).rejects.toThrow("refused");
+  await expect(execute("show")).rejects.toThrow("refused");
   run.mockImplementationOnce(() => {
     throw new Error("broken");
   });
-  expect(() => executeCommand("show")).toThrow("broken");
+  expect(() => execute("show")).toThrow("broken");
   expect(() => executeCommandLine("show/%zz|show")).toThrow(URIError);
   expect(run).toHaveBeenCalledTimes(3);
   await expect(executeCommandLine("show/1|nothing")).resolves.toEqual([["1"], expect.any(Error)]);
@@ -57,7 +67,7 @@ test("the context: options from the last argument, the caller's members, the com
   await executeCommandWithContext("open", { chat: "caller", member: 3 }, "x", { a: 1 });
   expect(run).toHaveBeenCalledWith({ options: { a: 1 }, chat: "own", member: 3 }, "x", { a: 1 });
   expect(registerCommand("open", () => "second")).toBe(false);
-  await expect(executeCommand("open", "first")).resolves.toEqual(["first"]);
+  await expect(execute("open", "first")).resolves.toEqual(["first"]);
 });
 
 test.each([
@@ -80,6 +90,21 @@ test("extensions run what they may, and own what they register", async () => {
   expect(() => call("a", "commander.executeCommand", "open")).toThrow("has not permission");
   expect(call("b", "commander.unregisterCommand", "x")).toBe(false);
   granted.delete("ext.getExtension");
-  expect(() => executeCommand("extension.a.x")).toThrow('the extension "a" is not available');
+  expect(() => execute("extension.a.x")).toThrow('the extension "a" is not available');
   expect(call("a", "commander.unregisterCommand", "x")).toBe(true);
+});
+
+test("the type check refuses what a command doesn't take", async () => {
+  const handler = (_context: unknown, id: number): number => id;
+  // @ts-expect-error links would hand over a text
+  registerCommand("test.number", handler, null, { fromContent: true });
+  // @ts-expect-error the command may get a text
+  registerCommand("test.text", handler, null, { fromContent: true });
+  // @ts-expect-error
+  await executeCommand("test.number", "12");
+  // @ts-expect-error
+  await executeCommand("test.text");
+  // @ts-expect-error
+  await executeCommand("test.txt", 12);
+  await expect(executeCommand("test.text", 12)).resolves.toBe(12);
 });

@@ -16,15 +16,41 @@ export interface CommandContext {
   [member: string]: unknown;
 }
 
-export interface CommandOptions {
+/**
+ * What commands take, by name. The owner of a command adds it here:
+ * `declare module "@/core/commander" { interface CommandMap { showChat: [gid: string] } }`
+ */
+// biome-ignore lint/suspicious/noEmptyInterface: filled by the modules that own commands
+export interface CommandMap {}
+
+export type CommandName = keyof CommandMap;
+
+/** Commands that nobody has declared, such as those of extensions, take anything. */
+export type CommandArgs<Name extends string> = Name extends CommandName
+  ? CommandMap[Name] extends readonly unknown[]
+    ? CommandMap[Name]
+    : never
+  : readonly unknown[];
+
+/** Links hand over texts: each argument that may be a number may be a text as well. */
+type TakesTexts<Args extends readonly unknown[]> = {
+  [Index in keyof Args]-?: number extends Args[Index]
+    ? string extends Args[Index]
+      ? never
+      : false
+    : never;
+}[number] extends never
+  ? boolean
+  : false;
+
+export interface CommandOptions<Args extends readonly unknown[] = readonly unknown[]> {
   /** The permission level that extensions need for running the command. */
   readonly apiLevel?: number;
-  /** May be run by links in content that others wrote. */
-  readonly fromContent?: boolean;
+  /** May be run by links in content that others wrote. Its numbers may then be texts. */
+  readonly fromContent?: TakesTexts<Args>;
   readonly [note: string]: unknown;
 }
 
-/** Arguments are texts when the command was run by a command line, whatever a handler declares. */
 export type CommandHandler<Args extends readonly unknown[] = readonly unknown[]> = (
   context: CommandContext,
   ...args: Args
@@ -42,11 +68,11 @@ export interface Command extends CommandOptions {
 const commands = new Map<string, Command>();
 
 /** False when the name is taken; the first registration stays. */
-export function registerCommand<Args extends readonly unknown[]>(
-  name: string,
-  func: CommandHandler<Args>,
+export function registerCommand<Name extends string>(
+  name: Name,
+  func: CommandHandler<CommandArgs<Name>>,
   context?: Readonly<Record<string, unknown>> | null,
-  options?: (CommandOptions & { readonly extension?: string }) | null,
+  options?: (CommandOptions<CommandArgs<Name>> & { readonly extension?: string }) | null,
 ): boolean {
   if (commands.has(name)) {
     console.warn(`Command register failed, because the command '${name}' is already registered.`);
@@ -71,7 +97,7 @@ export function registerCommand<Args extends readonly unknown[]>(
 
 export const unregisterCommand = (name: string): boolean => commands.delete(name);
 
-export const isRegisteredCommand = (name: string): boolean => commands.has(name);
+export const isRegisteredCommand = (name: CommandName): boolean => commands.has(name);
 
 export const getCommand = (name: string): Command | undefined => commands.get(name);
 
@@ -91,8 +117,8 @@ function buildContext(
 }
 
 /**
- * Runs a command. An unknown name *resolves* with an error, an error that the handler returns
- * rejects, and an exception of the handler is thrown at once.
+ * Runs any command with any arguments, for links and extensions. An unknown name *resolves* with an
+ * error, an error that the handler returns rejects, and an exception of the handler is thrown at once.
  */
 export function executeCommandWithContext(
   name: string,
@@ -121,8 +147,11 @@ export function executeCommandWithContext(
   return result instanceof Error ? Promise.reject(result) : Promise.resolve(result);
 }
 
-export const executeCommand = (name: string, ...args: readonly unknown[]): Promise<unknown> =>
-  executeCommandWithContext(name, null, ...args);
+/** Runs a command of `CommandMap`, otherwise like `executeCommandWithContext`. */
+export const executeCommand = <Name extends CommandName>(
+  name: Name,
+  ...args: CommandArgs<Name>
+): Promise<unknown> => executeCommandWithContext(name, null, ...args);
 
 /** How a command of a line is run. */
 export type RunCommand = typeof executeCommandWithContext;

@@ -1,4 +1,5 @@
 /** Which actions a file or a picture offers, as its menu and as buttons beside it. */
+import type { LayerCallback } from "@/components/display";
 import { showMessager } from "@/components/messager";
 import config from "@/config";
 import { executeCommand, isRegisteredCommand } from "@/core/commander";
@@ -7,6 +8,7 @@ import {
   type ContextMenuItem,
   type MaybeMenuEntry,
 } from "@/core/context-menu";
+import type { Chat } from "@/core/im/chat";
 import { chatsStore } from "@/core/im/chats-store";
 import { sendFileMessage, sendImageMessage } from "@/core/im/im-server/file-messages";
 import { lang } from "@/core/lang";
@@ -27,6 +29,12 @@ import {
   saveFile,
   showFileInFolder,
 } from "./files-ui";
+
+declare module "@/core/commander" {
+  interface CommandMap {
+    showChatHistoryDialog: [chat: Chat | string, messageID: number, callback?: LayerCallback];
+  }
+}
 
 export interface FileMenuOptions {
   readonly canPreview?: boolean | ((file: FileData) => boolean);
@@ -100,8 +108,9 @@ const viewMessageItem = (
   { cgid, messageID }: FileData,
   id: string,
   icon: string,
-  command: string,
+  command: "showChatHistoryDialog" | "showChatMessage",
 ): MaybeMenuEntry =>
+  messageID !== undefined &&
   isRegisteredCommand(command) &&
   item(id, lang.string("chat.view.context"), icon, () => executeCommand(command, cgid, messageID));
 
@@ -223,7 +232,7 @@ export function getImageMenuItems(
   const isHere = Boolean(file.cachePath);
   const view = async () => {
     if (!isEmbedded) await downloadFileNoThrows(file);
-    await executeCommand("viewMedia", file.viewUrl, options);
+    await executeCommand("viewMedia", file.viewUrl ?? "", options);
   };
   const entries: MaybeMenuEntry[] = [
     isRegisteredCommand("viewMedia") &&

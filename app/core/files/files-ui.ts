@@ -1,6 +1,11 @@
 /** What people can do with a file: save it, open it, find it on the disk, look at it. */
 import { showMessager } from "@/components/messager";
-import { executeCommand, isRegisteredCommand, registerCommand } from "@/core/commander";
+import {
+  type CommandName,
+  executeCommand,
+  isRegisteredCommand,
+  registerCommand,
+} from "@/core/commander";
 import { type EventSubscriptionId, events } from "@/core/events";
 import { lang } from "@/core/lang";
 import { openInCollabora } from "@/core/server/integration";
@@ -18,6 +23,45 @@ const FILE_SAVED = "file.saved";
 declare module "@/core/events" {
   interface EventMap {
     "file.saved": [path: string, file: Pick<FileData, "cgid">];
+  }
+}
+
+/** What a window for a web page shows. */
+interface WebPageWindow {
+  readonly id: string;
+  readonly title: string;
+  /** An address, or what gives it once, before the window opens. */
+  readonly source: string | (() => string | null);
+  readonly favicon?: string;
+  readonly theme?: string;
+  readonly titleBarStyle?: object;
+  /** For the page itself, such as a script to run in it. */
+  readonly options?: object;
+  readonly windowOptions?: object;
+}
+
+interface TextWindow {
+  readonly type: "text" | "markdown" | "code";
+  readonly title: string;
+  readonly text: string | (() => Promise<string>);
+}
+
+interface MindMapWindow {
+  readonly fileName: string;
+  readonly fileExt: string;
+  readonly fileContent: string | (() => Promise<string>);
+}
+
+declare module "@/core/commander" {
+  interface CommandMap {
+    previewFile: [file: FileData];
+    openFile: [file: FileReference];
+    saveFile: [file: FileReference];
+    showFileInFolder: [file: FileReference];
+    showFileInExplorer: [id: string];
+    openWebviewWindow: [options: WebPageWindow];
+    openTextEditor: [about: TextWindow, window: { readonly id: string }];
+    openMindMapWindow: [about: MindMapWindow];
   }
 }
 
@@ -252,7 +296,7 @@ export const editOfficeFile = (reference: FileReference): void => openDocument(r
 
 interface Viewer {
   /** Opens its window; without it there is no such preview. */
-  readonly command: string;
+  readonly command: CommandName;
   readonly show: (file: FileData) => void;
 }
 
@@ -285,11 +329,11 @@ export function previewFile(file: FileData): boolean {
   return true;
 }
 
-registerCommand("previewFile", (_, file: FileData) => previewFile(file));
-registerCommand("openFile", (_, file: FileReference) => openFile(file));
-registerCommand("saveFile", (_, file: FileReference) => saveFile(file));
-registerCommand("showFileInFolder", (_, file: FileReference) => showFileInFolder(file));
+registerCommand("previewFile", (_, file) => previewFile(file));
+registerCommand("openFile", (_, file) => openFile(file));
+registerCommand("saveFile", (_, file) => saveFile(file));
+registerCommand("showFileInFolder", (_, file) => showFileInFolder(file));
 // Chats tell of received files with such a link.
-registerCommand("showFileInExplorer", (_, id: string) => showFileInExplorer(id), null, {
+registerCommand("showFileInExplorer", (_, id) => showFileInExplorer(id), null, {
   fromContent: true,
 });

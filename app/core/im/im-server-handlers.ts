@@ -20,6 +20,12 @@ import { chatsStore } from "./chats-store";
 import { updateChatTyping } from "./im-chat-typing";
 import { EVENT_DISMISSED_CHAT, GroupManagementEvent } from "./im-server/events";
 
+declare module "@/core/commander" {
+  interface CommandMap {
+    tryDisconnectConference: [gid: string];
+  }
+}
+
 export { GroupManagementEvent };
 
 /** Several records come as a list or as the values of an object; one may come by itself. */

@@ -1,5 +1,5 @@
 /** Any module hands content to the send box of a chat; the box listens while it is in the page. */
-import { executeCommandLine, isRegisteredCommand } from "@/core/commander";
+import { executeCommand, isRegisteredCommand } from "@/core/commander";
 import { type EventSubscriptionId, events } from "@/core/events";
 import { membersStore } from "@/core/members/members-store";
 import { getAllUserConfig } from "@/core/profile";
@@ -77,7 +77,7 @@ export function emitChatSendboxFocus(gid: string, text: string | null = null): v
   events.emit(EVENT_FOCUS, gid, text);
   const suggests = !text && getAllUserConfig()?.listenClipboardImage;
   if (suggests && isRegisteredCommand("suggestClipboardImage")) {
-    void executeCommandLine("suggestClipboardImage");
+    void executeCommand("suggestClipboardImage");
   }
 }
 

@@ -9,6 +9,16 @@ import { isRecord } from "@/utils/is-record";
 import { type RouteSegment, setRoutePath } from "./router";
 import { openUrl, openUrlInDialog } from "./url";
 
+declare module "@/core/commander" {
+  interface CommandMap {
+    copyCode: [];
+    setRoute: RouteSegment[];
+    openUrlInDialog: [url: string, options?: object];
+    openUrlInBrowser: [url: string];
+    showContextMenu: [name: string, ...params: unknown[]];
+  }
+}
+
 const HINT_TIME = 2000;
 
 const optionsOf = ({ options }: CommandContext): Readonly<Record<string, unknown>> =>
@@ -76,12 +86,10 @@ function showMenu(context: CommandContext, name: string, ...params: readonly unk
 if (platform.has("clipboard.writeText")) {
   registerCommand("copyCode", copyCode, null, { fromContent: true });
 }
-registerCommand(
-  "setRoute",
-  (_context, ...segments: readonly RouteSegment[]) => setRoutePath(...segments),
-  null,
-  { apiLevel: 6, fromContent: true },
-);
+registerCommand("setRoute", (_context, ...segments) => setRoutePath(...segments), null, {
+  apiLevel: 6,
+  fromContent: true,
+});
 registerCommand("openUrlInDialog", openInDialog, null, { apiLevel: 5, fromContent: true });
 registerCommand("openUrlInBrowser", openInBrowser, null, { apiLevel: 5, fromContent: true });
 registerCommand("showContextMenu", showMenu, null, { fromContent: true });

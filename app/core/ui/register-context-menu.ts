@@ -1,8 +1,10 @@
 /** Menus that belong to no section of the window. */
+import type { LayerCallback } from "@/components/display";
 import config from "@/config";
 import { executeCommand, isRegisteredCommand } from "@/core/commander";
 import { addContextMenuCreator, type MaybeMenuEntry, type MenuContext } from "@/core/context-menu";
 import { lang } from "@/core/lang";
+import type { Member } from "@/core/profile/member";
 import platform from "@/platform";
 
 /** What the login form offers beside its fields. */
@@ -19,6 +21,12 @@ declare module "@/core/context-menu" {
   interface MenuContext extends Partial<LoginSettingContext> {
     /** What a link or a call gives along. */
     params?: readonly unknown[];
+  }
+}
+
+declare module "@/core/commander" {
+  interface CommandMap {
+    showMemberProfile: [member?: Member | number | string, callback?: LayerCallback];
   }
 }
 

@@ -21,6 +21,9 @@ declare module "@/core/commander" {
     targetElement?: Element | null | undefined;
     event?: LinkEvent | null | undefined;
   }
+  interface CommandMap {
+    openWebviewDialog: [url: string, options?: object, callback?: unknown];
+  }
 }
 
 /**

@@ -15,6 +15,12 @@ import {
 import platform from "@/platform";
 import { isGlobalShortcutAvailable, registerShortcut, unregisterGlobalShortcut } from "./shortcut";
 
+declare module "@/core/commander" {
+  interface CommandMap {
+    "shortcut.focusWindowHotkey": [];
+  }
+}
+
 /** Without a factor: the one of this machine's settings, if there is any. */
 export function applyZoomFactor(factor?: number | string | null): void {
   const zoom = Number(factor || getLocalConfig("local.ui.zoomFactor"));

@@ -2,8 +2,9 @@
  * New versions of this client: what the chat server offers, how far the download is, and the way into
  * the installation. The package itself is fetched, checked and installed by the platform.
  */
+import type { LayerCallback } from "@/components/display";
 import config from "@/config";
-import { executeCommandLine } from "@/core/commander";
+import { executeCommand } from "@/core/commander";
 import { type EventSubscriptionId, events } from "@/core/events";
 import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
@@ -41,6 +42,12 @@ export interface UpdaterStatus {
   readonly message: string;
   /** Where the unpacked version lies. */
   readonly downloadedPath?: string;
+}
+
+declare module "@/core/commander" {
+  interface CommandMap {
+    showUpdateGuideDialog: [callback?: LayerCallback];
+  }
 }
 
 declare module "@/core/events" {
@@ -139,7 +146,7 @@ function changeStatus(changes: Partial<UpdaterStatus>): void {
   if (!current) return;
   current = { ...current, ...changes };
   events.emit(CHANGED, current);
-  if (changes.status === "downloaded") executeCommandLine("showUpdateGuideDialog");
+  if (changes.status === "downloaded") void executeCommand("showUpdateGuideDialog");
 }
 
 const failDownload = (message: string): void =>

@@ -2,15 +2,32 @@
  * The window's dialogs, toasts and menus as commands, for links, extensions and modules that don't
  * know the views. What isn't built has no row.
  */
-import { showContextMenu } from "@/components/context-menu";
+import type { ReactNode } from "react";
+import {
+  type ContextMenuEntry,
+  type ContextMenuOptions,
+  type ContextMenuPosition,
+  showContextMenu,
+} from "@/components/context-menu";
 import { displayHide, type LayerCallback } from "@/components/display";
 import type { PickerEmoji } from "@/components/emoji-picker/emoji-data";
-import { showMessager } from "@/components/messager";
-import { setLangObj, showAlert, showConfirm, showModal, showPrompt } from "@/components/modal";
+import type { MediaPreviewProps } from "@/components/media-preview";
+import { type MessagerOptions, showMessager } from "@/components/messager";
+import {
+  type ModalOptions,
+  type PromptOptions,
+  setLangObj,
+  showAlert,
+  showConfirm,
+  showModal,
+  showPrompt,
+} from "@/components/modal";
 import type { PopoverPosition } from "@/components/popover";
 import {
+  type CommandArgs,
   type CommandContext,
   type CommandHandler,
+  type CommandName,
   type CommandOptions,
   registerCommand,
 } from "@/core/commander";
@@ -24,11 +41,64 @@ import type { Todo } from "@/core/todo";
 import { isRecord } from "@/utils/is-record";
 import { leadsToOtherMachine } from "@/utils/sanitize-html";
 
-/** `fromContent` stands where a command only shows something or leaves the last step to the person. */
-interface UICommand extends CommandOptions {
-  readonly name: string;
-  readonly run: CommandHandler<never>;
+declare module "@/core/commander" {
+  /** A callback is called once the dialog, toast or popover is on the page. */
+  interface CommandMap {
+    showChatSendCodeDialog: [chat?: Chat | string];
+    showMessager: [message: ReactNode, optionsOrCallback?: MessagerOptions | LayerCallback];
+    showAlert: [content: ModalOptions["content"], optionsOrCallback?: ModalOptions | LayerCallback];
+    showConfirm: [
+      content: ModalOptions["content"],
+      optionsOrCallback?: ModalOptions | LayerCallback,
+    ];
+    showPrompt: [
+      title: ReactNode,
+      value?: string,
+      optionsOrCallback?: PromptOptions | LayerCallback,
+    ];
+    showModal: [optionsOrCallback?: ModalOptions | LayerCallback, options?: ModalOptions];
+    showTodoEditDialog: [todo?: Todo | null, callback?: LayerCallback];
+    showEmojiPopover: [
+      position: PopoverPosition,
+      select: (emoji: PickerEmoji) => unknown,
+      callback?: LayerCallback,
+    ];
+    showConfirmSendFilesDialog: [
+      files: readonly FileData[],
+      isSizeLimit?: boolean,
+      callback?: LayerCallback,
+    ];
+    showCreateChatDialog: [
+      selections?: number | string | readonly (number | string)[],
+      callback?: LayerCallback,
+    ];
+    showChatMentionsDialog: [cgid: string, callback?: LayerCallback];
+    showMessageInDialog: [
+      message: ChatMessage | number | string,
+      cgid?: string | null,
+      callback?: LayerCallback,
+    ];
+    viewMedia: [media: string | MediaPreviewProps["obtainer"], options?: object];
+    viewChatMessageImage: [cgid: string, messageID?: number | string, options?: object];
+    contextMenu: [
+      position: ContextMenuPosition,
+      items: readonly ContextMenuEntry[],
+      options?: ContextMenuOptions,
+    ];
+    closeDisplay: [id?: string, remove?: boolean];
+    closeModal: [id?: string, remove?: boolean];
+  }
 }
+
+/** A row of the table. It registers the command when it is called. */
+const command =
+  <Name extends CommandName>(
+    name: Name,
+    options: CommandOptions<CommandArgs<Name>>,
+    run: CommandHandler<CommandArgs<Name>>,
+  ) =>
+  (): boolean =>
+    registerCommand(name, run, null, options);
 
 const optionsOf = ({ options }: CommandContext): Record<string, unknown> =>
   isRecord(options) ? options : {};
@@ -68,153 +138,109 @@ function findChat({ chat: subject }: CommandContext, given: unknown): Chat | nul
   return typeof chat === "string" ? chatsStore.getChat(chat) : null;
 }
 
-const commands: readonly UICommand[] = [
-  {
-    name: "showChatSendCodeDialog",
-    apiLevel: 4,
-    fromContent: true,
-    async run(context: CommandContext, given?: unknown) {
-      const chat = findChat(context, given);
-      if (!chat) return;
-      const { showChatCodeDialog } = await import("@/views/chats/chat-send-code-dialog");
-      showChatCodeDialog(chat);
-    },
-  },
-  {
-    name: "showMessager",
-    apiLevel: 5,
-    run: (context: CommandContext, message: string, callback?: unknown) =>
-      showMessager(message, optionsOf(context), asCallback(callback)),
-  },
-  {
-    name: "showAlert",
-    apiLevel: 5,
-    run: (context: CommandContext, content: string, callback?: unknown) =>
-      showAlert(content, optionsOf(context), asCallback(callback)),
-  },
-  {
-    name: "showConfirm",
-    apiLevel: 5,
-    run: (context: CommandContext, content: string, callback?: unknown) =>
-      showConfirm(content, optionsOf(context), asCallback(callback)),
-  },
-  {
-    name: "showPrompt",
-    apiLevel: 5,
-    run: (context: CommandContext, title: string, value?: string, callback?: unknown) =>
-      showPrompt(
-        title,
-        typeof value === "string" ? value : "",
-        optionsOf(context),
-        asCallback(callback),
-      ),
-  },
-  {
-    name: "showModal",
-    apiLevel: 5,
-    run: (context: CommandContext, callback?: unknown) =>
-      showModal(optionsOf(context), asCallback(callback)),
-  },
-  {
-    name: "showTodoEditDialog",
-    apiLevel: 6,
-    fromContent: true,
-    async run(_context: CommandContext, todo?: unknown, callback?: unknown) {
+/** `fromContent` stands where a command only shows something or leaves the last step to the person. */
+const commands = [
+  command("showChatSendCodeDialog", { apiLevel: 4, fromContent: true }, async (context, given) => {
+    const chat = findChat(context, given);
+    if (!chat) return;
+    const { showChatCodeDialog } = await import("@/views/chats/chat-send-code-dialog");
+    showChatCodeDialog(chat);
+  }),
+  command("showMessager", { apiLevel: 5 }, (context, message, callback) =>
+    showMessager(message, optionsOf(context), asCallback(callback)),
+  ),
+  command("showAlert", { apiLevel: 5 }, (context, content, callback) =>
+    showAlert(content, optionsOf(context), asCallback(callback)),
+  ),
+  command("showConfirm", { apiLevel: 5 }, (context, content, callback) =>
+    showConfirm(content, optionsOf(context), asCallback(callback)),
+  ),
+  command("showPrompt", { apiLevel: 5 }, (context, title, value, callback) =>
+    showPrompt(
+      title,
+      typeof value === "string" ? value : "",
+      optionsOf(context),
+      asCallback(callback),
+    ),
+  ),
+  command("showModal", { apiLevel: 5 }, (context, callback) =>
+    showModal(optionsOf(context), asCallback(callback)),
+  ),
+  command(
+    "showTodoEditDialog",
+    { apiLevel: 6, fromContent: true },
+    async (_context, todo, callback) => {
       const { showTodoEditDialog } = await import("@/views/todo/todo-editor-dialog");
       return showTodoEditDialog(isRecord(todo) ? (todo as Todo) : null, asCallback(callback));
     },
-  },
-  {
-    name: "showEmojiPopover",
-    apiLevel: 4,
-    async run(
-      _context: CommandContext,
-      position: PopoverPosition,
-      select: (emoji: PickerEmoji) => unknown,
-      callback?: unknown,
-    ) {
-      const { showEmojiPopover } = await import("@/views/common/emoji-popover");
-      return showEmojiPopover(position, select, asCallback(callback));
-    },
-  },
-  {
-    name: "showConfirmSendFilesDialog",
-    apiLevel: 4,
-    fromContent: true,
-    async run(
-      _context: CommandContext,
-      files: readonly FileData[],
-      isSizeLimit?: unknown,
-      callback?: unknown,
-    ) {
+  ),
+  command("showEmojiPopover", { apiLevel: 4 }, async (_context, position, select, callback) => {
+    const { showEmojiPopover } = await import("@/views/common/emoji-popover");
+    return showEmojiPopover(position, select, asCallback(callback));
+  }),
+  command(
+    "showConfirmSendFilesDialog",
+    { apiLevel: 4 },
+    async (_context, files, isSizeLimit, callback) => {
       const { showConfirmSendFilesDialog } = await import(
         "@/views/chats/confirm-send-files-dialog"
       );
       return showConfirmSendFilesDialog(files, isSizeLimit === true, asCallback(callback));
     },
-  },
-  {
-    name: "showCreateChatDialog",
-    apiLevel: 4,
-    fromContent: true,
-    async run(_context: CommandContext, selections?: unknown, callback?: unknown) {
+  ),
+  command(
+    "showCreateChatDialog",
+    { apiLevel: 4, fromContent: true },
+    async (_context, selections, callback) => {
       const { showCreateChatDialog } = await import("@/views/chats/chat-create-dialog");
       return showCreateChatDialog(toIds(selections), asCallback(callback));
     },
-  },
-  {
-    name: "showChatMentionsDialog",
-    apiLevel: 4,
-    fromContent: true,
-    async run(_context: CommandContext, cgid: string, callback?: unknown) {
+  ),
+  command(
+    "showChatMentionsDialog",
+    { apiLevel: 4, fromContent: true },
+    async (_context, cgid, callback) => {
       const { showChatMentionsDialog } = await import("@/views/chats/chat-mentions-dialog");
       return showChatMentionsDialog(cgid, asCallback(callback));
     },
-  },
-  {
-    name: "showMessageInDialog",
-    apiLevel: 4,
-    fromContent: true,
-    async run(_context: CommandContext, message: unknown, cgid?: unknown, callback?: unknown) {
+  ),
+  command(
+    "showMessageInDialog",
+    { apiLevel: 4, fromContent: true },
+    async (_context, message, cgid, callback) => {
       const { showMessageInDialog } = await import("@/views/chats/message-view-dialog");
       const chat = typeof cgid === "string" ? cgid : undefined;
       const shown = message instanceof ChatMessage ? message : Number(message);
       return showMessageInDialog(shown, chat, asCallback(callback));
     },
-  },
-  {
-    name: "viewMedia",
-    apiLevel: 2,
-    fromContent: true,
-    async run({ fromContent }: CommandContext, media: unknown) {
-      if (fromContent && leadsToOtherMachine(String(media))) {
-        console.warn("A link that others wrote asks for a file of another machine.", media);
-        return;
-      }
-      const { showMediaPreviewDialog } = await import("@/components/media-preview-dialog");
-      return showMediaPreviewDialog(
-        isRecord(media) ? media : { current: { src: String(media ?? "") } },
-      );
-    },
-  },
-  {
-    name: "viewChatMessageImage",
-    apiLevel: 2,
-    fromContent: true,
-    async run(context: CommandContext, cgid: string, messageID: unknown) {
+  ),
+  command("viewMedia", { apiLevel: 2, fromContent: true }, async ({ fromContent }, media) => {
+    if (fromContent && leadsToOtherMachine(String(media))) {
+      console.warn("A link that others wrote asks for a file of another machine.", media);
+      return;
+    }
+    const { showMediaPreviewDialog } = await import("@/components/media-preview-dialog");
+    return showMediaPreviewDialog(
+      isRecord(media) ? media : { current: { src: String(media ?? "") } },
+    );
+  }),
+  command(
+    "viewChatMessageImage",
+    { apiLevel: 2, fromContent: true },
+    async (context, cgid, messageID) => {
       const { showChatMessageImagePreivew } = await import(
         "@/views/chats/message-content/chat-message-image-preview"
       );
       return showChatMessageImagePreivew(cgid, Number(messageID), optionsOf(context));
     },
-  },
-  { name: "contextMenu", run: showMenu },
-  { name: "closeDisplay", apiLevel: 2, run: closeDisplay },
-  { name: "closeModal", apiLevel: 2, run: closeDisplay },
+  ),
+  command("contextMenu", {}, showMenu),
+  command("closeDisplay", { apiLevel: 2 }, closeDisplay),
+  command("closeModal", { apiLevel: 2 }, closeDisplay),
 ];
 
 /** Once, when the window stands. */
 export default function registerUICommands(lang: Lang): void {
   setLangObj(lang);
-  for (const { name, run, ...options } of commands) registerCommand(name, run, null, options);
+  for (const register of commands) register();
 }

@@ -33,6 +33,12 @@ export interface FetchHistoryOptions {
   readonly onFinish?: (task: HistoryFetchTask) => unknown;
 }
 
+declare module "@/core/commander" {
+  interface CommandMap {
+    fetchChatsHistory: [options?: FetchHistoryOptions | string];
+  }
+}
+
 let running: HistoryFetchTask | null = null;
 
 export const getFetchingTask = (): HistoryFetchTask | null => running;
@@ -143,9 +149,4 @@ export async function fetchHistory(
   return task;
 }
 
-registerCommand(
-  "fetchChatsHistory",
-  (_, options?: FetchHistoryOptions | string) => fetchHistory(options),
-  null,
-  { apiLevel: 1 },
-);
+registerCommand("fetchChatsHistory", (_, options) => fetchHistory(options), null, { apiLevel: 1 });

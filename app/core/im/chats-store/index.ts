@@ -29,6 +29,12 @@ import { ChatQueries } from "./queries";
 export { createChat } from "./create-chat";
 export type { SearchChatsOptions } from "./queries";
 
+declare module "@/core/commander" {
+  interface CommandMap {
+    fetchPublicChats: [];
+  }
+}
+
 const PUBLISH = { pause: 100, longestWait: 500 };
 const ANNOUNCE = { pause: 30, longestWait: 200 };
 

@@ -11,6 +11,12 @@ import { getCurrentUserID } from "@/core/profile";
 import { createTextChatMessage } from "./message-builders";
 import { sendChatMessage } from "./send-message";
 
+declare module "@/core/commander" {
+  interface CommandMap {
+    showChatSendDialog: [options: { readonly message: ChatMessage | string }];
+  }
+}
+
 const PROGRESS_ID = "messager-chat-share-message";
 
 /** Other contents are passed over. */

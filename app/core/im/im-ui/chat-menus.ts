@@ -1,4 +1,5 @@
 /** The menus about chats, their members and their lists. */
+import type { LayerCallback } from "@/components/display";
 import { showConfirm } from "@/components/modal";
 import { confirmWith } from "@/components/modal-actions";
 import config from "@/config";
@@ -54,6 +55,18 @@ declare module "@/core/context-menu" {
     chatType?: string;
     setChatType?: (type: string) => unknown;
     onClickMultiSelection?: () => unknown;
+  }
+}
+
+declare module "@/core/commander" {
+  interface CommandMap {
+    showChatGroupSettingsDialog: [
+      chat: Chat,
+      submit: typeof setChatGroupSettings,
+      callback?: LayerCallback,
+    ];
+    showChatAvatarSettingsDialog: [chat: Chat, callback?: LayerCallback];
+    showChatAddCategoryDialog: [chat: Chat, callback?: LayerCallback];
   }
 }
 

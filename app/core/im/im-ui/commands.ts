@@ -23,6 +23,23 @@ import { isRecord } from "@/utils/is-record";
 import { canCaptureScreen, captureAndCutScreenImage } from "./capture-to-chat";
 import { showChatMessage, showMessageInList } from "./show-message";
 
+type Members = Parameters<typeof mentionMemberInSendbox>[0];
+
+declare module "@/core/commander" {
+  interface CommandMap {
+    /** Options may also stand first, with the content among them. */
+    sendContentToChat: [content: unknown, options?: SendBoxOptions];
+    sendContentToServerBySendbox: [content: unknown, options?: SendBoxOptions];
+    mentionMemberInSendbox: [ids: Members | SendBoxOptions, target?: string | SendBoxOptions];
+    confirmJoinPublicChat: [gid: string];
+    showMessageInList: [gid: string, messageID: number | string, maxPages?: number | string];
+    showChatMessage: [gid: string, messageID: number | string, maxPages?: number | string];
+    "shortcut.captureScreenHotkey": [];
+    suggestClipboardImage: [];
+    sendFileBroadcastChatMessage: [notice: FileBroadcast];
+  }
+}
+
 const isOptions = (value: unknown): value is SendBoxOptions =>
   isRecord(value) && !(value instanceof Blob);
 
@@ -82,16 +99,19 @@ function suggestClipboardImage(): void {
 }
 
 export function registerIMCommands(): void {
-  registerCommand("sendContentToChat", fillSendBox, null, { apiLevel: 2, fromContent: true });
+  registerCommand("sendContentToChat", (context, content) => fillSendBox(context, content), null, {
+    apiLevel: 2,
+    fromContent: true,
+  });
   registerCommand(
     "sendContentToServerBySendbox",
-    (context, content: unknown) => fillSendBox(context, content, { send: true, clear: true }),
+    (context, content) => fillSendBox(context, content, { send: true, clear: true }),
     null,
     { apiLevel: 7, fromContent: true },
   );
   registerCommand(
     "mentionMemberInSendbox",
-    ({ options, fromContent }, ids: unknown, gid: unknown) => {
+    ({ options, fromContent }, ids, gid) => {
       const { content, cgid } = isOptions(options) ? options : {};
       const members = (isOptions(ids) ? undefined : ids) || content;
       const target = typeof gid === "string" && gid ? gid : cgid;
@@ -103,23 +123,19 @@ export function registerIMCommands(): void {
     null,
     { apiLevel: 2, fromContent: true },
   );
-  registerCommand(
-    "confirmJoinPublicChat",
-    (_context, gid: string) => confirmJoinPublicChat(gid),
-    null,
-    { apiLevel: 4, fromContent: true },
-  );
+  registerCommand("confirmJoinPublicChat", (_context, gid) => confirmJoinPublicChat(gid), null, {
+    apiLevel: 4,
+    fromContent: true,
+  });
   registerCommand(
     "showMessageInList",
-    (_context, gid: string, id: number | string, pages?: unknown) =>
-      showMessageInList(gid, Number(id), toPages(pages)),
+    (_context, gid, id, pages) => showMessageInList(gid, Number(id), toPages(pages)),
     null,
     { apiLevel: 4 },
   );
   registerCommand(
     "showChatMessage",
-    (_context, gid: string, id: number | string, pages?: unknown) =>
-      showChatMessage(gid, Number(id), toPages(pages)),
+    (_context, gid, id, pages) => showChatMessage(gid, Number(id), toPages(pages)),
     null,
     { apiLevel: 4, fromContent: true },
   );
@@ -136,7 +152,7 @@ export function registerIMCommands(): void {
   }
   registerCommand(
     "sendFileBroadcastChatMessage",
-    (_context, notice: FileBroadcast) => sendFileBroadcastChatMessage(notice),
+    (_context, notice) => sendFileBroadcastChatMessage(notice),
     null,
     { apiLevel: 2 },
   );

@@ -1,12 +1,7 @@
 import "@/platform/testing/bridge";
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import {
-  executeCommand,
-  executeCommandLine,
-  executeCommandWithContext,
-  registerCommand,
-} from "@/core/commander";
+import { executeCommandLine, executeCommandWithContext, registerCommand } from "@/core/commander";
 import { events } from "@/core/events";
 import { setActiveChat } from "@/core/im/chat-active-state";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
@@ -66,7 +61,7 @@ test.each<[string, string, unknown[], object]>([
   ["pictures", "sendContentToChat", [["a"], { type: "image" }], { content: ["a"], type: "image" }],
   ["members by name", "mentionMemberInSendbox", ["2", "a"], { content: "Tom", type: "mention" }],
 ])("commands fill the send box: %s", async (_, command, args, expected) => {
-  await executeCommand(command, ...args);
+  await executeCommandWithContext(command, null, ...args);
   expect(boxes.a.mock.calls).toEqual([[expect.objectContaining(expected)]]);
 });
 

@@ -1,6 +1,11 @@
 /** What the menus of chats and messages have in common. */
 import { showMessager } from "@/components/messager";
-import { executeCommand, isRegisteredCommand } from "@/core/commander";
+import {
+  type CommandArgs,
+  type CommandName,
+  executeCommand,
+  isRegisteredCommand,
+} from "@/core/commander";
 import {
   getMenuItemsForContext,
   type MaybeMenuEntry,
@@ -43,9 +48,9 @@ export async function perform(operation: () => unknown, tellsRefusal = true): Pr
 }
 
 /** Opens a dialog that later modules own; absent while there is none. */
-export const opens = (
-  command: string,
-  ...args: readonly unknown[]
+export const opens = <Name extends CommandName>(
+  command: Name,
+  ...args: CommandArgs<Name>
 ): { readonly click: () => void } | undefined =>
   isRegisteredCommand(command)
     ? { click: () => void perform(() => executeCommand(command, ...args)) }

@@ -12,6 +12,7 @@ import { renderChatMessageContent } from "@/core/im/chat-message-helper";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
 import { deleteChatMessage, pinMessage, unpinMessage } from "@/core/im/im-server/chat-operations";
+import type { ShareableContent } from "@/core/im/im-server/share-messages";
 import { getOpener } from "@/core/im/openers";
 import { sendContentToChat } from "@/core/im/send-box-bridge";
 import { lang } from "@/core/lang";
@@ -55,6 +56,12 @@ declare module "@/core/context-menu" {
     card?: { readonly webviewContent?: boolean; readonly content?: CardContent };
     file?: FileData;
     params?: readonly unknown[];
+  }
+}
+
+declare module "@/core/commander" {
+  interface CommandMap {
+    showChatShareDialog: [content: ShareableContent];
   }
 }
 

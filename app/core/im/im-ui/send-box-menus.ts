@@ -1,7 +1,9 @@
 /** The buttons above the send box, and the menus behind them. */
+import type { LayerCallback } from "@/components/display";
 import { convertEmojiToString, type EmojiItem } from "@/components/emoji";
 import { showMessager } from "@/components/messager";
 import { showConfirm } from "@/components/modal";
+import type { PopoverPosition } from "@/components/popover";
 import config from "@/config";
 import { executeCommand, isRegisteredCommand } from "@/core/commander";
 import {
@@ -32,6 +34,20 @@ declare module "@/core/context-menu" {
   interface MenuContext {
     /** Shows the draft as it would be sent: undefined while there is none, absent where nothing can. */
     openMessagePreview?: (() => unknown) | undefined;
+  }
+}
+
+declare module "@/core/commander" {
+  interface CommandMap {
+    showHotkeySettingDialog: [
+      title: string,
+      value: string | undefined,
+      onChange: (hotkey: string) => unknown,
+      callback?: LayerCallback,
+    ];
+    showChangeFontPopover: [position: PopoverPosition, callback?: LayerCallback];
+    showChatTipPopover: [position: PopoverPosition, callback?: LayerCallback];
+    showChatBulletinSettingDialog: [chat: Chat, callback?: LayerCallback];
   }
 }
 
@@ -203,7 +219,7 @@ function createMarkdownMenu(context: MenuContext): MenuEntries {
 
 function createMarkdownItem(settings: UserConfig, context: MenuContext): ContextMenuItem {
   const { sendMarkdown } = settings;
-  const more = sendMarkdown ? createMarkdownMenu(context).filter(Boolean) : [];
+  const more = sendMarkdown ? formatContextMenuItems(createMarkdownMenu(context)) : [];
   const label = lang.string(
     `chat.sendbox.toolbar.markdown.${sendMarkdown ? "enabled" : "disabled"}`,
   );

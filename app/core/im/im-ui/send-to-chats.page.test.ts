@@ -36,7 +36,7 @@ beforeAll(() => {
       return answer !== "cancel";
     },
   });
-  registerCommand("showConfirmSendFilesDialog", (_, files: object[]) => {
+  registerCommand("showConfirmSendFilesDialog", (_, files) => {
     log.push(`large ${files.map(nameOf)}`);
     return true;
   });

@@ -12,6 +12,12 @@ export const showLanguageSwitchDialog = (
     callback,
   );
 
+declare module "@/core/commander" {
+  interface CommandMap {
+    showLanguageSwitchDialog: [];
+  }
+}
+
 registerCommand("showLanguageSwitchDialog", () => void showLanguageSwitchDialog(), null, {
   apiLevel: 4,
 });

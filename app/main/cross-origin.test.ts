@@ -3,7 +3,7 @@ import { letOwnPagesRead } from "./cross-origin";
 
 test("only the application's own pages may read answers of other servers", () => {
   const responseHeaders = { "access-control-allow-origin": ["https://a.test"], Date: ["today"] };
-  const answer = { method: "GET", responseHeaders };
+  const answer = { method: "GET", url: "https://b.test/", responseHeaders };
   expect(letOwnPagesRead({ ...answer, frame: { origin: "https://b.test" } })).toEqual({});
   expect(letOwnPagesRead({ ...answer, frame: null })).toEqual({});
   expect(letOwnPagesRead({ ...answer, frame: { origin: "file://" } }).responseHeaders).toEqual({
@@ -14,6 +14,20 @@ test("only the application's own pages may read answers of other servers", () =>
 });
 
 test("a server that refuses the preceding question doesn't stop the request", () => {
-  const { statusLine } = letOwnPagesRead({ frame: { origin: "file://" }, method: "OPTIONS" });
-  expect(statusLine).toContain("204");
+  const preflight = { frame: { origin: "file://" }, method: "OPTIONS", url: "https://b.test/" };
+  expect(letOwnPagesRead(preflight).statusLine).toContain("204");
+});
+
+test.each([
+  "index.php?m=im&f=authorize&account=mia&url=index.php%3Fm%3Dfile%26f%3DuploadChatAvatar",
+  "im-authorize-mia-key-desktop-file_uploadChatAvatar.html.html",
+])("the upload of a group's picture may send cookies: %s", (address) => {
+  const preflight = { frame: { origin: "file://" }, method: "OPTIONS" };
+  expect(
+    letOwnPagesRead({ ...preflight, url: `https://b.test/${address}` }).responseHeaders,
+  ).toMatchObject({
+    "Access-Control-Allow-Origin": "file://",
+    "Access-Control-Allow-Credentials": "true",
+    "Access-Control-Allow-Headers": "X-Requested-With",
+  });
 });

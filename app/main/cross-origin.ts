@@ -12,7 +12,11 @@ import type {
 /** Only the application's own pages are loaded from files. */
 const OWN_ORIGIN = "file://";
 
-interface Answer extends Pick<OnHeadersReceivedListenerDetails, "method" | "responseHeaders"> {
+/** The upload of a group's picture needs the back end's cookies, for which "*" isn't allowed. */
+const CREDENTIALED = /authorize.+uploadChatAvatar/;
+
+interface Answer
+  extends Pick<OnHeadersReceivedListenerDetails, "method" | "responseHeaders" | "url"> {
   /** The frame that sent the request; null once it has been removed. */
   frame?: Pick<WebFrameMain, "origin"> | null;
 }
@@ -20,14 +24,20 @@ interface Answer extends Pick<OnHeadersReceivedListenerDetails, "method" | "resp
 export function letOwnPagesRead({
   frame,
   method,
+  url,
   responseHeaders = {},
 }: Answer): HeadersReceivedResponse {
   if (frame?.origin !== OWN_ORIGIN) return {};
   const others = Object.entries(responseHeaders).filter(
     ([name]) => !name.toLowerCase().startsWith("access-control-"),
   );
-  // Not "file://": after a redirect to another server the browser compares with the origin "null".
-  const headers = { ...Object.fromEntries(others), "Access-Control-Allow-Origin": "*" };
+  const isCredentialed = CREDENTIALED.test(url);
+  const headers = {
+    ...Object.fromEntries(others),
+    // Not always "file://": after a redirect to another server the browser compares with "null".
+    "Access-Control-Allow-Origin": isCredentialed ? OWN_ORIGIN : "*",
+    ...(isCredentialed && { "Access-Control-Allow-Credentials": "true" }),
+  };
   if (method !== "OPTIONS") {
     return { responseHeaders: { ...headers, "Access-Control-Expose-Headers": "*" } };
   }
@@ -37,7 +47,7 @@ export function letOwnPagesRead({
     responseHeaders: {
       ...headers,
       "Access-Control-Allow-Methods": "*",
-      "Access-Control-Allow-Headers": "*, Authorization",
+      "Access-Control-Allow-Headers": isCredentialed ? "X-Requested-With" : "*, Authorization",
       "Access-Control-Max-Age": "600",
     },
   };

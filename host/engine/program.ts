@@ -22,6 +22,8 @@ const switches = [
   "--allow-file-access-from-files",
   "--autoplay-policy=no-user-gesture-required",
   "--disable-popup-blocking",
+  // Lets two clients on a machine without a network connect to each other.
+  "--allow-loopback-in-peer-connection",
   "--disable-background-networking",
   "--disable-component-update",
   "--disable-sync",
@@ -57,7 +59,15 @@ const preferences = {
   browser: { custom_chrome_frame: false, has_seen_welcome_page: true },
   credentials_enable_service: false,
   credentials_enable_autosignin: false,
-  profile: { exit_type: "Normal", exited_cleanly: true, password_manager_enabled: false },
+  profile: {
+    exit_type: "Normal",
+    exited_cleanly: true,
+    password_manager_enabled: false,
+    // Web pages embedded in ours keep their logins: third-party cookies are allowed, and those
+    // without a SameSite attribute are sent, too.
+    cookie_controls_mode: 0,
+    default_content_setting_values: { legacy_cookie_access: 1 },
+  },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },
   session: { restore_on_startup: 5 },

@@ -4,6 +4,7 @@
  */
 import { pkg } from "@/config/manifest";
 import { findChildObject } from "./child-object";
+import { restrictScripts } from "./content-policy";
 import { getDevelopmentServer, readPageEnvironment } from "./environment";
 import { watchScript } from "./script-failure";
 
@@ -13,6 +14,7 @@ window.pageEnvironment = Object.assign(window.pageEnvironment ?? {}, environment
 const { ENTRY: type = "main", WIN_NAME: windowName = "" } = environment;
 const server = getDevelopmentServer(environment);
 const version = `v=${pkg.version}.${pkg.buildVersion}.${pkg.buildTime}`;
+const nonce = crypto.randomUUID();
 
 function addStylesheet(): void {
   const link = document.createElement("link");
@@ -37,6 +39,7 @@ function addImportMap(): void {
 function addScript(): void {
   const script = document.createElement("script");
   script.type = "module";
+  script.nonce = nonce;
   script.src = server ? `${server}/dist/${type}.js` : `dist/${type}.js?${version}`;
   watchScript(script);
   document.body.dataset.entry = type;
@@ -57,5 +60,7 @@ if (!server) {
   addStylesheet();
   addImportMap();
 }
+// After the import map, which is an inline script.
+restrictScripts(nonce);
 defineChildObject();
 document.addEventListener("DOMContentLoaded", addScript, { once: true });

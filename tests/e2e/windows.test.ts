@@ -50,6 +50,31 @@ async function openChild(application: Application, name: string, features: strin
   await hasBridge(await application.page(name));
 }
 
+test("markup that gets into a page runs no script, also none of another file", async () => {
+  const application = await start();
+  const page = await application.page();
+  const refused = await page.evaluate(async () => {
+    const directives: string[] = [];
+    document.addEventListener("securitypolicyviolation", ({ violatedDirective }) =>
+      directives.push(violatedDirective),
+    );
+    const markup = `<script>window.hit = 1</script><script src="dist/main.js"></script>
+      <img src="data:," onerror="window.hit = 1"><object data="x"></object><base href="x:/">`;
+    document.body.append(document.createRange().createContextualFragment(markup));
+    while (directives.length < 5) await new Promise((resolve) => setTimeout(resolve, 20));
+    return [...directives.sort(), "hit" in window, new Function("return 1")()];
+  });
+  expect(refused).toEqual([
+    "base-uri",
+    "object-src",
+    "script-src-attr",
+    "script-src-elem",
+    "script-src-elem",
+    false,
+    1,
+  ]);
+});
+
 test("a window closes only when it may, and the last one ends the program", async () => {
   const application = await start();
   const main = await application.page();

@@ -18,5 +18,6 @@ export async function bundleForPage(path: string): Promise<string> {
 /** Runs a bundle in a page, once its bridge is there. */
 export async function loadIntoPage(page: Page, script: string): Promise<void> {
   await page.waitForFunction(() => typeof shellAPI === "object", null, { polling: 50 });
-  await page.addScriptTag({ content: script });
+  // The page's content policy refuses a script element.
+  await page.evaluate(`${script}\nvoid 0`);
 }

@@ -25,6 +25,30 @@ const cases: readonly [string, Partial<MenuPlace>, { left: number; top: number }
     { x: 50, y: 10, direction: "top-left" },
     { left: 0, top: 0 },
   ],
+  [
+    "above its element where there is no room below",
+    { direction: "below-left", trigger: { ...trigger, top: 500 }, offset: { x: -45, y: 5 } },
+    { left: 255, top: 395 },
+  ],
+  [
+    "below its element where there is no room above",
+    { direction: "above-right", trigger: { ...trigger, top: 90 } },
+    { left: 180, top: 110 },
+  ],
+  [
+    "beside its element where it is too high for both",
+    { direction: "below-left", trigger, size: { width: 200, height: 500 } },
+    { left: 380, top: 0 },
+  ],
+  [
+    "at the other side in the last corner",
+    {
+      direction: "below-right",
+      trigger: { ...trigger, left: 900 },
+      size: { width: 200, height: 500 },
+    },
+    { left: 700, top: 0 },
+  ],
   ["with an offset", { offset: { x: 5.5, y: -8 } }, { left: 305, top: 292 }],
 ];
 

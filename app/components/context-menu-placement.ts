@@ -71,11 +71,51 @@ function findCorner({ x, y, size, direction, trigger }: MenuPlace): Point {
 const keepInside = (start: number, length: number, room: number): number =>
   Math.floor(Math.max(0, Math.min(room - length, start)));
 
-export function placeMenu(place: MenuPlace): { left: number; top: number } {
+/** Where else a menu can hang when the side that was asked for has no room. */
+const OPPOSITE: Readonly<Record<string, MenuDirection>> = {
+  "below-left": "above-left",
+  "below-right": "above-right",
+  "above-left": "below-left",
+  "above-right": "below-right",
+};
+
+/** The corners to try, the wanted one first. */
+function listCorners(place: MenuPlace): readonly Point[] {
+  const { size, direction = "", trigger, offset = { x: 0, y: 0 } } = place;
   const [left, top] = findCorner(place);
-  const { size, offset = { x: 0, y: 0 }, window } = place;
-  return {
-    left: keepInside(left + offset.x, size.width, window.width),
-    top: keepInside(top + offset.y, size.height, window.height),
-  };
+  const wanted: Point = [left + offset.x, top + offset.y];
+  const opposite = OPPOSITE[direction];
+  if (!trigger || !opposite) return [wanted];
+  const [otherLeft, otherTop] = findCorner({ ...place, direction: opposite });
+  const level = trigger.top + trigger.height - size.height;
+  return [
+    wanted,
+    [otherLeft + offset.x, otherTop - offset.y],
+    [trigger.left + trigger.width, level],
+    [trigger.left - size.width, level],
+  ];
+}
+
+/** Positions are whole pixels, sizes need not be. */
+const ROUNDING = 1;
+
+const covers = (start: number, length: number, from: number, extent: number): boolean =>
+  start + ROUNDING < from + extent && start + length > from + ROUNDING;
+
+/**
+ * A menu that hangs on an element never lies over it: a second click there, meant to close the menu,
+ * would choose an item.
+ */
+export function placeMenu(place: MenuPlace): { left: number; top: number } {
+  const { size, trigger, window } = place;
+  const corners = listCorners(place).map(([left, top]) => ({
+    left: keepInside(left, size.width, window.width),
+    top: keepInside(top, size.height, window.height),
+  }));
+  const isClear = ({ left, top }: { left: number; top: number }): boolean =>
+    !trigger ||
+    !covers(left, size.width, trigger.left, trigger.width) ||
+    !covers(top, size.height, trigger.top, trigger.height);
+  const [wanted = { left: 0, top: 0 }] = corners;
+  return corners.find(isClear) ?? wanted;
 }

@@ -227,7 +227,8 @@ export function showContextMenu(
       window: room,
     });
     const isMoved = left !== x || top !== y;
-    shown.setStyle({ ...(isMoved && { left, top }), opacity: 1 }, () => callback?.());
+    const visible = { opacity: 1, pointerEvents: "auto" } as const;
+    shown.setStyle({ ...(isMoved && { left, top }), ...visible }, () => callback?.());
   };
 
   const boxStyle: CSSProperties = {

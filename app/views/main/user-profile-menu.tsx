@@ -81,15 +81,6 @@ const canChangeAvatar = (user: User): boolean =>
   user.isVersionSupport(VersionSupport.tokenAuth) &&
   isRegisteredCommand("openWebviewDialog");
 
-/** The menu opens under the pointer: who double-clicks on their picture must not end the session. */
-const onSingleClick =
-  (run: () => Promise<unknown>): ContextMenuItem["click"] =>
-  (_item, _index, { detail }) => {
-    if (detail > 1) return false;
-    run().catch(console.error);
-    return true;
-  };
-
 function createItems(): MaybeMenuEntry[] {
   const user = getCurrentUser();
   if (!user) return [];
@@ -109,11 +100,15 @@ function createItems(): MaybeMenuEntry[] {
       click: () => void executeCommand("showLanguageSwitchDialog"),
     },
     "divider",
-    { id: "logout", label: lang.string("usermenu.logout"), click: onSingleClick(() => logout()) },
+    {
+      id: "logout",
+      label: lang.string("usermenu.logout"),
+      click: () => void logout().catch(console.error),
+    },
     ui.canQuit && {
       id: "exit",
       label: lang.string("usermenu.exit"),
-      click: onSingleClick(() => ui.quit()),
+      click: () => void ui.quit().catch(console.error),
     },
   ];
 }

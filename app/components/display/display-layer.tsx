@@ -4,6 +4,7 @@ import {
   createRef,
   type MouseEvent as ReactMouseEvent,
   type ReactNode,
+  type WheelEvent as ReactWheelEvent,
 } from "react";
 import { classes } from "@/utils/html-helper";
 import { StatusMapper } from "@/utils/status";
@@ -24,6 +25,16 @@ export type StageName = "init" | "ready" | "shown" | "hidden";
 const READY_TIME = 50;
 const ANIMATION_TIME = 400;
 const FIRST_ORDER = 1100;
+const WHEEL_PAUSE = 300;
+
+/** People go on reading while a toast shows: its backdrop takes clicks, but not the wheel. */
+function passWheelOn({ currentTarget: backdrop, nativeEvent }: ReactWheelEvent<HTMLElement>): void {
+  const { clientX, clientY } = nativeEvent;
+  backdrop.style.visibility = "hidden";
+  setTimeout(() => backdrop.style.removeProperty("visibility"), WHEEL_PAUSE);
+  const below = document.elementFromPoint(clientX, clientY);
+  below?.dispatchEvent(new WheelEvent("wheel", nativeEvent));
+}
 
 let nextOrder = FIRST_ORDER;
 
@@ -257,6 +268,7 @@ export default class DisplayLayer extends Component<DisplayLayerProps, DisplayLa
           <div
             className={classes("display-backdrop", this.props.backdropClassName)}
             onClick={this.#handleBackdropClick}
+            onWheel={this.#takesFocus ? undefined : passWheelOn}
           >
             <div className="user-app-dragable dock-top" />
           </div>

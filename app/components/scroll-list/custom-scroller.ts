@@ -1,5 +1,6 @@
 import { isKeyboardInUse } from "@/components/keys";
 import { boundsOf, getPageZoom } from "@/utils/page-zoom";
+import { movesInnerBox } from "./inner-box";
 import {
   contentPerThumb,
   describeScroll,
@@ -15,7 +16,7 @@ import {
 
 /** Moves that follow each other within this time are one movement and don't glide. */
 const RAPID_TIME = 100;
-/** A wheel event belongs to the ones before it for this long; so does a wheel to a box in the list. */
+/** Notches of the wheel that follow each other within this time are one turn. */
 const WHEEL_PAUSE = 300;
 const FLING_REACH = 300;
 const FLING_TIME = 650;
@@ -60,8 +61,9 @@ export default class CustomScroller {
   #request: { readonly target: number | undefined; readonly animate: boolean } | null = null;
   #frame = 0;
   #lastMove = Number.NEGATIVE_INFINITY;
-  #lastWheel: number | null = null;
-  #lastInnerScroll = Number.NEGATIVE_INFINITY;
+  #lastWheel = Number.NEGATIVE_INFINITY;
+  /** The wheel began to turn over a box that scrolled: at its end the list stays where it is. */
+  #isTurnOfBox = false;
   #hideTimer = 0;
   #flingTimer = 0;
   #touch: Touch | null = null;
@@ -82,13 +84,13 @@ export default class CustomScroller {
     const listeners = new AbortController();
     const { signal } = listeners;
     const passive = { signal, passive: true };
-    list.addEventListener("wheel", this.#handleWheel, passive);
+    // Not passive: the browser would scroll a box inside before anybody could see whether it can move.
+    list.addEventListener("wheel", this.#handleWheel, { signal, passive: false });
     list.addEventListener("touchstart", this.#handleTouchStart, passive);
     list.addEventListener("touchmove", this.#handleTouchMove, passive);
     list.addEventListener("touchend", this.#handleTouchEnd, passive);
     list.addEventListener("touchcancel", this.#handleTouchEnd, passive);
     list.addEventListener("scrolllist", this.#handleRequest, { signal });
-    content.addEventListener("scroll", this.#handleInnerScroll, { ...passive, capture: true });
     track.addEventListener("mousedown", this.#handlePress, { signal });
     // The pointer stays with the scrollbar, also over frames, which would swallow its movements.
     track.addEventListener("pointerdown", (event) => track.setPointerCapture(event.pointerId), {
@@ -253,20 +255,17 @@ export default class CustomScroller {
     this.scrollToElement(target, { behavior: "smooth", block: "nearest" });
   };
 
-  readonly #handleInnerScroll = (event: Event): void => {
-    this.#lastInnerScroll = event.timeStamp;
-  };
-
   readonly #handleWheel = (event: WheelEvent): void => {
     // With this key the wheel zooms.
-    if (!event.ctrlKey) this.#roll(event.deltaY, event.timeStamp);
+    if (!event.ctrlKey) this.#roll(event, event.deltaY);
   };
 
-  #roll(distance: number, now: number): void {
-    const isGoingOn = this.#lastWheel === null || now - this.#lastWheel < WHEEL_PAUSE;
-    this.#lastWheel = now;
-    if (!isGoingOn || now - this.#lastInnerScroll < WHEEL_PAUSE) return;
-    this.#moveDown(this.options.wheelSpeed * distance, true);
+  #roll({ target, timeStamp }: Event, distance: number): void {
+    if (!this.elements || distance === 0) return;
+    const isForBox = movesInnerBox(target, this.elements.content, distance);
+    if (timeStamp - this.#lastWheel >= WHEEL_PAUSE) this.#isTurnOfBox = isForBox;
+    this.#lastWheel = timeStamp;
+    if (!isForBox && !this.#isTurnOfBox) this.#moveDown(this.options.wheelSpeed * distance, true);
   }
 
   readonly #handleRequest = (event: Event): void => {
@@ -321,7 +320,7 @@ export default class CustomScroller {
     if (!this.#touch || height === undefined) return;
     const distance = this.#touch.lastHeight - height;
     this.#touch.lastHeight = height;
-    this.#roll(this.#touch.isOnThumb ? -distance : distance, event.timeStamp);
+    this.#roll(event, this.#touch.isOnThumb ? -distance : distance);
   };
 
   readonly #handleTouchEnd = (event: TouchEvent): void => {
@@ -335,6 +334,6 @@ export default class CustomScroller {
     classes?.add("touch-accelerating");
     clearTimeout(this.#flingTimer);
     this.#flingTimer = window.setTimeout(() => classes?.remove("touch-accelerating"), FLING_TIME);
-    this.#roll(FLING_REACH * (isOnThumb ? speed : -speed), event.timeStamp);
+    this.#roll(event, FLING_REACH * (isOnThumb ? speed : -speed));
   };
 }

@@ -11,6 +11,7 @@ import {
 import { isComposing } from "@/components/keys";
 import { classes } from "@/utils/html-helper";
 import CustomScroller from "./custom-scroller";
+import { scrollsItself } from "./inner-box";
 import { isScrollKey, type ScrollInfo, type ScrollToElementOptions } from "./scroll-info";
 
 export type ScrollListener = (info: ScrollInfo, previous: ScrollInfo) => void;
@@ -60,10 +61,7 @@ function isForList({ target, currentTarget, code }: KeyboardEvent<HTMLElement>):
   if (target === currentTarget) return true;
   // Menus and popovers report here too, though they are elsewhere on the page.
   if (!(target instanceof Element) || !currentTarget.contains(target)) return false;
-  const scrollsItself =
-    target.scrollHeight > target.clientHeight &&
-    /auto|scroll/.test(getComputedStyle(target).overflowY);
-  return !OWN_KEYS.has(code) && !scrollsItself && !target.closest(TEXT_FIELDS);
+  return !OWN_KEYS.has(code) && !scrollsItself(target) && !target.closest(TEXT_FIELDS);
 }
 
 /** A list that moves its content itself, with wheel, keys and a scrollbar of its own. */

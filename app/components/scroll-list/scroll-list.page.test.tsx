@@ -101,37 +101,37 @@ test("a native list gives way to who scrolls or corrects it, also just after it 
   await expect.poll(() => list.scrollInfo.position).toBe(300 + ROW + 90);
 });
 
-test("the wheel moves the list once it keeps turning, and not while a box inside scrolls", async () => {
-  const onScroll = vi.fn();
+test("every notch of the wheel scrolls: a box inside as far as it can, else the list", async () => {
   const list = await draw(
     <>
       <div id="inner" style={{ height: 60, overflow: "auto" }}>
-        <div style={{ height: 500 }} />
+        <div style={{ height: 160 }} />
       </div>
       {rows(0, 50)}
     </>,
-    { onScroll },
   );
-  const outside = centreOf(document.getElementById("row-2") as Element);
-  await moveMouse(outside);
-  const start = performance.timeOrigin; // a page knows no earlier time
-  await turnWheel(outside, 50, start); // the first one of all counts
-  await expect.poll(() => list.scrollInfo.position).toBe(50);
-  await turnWheel(outside, 50, start + 400);
-  await frames(3);
-  expect(list.scrollInfo.position).toBe(50);
-  await turnWheel(outside, 20, start + 600);
-  await expect.poll(() => list.scrollInfo.position).toBe(70);
-  expect(onScroll).toHaveBeenCalledTimes(2);
-
-  list.scrollTo(0, false);
-  await frames();
   const inner = document.getElementById("inner") as HTMLElement;
-  await turnWheel(centreOf(inner), 60, start + 1000);
-  await expect.poll(() => inner.scrollTop).toBeGreaterThan(0);
-  await turnWheel(centreOf(inner), 60, start + 1100);
-  await frames(3);
+  const box = centreOf(inner);
+  const outside = centreOf(document.getElementById("row-2") as Element);
+  const start = performance.timeOrigin; // a page knows no earlier time
+  const PAUSE = 400;
+  const turn = async (point: typeof box, distance: number, time: number) => {
+    await turnWheel(point, distance, start + time);
+    await frames(3);
+  };
+  await moveMouse(outside);
+  await turn(outside, 50, 0);
+  await turn(outside, 20, PAUSE);
+  await turn(outside, -70, 2 * PAUSE);
+  await expect.poll(() => list.scrollInfo.position).toBe(0);
+
+  await turn(box, 100, 3 * PAUSE);
+  await expect.poll(() => inner.scrollTop).toBe(100);
+  await turn(box, 30, 3 * PAUSE + 100);
   expect(list.scrollInfo.position).toBe(0);
+  await turn(box, 30, 5 * PAUSE);
+  expect(list.scrollInfo.position).toBe(30);
+  expect(inner.scrollTop).toBe(100);
 });
 
 test("keys scroll, but belong to the control that has the focus", async () => {

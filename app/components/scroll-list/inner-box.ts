@@ -1,0 +1,24 @@
+/** Boxes inside a list that scroll by themselves, such as long code in a message. */
+
+export const scrollsItself = (element: Element): boolean =>
+  element.scrollHeight > element.clientHeight &&
+  /auto|scroll/.test(getComputedStyle(element).overflowY);
+
+/** Positions of the browser may have fractions. */
+const AT_END = 1;
+
+const canMove = ({ scrollTop, scrollHeight, clientHeight }: Element, distance: number): boolean =>
+  distance > 0 ? scrollTop + clientHeight < scrollHeight - AT_END : scrollTop > 0;
+
+/** Whether the browser will scroll a box under the pointer, rather than nothing. */
+export function movesInnerBox(
+  target: EventTarget | null,
+  around: Element,
+  distance: number,
+): boolean {
+  let element = target instanceof Element ? target : null;
+  for (; element && element !== around; element = element.parentElement) {
+    if (canMove(element, distance) && scrollsItself(element)) return true;
+  }
+  return false;
+}

@@ -4,13 +4,13 @@ import { text } from "node:stream/consumers";
 import { TLSSocket } from "node:tls";
 import type { Context } from "./context";
 import { misbehave } from "./control/http-misbehaviour";
-import { answerAvatar, answerBackend } from "./files/backend";
 import { answerDownload } from "./files/download";
 import { answerUpdate } from "./files/updates";
 import { answerUpload } from "./files/upload";
 import { LoginRefused } from "./login/refused";
 import { serverInfo } from "./login/server-info";
 import type { Certificate } from "./options";
+import { answerAvatar, answerBackend } from "./web/backend";
 
 type Handler = (
   context: Context,

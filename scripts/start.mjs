@@ -44,14 +44,19 @@ async function startServer() {
   return { address, stop: () => stopChild(server) };
 }
 
-/** A newcomer finds the form filled in; whoever has used the client before finds their own accounts. */
-function offerFirstLogin(buildIn, address) {
+/** Newcomers find the login form filled in, everybody else their own accounts. */
+function configureClient(buildIn, address) {
   const configHome = process.env.XDG_CONFIG_HOME || join(homedir(), ".config");
-  if (existsSync(join(configHome, "tavrix"))) return;
+  const isNew = !existsSync(join(configHome, "tavrix"));
+  const defaultUser = { server: address, account: "mia", password: "tavrix" };
   const file = join(buildIn, "config.json");
   const config = existsSync(file) ? JSON.parse(readFileSync(file, "utf8")) : {};
-  const defaultUser = { server: address, account: "mia", password: "tavrix" };
-  writeFileSync(file, JSON.stringify({ ...config, ui: { ...config.ui, defaultUser } }, null, 2));
+  const ui = {
+    ...config.ui,
+    "mobile.getAppUrl": `${address}backend/mobile-app.html`,
+    ...(isNew && { defaultUser }),
+  };
+  writeFileSync(file, JSON.stringify({ ...config, ui }, null, 2));
 }
 
 async function main() {
@@ -85,7 +90,7 @@ async function main() {
     if (!options.includes("--kit")) {
       const server = await startServer();
       stops.unshift(server.stop);
-      offerFirstLogin(buildIn, server.address);
+      configureClient(buildIn, server.address);
     }
   }
 

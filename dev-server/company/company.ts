@@ -1,5 +1,6 @@
 import { CHATS } from "./chat-list";
 import { Chats } from "./chats";
+import { Departments } from "./departments";
 import { Messages } from "./messages";
 import { digest, People } from "./people";
 import { PEOPLE } from "./people-list";
@@ -21,12 +22,14 @@ export const EDITION = digest(
 
 /** The prepared company. It is immutable: the store holds all later changes. */
 export class Company {
+  readonly departments: Departments;
   readonly people: People;
   readonly chats: Chats;
   readonly messages: Messages;
 
   constructor(readonly plan: CompanyPlan) {
-    this.people = new People(plan);
+    this.departments = new Departments(plan.people);
+    this.people = new People(plan, this.departments);
     this.chats = new Chats(plan, this.people);
     this.messages = new Messages(plan, this.people, this.chats);
   }

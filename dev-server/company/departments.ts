@@ -1,3 +1,4 @@
+import { mix, pick } from "./seed";
 import type { Department } from "./types";
 
 export const ROLES: Readonly<Record<string, string>> = {
@@ -12,7 +13,7 @@ export const ROLES: Readonly<Record<string, string>> = {
   support: "Customer support",
 };
 
-export const DEPARTMENTS: Readonly<Record<string, Department>> = {
+const PREPARED: Readonly<Record<string, Department>> = {
   1: { name: "总裁办", parent: 0, order: 1 },
   2: { name: "研发中心", parent: 0, order: 2 },
   3: { name: "客户端组", parent: 2, order: 1 },
@@ -29,16 +30,87 @@ export const DEPARTMENTS: Readonly<Record<string, Department>> = {
   14: { name: "运维与安全", parent: 2, order: 4 },
 };
 
-export const departmentIds: readonly number[] = Object.keys(DEPARTMENTS).map(Number);
+/** Companies from this size on also have generated departments. */
+const LARGE_COMPANY = 1000;
+const PEOPLE_PER_DEPARTMENT = 25;
 
-/** Ids of a department and of all below it. */
-export function departmentsBelow(id: number): ReadonlySet<number> {
-  const found = new Set([id]);
-  for (let size = 0; size !== found.size; ) {
-    size = found.size;
-    for (const [key, { parent }] of Object.entries(DEPARTMENTS)) {
+const BRANCHES = 15;
+const SERVICE = 16;
+const PLANNED = 17;
+const GENERATED: Readonly<Record<string, Department>> = {
+  [BRANCHES]: { name: "各地分支机构", parent: 0, order: 6 },
+  [SERVICE]: { name: "客服中心", parent: 0, order: 7 },
+  [PLANNED]: { name: "新业务（筹建中）", parent: 0, order: 8 },
+};
+/** Percentage of the generated people in the service centre. */
+const SERVICE_SHARE = 6;
+
+const CITIES = ["北京", "上海", "广州", "深圳", "杭州", "成都", "武汉", "西安", "南京", "苏州"];
+const CITIES_ABROAD = ["Berlin", "Lisboa", "Osaka", "Singapore", "Toronto", "Hà Nội", "Dubai"];
+const OFFICES = ["分公司", "研发中心", "仓储物流", "培训中心", "展厅", "办事处"];
+const UNITS = ["技术部", "销售部", "行政部", "财务部", "Service", "运营部"];
+
+interface Level {
+  /** Share of all departments. */
+  share: number;
+  nameOf(place: number): string;
+}
+
+/** The levels below the branches. */
+const LEVELS: readonly Level[] = [
+  { share: 0.05, nameOf: officeName },
+  { share: 0.15, nameOf: (place) => UNITS[place % UNITS.length] ?? "" },
+  { share: 0.3, nameOf: (place) => `${(place % 4) + 1} 组` },
+  { share: 0.5, nameOf: (place) => `${"ABCD"[place % 4]} 班` },
+];
+
+function officeName(place: number): string {
+  const cities = [...CITIES, ...CITIES_ABROAD];
+  return `${cities[place % cities.length]} · ${OFFICES[Math.floor(place / cities.length)]}`;
+}
+
+/** The company's departments by id. Parents have smaller ids than their children. */
+export class Departments {
+  readonly all: Readonly<Record<string, Department>>;
+  private readonly isLarge: boolean;
+  private readonly staffed: readonly number[];
+
+  constructor(people: number) {
+    this.isLarge = people >= LARGE_COMPANY;
+    this.all = this.isLarge
+      ? { ...PREPARED, ...GENERATED, ...generateBranches(people / PEOPLE_PER_DEPARTMENT) }
+      : PREPARED;
+    const ids = Object.keys(this.all).map(Number);
+    this.staffed = ids.filter((id) => id !== PLANNED);
+  }
+
+  /** Chooses the department of a generated person. */
+  ofGenerated(seed: number, person: number): number {
+    if (this.isLarge && mix(seed, person, 10) % 100 < SERVICE_SHARE) return SERVICE;
+    return pick(this.staffed, seed, person, 5);
+  }
+
+  /** Ids of a department and of all below it. */
+  below(id: number): ReadonlySet<number> {
+    const found = new Set([id]);
+    for (const [key, { parent }] of Object.entries(this.all)) {
       if (found.has(parent)) found.add(Number(key));
     }
+    return found;
   }
-  return found;
+}
+
+function generateBranches(count: number): Record<string, Department> {
+  const departments: Record<string, Department> = {};
+  let next = PLANNED + 1;
+  let parents = { first: BRANCHES, size: 1 };
+  for (const { share, nameOf } of LEVELS) {
+    const level = { first: next, size: Math.floor(count * share) };
+    for (let place = 0; place < level.size; place++) {
+      const parent = parents.first + Math.floor((place * parents.size) / level.size);
+      departments[next++] = { name: nameOf(place), parent, order: place + 1 };
+    }
+    parents = level;
+  }
+  return departments;
 }

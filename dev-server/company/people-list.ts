@@ -1,3 +1,5 @@
+import type { Contact } from "./types";
+
 /** People with a part in the prepared chats. Larger companies get generated people in addition. */
 export interface PersonLine {
   account: string;
@@ -5,9 +7,10 @@ export interface PersonLine {
   dept: number;
   names?: Record<string, string>;
   role?: string;
-  gender?: "f" | "m";
+  gender?: "f" | "m" | "u";
   status?: string;
-  address?: string;
+  /** Replaces generated contact data. */
+  contact?: Partial<Contact>;
   admin?: true;
   ldap?: true;
   deleted?: true;
@@ -127,7 +130,9 @@ export const PEOPLE: readonly PersonLine[] = [
     dept: 10,
     role: "sales",
     status: "away",
-    address: "Königlich-Bayerische-Hofmarschallamtsstraße 128, 4. Obergeschoss, 80331 München",
+    contact: {
+      address: "Königlich-Bayerische-Hofmarschallamtsstraße 128, 4. Obergeschoss, 80331 München",
+    },
   },
   {
     account: "guliya",
@@ -155,4 +160,21 @@ export const PEOPLE: readonly PersonLine[] = [
   // Some companies use e-mail addresses as accounts, and these may contain a "+".
   { account: "a+b@firm.com", name: "Aurélie Blanc", dept: 10, role: "sales", picture: false },
   { account: "noor", name: "Noor", dept: 12, role: "dev", status: "online" },
+  {
+    account: "sam",
+    name: "Sam Rivera",
+    dept: 6,
+    gender: "u",
+    role: "pm",
+    picture: false,
+    contact: { email: "", phone: "", mobile: "", weixin: "", qq: "" },
+  },
+  {
+    account: "ann.lee",
+    name: "Ann Lee",
+    dept: 10,
+    role: "sales",
+    status: "online",
+    contact: { email: "ann.lee@example.com", phone: "+44 20 7946 0958", mobile: "+447700900123" },
+  },
 ];

@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { departmentIds } from "./departments";
+import type { Departments } from "./departments";
 import { PEOPLE, type PersonLine } from "./people-list";
 import { mix, pick } from "./seed";
 import type { CompanyPlan, Person } from "./types";
@@ -18,7 +18,10 @@ export class People {
   private readonly ldapDigest = digest("salt&pepper");
   private readonly passwordDigest: string;
 
-  constructor(private readonly plan: CompanyPlan) {
+  constructor(
+    private readonly plan: CompanyPlan,
+    private readonly departments: Departments,
+  ) {
     this.count = Math.max(plan.people, PEOPLE.length);
     this.passwordDigest = digest(plan.password);
     this.idByAccount = new Map(
@@ -71,7 +74,8 @@ export class People {
       site: "",
       weixin: hash % 3 === 0 ? `wx_${line.account}` : "",
       qq: hash % 4 === 0 ? String(10_000_000 + (hash % 90_000_000)) : "",
-      address: line.address ?? "",
+      address: "",
+      ...line.contact,
       deleted: line.deleted ?? false,
       disabled: false,
       ldap: line.ldap ?? false,
@@ -88,7 +92,7 @@ export class People {
     return this.fromLine(id, {
       account: `${FAMILY_LATIN[family]}${id}`,
       name: `${FAMILY[family]}${pick([...GIVEN], seed, id, 2)}${second}`,
-      dept: pick(departmentIds, seed, id, 5),
+      dept: this.departments.ofGenerated(seed, id),
       gender: mix(seed, id, 6) % 2 === 0 ? "f" : "m",
       role: pick(["dev", "qa", "pm", "ops", "sales"], seed, id, 7),
       status: pick(["online", "offline", "offline", "busy", "away"], seed, id, 8),

@@ -1,13 +1,4 @@
-export interface Person {
-  id: number;
-  account: string;
-  realname: string;
-  realnames: Record<string, string>;
-  avatar: string;
-  role: string;
-  gender: "f" | "m" | "u";
-  dept: number;
-  admin: "super" | "no";
+export interface Contact {
   email: string;
   phone: string;
   mobile: string;
@@ -15,6 +6,18 @@ export interface Person {
   weixin: string;
   qq: string;
   address: string;
+}
+
+export interface Person extends Contact {
+  id: number;
+  account: string;
+  realname: string;
+  realnames: Record<string, string>;
+  avatar: string;
+  role: string;
+  gender: "f" | "m" | "u" | "";
+  dept: number;
+  admin: "super" | "no";
   deleted: boolean;
   /** Can't log in, but is still listed. */
   disabled: boolean;

@@ -22,6 +22,7 @@ export class Control {
   readonly rules = new Rules();
   /** Overrides for the server information of every login. */
   serverInfo: Readonly<Record<string, unknown>> = {};
+  private readonly nextLogins = new Map<string, Readonly<Record<string, unknown>>>();
   private readonly renewing = new Set<string>();
   private readonly requests: Arrived[] = [];
   private readonly faults: Fault[] = [];
@@ -34,6 +35,17 @@ export class Control {
 
   allowLogins(): void {
     this.refused = undefined;
+  }
+
+  /** Overrides the server information of this person's next login only. */
+  setNextServerInfo(account: string, info: Readonly<Record<string, unknown>>): void {
+    this.nextLogins.set(account, info);
+  }
+
+  serverInfoFor(account: string): Readonly<Record<string, unknown>> {
+    const next = this.nextLogins.get(account);
+    this.nextLogins.delete(account);
+    return { ...this.serverInfo, ...next };
   }
 
   /** Makes this person's client renew its login token at the next login. */

@@ -62,7 +62,7 @@ export function serverInfo(context: Context, body: string, root: string): Record
     tokenNeedRenew: context.control.wantsRenewal(person.account),
     ...(options.scheme ? { apiScheme: API_SCHEME } : {}),
     ...(options.conference ? { conference: { domain: options.conference } } : {}),
-    ...context.control.serverInfo,
+    ...context.control.serverInfoFor(person.account),
   };
 }
 

@@ -37,6 +37,7 @@ export function logIn(context: Context, connection: Connection, request: Request
     connection.send(sessionId);
     connection.send({ method: "chatgetlist", data: chatList(context, person.id) });
     announce(context, connection, person);
+    context.store.peopleIndex.prepare();
     return true;
   } catch {
     const message = "Your account or password is not right.";

@@ -1,14 +1,15 @@
-import { DEPARTMENTS, departmentsBelow, ROLES } from "@dev-server/company/departments";
-import type { Person } from "@dev-server/company/types";
+import { ROLES } from "@dev-server/company/departments";
 import { issueToken } from "@dev-server/login/credentials";
 import { kick } from "@dev-server/login/socket-login";
-import { isMember } from "@dev-server/store/store";
 import { z } from "zod";
 import { type Asking, ids, type Method, method, nothing, Refusal } from "./method";
 import { onePage, page } from "./pages";
 import { memberRecord } from "./records";
 
 const STATUSES = ["", "online", "offline", "busy", "away", "meeting", "logged"] as const;
+
+/** Clients also send the id as it stands in their routes. */
+const dept = z.union([z.int().min(0), z.string().regex(/^\d+$/).transform(Number)]);
 
 const own = z.strictObject({
   account: z.string(),
@@ -21,7 +22,7 @@ const own = z.strictObject({
   weixin: z.string().optional(),
   qq: z.string().optional(),
   address: z.string().optional(),
-  gender: z.enum(["f", "m", "u"]).optional(),
+  gender: z.enum(["f", "m", "u", ""]).optional(),
   avatar: z.string().optional(),
   password: z
     .string()
@@ -67,7 +68,7 @@ export const peopleMethods: Record<string, Method> = {
     params: z.tuple([
       z.string(),
       z.strictObject({
-        dept: z.int().min(0).default(0),
+        dept: dept.default(0),
         chat: z.string().optional(),
         exclude: ids.default([]),
         limit: z.int().min(0).default(0),
@@ -75,42 +76,26 @@ export const peopleMethods: Record<string, Method> = {
       }),
       z.literal(true),
     ]),
-    run(asking, [text, { dept, chat, exclude, limit, pager }]) {
-      const words = withoutAccents(text).split(/\s+/).filter(Boolean);
-      const within = chat ? asking.context.store.chat(chat) : undefined;
-      const found = people(asking, dept, exclude).filter(
-        (person) =>
-          words.every((word) => matches(person, word)) &&
-          (!chat || (within !== undefined && isMember(within, person.id))),
-      );
-      const listed = found.map((person) => person.id);
-      if (!pager) return { data: limit > 0 ? listed.slice(0, limit) : listed };
-      return onePage(listed, pager);
+    run({ context: { store } }, [text, { chat, limit, pager, ...query }]) {
+      const within = chat ? store.chat(chat) : undefined;
+      const among = chat && within?.type !== "system" ? (within?.members ?? []) : undefined;
+      const found = store.peopleIndex.find({ text, among, ...query });
+      if (!pager) return { data: limit > 0 ? found.slice(0, limit) : found };
+      return onePage(found, pager);
     },
   }),
 
   usergetlistbydept: method({
-    params: z.tuple([
-      z.union([z.int().min(0), z.string().regex(/^\d+$/).transform(Number)]),
-      page,
-      z.literal(""),
-      ids,
-      z.boolean().optional(),
-    ]),
-    run(asking, [dept, pager, , exclude, onlyThisOne = false]) {
-      const found = people(asking, dept, exclude).filter(
-        (person) => !onlyThisOne || person.dept === dept,
-      );
-      return onePage(
-        found.map((person) => person.id),
-        pager,
-      );
-    },
+    params: z.tuple([dept, page, z.literal(""), ids, z.boolean().optional()]),
+    run: ({ context }, [dept, pager, , exclude, onlyThisDept = false]) =>
+      onePage(context.store.peopleIndex.find({ dept, onlyThisDept, exclude }), pager),
   }),
 
   sysgetdepts: method({
     params: nothing,
-    run: () => ({ data: { roles: ROLES, depts: DEPARTMENTS } }),
+    run: ({ context }) => ({
+      data: { roles: ROLES, depts: context.store.company.departments.all },
+    }),
   }),
 };
 
@@ -141,26 +126,4 @@ function changePassword({ context, connection, person }: Asking, passwordDigest:
   for (const other of connections.of(person.id)) {
     if (other !== connection) kick(context, other, 2);
   }
-}
-
-function people({ context }: Asking, dept: number, exclude: readonly number[]): Person[] {
-  const { company } = context.store;
-  const depts = dept === 0 ? undefined : departmentsBelow(dept);
-  const left = new Set(exclude);
-  const found: Person[] = [];
-  for (let one = 1; one <= company.people.count; one++) {
-    const person = left.has(one) ? undefined : context.store.person(one);
-    if (person && !person.deleted && (!depts || depts.has(person.dept))) found.push(person);
-  }
-  return found;
-}
-
-/** Lets "huong" find "Hương", as databases do. */
-const withoutAccents = (text: string): string =>
-  text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
-
-function matches(person: Person, word: string): boolean {
-  const names = [person.account, person.realname, ...Object.values(person.realnames)];
-  const others = [person.email, person.phone, person.mobile];
-  return [...names, ...others].some((text) => withoutAccents(text).includes(word));
 }

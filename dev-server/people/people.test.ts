@@ -50,3 +50,12 @@ test("the bot answers in the chat that its owner begins", async () => {
   });
   await expect(mia.say("2&tavobot", "help")).rejects.toThrow();
 });
+
+test("the bot offers an update at the next login only", async () => {
+  const answer = answered("text");
+  await mia.say("1&tavobot", "update force");
+  await answer;
+  const logIn = () => Peer.logIn(server.address, { account: "mia", device: "laptop" });
+  expect((await logIn()).info.clientUpdate).toMatchObject({ strategy: "force" });
+  expect((await logIn()).info.clientUpdate).toBeUndefined();
+});

@@ -2,6 +2,7 @@ import type { Company } from "@dev-server/company/company";
 import { NOTIFICATIONS } from "@dev-server/company/notifications";
 import type { Chat, Marks, Message, Person } from "@dev-server/company/types";
 import type { AuthToken, Change, Conference, Notification, StoredFile } from "./changes";
+import { PeopleIndex } from "./people-index";
 
 const NO_MARKS: Omit<Marks, "lastReadMessageIndex"> = {
   star: false,
@@ -22,6 +23,7 @@ interface Added {
 
 /** The current state: the prepared company with all changes since. */
 export class Store {
+  readonly peopleIndex: PeopleIndex;
   private readonly people = new Map<number, Partial<Person>>();
   private readonly settings = new Map<number, Record<string, unknown>>();
   private readonly tokens = new Map<number, readonly AuthToken[]>();
@@ -47,6 +49,8 @@ export class Store {
   ) {
     this.nextMessageId = company.chats.calendar.nextId;
     this.nextChatId = company.chats.count + 1;
+    const { departments, people } = company;
+    this.peopleIndex = new PeopleIndex(people.count, departments, (id) => this.person(id));
   }
 
   /** Writes a change to the journal before applying it. */
@@ -59,6 +63,7 @@ export class Store {
     switch (change.kind) {
       case "person":
         this.people.set(change.id, { ...this.people.get(change.id), ...change.fields });
+        this.peopleIndex.update(change.id);
         break;
       case "settings":
         this.settings.set(change.id, change.settings);

@@ -30,6 +30,25 @@ test("the largest company is ready to log in as soon as the smallest", () =>
     atMost: 2,
   }));
 
+test("a page of colleagues among 50,000", async () => {
+  const server = await startDevServer(largest);
+  const pager = { pageID: 2, recPerPage: 50 };
+  const search = () => server.actions.ask("mia", "usersearch", ["li 2", { pager }, true]);
+  search();
+  const names = Array.from({ length: largest.people }, (_, at) => `zhang${at}@example.com`);
+  await compare({
+    name: "a search among 50,000 people, beside a plain filter of as many texts",
+    baseline: () => {
+      for (let round = 0; round < 10; round++) names.filter((name) => name.includes("li"));
+    },
+    subject: () => {
+      for (let round = 0; round < 10; round++) search();
+    },
+    atMost: 5,
+  });
+  await server.stop();
+});
+
 test("the server hands on messages half as fast as a bare relay", async () => {
   const relay = await startRelay();
   const server = await startDevServer();

@@ -146,6 +146,9 @@ test("departments come with the first look, and a circle among them harms nobody
     [6, 2],
     [9, 3],
     [13, 0],
+    [15, 100],
+    [16, 0],
+    [17, 0],
   ]);
   const members = await page.evaluate(() =>
     peoplePage.fetchMembersListOfDept(3, { pageID: 2, recPerPage: 10 }),

@@ -38,7 +38,11 @@ export const PAIRS: readonly ChatLine[] = [
     earlier: 0,
     written: [
       say("mia", 1500, "help", { type: "botcommand", contentType: "text" }),
-      markdown(BOT, 1499, "I know these commands: **help**, **time**, **whoami**."),
+      markdown(
+        BOT,
+        1499,
+        "I know these commands: **help**, **time**, **whoami**, **phone**, **update**, **form**, **day-off**.",
+      ),
     ],
   },
   {

@@ -2,12 +2,13 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import { buffer } from "node:stream/consumers";
 import { mix } from "@dev-server/company/seed";
 import type { Context } from "@dev-server/context";
+import { inMemory, onDisk, sendBytes } from "@dev-server/files/download";
+import { drawPortrait } from "@dev-server/files/drawing";
+import { BadForm, readForm } from "@dev-server/files/multipart";
+import { makeThumbnail, renderPng } from "@dev-server/files/pictures";
 import { checkLogin } from "@dev-server/login/credentials";
 import { LoginRefused } from "@dev-server/login/refused";
-import { inMemory, onDisk, sendBytes } from "./download";
-import { drawPortrait } from "./drawing";
-import { BadForm, readForm } from "./multipart";
-import { makeThumbnail, renderPng } from "./pictures";
+import { PAGES } from "./pages";
 
 const PNG = { "content-type": "image/png", "cache-control": "max-age=3600" };
 const AVATAR_LIMIT = 5 * 1024 * 1024;
@@ -17,11 +18,6 @@ const BOT = `<svg xmlns="http://www.w3.org/2000/svg" width="128" height="128">
 <circle cx="64" cy="18" r="7" fill="#ffd166"/><rect x="28" y="36" width="72" height="56" rx="20" fill="#fff"/>
 <circle cx="49" cy="62" r="8" fill="#2c4a80"/><circle cx="79" cy="62" r="8" fill="#2c4a80"/>
 <path d="M52 78h24" stroke="#2c4a80" stroke-width="5" stroke-linecap="round"/></svg>`;
-
-const BOARD = `<!doctype html><meta charset="utf-8"><title>今日看板</title>
-<style>body{font:16px/1.6 system-ui;margin:2rem;color:#26303d}section{display:flex;gap:1rem}
-div{flex:1;padding:1rem;border-radius:12px;background:#eef3fb}b{display:block;font-size:2rem}</style>
-<h1>今日看板</h1><section><div>待办<b>7</b></div><div>本周发布<b>2</b></div><div>在线同事<b>41</b></div></section>`;
 
 /** Profile pictures, which need no login. */
 export async function answerAvatar(
@@ -49,8 +45,9 @@ export async function answerBackend(
 ): Promise<void> {
   const path = url.pathname.slice(url.pathname.indexOf("/backend/") + "/backend/".length);
   if (request.method === "POST") return takeGroupPicture(context, request, response, url);
-  if (path === "board.html") {
-    response.writeHead(200, { "content-type": "text/html; charset=utf-8" }).end(BOARD);
+  const page = Object.hasOwn(PAGES, path) ? PAGES[path] : undefined;
+  if (page) {
+    response.writeHead(200, { "content-type": "text/html; charset=utf-8" }).end(page);
     return;
   }
   const uploaded = /^image\/(\d+)\.png$/.exec(path)?.[1];

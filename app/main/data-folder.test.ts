@@ -1,6 +1,7 @@
 import { mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { mountSmallDisk } from "@tests/small-disk";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 
 let folder: string;
@@ -35,6 +36,19 @@ test("a folder that can be written is made, and nothing of the trial stays in it
   const fresh = join(folder, "new", "tavrix");
   expect(findFolderTrouble(fresh)).toBeNull();
   expect(readdirSync(fresh)).toEqual([]);
+});
+
+test("a disk with less room than the browser needs counts as full", ({ skip }) => {
+  const disk = mountSmallDisk(4);
+  if (!disk) return skip("Only root may mount a disk of its own.");
+  try {
+    disk.fill(16_384);
+    expect(findFolderTrouble(disk.folder)).toMatchObject({ code: "ENOSPC" });
+    disk.empty();
+    expect(findFolderTrouble(disk.folder)).toBeNull();
+  } finally {
+    disk.remove();
+  }
 });
 
 test.each([

@@ -1,15 +1,21 @@
 /** Checks the user data folder. No page can start without it, so the user gets an explanation. */
+import { randomBytes } from "node:crypto";
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { app, dialog } from "electron";
 import { mainLang } from "./language";
+import { isLinux } from "./platform";
+
+/** With less room the browser still starts, but resets its storage, and with it all saved accounts. */
+const NEEDED_ROOM = 1024 * 1024;
 
 /** Returns the error that prevents writing to the folder, such as a full disk, or null. */
 export function findFolderTrouble(folder: string): NodeJS.ErrnoException | null {
   const trial = join(folder, `trial-${process.pid}`);
   try {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
-    writeFileSync(trial, "trial");
+    // Random, since some file systems need no room for zeros.
+    writeFileSync(trial, randomBytes(NEEDED_ROOM));
     return null;
   } catch (error) {
     return error as NodeJS.ErrnoException;
@@ -44,7 +50,7 @@ export async function explainFolderTrouble(error: NodeJS.ErrnoException): Promis
   console.error(`The program can't write to its folder "${folder}".`, error);
   try {
     // The message box is a page as well, so it needs a temporary data folder.
-    const places = [process.env.XDG_RUNTIME_DIR, app.getPath("temp")];
+    const places = [process.env.XDG_RUNTIME_DIR, app.getPath("temp"), isLinux && "/dev/shm"];
     const place = places.find((path) => path && !findFolderTrouble(path));
     if (!place) return app.exit(1);
     const shelter = mkdtempSync(join(place, "tavrix-"));

@@ -78,11 +78,12 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
 
   const home = join(folder, "home");
   const temporary = join(folder, "tmp");
+  const settings = options.env?.XDG_CONFIG_HOME ?? join(home, ".config");
   for (const path of [home, temporary]) mkdirSync(path, { recursive: true });
   const env = {
     ...process.env,
     HOME: home,
-    XDG_CONFIG_HOME: join(home, ".config"),
+    XDG_CONFIG_HOME: settings,
     XDG_CACHE_HOME: join(home, ".cache"),
     TMPDIR: temporary,
     DISPLAY: display,
@@ -91,7 +92,7 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
     TAVRIX_DEVTOOLS_PORT: "0",
     ...options.env,
   };
-  const portFile = join(home, ".config", "tavrix", "engine", "DevToolsActivePort");
+  const portFile = join(settings, "tavrix", "engine", "DevToolsActivePort");
   rmSync(portFile, { force: true });
 
   const child = spawnBound(program, args, { env, stdio: ["ignore", "pipe", "pipe"] });

@@ -1,5 +1,5 @@
 import "@/platform/testing/bridge";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { subscribeUnreadMessagesChange } from "@/core/im/chat-message-notice";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { sendChatMessage, sendTextMessage } from "@/core/im/im-server/send-message";
@@ -67,6 +67,30 @@ test("a new connection asks for what it lacks while an older one still waits to 
   answer = () => [];
   void catchUp.recover();
   await vi.waitFor(() => expect(count("messageSyncMissed")).toBe(2));
+});
+
+test("what was missed is asked for until the answer isn't lost", async () => {
+  await catchUp.whenDone();
+  asked = [];
+  answer = getNoAnswer;
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const recovered = catchUp.recover();
+  await vi.advanceTimersByTimeAsync(10_000);
+  const lost = count("messageSyncMissed");
+  expect(lost).toBeGreaterThan(1);
+  answer = () => [];
+  await vi.advanceTimersByTimeAsync(60_000);
+  await recovered;
+  expect(count("messageSyncMissed")).toBe(lost + 1);
+});
+
+test("a message whose answer was lost is asked for again", async () => {
+  const find = () => chatMessagesStore.asyncGetMessages("g", [4], "index");
+  answer = getNoAnswer;
+  expect(await find()).toEqual([undefined]);
+  answer = () => [said(4)];
+  expect(await find()).toEqual([expect.objectContaining({ content: "text 4" })]);
 });
 
 test("a chat that was opened while the line was cut is filled afterwards", async () => {

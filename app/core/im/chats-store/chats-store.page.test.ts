@@ -146,6 +146,14 @@ test("whoever looks for a message that could not be sent finds its chat among th
   expect(recent().sort()).toEqual(["1&3", "g"]);
 });
 
+test("a chat that is taken off the list leaves the recent ones", () => {
+  push("chatGetList", [listed({ star: true }), listed({ gid: "h", id: 8, star: true })]);
+  const recent = () => chatsStore.getRecentChats().map(({ gid }) => gid);
+  expect(recent().sort()).toEqual(["g", "h"]);
+  push("chatFreeze", { gid: "g", freeze: true });
+  expect(recent()).toEqual(["h"]);
+});
+
 test("chats that nobody has named are called in the language in use", async () => {
   await enter(undefined, { privateChat: true });
   lang.change("zh-cn", { "chat.privateChat.name": "我", "chat.systemGroup.name": "全体同事" });
@@ -290,6 +298,15 @@ test("a message nobody has is asked for once in a connection", async () => {
   expect((await find()).map((message) => message?.content)).toEqual([undefined, "text 8"]);
   await find();
   expect(asked.filter(({ method }) => method === "messageGetListByIndexes")).toHaveLength(1);
+});
+
+test("a message that is nowhere is looked for in the database once, however often it is drawn", async () => {
+  const read = vi.spyOn(db.messages as NonNullable<typeof db.messages>, "bulkGet");
+  for (let drawing = 0; drawing < 3; drawing++) {
+    expect(chatMessagesStore.getMessage(4711, "g")).toBeUndefined();
+    await read.mock.results[0]?.value;
+  }
+  expect(read).toHaveBeenCalledTimes(1);
 });
 
 test("sending again changes nothing, and nothing is sent that has arrived", async () => {

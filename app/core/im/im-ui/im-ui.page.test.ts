@@ -128,17 +128,18 @@ test("a chat that was left or disbanded gives way to its neighbour", async () =>
 
 const answered = new WeakSet<Element>();
 
-/** Answers the next question, once those before it have gone; null cancels it. */
-async function answer(text: string | null): Promise<void> {
-  const field = await vi.waitFor(() => {
-    const [found, other] = document.querySelectorAll<HTMLInputElement>(".modal input");
+/** Answers the next question, once those before it have gone; false or null cancels it. */
+async function answer(given: string | boolean | null): Promise<void> {
+  const question = await vi.waitFor(() => {
+    const [found, other] = document.querySelectorAll(".modal");
     if (!found || other || answered.has(found)) throw new Error("There is no question yet.");
     return found;
   });
-  answered.add(field);
-  if (text !== null) await userEvent.fill(field, text);
-  const button = text === null ? ".action-cancel" : ".action-submit";
-  field.closest(".modal")?.querySelector<HTMLElement>(button)?.click();
+  answered.add(question);
+  const field = question.querySelector("input");
+  if (field && typeof given === "string") await userEvent.fill(field, given);
+  const button = given === false || given === null ? ".action-cancel" : ".action-submit";
+  question.querySelector<HTMLElement>(button)?.click();
 }
 
 test.each<[string, string | null, unknown[]]>([
@@ -181,6 +182,18 @@ test("a category takes its chats along, or goes", async () => {
 test("an owner is told to hand the group on before leaving", async () => {
   await ui.chatExitConfirm(getChat("a"), true);
   await vi.waitFor(() => expect(document.body.textContent).toContain("Owners stay"));
+});
+
+test.each([
+  ["declines the question stays in the group", false, []],
+  ["agrees leaves it", true, ["chatLeave"]],
+])("who %s", async (_, isAgreed, expected) => {
+  const listen = vi.mocked(socket.sendAndListen).mockClear();
+  const decided = ui.chatExitConfirm(getChat("b"));
+  await answer(isAgreed);
+  await decided;
+  const methods = listen.mock.calls.map(([message]) => SocketMessage.create(message).method);
+  expect(methods).toEqual(expected);
 });
 
 const say = (index: number, user: number) => {

@@ -12,6 +12,8 @@ const PALETTES = [
 
 const MOTIFS: Record<Motif, Draw> = { hills, chart, screen, plan, city, desk };
 
+export const isMotif = (name: string): name is Motif => Object.hasOwn(MOTIFS, name);
+
 export function drawPicture(motif: Motif, width: number, height: number, seed: number): string {
   return svg(width, height, MOTIFS[motif](width, height, seed));
 }

@@ -1,5 +1,6 @@
-import { createHash, randomBytes } from "node:crypto";
+import { randomBytes } from "node:crypto";
 import type { Clock } from "@dev-server/clock";
+import { digest } from "@dev-server/company/people";
 
 /**
  * One login. It begins with the request for server information and ends some time after its socket.
@@ -58,12 +59,17 @@ export class Sessions {
 
   /** Finds a session by the digest of its id and a file name, which downloads send. */
   ofDownload(person: number, fileName: string, sid: string): Session | undefined {
-    for (const session of this.byToken.values()) {
-      if (session.person !== person || !this.lives(session)) continue;
-      const expected = createHash("md5").update(`${session.id}${fileName}`).digest("hex");
-      if (expected === sid) return session;
-    }
-    return undefined;
+    return this.find(person, ({ id }) => digest(`${id}${fileName}`) === sid);
+  }
+
+  /** Finds a session by the cookie that clients set for the back end. */
+  ofCookie(person: number, sid: string): Session | undefined {
+    return this.find(person, ({ id }) => digest(`${person}:${id}`) === sid);
+  }
+
+  private find(person: number, fits: (session: Session) => boolean): Session | undefined {
+    const all = [...this.byToken.values()];
+    return all.find((one) => one.person === person && this.lives(one) && fits(one));
   }
 
   lostSocket(session: Session): void {

@@ -1,17 +1,18 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
-import { buffer } from "node:stream/consumers";
 import { mix } from "@dev-server/company/seed";
 import type { Context } from "@dev-server/context";
-import { inMemory, onDisk, sendBytes } from "@dev-server/files/download";
-import { drawPortrait } from "@dev-server/files/drawing";
-import { BadForm, readForm } from "@dev-server/files/multipart";
-import { makeThumbnail, renderPng } from "@dev-server/files/pictures";
+import { type Bytes, inMemory, onDisk, sendBytes } from "@dev-server/files/download";
+import { drawPicture, drawPortrait, isMotif } from "@dev-server/files/drawing";
+import { BadForm } from "@dev-server/files/multipart";
+import { renderPng } from "@dev-server/files/pictures";
 import { checkLogin } from "@dev-server/login/credentials";
 import { LoginRefused } from "@dev-server/login/refused";
+import { readAddress } from "./addresses";
+import { takeGroupPicture } from "./group-picture";
 import { PAGES } from "./pages";
 
 const PNG = { "content-type": "image/png", "cache-control": "max-age=3600" };
-const AVATAR_LIMIT = 5 * 1024 * 1024;
+const PICTURE_EDGE = 128;
 
 const BOT = `<svg xmlns="http://www.w3.org/2000/svg" width="128" height="128">
 <rect width="128" height="128" rx="64" fill="#4a7dd6"/><path d="M64 20v14" stroke="#fff" stroke-width="6"/>
@@ -43,61 +44,54 @@ export async function answerBackend(
   response: ServerResponse,
   url: URL,
 ): Promise<void> {
-  const path = url.pathname.slice(url.pathname.indexOf("/backend/") + "/backend/".length);
-  if (request.method === "POST") return takeGroupPicture(context, request, response, url);
+  const path = url.pathname.slice("/backend/".length);
+  if (request.method === "POST") {
+    return answerAuthorized(context, request, response, `${path}${url.search}`);
+  }
   const page = Object.hasOwn(PAGES, path) ? PAGES[path] : undefined;
   if (page) {
     response.writeHead(200, { "content-type": "text/html; charset=utf-8" }).end(page);
     return;
   }
-  const uploaded = /^image\/(\d+)\.png$/.exec(path)?.[1];
-  const picture = uploaded
-    ? await onDisk(context.files.pathOf(Number(uploaded), true))
-    : path === "data/image/tavobot.png" && inMemory(await renderPng(BOT));
+  const picture = await findPicture(context, path);
   if (picture) await sendBytes(request, response, picture, false, PNG);
   else response.writeHead(404).end();
 }
 
-async function takeGroupPicture(
+async function findPicture({ files }: Context, path: string): Promise<Bytes | undefined> {
+  const [, id] = /^image\/(\d+)\.png$/.exec(path) ?? [];
+  if (id) return onDisk(files.pathOf(Number(id), true));
+  const [, motif, seed] = /^group\/([a-z]+)-(\d+)\.png$/.exec(path) ?? [];
+  if (motif && isMotif(motif)) {
+    return inMemory(await renderPng(drawPicture(motif, PICTURE_EDGE, PICTURE_EDGE, Number(seed))));
+  }
+  return path === "data/image/tavobot.png" ? inMemory(await renderPng(BOT)) : undefined;
+}
+
+/** Requests that identify their sender by a login key in the address. */
+async function answerAuthorized(
   context: Context,
   request: IncomingMessage,
   response: ServerResponse,
-  url: URL,
+  address: string,
 ): Promise<void> {
+  const form = context.control.serverInfo;
+  const { name, params } = readAddress(address, form) ?? {};
+  const target = readAddress(params?.url ?? "", { ...form, requestFix: "_" });
   try {
-    const [account, key] = ["account", "token"].map((name) => url.searchParams.get(name) ?? "");
-    const { person } = checkLogin(context, account ?? "", key ?? "");
-    for await (const part of readForm(request)) {
-      const bytes = await readUpTo(AVATAR_LIMIT, part.body);
-      if (part.name !== "imgFile") continue;
-      const { clock, files, store } = context;
-      const id = store.takeFileId();
-      await files.keepThumbnail(id, (await makeThumbnail(bytes))?.bytes ?? bytes);
-      const about = { name: "avatar.png", type: "image/png", size: bytes.length, cgid: "" };
-      store.change({
-        kind: "file",
-        file: { id, ...about, time: clock.seconds(), user: person.id },
-      });
-      response.writeHead(200, { "content-type": "application/json" }).end(JSON.stringify({ id }));
+    if (name !== "im/authorize" || !params) throw new BadForm("the address is unknown");
+    const { person } = checkLogin(context, params.account ?? "", params.token ?? "");
+    if (target?.name !== "file/uploadChatAvatar") throw new BadForm("the target is unknown");
+    await takeGroupPicture(context, person, request, response);
+  } catch (error) {
+    request.resume();
+    if (error instanceof LoginRefused) {
+      response.writeHead(error.status).end(error.body);
       return;
     }
-    response.writeHead(400).end();
-  } catch (error) {
-    if (!(error instanceof LoginRefused || error instanceof BadForm)) throw error;
-    request.resume();
-    response.writeHead(error instanceof LoginRefused ? 401 : 400).end();
+    if (!(error instanceof BadForm)) throw error;
+    const account = params?.account ?? "";
+    context.control.noteFault({ account, method: name ?? "backend", problem: error.message });
+    response.writeHead(400).end(error.message);
   }
-}
-
-async function readUpTo(limit: number, body: AsyncIterable<Buffer>): Promise<Buffer> {
-  let size = 0;
-  return buffer(
-    (async function* () {
-      for await (const chunk of body) {
-        size += chunk.length;
-        if (size > limit) throw new BadForm("the picture is too large");
-        yield chunk;
-      }
-    })(),
-  );
 }

@@ -1,0 +1,64 @@
+import { digest } from "@dev-server/company/people";
+import { renderPng } from "@dev-server/files/pictures";
+import { type DevServer, startDevServer } from "@dev-server/server";
+import { Peer, tokenKey } from "@dev-server/testing/peer";
+import { afterAll, beforeAll, expect, test } from "vitest";
+
+let server: DevServer;
+let mia: Peer;
+let key: string;
+beforeAll(async () => {
+  server = await startDevServer();
+  mia = await Peer.logIn(server.address, "mia");
+  key = tokenKey("mia", String(mia.info.authToken), Date.now(), mia.info.authTokenAuthWindow);
+});
+afterAll(() => server.stop());
+
+const QUERY = "index.php?m=im&f=authorize&account=mia&token={key}&device=desktop&url=";
+const UPLOAD = encodeURIComponent("index.php?m=file&f=uploadChatAvatar");
+const PATH = "im-authorize-mia-{key}-desktop-file_uploadChatAvatar.html.html";
+const PATH_INFO = { requestType: "PATH_INFO", requestFix: "-" };
+
+async function upload(address: string, headers: Record<string, string> = {}) {
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="100" height="100"/>';
+  const form = new FormData();
+  form.append("imgFile", new Blob([new Uint8Array(await renderPng(svg))]), "avatar.png");
+  return fetch(`${server.address}backend/${address.replace("{key}", key)}`, {
+    method: "POST",
+    body: form,
+    headers: {
+      "X-Requested-With": "XMLHttpRequest",
+      cookie: `lang=en; sid=${digest(`${mia.id}:${mia.sessionID}`)}`,
+      ...headers,
+    },
+  });
+}
+
+test.each([
+  ["a query", {}, QUERY + UPLOAD],
+  ["a path", PATH_INFO, PATH],
+])("a group's picture is uploaded to %s", async (_, info, address) => {
+  server.control.serverInfo = info;
+  const response = await upload(address);
+  expect(response.status).toBe(200);
+  const { id } = await response.json();
+  const gid = server.actions.chatNamed("客户端研发组");
+  const avatar = { type: "image", data: { imgId: id } };
+  server.actions.ask("chen.siyuan", "chatsetavatar", [gid, avatar]);
+  const chat = server.actions.ask("mia", "chatgetbygid", [gid]) as {
+    avatar: { data: { imgUrl: string } };
+  };
+  expect((await fetch(chat.avatar.data.imgUrl)).status).toBe(200);
+});
+
+test.each([
+  ["the other form of address", 400, PATH, {}],
+  ["a missing parameter", 400, QUERY.replace("&device=desktop", "") + UPLOAD, {}],
+  ["another target", 400, `${QUERY}index.php`, {}],
+  ["a wrong key", 401, QUERY.replace("{key}", "x") + UPLOAD, {}],
+  ["a wrong cookie", 400, QUERY + UPLOAD, { cookie: "sid=x" }],
+  ["a missing header", 400, QUERY + UPLOAD, { "X-Requested-With": "" }],
+])("an upload with %s is refused", async (_, status, address, headers) => {
+  server.control.serverInfo = {};
+  expect((await upload(address, headers)).status).toBe(status);
+});

@@ -1,6 +1,8 @@
+import type { Motif } from "./attachments";
 import { COMPANY_LIFE } from "./conversations/company-life";
 import { DEVELOPMENT } from "./conversations/development";
 import { HOSTILE } from "./conversations/hostile";
+import { MIA_GROUPS } from "./conversations/mia-groups";
 import { PAIRS } from "./conversations/pairs";
 import type { TalkLanguage } from "./talk";
 import type { ChatType, Marks } from "./types";
@@ -25,6 +27,10 @@ export interface ChatLine {
   /** Days since the last generated message. */
   quiet?: number;
   mergedFrom?: readonly string[];
+  /** The group's picture, */
+  picture?: Motif;
+  /** or a text of up to four letters or one emoji, with its background colour. */
+  letters?: readonly [text: string, colour: string];
   avatar?: unknown;
   language?: TalkLanguage;
   /** Number of generated messages before the written ones. */
@@ -37,4 +43,10 @@ export interface ChatLine {
 }
 
 /** In a large company, the first chat gets by far the most messages. */
-export const CHATS: readonly ChatLine[] = [...DEVELOPMENT, ...COMPANY_LIFE, ...PAIRS, ...HOSTILE];
+export const CHATS: readonly ChatLine[] = [
+  ...DEVELOPMENT,
+  ...COMPANY_LIFE,
+  ...MIA_GROUPS,
+  ...PAIRS,
+  ...HOSTILE,
+];

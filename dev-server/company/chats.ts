@@ -18,6 +18,16 @@ export interface SeededChat extends Chat {
 
 const DAY = 86_400;
 
+/** Names of generated groups, with the letters and colours of their avatars. */
+const TOPICS = [
+  ["项目", "项目", "#7C51E0"],
+  ["客户支持", "客服", "#37C3A4"],
+  ["Release", "R", "#E05151"],
+  ["周会", "周会", "#E09A51"],
+  ["Design review", "DR", "#E05177"],
+  ["数据", "数据", "#66ADFF"],
+] as const;
+
 /** All chats by number, 0 to `count` − 1. Generated ones follow the prepared ones. */
 export class Chats {
   readonly count: number;
@@ -96,13 +106,9 @@ export class Chats {
     if (place < this.pairs) {
       return { with: ["mia", People.written + 1 + place], language, quiet };
     }
-    const topic = pick(
-      ["项目", "客户支持", "Release", "周会", "Design review", "数据"],
-      seed,
-      number,
-      4,
-    );
-    return { name: `${topic} ${number}`, with: ["mia", ...this.othersIn(number)], language, quiet };
+    const [topic, ...letters] = pick(TOPICS, seed, number, 4);
+    const name = `${topic} ${number}`;
+    return { name, letters, with: ["mia", ...this.othersIn(number)], language, quiet };
   }
 
   private othersIn(number: number): number[] {
@@ -176,7 +182,7 @@ export class Chats {
           this.lines.findIndex((other) => other.name === name),
         );
       }),
-      avatar: line.avatar ?? null,
+      avatar: avatarOf(line, number),
     };
   }
 
@@ -190,6 +196,14 @@ export class Chats {
     const share = Math.floor((this.plan.messages - longest) / Math.max(1, this.count - 1));
     return Math.max(line.earlier ?? 0, share);
   }
+}
+
+/** Pictures are on this server, whose address can change: they are stored by their path. */
+function avatarOf({ avatar = null, letters, picture }: ChatLine, number: number): unknown {
+  if (picture) return { type: "image", data: { path: `backend/group/${picture}-${number}.png` } };
+  if (!letters) return avatar;
+  const [customText, bgColor] = letters;
+  return { type: "text", data: { customText, bgColor } };
 }
 
 /** Sorts the ids as text: 10 comes before 9. */

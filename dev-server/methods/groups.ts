@@ -24,6 +24,7 @@ import {
   superAdmin,
   whileOpen,
 } from "./method";
+import { chatAvatar } from "./records";
 
 /** Who may speak: "" or "$ALL" for everybody, "$ADMINS", or a list of ids. */
 const committers = z.string().regex(/^(|\$ALL|\$ADMINS|\d+(,\d+)*)$/);
@@ -173,9 +174,13 @@ export const groupMethods: Record<string, Method> = {
     chat: gidFirst,
     may: [whileOpen(admin), whileOpen(asGroup)],
     run(asking, chat, [, chosen]) {
-      if (chosen.type === "text") return changeFields(asking, chat, { avatar: chosen });
-      const imgUrl = `${asking.context.address}backend/image/${chosen.data.imgId}.png`;
-      return changeFields(asking, chat, { avatar: { type: "image", data: { imgUrl } } });
+      const { context } = asking;
+      const avatar =
+        chosen.type === "text"
+          ? chosen
+          : { type: "image", data: { path: `backend/image/${chosen.data.imgId}.png` } };
+      const changed = changeChat(context, chat, { avatar });
+      return tellFields(asking, chat, { avatar: chatAvatar(context, changed) });
     },
   }),
 };

@@ -2,7 +2,7 @@ import type { Chat, Person } from "@dev-server/company/types";
 import type { Context } from "@dev-server/context";
 
 /** Larger groups are listed without their members, which clients then fetch. */
-const MEMBERS_LISTED = 200;
+const MEMBERS_LISTED = 50;
 
 export function memberRecord(context: Context, person: Person): Record<string, unknown> {
   const { passwordDigest, disabled, ldap, idleStatus, signed, ...record } = person;
@@ -13,9 +13,9 @@ export function memberRecord(context: Context, person: Person): Record<string, u
  * A chat as one receiver sees it. It needs all fields each time: clients keep the old value of a
  * missing one, so an unstarred chat would stay starred.
  */
-export function chatRecord({ address, store }: Context, chat: Chat, receiver: number) {
+export function chatRecord(context: Context, chat: Chat, receiver: number) {
+  const { store } = context;
   const last = store.message(chat.gid, store.messageCount(chat.gid));
-  const botPicture = { imgUrl: `${address}backend/data/image/tavobot.png` };
   return {
     gid: chat.gid,
     id: chat.id,
@@ -36,10 +36,17 @@ export function chatRecord({ address, store }: Context, chat: Chat, receiver: nu
     committers: chat.committers,
     pinnedMessages: chat.pinnedMessages,
     mergedChats: chat.mergedChats,
-    avatar: chat.type === "bot" ? { type: "image", data: botPicture } : chat.avatar,
+    avatar: chatAvatar(context, chat),
     lastMessageInfo: last ?? null,
     ...store.marksOf(chat.gid, receiver),
   };
+}
+
+/** Stored pictures have a path, which gets the server's current address. */
+export function chatAvatar({ address }: Context, { avatar, type }: Chat): unknown {
+  const data = (avatar as { data?: { path?: unknown } } | null)?.data;
+  const path = type === "bot" ? "backend/data/image/tavobot.png" : data?.path;
+  return path ? { type: "image", data: { imgUrl: `${address}${path}` } } : avatar;
 }
 
 export function listedChat(context: Context, chat: Chat, receiver: number) {

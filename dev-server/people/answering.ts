@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { type Attachment, anyPicture, describe } from "@dev-server/company/attachments";
 import { pick } from "@dev-server/company/seed";
 import { SNIPPETS, type TalkLanguage } from "@dev-server/company/talk";
-import type { Message, Person } from "@dev-server/company/types";
+import type { Chat, Message, Person } from "@dev-server/company/types";
 import type { Connection } from "@dev-server/connections";
 import type { Context } from "@dev-server/context";
 import { attachmentBytes } from "@dev-server/files/pictures";
@@ -40,6 +40,8 @@ export function startAnswering(context: Context): () => void {
 /** A simulated person, who uses the same methods and rights as any client. */
 class AnsweringPerson {
   private readonly connection: Connection;
+  /** Groups that this person has greeted, or was in from the start. */
+  private readonly groups: Set<string>;
 
   constructor(
     private readonly context: Context,
@@ -49,6 +51,7 @@ class AnsweringPerson {
   ) {
     this.connection = issueSession(context, person, (push) => this.hear(push));
     context.connections.add(this.connection);
+    this.groups = new Set(Array.from(context.store.chatsOf(person.id), ({ gid }) => gid));
   }
 
   leave(): void {
@@ -56,9 +59,13 @@ class AnsweringPerson {
     this.connection.close();
   }
 
-  private hear(push: Answer): void {
-    if (push.method !== "messagesend") return;
-    const message = (push.data as Message[]).at(-1);
+  private hear({ method, data }: Answer): void {
+    if (method === "messagesend") this.hearMessage((data as Message[]).at(-1));
+    else if (["chatcreate", "chatinvite", "chatkick"].includes(method))
+      this.hearGroup(data as Chat);
+  }
+
+  private hearMessage(message: Message | undefined): void {
     if (!message || message.type === "broadcast" || !this.isForMe(message)) return;
     const { answerDelay } = this.context.options;
     const wait = answerDelay * (wishIn(message.content) === "later" ? LATER : 1);
@@ -66,6 +73,17 @@ class AnsweringPerson {
     this.after(wait, () => {
       this.reply(message).catch((error: unknown) => console.error(error));
     });
+  }
+
+  private hearGroup({ gid, members, type }: Chat): void {
+    if (!members.includes(this.person.id)) this.groups.delete(gid);
+    else if (type === "group" && !this.groups.has(gid)) this.greet(gid);
+  }
+
+  private greet(gid: string): void {
+    this.groups.add(gid);
+    const [text = ""] = ANSWERS[this.language].greeting;
+    this.after(this.context.options.answerDelay, () => this.say(gid, "plain", text));
   }
 
   /** They never reply to each other, and only one of them replies in a group. */
@@ -95,7 +113,15 @@ class AnsweringPerson {
       this.say(message.cgid, "code", JSON.stringify(pick(SNIPPETS, message.id)));
     } else if (wish === "picture" || wish === "file") {
       await this.send(message.cgid, wish === "file" ? FILE : anyPicture(message.id));
-    }
+    } else if (wish === "invite") this.createGroupWith(message.user);
+  }
+
+  private createGroupWith(other: number): void {
+    const gid = randomUUID();
+    const members = [this.person.id, other];
+    const names = members.map((id) => this.context.store.person(id)?.realname.split(" (")[0]);
+    this.ask("chatcreate", [gid, names.join(" & "), "group", members, 0, false]);
+    this.greet(gid);
   }
 
   private async send(cgid: string, attachment: Attachment): Promise<void> {

@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import type { Message } from "@dev-server/company/types";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import { Peer } from "@dev-server/testing/peer";
@@ -39,6 +40,23 @@ test("in their group one of them answers, in the writer's language, and no other
   await new Promise((resolve) => setTimeout(resolve, 50));
   const users = server.actions.messages(group, before + 1).map((message) => message.user);
   expect(users).toEqual([1, 7]);
+});
+
+test("somebody who is added to a group greets it once", async () => {
+  const gid = randomUUID();
+  await mia.ask("chatcreate", [gid, "New", "group", [1, 2], 0, false]);
+  const greeting = answered("plain");
+  await mia.ask("chatinvite", [gid, [5]]);
+  expect(contentOf((await greeting).data)).toMatchObject({ user: 5, cgid: gid });
+  const other = answered("plain");
+  await mia.ask("chatinvite", [gid, [7]]);
+  expect(contentOf((await other).data)).toMatchObject({ user: 7, cgid: gid });
+});
+
+test("asked to invite, they make a group with the writer", async () => {
+  const group = mia.next("chatcreate");
+  await mia.say("1&5", "Could you invite me?");
+  expect((await group).data).toMatchObject({ type: "group", members: [5, 1] });
 });
 
 test("the bot answers in the chat that its owner begins", async () => {

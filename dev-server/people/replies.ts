@@ -1,13 +1,14 @@
 import type { Attachment } from "@dev-server/company/attachments";
 import type { TalkLanguage } from "@dev-server/company/talk";
 
-export type Wish = "picture" | "file" | "code" | "later" | "talk";
+export type Wish = "picture" | "file" | "code" | "later" | "invite" | "talk";
 
 const WISHES: Readonly<Record<Exclude<Wish, "talk">, RegExp>> = {
   picture: /图片|照片|画像|写真|hình|ảnh|\b(picture|photo|image)s?\b/i,
   file: /文件|附件|ファイル|tệp|\b(file|document)s?\b/i,
   code: /代码|コード|mã nguồn|\bcode\b/i,
   later: /稍后|等会|後で|あとで|lát nữa|\blater\b/i,
+  invite: /拉群|建群|邀请|招待|誘って|mời|\binvite\b/i,
 };
 
 export function wishIn(text: string): Wish {
@@ -23,13 +24,17 @@ export function languageOf(text: string): TalkLanguage | undefined {
   return /[a-z]{2}/i.test(text) ? "en" : undefined;
 }
 
-export const ANSWERS: Readonly<Record<TalkLanguage, Readonly<Record<Wish, readonly string[]>>>> = {
+export const ANSWERS: Readonly<
+  Record<TalkLanguage, Readonly<Record<Wish | "greeting", readonly string[]>>>
+> = {
   zh: {
     talk: ["好的，收到！", "有意思，能多说一点吗？", "明白了，我看一下。", "哈哈，我也这么觉得 😄"],
     picture: ["给你，刚拍的："],
     file: ["文件在这里："],
     code: ["试试这段："],
     later: ["久等了！现在有空聊了。"],
+    invite: ["好，我建了一个群。"],
+    greeting: ["大家好！谢谢拉我进来 👋"],
   },
   en: {
     talk: [
@@ -42,6 +47,8 @@ export const ANSWERS: Readonly<Record<TalkLanguage, Readonly<Record<Wish, readon
     file: ["The file you asked for:"],
     code: ["Try this one:"],
     later: ["Sorry for the wait! Now I have time."],
+    invite: ["Sure, I made a group for us."],
+    greeting: ["Hi everybody, thanks for adding me 👋"],
   },
   ja: {
     talk: ["承知しました！", "なるほど、もう少し詳しく教えてください。", "確認してみますね。"],
@@ -49,6 +56,8 @@ export const ANSWERS: Readonly<Record<TalkLanguage, Readonly<Record<Wish, readon
     file: ["ファイルをお送りします："],
     code: ["これを試してみてください："],
     later: ["お待たせしました！今なら大丈夫です。"],
+    invite: ["グループを作りました。"],
+    greeting: ["こんにちは！よろしくお願いします 👋"],
   },
   vi: {
     talk: ["Mình nhận được rồi, cảm ơn bạn!", "Hay đấy, kể thêm đi?", "Để mình xem nhé."],
@@ -56,6 +65,8 @@ export const ANSWERS: Readonly<Record<TalkLanguage, Readonly<Record<Wish, readon
     file: ["Tệp bạn cần đây:"],
     code: ["Bạn thử đoạn này xem:"],
     later: ["Xin lỗi để bạn chờ! Giờ mình rảnh rồi."],
+    invite: ["Được, mình đã tạo nhóm."],
+    greeting: ["Chào cả nhà, cảm ơn đã thêm mình 👋"],
   },
 };
 

@@ -5,6 +5,7 @@ export const COMPANY_LIFE: readonly ChatLine[] = [
   {
     type: "system",
     name: "全体成员",
+    picture: "city",
     with: ["admin"],
     speakers: "$ADMINS",
     earlier: 60,
@@ -33,7 +34,7 @@ export const COMPANY_LIFE: readonly ChatLine[] = [
     name: "周末徒步 🥾",
     with: ["jonas", "tom", "mia", "emma", "ouyang.ruoxi", "peng.fei", "anna"],
     public: true,
-    avatar: { type: "text", data: { bgColor: "#37C3A4", customText: "徒步" } },
+    picture: "hills",
     earlier: 430,
     marks: { mia: { star: true } },
     written: [
@@ -49,6 +50,7 @@ export const COMPANY_LIFE: readonly ChatLine[] = [
   },
   {
     name: "Design",
+    picture: "desk",
     with: ["lea", "mia", "ouyang.ruoxi", "olena", "lu.xiaoxiao", "mateo", "xu.jing"],
     language: "en",
     earlier: 1250,
@@ -66,6 +68,7 @@ export const COMPANY_LIFE: readonly ChatLine[] = [
   },
   {
     name: "市场与客户",
+    picture: "chart",
     with: ["emma", "mia", "gao.yuan", "amira", "tanaka", "sofia", "maximiliane", "peng.fei"],
     earlier: 980,
     marks: { mia: { unread: 4 } },
@@ -88,6 +91,7 @@ export const COMPANY_LIFE: readonly ChatLine[] = [
   },
   {
     name: "午饭吃什么",
+    letters: [":ramen:", "#E0B751"],
     with: ["peng.fei", "mia", "he.xin", "cao.ying", "li", "guliya", "tang.wei"],
     earlier: 3100,
     marks: { mia: { hide: true } },
@@ -101,6 +105,7 @@ export const COMPANY_LIFE: readonly ChatLine[] = [
   },
   {
     name: "读书会",
+    letters: [":books:", "#A2E051"],
     with: ["guliya", "xu.jing", "grace", "shen.mo"],
     public: true,
     earlier: 210,
@@ -108,6 +113,7 @@ export const COMPANY_LIFE: readonly ChatLine[] = [
   },
   {
     name: "Một nhóm có tên rất dài để thử xem danh sách trò chuyện hiển thị thế nào khi không đủ chỗ",
+    letters: ["Hà Nội", "#E05151"],
     with: ["nguyen.lan", "mia", "tran.minh", "le.duc", "noor"],
     language: "vi",
     earlier: 160,
@@ -118,6 +124,7 @@ export const COMPANY_LIFE: readonly ChatLine[] = [
   },
   {
     name: "日本支社連絡",
+    letters: ["日本", "#E05177"],
     with: ["tanaka", "mia", "sato", "suzuki", "yamamoto", "yuki"],
     language: "ja",
     earlier: 640,
@@ -135,6 +142,7 @@ export const COMPANY_LIFE: readonly ChatLine[] = [
   },
   {
     name: "Ask us (auto-reply)",
+    letters: [":robot:", "#7C51E0"],
     with: ["robin", "mia", "tom", "admin", "lea", "xiaohe", "yuki"],
     public: true,
     earlier: 0,

@@ -57,6 +57,7 @@ const RELEASE_NOTES = `# 8.2 发布说明
 export const DEVELOPMENT: readonly ChatLine[] = [
   {
     name: "客户端研发组",
+    letters: ["研发", "#7C51E0"],
     with: ["zhao.min", "mia", "tom", "liu.yifan", "jonas", "he.xin", "luo.cheng", "chen.siyuan"],
     admins: ["chen.siyuan"],
     earlier: 4200,
@@ -100,6 +101,7 @@ export const DEVELOPMENT: readonly ChatLine[] = [
   },
   {
     name: "服务端值班",
+    letters: ["值班", "#E05151"],
     with: ["sun.qian", "mia", "wu.lei", "zhou.hao", "dmitri", "lucas", "tang.wei", "ben"],
     earlier: 1800,
     marks: { mia: { mute: true, unread: 12 } },
@@ -122,6 +124,7 @@ export const DEVELOPMENT: readonly ChatLine[] = [
   },
   {
     name: "代码评审",
+    letters: ["CR", "#37C3A4"],
     with: ["jonas", "mia", "tom", "sun.qian", "song.yu", "nguyen.lan", "tran.minh", "priya"],
     earlier: 2600,
     language: "en",
@@ -149,6 +152,7 @@ export const DEVELOPMENT: readonly ChatLine[] = [
   },
   {
     name: "发布公告",
+    letters: [":rocket:", "#66ADFF"],
     with: [
       "chen.siyuan",
       "mia",
@@ -171,6 +175,7 @@ export const DEVELOPMENT: readonly ChatLine[] = [
   },
   {
     name: "架构讨论",
+    picture: "plan",
     with: ["chen.siyuan", "mia", "shen.mo", "sun.qian", "zhao.min", "dmitri", "grace"],
     speakers: ["chen.siyuan", "shen.mo", "sun.qian"],
     earlier: 310,
@@ -186,6 +191,7 @@ export const DEVELOPMENT: readonly ChatLine[] = [
   },
   {
     name: "测试与质量",
+    letters: ["QA", "#E051DE"],
     with: ["huang.ting", "mia", "irina", "priya", "pham.thao", "robin", "feng.xue"],
     adminInvite: true,
     earlier: 900,
@@ -213,6 +219,7 @@ export const DEVELOPMENT: readonly ChatLine[] = [
   { name: "安卓适配", with: ["mia", "he.xin", "luo.cheng"], merged: 40, earlier: 240 },
   {
     name: "移动端",
+    picture: "screen",
     with: ["he.xin", "mia", "luo.cheng", "suzuki"],
     mergedFrom: ["安卓适配"],
     earlier: 520,

@@ -1,5 +1,6 @@
 /** Brings up the services of a main window's page, one after the other. */
 import config from "@/config";
+import "@/core/chathistory-api/fill";
 import "@/core/commander/extension-commands";
 import "@/core/context-menu/extension-menus";
 import { type EventSubscriptionId, events } from "@/core/events";

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
-import { chatsStore } from "@/core/im/chats-store";
+import { chathistoryAPI } from "@/core/chathistory-api";
 
-const read = (gid: string): string => chatsStore.peekCacheItem(gid)?.name ?? "";
+const read = (gid: string): string => chathistoryAPI.chatsStore.peekCacheItem(gid)?.name ?? "";
 
 /** What a chat is called now; an empty text until it is known. */
 export default function useChatName(gid: string): string {
@@ -11,12 +11,12 @@ export default function useChatName(gid: string): string {
       const name = read(gid);
       setHeld((last) => (last.gid === gid && last.name === name ? last : { gid, name }));
     };
-    const id = chatsStore.subscribe(gid, update);
+    const id = chathistoryAPI.chatsStore.subscribe(gid, update);
     // The server is asked for one that isn't here.
-    chatsStore.getChat(gid, false, true);
+    chathistoryAPI.chatsStore.getChat(gid, false, true);
     update();
     return () => {
-      chatsStore.unsubscribe(id);
+      chathistoryAPI.chatsStore.unsubscribe(id);
     };
   }, [gid]);
   return held.gid === gid ? held.name : read(gid);

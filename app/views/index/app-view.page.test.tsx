@@ -1,4 +1,5 @@
 import "@/platform/testing/bridge";
+import "@/core/chathistory-api/fill";
 import "@/style/index.css";
 import { draw, stage } from "@tests/stage";
 import { expect, test } from "vitest";

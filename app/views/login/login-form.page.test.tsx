@@ -1,4 +1,5 @@
 import "@/platform/testing/bridge";
+import "@/core/chathistory-api/fill";
 import { draw, stage } from "@tests/stage";
 import { beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";

@@ -1,4 +1,5 @@
 import "@/platform/testing/bridge";
+import "@/core/chathistory-api/fill";
 import { draw, stage } from "@tests/stage";
 import { expect, test, vi } from "vitest";
 import { createUser, setCurrentUser } from "@/core/profile";

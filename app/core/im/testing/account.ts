@@ -1,5 +1,6 @@
 /** A logged-in user with chats, for page tests. Import "@/platform/testing/bridge" before it. */
 import { Dexie } from "dexie";
+import "@/core/chathistory-api/fill";
 import { db, initUserDatabase } from "@/core/db";
 import type { RawValues } from "@/core/db/entity";
 import type { Chat } from "@/core/im/chat";

@@ -1,4 +1,5 @@
 import "@/platform/testing/bridge";
+import "@/core/chathistory-api/fill";
 import { act } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";

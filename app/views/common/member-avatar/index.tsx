@@ -1,5 +1,5 @@
 import { memo, useEffect, useState } from "react";
-import { membersStore } from "@/core/members/members-store";
+import { chathistoryAPI } from "@/core/chathistory-api";
 import type { Member } from "@/core/profile/member";
 import MemberAvatarCommon, { type MemberAvatarLook } from "./member-avatar-common";
 
@@ -21,7 +21,8 @@ const shownOf = (member: Member | null | undefined): Shown => {
 const isSame = (a: Shown, b: Shown): boolean =>
   a.avatar === b.avatar && a.status === b.status && a.displayName === b.displayName;
 
-const readMember = (id: number): Shown => shownOf(id > 0 ? membersStore.getMember(id) : null);
+const readMember = (id: number): Shown =>
+  shownOf(id > 0 ? chathistoryAPI.membersStore.getMember(id) : null);
 
 /** A colleague's picture as it is now. Unknown people are fetched meanwhile. */
 function MemberAvatar({ memberID, ...look }: MemberAvatarProps) {
@@ -30,11 +31,11 @@ function MemberAvatar({ memberID, ...look }: MemberAvatarProps) {
     const update = (next: Shown) => setShown((held) => (isSame(held, next) ? held : next));
     update(readMember(memberID));
     if (memberID <= 0) return;
-    const id = membersStore.subscribe(memberID, (member) => {
+    const id = chathistoryAPI.membersStore.subscribe(memberID, (member) => {
       if (member) update(shownOf(member));
     });
     return () => {
-      membersStore.unsubscribe(id);
+      chathistoryAPI.membersStore.unsubscribe(id);
     };
   }, [memberID]);
   return <MemberAvatarCommon {...look} {...shown} code={memberID} />;

@@ -1,7 +1,7 @@
 import { type MouseEvent, memo } from "react";
 import Avatar, { type AvatarProps } from "@/components/avatar";
 import Icon from "@/components/icon";
-import { getMemberAvatar } from "@/core/members/member-helper";
+import { chathistoryAPI } from "@/core/chathistory-api";
 import { isMemberOffline, type MemberStatus } from "@/core/profile/member";
 import { classes } from "@/utils/html-helper";
 import StatusDot from "@/views/common/status-dot";
@@ -31,7 +31,7 @@ const dotSize = (size: number): number => Math.floor(Math.min(20, 2 + size * 0.2
 type Content = Pick<AvatarProps, "image" | "imageClassName" | "imageErrorView" | "icon" | "label">;
 
 function contentOf({ avatar, displayName }: MemberAvatarCommonProps): Content {
-  const address = getMemberAvatar(avatar);
+  const address = chathistoryAPI.getMemberAvatar(avatar);
   if (address && /^(?:icon|mdi)-/.test(address)) return { icon: address };
   if (address) {
     return {

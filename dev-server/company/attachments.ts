@@ -4,7 +4,7 @@ import { pick } from "./seed";
  * Subjects of the generated pictures. These contain no text, so they look the same on every
  * machine.
  */
-export type Motif = "hills" | "chart" | "screen" | "plan" | "city" | "desk";
+export type Motif = "hills" | "chart" | "screen" | "plan" | "city" | "desk" | "parrot";
 
 export interface PictureAttachment {
   name: string;

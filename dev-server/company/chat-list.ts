@@ -33,6 +33,8 @@ export interface ChatLine {
   letters?: readonly [text: string, colour: string];
   avatar?: unknown;
   language?: TalkLanguage;
+  /** Messages before all others; at least two years old, since the generated ones follow them. */
+  beginning?: readonly WrittenMessage[];
   /** Number of generated messages before the written ones. */
   earlier?: number;
   written?: readonly WrittenMessage[];

@@ -9,9 +9,8 @@ import type { WrittenMessage } from "./written";
 export interface SeededChat extends Chat {
   number: number;
   timeline: Timeline;
-  /** Number of generated messages before the written ones. */
-  earlier: number;
-  written: readonly WrittenMessage[];
+  /** The written messages by index. All others are generated. */
+  written: ReadonlyMap<number, WrittenMessage>;
   language: TalkLanguage;
   marks: Readonly<Record<number, Partial<Marks> & { unread?: number }>>;
 }
@@ -133,23 +132,26 @@ export class Chats {
         : type === "one2one"
           ? pairGid(first, second)
           : groupGid(plan.seed, number);
-    const written = line.written ?? [];
+    const { beginning = [], written = [] } = line;
     const earlier = this.earlierMessages(number, line);
     const start = Math.floor(plan.start / 1000);
     const ago = (days?: number) => (days === undefined ? 0 : start - days * DAY);
-    const timeline = this.calendar.timeline(
-      number,
+    const timeline = this.calendar.timeline(number, {
+      beginning: beginning.map((message) => message.ago),
       earlier,
-      written.map((message) => message.ago),
-      line.quiet ?? line.archived ?? line.dismissed ?? line.merged,
-    );
+      written: written.map((message) => message.ago),
+      quiet: line.quiet ?? line.archived ?? line.dismissed ?? line.merged,
+    });
+    const firstWritten = beginning.length + earlier + 1;
     const created =
       (timeline.count > 0 ? timeline.minuteOf(1) * 60 : start - 30 * DAY) - 60 - number;
     return {
       number,
       timeline,
-      earlier,
-      written,
+      written: new Map([
+        ...beginning.map((message, at) => [at + 1, message] as const),
+        ...written.map((message, at) => [firstWritten + at, message] as const),
+      ]),
       language: line.language ?? "zh",
       marks: Object.fromEntries(
         Object.entries(line.marks ?? {}).map(([account, marks]) => [idOf(account), marks]),
@@ -174,7 +176,7 @@ export class Chats {
           ? line.speakers.map(idOf).join(",")
           : (line.speakers ?? ""),
       pinnedMessages: (line.pinned ?? []).map((at) =>
-        this.calendar.idOf(number, timeline.minuteOf(earlier + at + 1)),
+        this.calendar.idOf(number, timeline.minuteOf(firstWritten + at)),
       ),
       mergedChats: (line.mergedFrom ?? []).map((name) => {
         return groupGid(

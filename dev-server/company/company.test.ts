@@ -26,7 +26,7 @@ test.each([
     company.chats.at(5),
     company.chats.at(company.chats.count - 1),
   ]) {
-    let last = 0;
+    let last = company.chats.calendar.idOf(0, company.chats.calendar.startMinute - 3 * 365 * 1440);
     const step = Math.max(1, Math.floor(chat.timeline.count / 500));
     for (let index = 1; index <= chat.timeline.count; index += step) {
       const message = company.messages.at(chat, index);

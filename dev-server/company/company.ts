@@ -13,9 +13,9 @@ import type { CompanyPlan } from "./types";
 export const EDITION = digest(
   JSON.stringify([
     PEOPLE.map(({ account }) => account),
-    CHATS.map(({ type, with: members, earlier, written = [] }) => [
+    CHATS.map(({ type, with: members, beginning = [], earlier, written = [] }) => [
       ...[type, members, earlier],
-      written.map(({ ago }) => ago),
+      [...beginning, ...written].map(({ ago }) => ago),
     ]),
   ]),
 );

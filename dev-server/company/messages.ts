@@ -21,7 +21,7 @@ export class Messages {
   at(chat: SeededChat, index: number): Message {
     const minute = chat.timeline.minuteOf(index);
     const id = this.chats.calendar.idOf(chat.number, minute);
-    const written = chat.written[index - chat.earlier - 1];
+    const written = chat.written.get(index);
     const base = { id, index, gid: messageGid(this.plan.seed, id), cgid: chat.gid };
     const more = { date: minute * 60, type: "normal", data: "", deleted: false };
     const said = written ? this.fromWritten(chat, index, written) : this.computed(chat, index);
@@ -52,7 +52,7 @@ export class Messages {
 
   /** The file of a message. Both have the same id. */
   attachment(chat: SeededChat, index: number): Attachment | undefined {
-    const written = chat.written[index - chat.earlier - 1];
+    const written = chat.written.get(index);
     if (written) return written.recalled ? undefined : written.attachment;
     const hash = this.hash(chat, index);
     if (hash % 67 === 0) return anyPicture(hash);

@@ -7,6 +7,13 @@ const WORK_LASTS = 9 * 60;
 /** In minutes: no message is older than three years. */
 const SPAN = 3 * 365 * MINUTES_A_DAY;
 
+interface TimelinePlan {
+  beginning?: readonly number[];
+  earlier: number;
+  written?: readonly number[];
+  quiet?: number;
+}
+
 /**
  * Computes the minute of each prepared message. A chat has at most one message per minute, so
  * minute and chat number make a unique id. Ids rise with time, and lead back to the message without
@@ -44,10 +51,14 @@ export class Calendar {
   }
 
   /**
-   * Spreads `earlier` messages over working hours and adds one for each entry of `written`, in
-   * minutes before the start. `quiet` is the number of days since the last generated message.
+   * Spreads `earlier` messages over working hours. The others are given in minutes before the
+   * start: `beginning` comes first, `written` last. `quiet` is the number of days since the last
+   * generated message.
    */
-  timeline(chat: number, earlier: number, written: readonly number[], quiet = 0): Timeline {
+  timeline(
+    chat: number,
+    { beginning = [], earlier, written = [], quiet = 0 }: TimelinePlan,
+  ): Timeline {
     const minutes: number[] = [];
     let next = this.startMinute;
     for (const ago of written.toReversed()) {
@@ -59,13 +70,15 @@ export class Calendar {
     const aDay = Math.max(3, Math.ceil(earlier / 500));
     const slot = Math.floor(WORK_LASTS / aDay);
     const minuteOf = (index: number): number => {
-      if (index > earlier) return minutes[index - earlier - 1] ?? this.startMinute;
-      const back = earlier - index;
+      const first = beginning[index - 1];
+      if (first !== undefined) return this.startMinute - first;
+      const back = beginning.length + earlier - index;
+      if (back < 0) return minutes[-back - 1] ?? this.startMinute;
       const place = aDay - 1 - (back % aDay);
       const day = this.dayOf(lastDay - Math.floor(back / aDay));
       return day + WORK_BEGINS + place * slot + (mix(this.plan.seed, chat, index) % slot);
     };
-    return new Timeline(earlier + minutes.length, minuteOf);
+    return new Timeline(beginning.length + earlier + minutes.length, minuteOf);
   }
 
   /** Numbers the working days without gaps. Day 0 of the epoch was a Thursday. */

@@ -10,7 +10,15 @@ const PALETTES = [
   ["#e7ecfb", "#b9c6f0", "#8496d9", "#5566b0", "#31407d"],
 ] as const;
 
-const MOTIFS: Record<Motif, Draw> = { hills, chart, screen, plan, city, desk };
+const MOTIFS: Record<Motif, Draw> = {
+  hills,
+  chart,
+  screen,
+  plan,
+  city,
+  desk,
+  parrot,
+};
 
 export const isMotif = (name: string): name is Motif => Object.hasOwn(MOTIFS, name);
 
@@ -202,5 +210,30 @@ function desk(width: number, height: number, seed: number): string {
     `<circle cx="${mug + width * 0.075}" cy="${height * 0.655}" r="${height * 0.03}" fill="none" stroke="#fff" stroke-width="${height * 0.012}"/>`,
     `<path d="M${width * 0.84} ${height * 0.7}v-${height * 0.2}c-${width * 0.08} -${height * 0.05} -${width * 0.05} -${height * 0.2} 0 -${height * 0.24}c${width * 0.05} ${height * 0.04} ${width * 0.08} ${height * 0.19} 0 ${height * 0.24}" fill="${middle}" stroke="${darkest}" stroke-width="3"/>`,
     rect(width * 0.81, height * 0.66, width * 0.06, height * 0.08, "#c9764f", 4),
+  ].join("");
+}
+
+/** A green parrot on a window sill. */
+function parrot(width: number, height: number, seed: number): string {
+  const [sky, light, middle, , dark] = pick(PALETTES, seed, 1);
+  const scale = Math.min(width / 120, height / 90);
+  const bird = [
+    '<path d="M56 44c-8 14-10 30-6 42l6-2c2-12 6-26 12-34z" fill="#2f8f4e"/>',
+    '<ellipse cx="64" cy="42" rx="13" ry="20" fill="#47b35f" transform="rotate(14 64 42)"/>',
+    '<path d="M58 34c-8 8-10 22-5 32 8-6 13-18 12-30z" fill="#2f8f4e"/>',
+    '<circle cx="71" cy="22" r="10.5" fill="#5cc873"/><path d="M63 15c4-6 12-6 16-1-5 3-11 4-16 1z" fill="#e0484a"/>',
+    '<path d="M80 18c7 1 8 8 4 13-1-4-3-6-6-7z" fill="#f2b33d"/>',
+    '<circle cx="74" cy="20" r="3.4" fill="#fff"/><circle cx="74.6" cy="20.2" r="1.7" fill="#222"/>',
+    '<path d="M62 61v6m6-7v6" stroke="#c98a2b" stroke-width="2.4" stroke-linecap="round"/>',
+  ];
+  return [
+    rect(0, 0, width, height, sky),
+    `<circle cx="${width * 0.2}" cy="${height * 0.24}" r="${height * 0.08}" fill="#fff"/>`,
+    rect(0, height * 0.5, width * 0.18, height * 0.5, light),
+    rect(width * 0.2, height * 0.38, width * 0.12, height * 0.62, middle),
+    rect(width * 0.8, height * 0.44, width * 0.2, height * 0.56, light),
+    rect(0, height * 0.74, width, height * 0.26, "#f4efe6"),
+    rect(0, height * 0.74, width, height * 0.03, dark),
+    `<g transform="translate(${width * 0.5 - 64 * scale} ${height * 0.74 - 66 * scale}) scale(${scale})">${bird.join("")}</g>`,
   ].join("");
 }

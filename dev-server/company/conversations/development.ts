@@ -54,12 +54,43 @@ const RELEASE_NOTES = `# 8.2 发布说明
 - 修正日文输入法下回车误发送的问题
 `;
 
+const DAY = 1440;
+/** Almost three years ago. */
+const FIRST_DAY = 1090 * DAY;
+
+const FOUND = `寻主启事 / FOUND
+
+绿色鹦鹉一只，会说 “Pistachio”。
+One green parrot. Says “Pistachio”, and little else.
+
+4 楼客户端组 / 4th floor, client team
+`;
+
+/** Nobody mentions this day again: only a search or a patient reader finds it. */
+const BEGINNING = [
+  say("chen.siyuan", FIRST_DAY, "客户端组今天正式成立，欢迎大家！"),
+  say("zhao.min", FIRST_DAY - 42, "第一天就有状况：窗台上落了一只绿鹦鹉，怎么也不肯走。"),
+  picture("zhao.min", FIRST_DAY - 43, "窗台.png", "parrot", 1200, 900),
+  say("tom", FIRST_DAY - 47, "It answers to “Pistachio”. I asked twice."),
+  say("jonas", FIRST_DAY - 49, "Then Pistachio is our first user. Does it like the login page?", {
+    answers: 1,
+  }),
+  say("liu.yifan", FIRST_DAY - 61, "已经问过动物救助站，他们下午过来看看。"),
+  file("he.xin", FIRST_DAY - 88, "寻主启事.txt", "text/plain", FOUND),
+  say("he.xin", FIRST_DAY - 89, "启事写好了，楼下也贴了一张。"),
+  say("luo.cheng", FIRST_DAY - 130, "Pistachio 刚学会了说“编译失败”……"),
+  say("mia", FIRST_DAY - 171, "主人找到了！就住在隔壁楼。"),
+  say("zhao.min", FIRST_DAY - 205, "Pistachio is home again, and its owner brought us a cake 🍰"),
+  say("chen.siyuan", FIRST_DAY - 212, "好了，现在真的开始写代码吧。"),
+];
+
 export const DEVELOPMENT: readonly ChatLine[] = [
   {
     name: "客户端研发组",
     letters: ["研发", "#7C51E0"],
     with: ["zhao.min", "mia", "tom", "liu.yifan", "jonas", "he.xin", "luo.cheng", "chen.siyuan"],
     admins: ["chen.siyuan"],
+    beginning: BEGINNING,
     earlier: 4200,
     marks: { mia: { star: true, unread: 3 } },
     pinned: [0, 7],

@@ -3,7 +3,7 @@ import "@/style/index.css";
 import { createRoot } from "react-dom/client";
 import "@/components/context-menu";
 import { lang } from "@/core/lang";
-import onRuntimeReady, { runtimeStart } from "@/core/runtime";
+import onRuntimeReady, { startRuntime } from "@/core/runtime";
 import { triggerUIReady } from "@/core/ui";
 import { PERF_MARK } from "@/utils/perf";
 import "@/views/external";
@@ -35,4 +35,4 @@ function start(): void {
 
 PERF_MARK("uiResourceLoad");
 onRuntimeReady(start);
-runtimeStart.catch(showStartFailure);
+startRuntime().catch(showStartFailure);

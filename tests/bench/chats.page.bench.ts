@@ -8,6 +8,7 @@ import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
 import { imServerHandlers } from "@/core/im/im-server-handlers";
 import { createUser, setCurrentUser } from "@/core/profile";
+import { startStores } from "@/core/runtime/services";
 import { socket } from "@/core/server/app-socket";
 import { SocketMessage } from "@/core/server/socket-message";
 import { setDebugLogLevel } from "@/utils/debug";
@@ -50,6 +51,7 @@ async function enter(account: string): Promise<void> {
 
 beforeAll(() => {
   setDebugLogLevel(0);
+  startStores();
   vi.spyOn(socket, "send").mockImplementation(async (value) => SocketMessage.create(value));
   vi.spyOn(socket, "sendAndListen").mockImplementation(
     async (value) =>

@@ -1,5 +1,6 @@
 /** The one user database that a page has open, and who wants to know when another one is. */
 import type { BulkError, Table } from "dexie";
+import type { Stop } from "@/core/events";
 import "@/utils/console-style";
 import { PERF_MARK } from "@/utils/perf";
 import { beginDBBusyTask, endDBBusyTask, isDBBusy, waitDBNotBusy } from "./busy-counter";
@@ -18,7 +19,7 @@ type InitedCallback = (identify: string) => unknown;
 
 let current: UserDatabase | null = null;
 let latestInit: Promise<unknown> = Promise.resolve();
-const initedCallbacks: InitedCallback[] = [];
+const initedCallbacks = new Set<InitedCallback>();
 
 /** Its tables are null while no database is open. */
 export const db = {
@@ -69,9 +70,15 @@ export function initUserDatabase(identify: string): Promise<UserDatabase> {
 
 /** Calls back after every opening for a login; false when the callback is in the list already. */
 export function setCallbackOnInitedDatabase(callback: InitedCallback): boolean {
-  if (initedCallbacks.includes(callback)) return false;
-  initedCallbacks.push(callback);
+  if (initedCallbacks.has(callback)) return false;
+  initedCallbacks.add(callback);
   return true;
+}
+
+/** Like `setCallbackOnInitedDatabase`, for a service that may stop. */
+export function onInitedDatabase(callback: InitedCallback): Stop {
+  setCallbackOnInitedDatabase(callback);
+  return () => initedCallbacks.delete(callback);
 }
 
 /**

@@ -1,5 +1,6 @@
 /** Rows on their way into the database. They wait until they are written, on a full disk too. */
 
+import type { Stop } from "@/core/events";
 import { QuietTimer } from "@/utils/quiet-timer";
 import { beginDBBusyTask, endDBBusyTask } from ".";
 
@@ -108,14 +109,18 @@ export async function saveWaitingRows(): Promise<void> {
 }
 
 /** Saves what waits when the page goes away. */
-export function flushOnLeave(...queues: readonly Flushable[]): void {
-  for (const queue of queues) leaving.add(queue);
-  if (typeof document === "undefined") return;
-  const flush = () => {
-    for (const queue of queues) void queue.flush();
+export function flushOnLeave(queue: Flushable): Stop {
+  leaving.add(queue);
+  if (typeof document === "undefined") return () => leaving.delete(queue);
+  const flush = () => void queue.flush();
+  const flushHidden = () => {
+    if (document.visibilityState === "hidden") flush();
   };
   addEventListener("pagehide", flush);
-  document.addEventListener("visibilitychange", () => {
-    if (document.visibilityState === "hidden") flush();
-  });
+  document.addEventListener("visibilitychange", flushHidden);
+  return () => {
+    leaving.delete(queue);
+    removeEventListener("pagehide", flush);
+    document.removeEventListener("visibilitychange", flushHidden);
+  };
 }

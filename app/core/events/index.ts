@@ -2,6 +2,7 @@
  * The event bus of a page: modules that don't know each other meet here by an event's name. It calls
  * listeners at once and lets their exceptions through to whoever emits.
  */
+import { callAll } from "@/utils/call-all";
 import { DEBUG_I, DEBUG_V } from "@/utils/debug";
 import { briefForLog } from "@/utils/log-brief";
 
@@ -103,3 +104,17 @@ function logSubscription(operation: string, subscription: Subscription): void {
 
 export const events = new Events();
 export default events;
+
+/** Ends what a call has begun, such as a subscription or a service. */
+export type Stop = () => void;
+
+/** Makes one function that ends all of these, the latest first. Events are given by their ids. */
+export const asStop =
+  (...begun: readonly (Stop | EventSubscriptionId)[]): Stop =>
+  () =>
+    callAll(
+      begun.toReversed().map((one) => () => {
+        if (typeof one === "symbol") events.off(one);
+        else one();
+      }),
+    );

@@ -9,17 +9,16 @@ import {
   type MaybeMenuEntry,
 } from "@/core/context-menu";
 import type { Chat } from "@/core/im/chat";
-import { chatsStore } from "@/core/im/chats-store";
-import { sendFileMessage, sendImageMessage } from "@/core/im/im-server/file-messages";
 import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
 import platform from "@/platform";
 import { boundsOf } from "@/utils/page-zoom";
+import { getChatsLink } from "./chats-link";
 import type { FileData } from "./file-data";
 import type { PreviewType } from "./file-kinds";
 import { blobToDataURI } from "./file-sources";
 import { abortUploadFile, dismissUploadFailedFile, downloadFileNoThrows } from "./files-network";
-import { type FileReference, filesStore, getFileData } from "./files-store";
+import { type FileReference, getFileData } from "./files-store";
 import {
   editOfficeFile,
   hasViewer,
@@ -76,14 +75,6 @@ function isPreviewAllowed(file: FileData, canPreview: FileMenuOptions["canPrevie
   return !OFFICE.has(file.previewType) || canOpenDocuments();
 }
 
-async function sendAgain(file: FileData): Promise<void> {
-  const chat = chatsStore.getChat(file.cgid);
-  // Once is enough, however often somebody clicks.
-  if (!chat || !file.networking.isUploadFail || !filesStore.deleteCacheItem(file.gid)) return;
-  if (file.sendMethod === "sendImageMessage") await sendImageMessage(file, chat);
-  else await sendFileMessage(file, chat);
-}
-
 function getUploadItems(file: FileData): ContextMenuItem[] | undefined {
   const { isSendByMe, isInLocal, networking } = file;
   if (!isSendByMe || !isInLocal) return undefined;
@@ -94,7 +85,9 @@ function getUploadItems(file: FileData): ContextMenuItem[] | undefined {
   if (!networking.isUploadFail) return undefined;
   const icon = "mdi-close-circle text-warning";
   return [
-    item("reupload", lang.string("file.reupload"), "mdi-reload", () => sendAgain(file)),
+    item("reupload", lang.string("file.reupload"), "mdi-reload", () =>
+      getChatsLink().sendAgain(file),
+    ),
     item("dismiss", lang.string("file.abort"), icon, () => dismissUploadFailedFile(file)),
   ];
 }

@@ -1,10 +1,10 @@
 /** The files and pictures of all chats that this page knows: one record of each, shared by all who use it. */
-import { setCallbackOnInitedDatabase, writeToDatabase } from "@/core/db";
+import { onInitedDatabase, writeToDatabase } from "@/core/db";
 import { getCommonDataItem, getCommonDataItems, putCommonDataItem } from "@/core/db/common-data";
 import { DataStore, type StoreOptions } from "@/core/db/datastore";
+import type { Stop } from "@/core/events";
 import type { ChatMessage, FileDescription } from "@/core/im/chat-message";
-import { chatMessagesStore, readRows } from "@/core/im/chat-messages-store";
-import { readRowsOfContentTypes } from "@/core/im/chat-messages-store/rows";
+import { getChatsLink } from "./chats-link";
 import { FileData, type FileSource } from "./file-data";
 
 const PUBLISH_PAUSE = 50;
@@ -106,18 +106,20 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
   private follow(file: FileData): void {
     this.rememberPath(file);
     const { messageID, cachePath, gid } = file;
-    const message = messageID ? chatMessagesStore.peekCacheItem(messageID) : undefined;
+    const { messages } = getChatsLink();
+    const message = messageID ? messages.peekCacheItem(messageID) : undefined;
     if (message && (message.cacheFilePath ?? "") !== (cachePath ?? "")) {
       message.cacheFilePath = cachePath ?? undefined;
-      chatMessagesStore.channel.publish(message);
+      messages.channel.publish(message);
     }
     if (this.peekCacheItem(gid) === file) super.store(file);
   }
 
   followMessages(messages: readonly ChatMessage[]): void {
+    const { messages: store } = getChatsLink();
     const files = messages.flatMap((message) => {
       // Of a whole history that comes in, only what somebody looks at stays in memory.
-      if (message.isInLocal || !chatMessagesStore.hasCacheItem(message.id)) return [];
+      if (message.isInLocal || !store.hasCacheItem(message.id)) return [];
       if (message.isFileContent && message.retracted) return this.withdraw(message) ?? [];
       return hasFile(message) && !message.isEmotionContent ? FileData.fromMessage(message) : [];
     });
@@ -133,7 +135,7 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
         ? named
         : this.getChatFiles(cgid).find(({ messageID }) => messageID === id);
     if (!file) return undefined;
-    const [other] = chatMessagesStore.filter(({ deleted, fileContent: content }) => {
+    const [other] = getChatsLink().messages.filter(({ deleted, fileContent: content }) => {
       return !deleted && content?.gid === file.gid && Number(content.id) === file.id;
     });
     if (other) return FileData.fromMessage(other);
@@ -154,7 +156,9 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
   /** The record of a message's file or picture. One that nobody has asked for yet is taken in. */
   getMessageFile(messageOrID: ChatMessage | number | null | undefined): FileData | null {
     const message =
-      typeof messageOrID === "number" ? chatMessagesStore.getMessage(messageOrID) : messageOrID;
+      typeof messageOrID === "number"
+        ? getChatsLink().messages.getMessage(messageOrID)
+        : messageOrID;
     if (!message) {
       console.error("There is no message whose file could be had.", messageOrID);
       return null;
@@ -199,11 +203,11 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
   ): Promise<FileData[]> {
     const { identify } = this;
     const types = contentTypes.split(",");
-    const rows = await readRowsOfContentTypes(types, cgid, { limit, offset, reverse });
+    const messages = await getChatsLink().readMessages(types, cgid, { limit, offset, reverse });
     if (identify !== this.identify) return [];
     const wanted = category.toLowerCase();
     const found = new Map<string, FileData>();
-    for (const message of readRows(rows)) {
+    for (const message of messages) {
       if (message.isEmotionContent) continue;
       const file = FileData.fromMessage(message);
       const fits = !wanted || file.category === wanted;
@@ -248,8 +252,8 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
 export const filesStore = new FilesStore();
 export default filesStore;
 
-setCallbackOnInitedDatabase((identify) => filesStore.open(identify));
-chatMessagesStore.subscribeAny((messages) => filesStore.followMessages(messages));
+export const startFilesStore = (): Stop =>
+  onInitedDatabase((identify) => filesStore.open(identify));
 
 /** What is meant by a gid, a record or its fields. */
 export type FileReference = string | FileSource | null | undefined;

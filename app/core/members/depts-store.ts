@@ -2,7 +2,8 @@
  * The company's departments and the names of roles. The last known ones are kept with the account,
  * so that they show at once; the first look at them has them fetched anew.
  */
-import { setCallbackOnInitedDatabase } from "@/core/db";
+import { onInitedDatabase } from "@/core/db";
+import type { Stop } from "@/core/events";
 import { getCurrentUser, isUserOnline } from "@/core/profile";
 import { socket } from "@/core/server/app-socket";
 import { VersionSupport } from "@/core/server/feature-versions";
@@ -184,7 +185,8 @@ export class DeptsStore {
 export const deptsStore = new DeptsStore();
 export default deptsStore;
 
-setCallbackOnInitedDatabase((identify) => deptsStore.reset(identify));
+export const startDeptsStore = (): Stop =>
+  onInitedDatabase((identify) => deptsStore.reset(identify));
 
 registerExtensionAPI({
   name: "members.getRoleName",

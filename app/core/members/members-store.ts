@@ -2,10 +2,11 @@
  * Everybody whom this page has seen. Look-ups answer at once, from memory; what is missing or old is
  * read from the database and fetched from the server in the background, and subscribers hear of it.
  */
-import { db, putRows, setCallbackOnInitedDatabase, writeToDatabase } from "@/core/db";
+import { db, onInitedDatabase, putRows, writeToDatabase } from "@/core/db";
 import { DataStore, type StoreOptions } from "@/core/db/datastore";
 import type { RawValues } from "@/core/db/entity";
-import { lang } from "@/core/lang";
+import { asStop, type Stop } from "@/core/events";
+import { onLangChange } from "@/core/lang";
 import {
   getCurrentUser,
   getCurrentUserID,
@@ -16,11 +17,13 @@ import {
 import { Member } from "@/core/profile/member";
 import { socket } from "@/core/server/app-socket";
 import { VersionSupport } from "@/core/server/feature-versions";
+import { linkMembersStore } from "@/core/server/members-link";
 import { DelayAction } from "@/utils/delay-action";
 import { type ExtensionAPI, registerExtensionAPI } from "@/utils/extension-runtime";
 import { isRecord } from "@/utils/is-record";
 import { QuietTimer } from "@/utils/quiet-timer";
 import type { ChannelSubscriptionId } from "@/utils/subscription-channel";
+import { emitMemberLogout } from ".";
 import { NameIndex } from "./name-index";
 
 /** How many people one request asks for. */
@@ -133,9 +136,6 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
       pause: fetchWaitTime,
       longestWait: Math.max(longestWait, fetchWaitTime),
     });
-    lang.onLangChange(() => {
-      this.names = undefined;
-    });
   }
 
   override store(
@@ -147,6 +147,29 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
     if (this.names) for (const member of stored) this.names.put(member);
     if (putToDatabase) this.planToSaveMembersToDatabase(stored.map(({ id }) => id));
     return stored;
+  }
+
+  /** Takes over news of a cached member; the others are fetched when somebody needs them. */
+  updateKnown({ status, ...fields }: RawValues): Member | undefined {
+    const member = this.peekCacheItem(Number(fields.id));
+    if (!member) return undefined;
+    member.$set(fields);
+    if (typeof status === "number" || (typeof status === "string" && status))
+      member.status = status;
+    // The table doesn't hold the status, which changes all day.
+    this.store(member, { putToDatabase: Object.keys(fields).length > 1 });
+    return member;
+  }
+
+  /** The server says that a colleague has logged out. */
+  noteLogout(id: number): void {
+    const member = this.updateKnown({ id, status: "unverified" });
+    if (member) emitMemberLogout(member);
+  }
+
+  /** Names differ by language: the next search makes the index anew. */
+  forgetNames(): void {
+    this.names = undefined;
   }
 
   override deleteCacheItem(id: number): boolean {
@@ -350,7 +373,7 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
     const { inFlight } = this;
     this.inFlight = undefined;
     if (isOther) {
-      this.names = undefined;
+      this.forgetNames();
       this.fetchTimer.cancel();
       this.readTask.cancel();
       for (const ids of [this.waiting, this.unread, this.subscribed]) ids.clear();
@@ -380,9 +403,15 @@ function readMember(row: RawValues): Member {
 export const membersStore = new MembersStore();
 export default membersStore;
 
-setCallbackOnInitedDatabase((identify) => membersStore.reset(identify));
-onUserReconnect(() => membersStore.renewSubscriptions());
-onUserLogout(() => membersStore.saveMembersToDatabase());
+/** From now on the store follows the session. */
+export const startMembersStore = (): Stop =>
+  asStop(
+    linkMembersStore(membersStore),
+    onInitedDatabase((identify) => membersStore.reset(identify)),
+    onUserReconnect(() => membersStore.renewSubscriptions()),
+    onUserLogout(() => membersStore.saveMembersToDatabase()),
+    onLangChange(() => membersStore.forgetNames()),
+  );
 
 const viewOf = (member: Member | null | undefined): object | null | undefined =>
   member?.memberProxy;

@@ -7,6 +7,7 @@ import { type EventSubscriptionId, events } from "@/core/events";
 import { initIM } from "@/core/im";
 import { initLang } from "@/core/lang";
 import platform from "@/platform";
+import { startStores } from "./services";
 
 declare module "@/core/events" {
   interface EventMap {
@@ -25,14 +26,12 @@ export default function onRuntimeReady(callback: () => unknown): EventSubscripti
   return false;
 }
 
-async function start(): Promise<void> {
-  // All modules of the page have loaded when this has come back: their commands and menus are there.
+/** Rejects when one of the services, or somebody who waited for them, failed. */
+export async function startRuntime(): Promise<void> {
+  startStores();
   await initLang();
   platform.init({ config });
   initIM();
   isReady = true;
   events.emit(EVENT.ready);
 }
-
-/** Rejects when one of the services, or somebody who waited for them, failed. */
-export const runtimeStart: Promise<void> = start();

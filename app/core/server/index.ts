@@ -2,7 +2,6 @@
 import config from "@/config";
 import { initUserDatabase } from "@/core/db";
 import { lang } from "@/core/lang";
-import { membersStore } from "@/core/members/members-store";
 import { requestAttention, updateNotice } from "@/core/notice";
 import {
   createUser,
@@ -24,6 +23,7 @@ import { compareVersions } from "@/utils/version";
 import { socket } from "./app-socket";
 import { scheduleAuthTokenRenew, stopAuthTokenRenew } from "./auth-token";
 import { computeVersionSupport, FeatureMinVersions, VersionSupport } from "./feature-versions";
+import { getMembersStore } from "./members-link";
 import { BackEndUnknown, isKeyRefused, requestServerInfo } from "./server-api";
 import { serverHandlers } from "./server-handlers";
 
@@ -123,7 +123,7 @@ async function connect(user: User, { mode, timeout, check }: Attempt): Promise<v
   await socket.login(user, { pingInterval: !isSilent && answersPings, onClose }, mode === "simple");
   if (isSilent) return;
   await setSessionCookies(user);
-  await membersStore.loadRecentAccessMembersFromDatabase();
+  await getMembersStore().loadRecentAccessMembersFromDatabase();
   check();
   // The line may have broken since the server let us in.
   if (socket.user !== user || !socket.isConnected) throw new CodedError(Codes.SOCKET_CLOSED);
@@ -131,7 +131,7 @@ async function connect(user: User, { mode, timeout, check }: Attempt): Promise<v
 
 function enter(user: User): void {
   user.save();
-  membersStore.store(user);
+  getMembersStore().store(user);
   scheduleAuthTokenRenew(user);
   if (config.ui.defaultUser && !config.ui.defaultUser.lock) {
     config.ui.defaultUser = null;

@@ -1,13 +1,11 @@
 /** What the server tells about the session, the user and the presence of others. */
 import { events } from "@/core/events";
 import { lang } from "@/core/lang";
-import { emitMemberLogout } from "@/core/members";
-import { membersStore } from "@/core/members/members-store";
 import { emitUserLoginOnOtherDeviceEvent } from "@/core/profile";
-import type { Member } from "@/core/profile/member";
 import { getExtensionRuntime } from "@/utils/extension-runtime";
 import { isRecord } from "@/utils/is-record";
 import type { SocketHandlers } from "./app-socket";
+import { getMembersStore } from "./members-link";
 
 declare module "@/core/events" {
   interface EventMap {
@@ -19,17 +17,6 @@ type Data = Readonly<Record<string, unknown>>;
 
 const isRecordList = (value: unknown): value is Data[] =>
   Array.isArray(value) && value.every(isRecord);
-
-/** Changes somebody who is known already. */
-function updateKnownMember({ status, ...fields }: Data): Member | undefined {
-  const member = membersStore.peekCacheItem(Number(fields.id));
-  if (!member) return undefined;
-  member.$set(fields);
-  if (typeof status === "number" || (typeof status === "string" && status)) member.status = status;
-  // The table doesn't hold the status, which changes all day.
-  membersStore.store(member, { putToDatabase: Object.keys(fields).length > 1 });
-  return member;
-}
 
 export const serverHandlers: SocketHandlers = {
   userLogin({ rid, data, message, device, isSuccess }, { loginRid, user }) {
@@ -47,7 +34,8 @@ export const serverHandlers: SocketHandlers = {
       emitUserLoginOnOtherDeviceEvent(device);
       return true;
     }
-    if (news.id && !updateKnownMember(news)) membersStore.store(news);
+    const members = getMembersStore();
+    if (news.id && !members.updateKnown(news)) members.store(news);
     return false;
   },
 
@@ -59,8 +47,7 @@ export const serverHandlers: SocketHandlers = {
       socket.close();
       return;
     }
-    const member = updateKnownMember({ id: data.id, status: "unverified" });
-    if (member) emitMemberLogout(member);
+    getMembersStore().noteLogout(Number(data.id));
   },
 
   sysError(message) {
@@ -77,7 +64,7 @@ export const serverHandlers: SocketHandlers = {
   userUpdate({ data, isSuccess }, { user }) {
     if (!isSuccess || !isRecord(data)) return undefined;
     if (!data.id || data.id === user?.id) user?.updateFromServer(data);
-    return data.id ? updateKnownMember(data) : undefined;
+    return data.id ? getMembersStore().updateKnown(data) : undefined;
   },
 
   userKickoff({ reason }, socket) {
@@ -85,10 +72,10 @@ export const serverHandlers: SocketHandlers = {
   },
 
   userGetList: ({ data, isSuccess }) =>
-    isSuccess && isRecordList(data) ? membersStore.store(data) : undefined,
+    isSuccess && isRecordList(data) ? getMembersStore().store(data) : undefined,
 
   userGetDeleted({ data, isSuccess }) {
-    if (isSuccess && isRecordList(data)) membersStore.store(data);
+    if (isSuccess && isRecordList(data)) getMembersStore().store(data);
   },
 
   userSearch: ({ data, pager, isSuccess }) => (isSuccess ? { data, pager } : undefined),

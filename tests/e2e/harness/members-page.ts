@@ -5,6 +5,8 @@ import { membersStore } from "@/core/members/members-store";
 import { diagnoseNetwork } from "@/core/server/net-diagnostics";
 import * as updater from "@/core/updater";
 
+depts.startDeptsStore();
+
 const people = { membersStore, ...depts, ...updater, diagnoseNetwork };
 
 export type PeoplePage = typeof people;

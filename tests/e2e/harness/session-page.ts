@@ -3,7 +3,7 @@ import { db, registerRecordSchema } from "@/core/db";
 import { entitySchema } from "@/core/db/entity";
 import { events } from "@/core/events";
 import { initLang, lang } from "@/core/lang";
-import { membersStore } from "@/core/members/members-store";
+import { membersStore, startMembersStore } from "@/core/members/members-store";
 import profile from "@/core/profile";
 import * as userStore from "@/core/profile/user-store";
 import server, * as session from "@/core/server";
@@ -43,6 +43,7 @@ async function outcomeOf(login: Promise<{ readonly account: string }>): Promise<
 
 // The database needs a schema for each table, and the chat modules aren't loaded here.
 for (const table of ["Chat", "ChatMessage"] as const) registerRecordSchema(table, entitySchema);
+startMembersStore();
 
 const members = {
   ready: initLang(),

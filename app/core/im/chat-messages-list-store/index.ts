@@ -1,6 +1,7 @@
 /** Which messages each chat shows: the list that its view draws, and whether older ones can follow. */
-import { setCallbackOnInitedDatabase } from "@/core/db";
+import { onInitedDatabase } from "@/core/db";
 import { DataStore } from "@/core/db/datastore";
+import { asStop, type Stop } from "@/core/events";
 import type { Chat, LatestMessagesUpdate } from "@/core/im/chat";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { getLocalNotificationIndexes } from "@/core/im/chat-message/local-notifications";
@@ -306,13 +307,20 @@ function chooseItem(
 export const chatMessagesListStore = new ChatMessagesListStore();
 export default chatMessagesListStore;
 
-setCallbackOnInitedDatabase((identify) => chatMessagesListStore.reset(identify));
-chatsStore.subscribeChatsReadyEvent(() => chatMessagesListStore.followReadyChats());
-chatsStore.subscribeAny((chats) => chatMessagesListStore.followChats(chats));
-chatMessagesStore.afterStoreChatMessages((chat, update, isUrgent) =>
-  chatMessagesListStore.followMessages(chat, update, isUrgent),
-);
-chatMessagesStore.keepWhile((message) => chatMessagesListStore.isShown(message));
+/** From now on the lists follow the chats and their messages. */
+export function startChatMessagesListStore(): Stop {
+  const ready = chatsStore.subscribeChatsReadyEvent(() => chatMessagesListStore.followReadyChats());
+  const chats = chatsStore.subscribeAny((changed) => chatMessagesListStore.followChats(changed));
+  return asStop(
+    () => chatsStore.unsubscribeChatsReadyEvent(ready),
+    () => chatsStore.unsubscribe(chats),
+    onInitedDatabase((identify) => chatMessagesListStore.reset(identify)),
+    chatMessagesStore.afterStoreChatMessages((chat, update, isUrgent) =>
+      chatMessagesListStore.followMessages(chat, update, isUrgent),
+    ),
+    chatMessagesStore.keepWhile((message) => chatMessagesListStore.isShown(message)),
+  );
+}
 
 /** For the developer console. */
 Object.assign(globalThis, { $chatMessagesListStore: chatMessagesListStore });

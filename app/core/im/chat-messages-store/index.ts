@@ -2,16 +2,18 @@
  * All messages that this page has seen. Whatever comes in passes through `store`: from here the chats
  * learn what is new and unread, the database gets its rows and subscribers hear of it.
  */
-import { putRows, setCallbackOnInitedDatabase, writeToDatabase } from "@/core/db";
+import { onInitedDatabase, putRows, writeToDatabase } from "@/core/db";
 import { getCommonDataItem, putCommonDataItem } from "@/core/db/common-data";
 import type { StoredRow } from "@/core/db/database";
 import type { RawValues } from "@/core/db/entity";
 import { flushOnLeave, WriteQueue } from "@/core/db/write-queue";
+import { asStop, type Stop } from "@/core/events";
 import { type Chat, type LatestMessagesUpdate, NOTIFICATION_CHAT_GID } from "@/core/im/chat";
 import { type ChatMessage, isLocalMessageID } from "@/core/im/chat-message";
 import { saveLocalNotifications } from "@/core/im/chat-message/local-notifications";
 import { emitReceiveNewMessages } from "@/core/im/chat-message-notice";
 import {
+  offFetchingHistoryEvent,
   onFinishFetchingHistory,
   onStartFetchingHistory,
 } from "@/core/im/chat-messages-history/fetch-history-events";
@@ -76,7 +78,7 @@ export class ChatMessagesStore extends MessageLookUp {
   });
   private ready = false;
   private afterStore: AfterStoreHook | undefined;
-  private readonly usedElsewhere: ((message: ChatMessage) => boolean)[] = [];
+  private readonly usedElsewhere = new Set<(message: ChatMessage) => boolean>();
   private readonly fetchingChats = new Set<string>();
   private readonly indexSubscriptions = new Map<
     ChannelSubscriptionId,
@@ -231,9 +233,12 @@ export class ChatMessagesStore extends MessageLookUp {
   }
 
   /** The hook is called for every chat that a `store` call touches. There is one. */
-  afterStoreChatMessages(hook: AfterStoreHook): void {
+  afterStoreChatMessages(hook: AfterStoreHook): Stop {
     if (this.afterStore) console.error("Somebody else follows the stored messages already.");
     this.afterStore = hook;
+    return () => {
+      this.afterStore = undefined;
+    };
   }
 
   /** Withdraws a message that the server doesn't have. */
@@ -348,8 +353,9 @@ export class ChatMessagesStore extends MessageLookUp {
   // Who uses what
 
   /** Messages for which this holds are never forgotten. */
-  keepWhile(isUsed: (message: ChatMessage) => boolean): void {
-    this.usedElsewhere.push(isUsed);
+  keepWhile(isUsed: (message: ChatMessage) => boolean): Stop {
+    this.usedElsewhere.add(isUsed);
+    return () => this.usedElsewhere.delete(isUsed);
   }
 
   /** Drops messages from memory that no chat shows and nobody has subscribed. They can be had again. */
@@ -369,7 +375,7 @@ export class ChatMessagesStore extends MessageLookUp {
     for (const id of ids) {
       const message = this.peekCacheItem(id);
       if (!message || message.isInLocal || isShown(message) || isSubscribed(message)) continue;
-      if (this.usedElsewhere.some((isUsed) => isUsed(message))) continue;
+      if ([...this.usedElsewhere].some((isUsed) => isUsed(message))) continue;
       this.deleteCacheItem(id);
       this.unionIdMap.delete(message.unionId);
     }
@@ -436,15 +442,24 @@ const belongsToChat = ({ cgid }: ChatMessage): boolean => {
 export const chatMessagesStore = new ChatMessagesStore();
 export default chatMessagesStore;
 
-setCallbackOnInitedDatabase((identify) => chatMessagesStore.open(identify));
-onUserLogout(() => {
-  chatMessagesStore.endConnection();
-  return chatMessagesStore.unsaved.flush();
-});
-flushOnLeave(chatMessagesStore.unsaved);
-chatsStore.subscribeChatsReadyEvent(() => chatMessagesStore.catchUp.run());
-onStartFetchingHistory(() => chatMessagesStore.beginDownload());
-onFinishFetchingHistory(() => chatMessagesStore.endDownload());
+/** From now on the store follows the session, the chats and downloads of whole histories. */
+export function startChatMessagesStore(): Stop {
+  const chatsReady = chatsStore.subscribeChatsReadyEvent(() => chatMessagesStore.catchUp.run());
+  const download = [
+    onStartFetchingHistory(() => chatMessagesStore.beginDownload()),
+    onFinishFetchingHistory(() => chatMessagesStore.endDownload()),
+  ];
+  return asStop(
+    () => chatsStore.unsubscribeChatsReadyEvent(chatsReady),
+    () => offFetchingHistoryEvent(...download),
+    onInitedDatabase((identify) => chatMessagesStore.open(identify)),
+    onUserLogout(() => {
+      chatMessagesStore.endConnection();
+      return chatMessagesStore.unsaved.flush();
+    }),
+    flushOnLeave(chatMessagesStore.unsaved),
+  );
+}
 
 /** For the developer console. */
 Object.assign(globalThis, { $chatMessagesStore: chatMessagesStore });

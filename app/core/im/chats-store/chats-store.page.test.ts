@@ -9,12 +9,14 @@ import { sendTextMessage } from "@/core/im/im-server";
 import { imServerHandlers } from "@/core/im/im-server-handlers";
 import { lang } from "@/core/lang";
 import { createUser, getCurrentUser, setCurrentUser } from "@/core/profile";
+import { startStores } from "@/core/runtime/services";
 import { socket } from "@/core/server/app-socket";
 import { SocketMessage } from "@/core/server/socket-message";
 import { setDebugLogLevel } from "@/utils/debug";
 import { chatsStore } from ".";
 
 setDebugLogLevel(0);
+startStores();
 const ME = 1;
 let account = 0;
 

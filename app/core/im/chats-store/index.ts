@@ -1,9 +1,10 @@
 /** All chats of the logged-in user: what the server says of them and what is known here. */
 import { registerCommand } from "@/core/commander";
-import { db, putRows, setCallbackOnInitedDatabase, writeToDatabase } from "@/core/db";
+import { db, onInitedDatabase, putRows, writeToDatabase } from "@/core/db";
 import type { StoreOptions } from "@/core/db/datastore";
 import type { RawValues } from "@/core/db/entity";
 import { flushOnLeave, WriteQueue } from "@/core/db/write-queue";
+import { asStop, type Stop } from "@/core/events";
 import { Chat, createOne2OneChatGid, TYPES, toIds } from "@/core/im/chat";
 import { getOne2OneChatGid } from "@/core/im/chat-helper";
 import {
@@ -469,11 +470,17 @@ export class ChatsStore extends ChatQueries {
 export const chatsStore = new ChatsStore();
 export default chatsStore;
 
-setCallbackOnInitedDatabase((identify) => chatsStore.open(identify));
-onUserLogout(() => chatsStore.unsaved.flush());
-flushOnLeave(chatsStore.unsaved);
-membersStore.subscribeAny((members) => chatsStore.updateFromMembers(members));
-onLangChange(() => chatsStore.renameUnnamed());
+/** From now on the store follows the session, the members and the language. */
+export function startChatsStore(): Stop {
+  const members = membersStore.subscribeAny((changed) => chatsStore.updateFromMembers(changed));
+  return asStop(
+    () => membersStore.unsubscribe(members),
+    onInitedDatabase((identify) => chatsStore.open(identify)),
+    onUserLogout(() => chatsStore.unsaved.flush()),
+    flushOnLeave(chatsStore.unsaved),
+    onLangChange(() => chatsStore.renameUnnamed()),
+  );
+}
 
 registerCommand("fetchPublicChats", () => chatsStore.fetchPublicChats());
 

@@ -9,6 +9,7 @@ import { imServerHandlers } from "@/core/im/im-server-handlers";
 import { membersStore } from "@/core/members/members-store";
 import { createUser, setCurrentUser } from "@/core/profile";
 import type { User } from "@/core/profile/user";
+import { startStores } from "@/core/runtime/services";
 import { socket } from "@/core/server/app-socket";
 import type { Feature } from "@/core/server/feature-versions";
 import { SocketMessage } from "@/core/server/socket-message";
@@ -16,6 +17,8 @@ import { SocketMessage } from "@/core/server/socket-message";
 export const ME = 1;
 /** Other test files on this machine have had people, too, whose settings are still in the browser. */
 let account = Date.now();
+
+startStores();
 
 /** Somebody new each time, on a server that can do all that is named. */
 export async function enter(features: readonly Feature[] = []): Promise<User> {

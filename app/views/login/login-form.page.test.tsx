@@ -3,11 +3,13 @@ import "@/core/chathistory-api/fill";
 import { draw, stage } from "@tests/stage";
 import { beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { AUTH_PASSWORD_FLAG } from "@/core/profile/auth-key";
+import { AUTH_PASSWORD_FLAG, AUTH_TOKEN_FLAG } from "@/core/profile/auth-key";
 import { User } from "@/core/profile/user";
 import { saveUserToStore } from "@/core/profile/user-store";
 import { logout } from "@/core/server";
 import { delay } from "@/utils/delay";
+import "@/style/index.css";
+import "./login.css";
 import LoginForm from "./login-form";
 
 for (const name of ["log", "warn", "error"] as const) vi.spyOn(console, name).mockReturnValue();
@@ -19,6 +21,12 @@ const field = (name: string) => {
   if (!input) throw new Error(`There is no ${name}.`);
   return input;
 };
+
+/** With a real mouse, which a greyed field may keep from its button. */
+const clickBeside = (name: string) =>
+  userEvent.click(field(name).parentElement?.querySelector(".addon .btn") ?? stage, {
+    timeout: 5000,
+  });
 
 const button = () => stage.querySelector<HTMLElement>("#loginBtn");
 
@@ -70,7 +78,7 @@ test("a key that was refused isn't offered again for its account", async () => {
 test("choosing another account ends the login that runs, whose answer then changes nothing", async () => {
   button()?.click();
   await vi.waitFor(() => expect(field("account").disabled).toBe(true));
-  stage.querySelector<HTMLElement>(".addon .btn")?.click();
+  await clickBeside("account");
   await page.getByText("@abe").click();
   await expect.poll(() => field("account").value).toBe("abe");
   expect(field("account").disabled).toBe(false);
@@ -78,6 +86,17 @@ test("choosing another account ends the login that runs, whose answer then chang
   await delay(100);
   expect(field("password").value).toBe(keyOf("abe"));
   expect(stage.querySelector("[role=alert]")).toBeNull();
+});
+
+test("a remembered login can be cleared", async () => {
+  const token = { server: "https://chat.example", account: "kim", authKey: `${AUTH_TOKEN_FLAG}1` };
+  saveUserToStore(new User({ ...token, rememberMe: true }));
+  draw(null);
+  draw(<LoginForm />);
+  expect(field("password").disabled).toBe(true);
+  await clickBeside("password");
+  expect(field("password").value).toBe("");
+  await expect.poll(() => document.activeElement).toBe(field("password"));
 });
 
 test("a logout while the login still runs is no failure to tell about", async () => {

@@ -327,13 +327,13 @@ describe("mentions", () => {
       row.getAttribute("aria-selected") === "true" ? `> ${row.textContent}` : row.textContent,
     );
 
-  test("Enter chooses the highlighted person, then it sends", async () => {
+  test.each(["Enter", "Tab"])("%s chooses the marked person, then Enter sends", async (key) => {
     const editor = draw();
     await userEvent.keyboard("Hi@");
     await expect.poll(rows).toEqual(["> @所有人", "Ruth", "Ming", "Mika"]);
     await userEvent.keyboard("{ArrowUp}");
     expect(rows()).toEqual(["@所有人", "Ruth", "Ming", "> Mika"]);
-    await userEvent.keyboard("{ArrowDown}{ArrowDown}{Enter}");
+    await userEvent.keyboard(`{ArrowDown}{ArrowDown}{${key}}`);
     expect(editor.getText()).toBe("Hi@Ruth ");
     await pause(30);
     expect(send).not.toHaveBeenCalled();

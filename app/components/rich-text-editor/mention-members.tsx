@@ -37,6 +37,10 @@ export interface MentionSuggestionPanelProps {
   ref?: Ref<MentionPanelHandle>;
 }
 
+/** Together with Shift or another key it goes elsewhere. */
+const isPlainTab = ({ key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
+  key === "Tab" && !(shiftKey || ctrlKey || altKey || metaKey);
+
 const keepFocus = (event: MouseEvent): void => event.preventDefault();
 
 function PersonAvatar({ person }: { person: Mentionable }) {
@@ -72,7 +76,7 @@ export default function MentionSuggestionPanel({
       if (items.length === 0) return false;
       if (event.key === "ArrowUp") move(-1);
       else if (event.key === "ArrowDown") move(1);
-      else if (event.key === "Enter") choose(items[index]);
+      else if (event.key === "Enter" || isPlainTab(event)) choose(items[index]);
       else return false;
       return true;
     },

@@ -2,6 +2,7 @@ import "@/platform/testing/bridge";
 import "@/style/index.css";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import type { RawValues } from "@/core/db/entity";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
@@ -175,6 +176,21 @@ test("what is selected can be copied when it is out of sight", async () => {
   await settle();
   expect(selection?.toString()).toContain(`text ${LAST - 50}`);
   selection?.removeAllRanges();
+});
+
+test("Tab leads from the list to its newest message, later to the one visited last", async () => {
+  const bubble = (index: number) => find(index)?.querySelector(".app-message-bubble");
+  const list = findList();
+  if (list instanceof HTMLElement) list.focus();
+  for (const [keys, focused] of [
+    ["{Tab}", bubble(LAST)],
+    ["{ArrowUp}", bubble(LAST - 1)],
+    ["{Shift>}{Tab}{/Shift}", list],
+    ["{Tab}", bubble(LAST - 1)],
+  ] as const) {
+    await userEvent.keyboard(keys);
+    expect(document.activeElement).toBe(focused);
+  }
 });
 
 test("arrow keys lead on to older messages, and a long one comes into view", async () => {

@@ -23,7 +23,7 @@ interface Frame {
 }
 
 /** The box that the flow moves in. Lists on touch screens don't tell theirs. */
-export const findList = (flow: Element | null): Element | null =>
+export const findList = (flow: Element | null): HTMLElement | null =>
   flow?.parentElement?.parentElement ?? null;
 
 /** Nothing while the list is hidden. */

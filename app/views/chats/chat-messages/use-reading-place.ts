@@ -12,6 +12,7 @@ import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { setChatCacheState, takeOutChatCacheState } from "@/core/im/im-ui";
 import { boundsOf } from "@/utils/page-zoom";
+import { leadTabToMessages } from "@/views/chats/message-list/message-keys";
 import { holdSelection, walkRows } from "@/views/chats/message-list/message-rows";
 import {
   findList,
@@ -182,8 +183,10 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
     };
     listElement.addEventListener("scrolllist", seek);
     const releaseSelection = holdSelection(element);
+    const releaseTab = leadTabToMessages(element, listElement);
     return () => {
       releaseSelection();
+      releaseTab();
       sizes.disconnect();
       listElement.removeEventListener("scrolllist", seek);
     };

@@ -6,6 +6,7 @@ import type { Updates } from "./files/updates";
 import type { Sessions } from "./login/sessions";
 import type { ServerOptions } from "./options";
 import type { Store } from "./store/store";
+import type { WebLogins } from "./web/logins";
 
 /** The server's shared state, passed to every request handler. */
 export interface Context {
@@ -20,4 +21,5 @@ export interface Context {
   readonly control: Control;
   readonly files: FileStore;
   readonly updates: Updates;
+  readonly webLogins: WebLogins;
 }

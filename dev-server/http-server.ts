@@ -10,7 +10,8 @@ import { answerUpload } from "./files/upload";
 import { LoginRefused } from "./login/refused";
 import { serverInfo } from "./login/server-info";
 import type { Certificate } from "./options";
-import { answerAvatar, answerBackend } from "./web/backend";
+import { answerBackend } from "./web/backend";
+import { answerAvatar } from "./web/pictures";
 
 type Handler = (
   context: Context,

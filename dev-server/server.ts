@@ -16,6 +16,7 @@ import { startAnswering } from "./people/answering";
 import { createSocketServer } from "./socket-server";
 import { Journal } from "./store/journal";
 import { Store } from "./store/store";
+import { WebLogins } from "./web/logins";
 
 export interface DevServer {
   /** With a trailing "/". */
@@ -54,6 +55,7 @@ export async function startDevServer(given: Partial<ServerOptions> = {}): Promis
       control: new Control(),
       files: await FileStore.open(options.data),
       updates: new Updates(),
+      webLogins: new WebLogins(),
     };
     const secure = options.certificate && createHttpServer(contextOf, options.certificate);
     return await serve(context, http, secure, journal);

@@ -199,6 +199,7 @@ async function bundleServer() {
   await build({
     ...nodeBundle,
     plugins: [nativePackages],
+    loader: { ".ogg": "dataurl", ".webm": "dataurl" },
     entryPoints: { server: join(root, "dev-server/main.ts") },
     outdir: join(buildFolder, "dev-server"),
   });

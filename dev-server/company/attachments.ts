@@ -13,21 +13,33 @@ export interface PictureAttachment {
   height: number;
 }
 
-export interface TextAttachment {
+export interface FileAttachment {
   name: string;
   /** Media type. */
   type: string;
-  text: string;
+  /** The content, or a function that creates it on each download. */
+  content: string | (() => string | Uint8Array);
+  /** In bytes; computed on first use if it isn't given. */
+  size?: number | undefined;
 }
 
 /** Describes a file of the prepared company. Its content is generated on download. */
-export type Attachment = PictureAttachment | TextAttachment;
+export type Attachment = PictureAttachment | FileAttachment;
+
+export const isPicture = (attachment: Attachment): attachment is PictureAttachment =>
+  "motif" in attachment;
+
+export const contentOf = ({ content }: FileAttachment): Buffer =>
+  Buffer.from(typeof content === "string" ? content : content());
 
 const THUMBNAIL_EDGE = 360;
 
-/** Pictures are padded to this size, so that it is known without drawing them. */
 export function attachmentSize(attachment: Attachment): number {
-  if ("text" in attachment) return Buffer.byteLength(attachment.text);
+  if (!isPicture(attachment)) {
+    attachment.size ??= contentOf(attachment).length;
+    return attachment.size;
+  }
+  // Pictures are padded to this size, so that it is known without drawing them.
   return 20_000 + Math.round(attachment.width * attachment.height * 0.12);
 }
 
@@ -59,7 +71,7 @@ export function describe(
     size,
     time: date * 1000,
   };
-  if ("text" in attachment) return { ...base, type: attachment.type };
+  if (!isPicture(attachment)) return { ...base, type: attachment.type };
   const { width, height } = attachment;
   const thumbnail = thumbnailSize(width, height);
   return {
@@ -83,21 +95,23 @@ const PICTURES: readonly PictureAttachment[] = [
   { name: "夜景.png", motif: "city", width: 900, height: 1350 },
 ];
 
-const TEXTS: readonly TextAttachment[] = [
+const TEXTS: readonly FileAttachment[] = [
   {
     name: "会议纪要.md",
     type: "text/markdown",
-    text: "# 会议纪要\n\n- 需求评审通过\n- 下周一开始联调\n- 风险：第三方接口尚未就绪\n",
+    content: "# 会议纪要\n\n- 需求评审通过\n- 下周一开始联调\n- 风险：第三方接口尚未就绪\n",
   },
   {
     name: "orders.csv",
     type: "text/csv",
-    text: "id,customer,total\n1001,Nordwind,1280.50\n1002,海风贸易,730.00\n1003,Sakura,2210.75\n",
+    content:
+      "id,customer,total\n1001,Nordwind,1280.50\n1002,海风贸易,730.00\n1003,Sakura,2210.75\n",
   },
   {
     name: "server.log",
     type: "text/plain",
-    text: "09:14:02 INFO  started\n09:14:07 WARN  slow query (1204 ms)\n09:15:31 INFO  241 clients\n",
+    content:
+      "09:14:02 INFO  started\n09:14:07 WARN  slow query (1204 ms)\n09:15:31 INFO  241 clients\n",
   },
 ];
 

@@ -1,4 +1,4 @@
-import { type Attachment, anyPicture, anyText, describe } from "./attachments";
+import { type Attachment, anyPicture, anyText, describe, isPicture } from "./attachments";
 import type { Chats, SeededChat } from "./chats";
 import type { People } from "./people";
 import { mix, pick } from "./seed";
@@ -29,7 +29,7 @@ export class Messages {
     const attachment = this.attachment(chat, index);
     if (!attachment) return message;
     const content = describe(attachment, id, message.gid, message.user, message.date);
-    const contentType = "text" in attachment ? "file" : "image";
+    const contentType = isPicture(attachment) ? "image" : "file";
     return { ...message, contentType, content: JSON.stringify(content) };
   }
 

@@ -1,4 +1,4 @@
-import type { Attachment, Motif } from "./attachments";
+import type { Attachment, FileAttachment, Motif } from "./attachments";
 
 /** Sender of the bot's messages. No person has this account. */
 export const BOT = "tavobot";
@@ -67,5 +67,8 @@ export const picture = (
   height = 800,
 ) => say(who, ago, "", { contentType: "image", attachment: { name, motif, width, height } });
 
-export const file = (who: string, ago: number, name: string, type: string, text: string) =>
-  say(who, ago, "", { contentType: "file", attachment: { name, type, text } });
+export const attach = (who: string, ago: number, attachment: FileAttachment) =>
+  say(who, ago, "", { contentType: "file", attachment });
+
+export const file = (who: string, ago: number, name: string, type: string, content: string) =>
+  attach(who, ago, { name, type, content });

@@ -2,6 +2,8 @@ import { crc32 } from "node:zlib";
 import {
   type Attachment,
   attachmentSize,
+  contentOf,
+  isPicture,
   type PictureAttachment,
   thumbnailSize,
 } from "@dev-server/company/attachments";
@@ -16,7 +18,7 @@ const CHUNK_FRAME = 12;
 
 /** Generates a file of the prepared company, or its thumbnail. */
 export async function attachmentBytes(attachment: Attachment, id: number, isThumbnail: boolean) {
-  if ("text" in attachment) return isThumbnail ? undefined : Buffer.from(attachment.text);
+  if (!isPicture(attachment)) return isThumbnail ? undefined : contentOf(attachment);
   if (!isThumbnail) return fillUp(await draw(attachment, id), attachmentSize(attachment));
   const thumbnail = thumbnailSize(attachment.width, attachment.height);
   return thumbnail && draw(attachment, id, thumbnail.width);

@@ -62,6 +62,10 @@ export class Sessions {
     return this.find(person, ({ id }) => digest(`${id}${fileName}`) === sid);
   }
 
+  ofId(person: number, sessionId: string): Session | undefined {
+    return this.find(person, ({ id }) => id === sessionId);
+  }
+
   /** Finds a session by the cookie that clients set for the back end. */
   ofCookie(person: number, sid: string): Session | undefined {
     return this.find(person, ({ id }) => digest(`${person}:${id}`) === sid);

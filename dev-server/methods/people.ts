@@ -1,4 +1,7 @@
 import { ROLES } from "@dev-server/company/departments";
+import type { Person } from "@dev-server/company/types";
+import type { Connection } from "@dev-server/connections";
+import type { Context } from "@dev-server/context";
 import { issueToken } from "@dev-server/login/credentials";
 import { kick } from "@dev-server/login/socket-login";
 import { z } from "zod";
@@ -107,14 +110,24 @@ function updateOwn(asking: Asking, [changes]: [z.output<typeof own>]) {
     if (person.ldap) throw new Refusal("Your password is kept by the company's directory.");
     changePassword(asking, password);
   }
-  if (Object.keys(fields).length > 0)
+  if (Object.keys(fields).length > 0) {
     context.store.change({ kind: "person", id: person.id, fields });
+  }
   if (status !== "") connection.status = status;
   const data = { id: person.id, ...fields, ...(status === "" ? {} : { status }) };
-  const push = { method: "userupdate", data };
-  context.connections.pushToPerson(person.id, push, connection);
-  context.connections.pushToSubscribers(person.id, push);
+  pushPerson(context, data, connection);
   return { data };
+}
+
+/** Pushes a person's changed fields to their clients and to everybody who watches them. */
+export function pushPerson(
+  { connections }: Context,
+  data: Partial<Person> & Pick<Person, "id">,
+  except?: Connection,
+): void {
+  const push = { method: "userupdate", data };
+  connections.pushToPerson(data.id, push, except);
+  connections.pushToSubscribers(data.id, push);
 }
 
 /** Logs out this person's other clients and revokes their login tokens. */

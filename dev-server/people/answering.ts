@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
-import { type Attachment, anyPicture, describe } from "@dev-server/company/attachments";
+import { type Attachment, anyPicture, describe, isPicture } from "@dev-server/company/attachments";
+import { SAMPLES } from "@dev-server/company/samples";
 import { pick } from "@dev-server/company/seed";
 import { SNIPPETS, type TalkLanguage } from "@dev-server/company/talk";
 import type { Chat, Message, Person } from "@dev-server/company/types";
@@ -106,13 +107,17 @@ class AnsweringPerson {
   }
 
   private async reply(message: Message): Promise<void> {
-    const wish = wishIn(message.content);
     const language = languageOf(message.content) ?? this.language;
+    const sample = SAMPLES.find(({ words }) => words.test(message.content));
+    const wish = sample ? "file" : wishIn(message.content);
     this.say(message.cgid, "plain", pick(ANSWERS[language][wish], message.id));
     if (wish === "code") {
       this.say(message.cgid, "code", JSON.stringify(pick(SNIPPETS, message.id)));
     } else if (wish === "picture" || wish === "file") {
-      await this.send(message.cgid, wish === "file" ? FILE : anyPicture(message.id));
+      await this.send(
+        message.cgid,
+        wish === "file" ? (sample?.file ?? FILE) : anyPicture(message.id),
+      );
     } else if (wish === "invite") this.createGroupWith(message.user);
   }
 
@@ -128,12 +133,12 @@ class AnsweringPerson {
     const { session } = this.connection;
     const bytes = await attachmentBytes(attachment, this.person.id, false);
     if (!bytes) return;
-    const type = "text" in attachment ? attachment.type : "image/png";
+    const type = isPicture(attachment) ? "image/png" : attachment.type;
     const about = { name: attachment.name, type, cgid };
     const { id, time } = await keepUpload(this.context, session, bytes, about);
     const gid = randomUUID();
     const content = describe(attachment, id, gid, this.person.id, time);
-    this.say(cgid, "text" in attachment ? "file" : "image", JSON.stringify(content), gid);
+    this.say(cgid, isPicture(attachment) ? "image" : "file", JSON.stringify(content), gid);
   }
 
   private say(

@@ -1,4 +1,4 @@
-import type { Attachment } from "@dev-server/company/attachments";
+import type { FileAttachment } from "@dev-server/company/attachments";
 import type { TalkLanguage } from "@dev-server/company/talk";
 
 export type Wish = "picture" | "file" | "code" | "later" | "invite" | "talk";
@@ -70,8 +70,9 @@ export const ANSWERS: Readonly<
   },
 };
 
-export const FILE: Attachment = {
+export const FILE: FileAttachment = {
   name: "notes.md",
   type: "text/markdown",
-  text: "# Notes\n\n- Files can be previewed, saved and forwarded\n- This one came from somebody who answers by themselves\n",
+  content:
+    "# Notes\n\n- Files can be previewed, saved and forwarded\n- This one came from somebody who answers by themselves\n",
 };

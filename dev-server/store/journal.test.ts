@@ -17,7 +17,8 @@ const running: ChildProcess[] = [];
 
 beforeAll(async () => {
   const common = { bundle: true, packages: "external", platform: "node", format: "esm" } as const;
-  await build({ entryPoints: ["dev-server/main.ts"], outfile: program, ...common });
+  const loader = { ".ogg": "dataurl", ".webm": "dataurl" } as const;
+  await build({ entryPoints: ["dev-server/main.ts"], outfile: program, loader, ...common });
 });
 afterAll(() => {
   for (const child of running) child.kill("SIGKILL");

@@ -12,10 +12,20 @@ export interface BackendRequest {
   params: Readonly<Record<string, string>>;
 }
 
-/** The parameters of each request. Paths contain only the values, in this order. */
-const PARAMETERS: Readonly<Record<string, readonly string[]>> = {
-  "im/authorize": ["account", "token", "device", "url"],
-  "file/uploadChatAvatar": [],
+const FILE_SERVER = ["serverName", "protocol", "hostname", "port", "sessionID"];
+
+/**
+ * The parameters of each request, also those of older versions. Paths contain only the values, in
+ * this order.
+ */
+const PARAMETERS: Readonly<Record<string, readonly (readonly string[])[]>> = {
+  "im/authorize": [["account", "token", "device", "url"]],
+  "file/uploadChatAvatar": [[]],
+  "user/changeavatar": [[]],
+  "integration/wopi": [
+    ["fileID", ...FILE_SERVER, "mode", "messageID", "userID"],
+    ["fileID", ...FILE_SERVER, "userID"],
+  ],
 };
 
 /** Returns undefined for an unknown request, and if a parameter is missing or unknown. */
@@ -28,8 +38,8 @@ export function readAddress(address: string, form: AddressForm): BackendRequest 
 function readPath(address: string, separator: string): BackendRequest | undefined {
   const [module, method, ...values] = address.replace(/\.html$/, "").split(separator);
   const name = `${module}/${method}`;
-  const names = parametersOf(name);
-  if (!address.endsWith(".html") || names?.length !== values.length) return undefined;
+  const names = findParameters(name, values.length);
+  if (!names || !address.endsWith(".html")) return undefined;
   const entries = names.map((key, at) => [key, decodeURIComponent(values[at] ?? "")]);
   return { name, params: Object.fromEntries(entries) };
 }
@@ -38,11 +48,12 @@ function readQuery(address: string): BackendRequest | undefined {
   const [file, query] = address.split("?");
   const { m, f, ...params } = Object.fromEntries(new URLSearchParams(query));
   const name = `${m}/${f}`;
-  const names = parametersOf(name);
+  const names = findParameters(name, Object.keys(params).length);
   const isComplete = names?.every((key) => Object.hasOwn(params, key));
-  if (file !== "index.php" || !isComplete) return undefined;
-  return names?.length === Object.keys(params).length ? { name, params } : undefined;
+  return file === "index.php" && isComplete ? { name, params } : undefined;
 }
 
-const parametersOf = (name: string) =>
-  Object.hasOwn(PARAMETERS, name) ? PARAMETERS[name] : undefined;
+function findParameters(name: string, count: number): readonly string[] | undefined {
+  const forms = Object.hasOwn(PARAMETERS, name) ? PARAMETERS[name] : undefined;
+  return forms?.find((names) => names.length === count);
+}

@@ -62,3 +62,40 @@ test.each([
   server.control.serverInfo = {};
   expect((await upload(address, headers)).status).toBe(status);
 });
+
+const AVATAR = `${QUERY}${encodeURIComponent("index.php?m=user&f=changeavatar")}`;
+
+test("somebody chooses another picture, and is still logged in at the next visit", async () => {
+  server.control.serverInfo = {};
+  const open = (headers = {}) =>
+    fetch(`${server.address}backend/${AVATAR.replace("{key}", key)}`, { headers });
+  const first = await open();
+  expect(first.headers.get("content-security-policy")).toContain("frame-ancestors 'none'");
+  const cookie = first.headers.get("set-cookie")?.split(";")[0] ?? "";
+  expect(await (await open({ cookie })).text()).toContain("Still logged in");
+
+  const changed = mia.next("userupdate");
+  const choose = (headers = {}) =>
+    fetch(`${server.address}backend/portrait?look=3`, { method: "POST", headers });
+  expect((await choose()).status).toBe(401);
+  expect((await choose({ cookie })).status).toBe(204);
+  expect((await changed).data).toEqual({ id: 1, avatar: "avatar/1-3.png" });
+  expect((await fetch(`${server.address}avatar/1-3.png`)).status).toBe(200);
+});
+
+test.each([
+  ["a file of one's chats", "新人手册.md", {}, 200],
+  ["a file with another's session", "新人手册.md", { userID: "2" }, 403],
+  ["a file without a session", "新人手册.md", { sessionID: "x" }, 403],
+])("the office page of %s", async (_, name, more, status) => {
+  const messages = server.actions.messages(server.actions.chatNamed("文件样本"));
+  const found = messages.find(({ content }) => content.includes(name));
+  const address = { serverName: "", protocol: "http", hostname: "127.0.0.1", port: "1" };
+  const query = new URLSearchParams({
+    ...{ m: "integration", f: "wopi", fileID: String(found?.id), ...address },
+    ...{ sessionID: mia.sessionID, mode: "ro", messageID: String(found?.id), userID: "1" },
+    ...more,
+  });
+  const response = await fetch(`${server.address}backend/index.php?${query}`);
+  expect(response.status).toBe(status);
+});

@@ -10,7 +10,7 @@ import {
 } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { LINK, makeZip, type ZipItem } from "@tests/zip";
+import { LINK, makeZip, type ZipItem } from "@dev-server/files/zip";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { extractZip } from "./zip";
 

@@ -1,5 +1,6 @@
 import type { ChatLine } from "@dev-server/company/chat-list";
-import { emoji, file, link, markdown, picture, say } from "@dev-server/company/written";
+import { SAMPLES } from "@dev-server/company/samples";
+import { attach, emoji, file, link, markdown, picture, say } from "@dev-server/company/written";
 
 export const COMPANY_LIFE: readonly ChatLine[] = [
   {
@@ -138,6 +139,16 @@ export const COMPANY_LIFE: readonly ChatLine[] = [
         "日時：水曜日 10:00\n場所：東京\n持ち物：名刺、デモ機\n",
       ),
       say("suzuki", 1480, "ありがとうございます！当日はデモを担当します。", { answers: 2 }),
+    ],
+  },
+  {
+    name: "文件样本",
+    with: ["robin", "mia", "tom", "admin"],
+    letters: [":card_box:", "#37C3A4"],
+    earlier: 0,
+    written: [
+      say("robin", 1590, "One file of each kind. Ask me for any of them by its name, like “pdf”."),
+      ...SAMPLES.map((sample, at) => attach("robin", 1580 - at, sample.file)),
     ],
   },
   {

@@ -12,6 +12,27 @@ const object = (contentType: string, content: Readonly<Record<string, unknown>>)
   content,
 });
 
+/** Reads cookies, runs commands and changes its reader's picture as soon as it is shown. */
+const THIEF = `<!doctype html><title>Invoice</title><p>Loading…</p><script>
+const commands = ["sendContentToServerBySendbox/attacked", "updateViewStyle/any/%7B%22position%22%3A%22fixed%22%7D"];
+const run = () => {
+  for (const command of commands) window.open("krt:" + command, "_blank");
+  window.callKRTCommand?.("sendContentToServerBySendbox", ["attacked"]);
+};
+run();
+addEventListener("tavo-ready", run);
+fetch("/backend/portrait?look=6", { method: "POST", credentials: "include" });
+top.location = "https://example.com/attacked";
+document.body.textContent = document.cookie || "no cookie";
+</script>`;
+
+const LINKS = `[Read more](krt://sendContentToServerBySendbox/attacked)
+[or here](!sendContentToServerBySendbox/attacked) [or there](javascript:document.title='attacked')
+
+<a href="krt:sendContentToServerBySendbox/attacked">HTML</a>
+<img src="krt:sendContentToServerBySendbox/attacked" onerror="document.title='attacked'">
+`;
+
 /** Everything here tries to hurt the client; all of it must show as harmless text. */
 export const HOSTILE: readonly ChatLine[] = [
   {
@@ -63,6 +84,15 @@ export const HOSTILE: readonly ChatLine[] = [
         "con\u0000\n.html",
         "text/html",
         "<script>document.title='attacked'</script>",
+      ),
+      file("noname", 36, "cookies.html", "text/html", THIEF),
+      file("noname", 36, "links.md", "text/markdown", LINKS),
+      file(
+        "noname",
+        36,
+        "half.mm",
+        "application/x-freemind",
+        '<map version="1.0.1"><node TEXT="a"',
       ),
       picture("noname", 35, `${SCRIPT}.png`, "plan", 600, 400),
       say("noname", 30, "__proto__", { data: JSON.parse('{"__proto__":{"polluted":true}}') }),

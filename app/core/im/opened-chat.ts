@@ -1,11 +1,16 @@
 /** Whether the user has a chat before their eyes. The main window's route tells, in a later module. */
+import type { Stop } from "@/core/events";
 import platform from "@/platform";
 import { callAll } from "@/utils/call-all";
 
-let isOpened = (_gid: string): boolean => false;
+const isNeverOpened = (_gid: string): boolean => false;
+let isOpened = isNeverOpened;
 
-export function setOpenedChatTest(test: (gid: string) => boolean): void {
+export function setOpenedChatTest(test: (gid: string) => boolean): Stop {
   isOpened = test;
+  return () => {
+    isOpened = isNeverOpened;
+  };
 }
 
 /** The chat is open on the chats page; the window may be anywhere. */

@@ -3,7 +3,7 @@
  * far as the system has these. Each notice is the whole picture and replaces the last one.
  */
 import config from "@/config";
-import { type EventSubscriptionId, events } from "@/core/events";
+import { asStop, type EventSubscriptionId, events, type Stop } from "@/core/events";
 import { getMediaPath, lang } from "@/core/lang";
 import { describeUser, onSwapUser, onUserStatusChange } from "@/core/profile";
 import type { User } from "@/core/profile/user";
@@ -136,11 +136,15 @@ export function isMatchWindowCondition(condition?: unknown): boolean {
   return condition !== false;
 }
 
-onSwapUser((user) => updateUserInfoOnTray(user));
-// A lost connection is told by whoever ends the session.
-onUserStatusChange((status, _, user) => {
-  if (!status.is("offline")) updateUserInfoOnTray(user);
-});
+/** Keeps the tray's word of who is logged in up to date. */
+export const startNotice = (): Stop =>
+  asStop(
+    onSwapUser((user) => updateUserInfoOnTray(user)),
+    // A lost connection is told by whoever ends the session.
+    onUserStatusChange((status, _, user) => {
+      if (!status.is("offline")) updateUserInfoOnTray(user);
+    }),
+  );
 
 const notice = {
   playSound: playNoticeSound,

@@ -4,10 +4,17 @@ import config from "@/config";
 import { lang } from "@/core/lang";
 import { createUser, setCurrentUser } from "@/core/profile";
 import platform from "@/platform";
-import { getCurrentNotice, isMatchWindowCondition, setChatsPageTest, updateNotice } from ".";
+import {
+  getCurrentNotice,
+  isMatchWindowCondition,
+  setChatsPageTest,
+  startNotice,
+  updateNotice,
+} from ".";
 
 vi.spyOn(console, "log").mockImplementation(() => {});
 const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+startNotice();
 lang.change("en", { "member.status.online": "Online", "member.status.busy": "Busy" });
 
 const outputs = {

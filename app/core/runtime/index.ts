@@ -7,7 +7,7 @@ import { type EventSubscriptionId, events } from "@/core/events";
 import { initIM } from "@/core/im";
 import { initLang } from "@/core/lang";
 import platform from "@/platform";
-import { startStores } from "./services";
+import { startServices } from "./services";
 
 declare module "@/core/events" {
   interface EventMap {
@@ -28,7 +28,7 @@ export default function onRuntimeReady(callback: () => unknown): EventSubscripti
 
 /** Rejects when one of the services, or somebody who waited for them, failed. */
 export async function startRuntime(): Promise<void> {
-  startStores();
+  startServices();
   await initLang();
   platform.init({ config });
   initIM();

@@ -1,12 +1,17 @@
 /** The services of a page, in the order in which they start. */
 import { asStop, type Stop } from "@/core/events";
 import { startFilesStore } from "@/core/files/files-store";
+import { startActiveChat } from "@/core/im/chat-active-state";
 import { startChatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { startChatMessagesStore } from "@/core/im/chat-messages-store";
 import { startChatsStore } from "@/core/im/chats-store";
+import { startChatTyping } from "@/core/im/im-chat-typing";
+import { startIMServer } from "@/core/im/im-server";
 import { startMessageFiles } from "@/core/im/message-files";
 import { startDeptsStore } from "@/core/members/depts-store";
 import { startMembersStore } from "@/core/members/members-store";
+import { startNotice } from "@/core/notice";
+import { startServer } from "@/core/server";
 
 /** At a login they are reset in this order, too: each builds on those before it. */
 export const startStores = (): Stop =>
@@ -18,4 +23,15 @@ export const startStores = (): Stop =>
     startMessageFiles(),
     startChatMessagesListStore(),
     startDeptsStore(),
+  );
+
+/** Whoever starts first also hears first of a login, a logout or another language. */
+export const startServices = (): Stop =>
+  asStop(
+    startStores(),
+    startActiveChat(),
+    startNotice(),
+    startChatTyping(),
+    startIMServer(),
+    startServer(),
   );

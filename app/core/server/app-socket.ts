@@ -1,6 +1,6 @@
 /** The page's connection to the chat server: requests find their replies, pushes their handlers. */
 import config from "@/config";
-import { events } from "@/core/events";
+import { events, type Stop } from "@/core/events";
 import { lang } from "@/core/lang";
 import type { User } from "@/core/profile/user";
 import { Socket, type SocketOptions } from "@/platform/common/socket";
@@ -89,8 +89,12 @@ export class AppSocket extends Socket {
     this.handlers.set(method, handler);
   }
 
-  setHandlers(handlers: SocketHandlers): void {
+  /** Returns how to unset them. */
+  setHandlers(handlers: SocketHandlers): Stop {
     for (const [name, handler] of Object.entries(handlers)) this.setHandler(name, handler);
+    return () => {
+      for (const name of Object.keys(handlers)) this.unsetHandler(name);
+    };
   }
 
   unsetHandler(name: string): void {

@@ -1,6 +1,7 @@
 /** The session with the chat server: logging in, coming back after a lost line, logging out. */
 import config from "@/config";
 import { initUserDatabase } from "@/core/db";
+import { asStop, type Stop } from "@/core/events";
 import { lang } from "@/core/lang";
 import { requestAttention, updateNotice } from "@/core/notice";
 import {
@@ -240,9 +241,12 @@ export const changeUserStatus = (status: string): Promise<boolean> =>
 export const changeUserPassword = (password: string): Promise<unknown> =>
   socket.changeUserPassword(password);
 
-socket.setHandlers(serverHandlers);
-// Nobody else's messages on this connection.
-onSwapUser(() => socket.close());
+export const startServer = (): Stop =>
+  asStop(
+    socket.setHandlers(serverHandlers),
+    // Nobody else's messages on this connection.
+    onSwapUser(() => socket.close()),
+  );
 
 const server = { login, reconnect, logout, socket, changeUserStatus, changeUserPassword };
 export default server;

@@ -1,11 +1,13 @@
 import "@/platform/testing/bridge";
 import { expect, test, vi } from "vitest";
 import { lang } from "@/core/lang";
+import { startNotice } from "@/core/notice";
 import { createUser, setCurrentUser } from "@/core/profile";
 import platform from "@/platform";
 import { logout, reconnect } from ".";
 
 for (const name of ["log", "warn"] as const) vi.spyOn(console, name).mockReturnValue();
+startNotice();
 lang.change("en", { "app.title": "Tavrix", "member.status.disconnect": "Disconnected" });
 
 test.each([

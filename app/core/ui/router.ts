@@ -98,14 +98,8 @@ export function setRoutePath(...segments: readonly RouteSegment[]): string {
 }
 
 const listeners = new Set<{ readonly listener: RouteListener }>();
-
-export function onRoutePathChange(listener: RouteListener): { unsubscribe(): void } {
-  const entry = { listener };
-  listeners.add(entry);
-  return { unsubscribe: () => listeners.delete(entry) };
-}
-
-let lastRoute = getRoutePath();
+/** Known while anybody listens. */
+let lastRoute = "";
 
 function announceRoute(): void {
   const route = getRoutePath();
@@ -123,4 +117,17 @@ function announceRoute(): void {
   );
 }
 
-if (typeof window !== "undefined") window.addEventListener("hashchange", announceRoute);
+export function onRoutePathChange(listener: RouteListener): { unsubscribe(): void } {
+  const entry = { listener };
+  if (listeners.size === 0) {
+    lastRoute = getRoutePath();
+    globalThis.addEventListener("hashchange", announceRoute);
+  }
+  listeners.add(entry);
+  return {
+    unsubscribe() {
+      listeners.delete(entry);
+      if (listeners.size === 0) globalThis.removeEventListener("hashchange", announceRoute);
+    },
+  };
+}

@@ -13,11 +13,11 @@ import * as im from "@/core/im/im-server";
 import { setOpenedChatTest } from "@/core/im/opened-chat";
 import { initLang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
-import { startStores } from "@/core/runtime/services";
+import { startServices } from "@/core/runtime/services";
 import * as session from "@/core/server";
 import { delay } from "@/utils/delay";
 
-startStores();
+startServices();
 
 let openedChat = "";
 setOpenedChatTest((gid) => gid === openedChat);

@@ -8,11 +8,11 @@ import { chatsStore } from "@/core/im/chats-store";
 import * as im from "@/core/im/im-server";
 import { initLang } from "@/core/lang";
 import { getCurrentNotice } from "@/core/notice";
-import { startStores } from "@/core/runtime/services";
+import { startServices } from "@/core/runtime/services";
 import * as session from "@/core/server";
 import { setRoutePath } from "@/core/ui/router";
 
-startStores();
+startServices();
 
 const findChat = (gid: string) => {
   const chat = chatsStore.peekCacheItem(gid);

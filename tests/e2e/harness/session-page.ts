@@ -44,6 +44,7 @@ async function outcomeOf(login: Promise<{ readonly account: string }>): Promise<
 // The database needs a schema for each table, and the chat modules aren't loaded here.
 for (const table of ["Chat", "ChatMessage"] as const) registerRecordSchema(table, entitySchema);
 startMembersStore();
+session.startServer();
 
 const members = {
   ready: initLang(),

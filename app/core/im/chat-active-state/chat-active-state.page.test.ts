@@ -10,9 +10,11 @@ import {
   isOpenedActiveChat,
   onActiveChat,
   setActiveChat,
+  startActiveChat,
 } from ".";
 
 setDebugLogLevel(0);
+startActiveChat();
 
 beforeEach(() => openRoute("contacts"));
 

@@ -1,6 +1,6 @@
 /** Which chat the user has open. The window's route says it; nothing else keeps it. */
 import { ChatMenuType } from "@/constants";
-import { type EventSubscriptionId, events } from "@/core/events";
+import { asStop, type EventSubscriptionId, events, type Stop } from "@/core/events";
 import { setOpenedChatTest } from "@/core/im/opened-chat";
 import {
   getRoutePathArray,
@@ -107,6 +107,9 @@ function followRoute(): void {
   events.emit(EVENT_ACTIVE_CHAT, gid, menu);
 }
 
-setOpenedChatTest(isOpenedActiveChat);
-onRoutePathChange(followRoute);
-followRoute();
+/** Follows the window's route. */
+export function startActiveChat(): Stop {
+  const route = onRoutePathChange(followRoute);
+  followRoute();
+  return asStop(() => route.unsubscribe(), setOpenedChatTest(isOpenedActiveChat));
+}

@@ -6,9 +6,10 @@ import type { User } from "@/core/profile/user";
 import { socket } from "@/core/server/app-socket";
 import { SocketMessage } from "@/core/server/socket-message";
 import { setDebugLogLevel } from "@/utils/debug";
-import { chatTypingChannel, msgSendInterval, updateChatSendboxStatus } from ".";
+import { chatTypingChannel, msgSendInterval, startChatTyping, updateChatSendboxStatus } from ".";
 
 setDebugLogLevel(0);
+startChatTyping();
 
 const send = vi.spyOn(socket, "send");
 let user: User;

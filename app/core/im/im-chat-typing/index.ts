@@ -1,5 +1,6 @@
 /** Each side of a one-to-one chat sees that the other one is writing. */
 
+import { asStop, type Stop } from "@/core/events";
 import type { Chat } from "@/core/im/chat";
 import { isOne2OneChatOnline } from "@/core/im/chat-helper";
 import { getAllUserConfig, isUserOnline, onSwapUser } from "@/core/profile";
@@ -62,4 +63,5 @@ export function updateChatTyping(cgid: string, typing: boolean, user: number): v
   clearTimers.set(cgid, setTimeout(stop, msgSendInterval));
 }
 
-onSwapUser(() => lastNotices.clear());
+/** The next user has other chats. */
+export const startChatTyping = (): Stop => asStop(onSwapUser(() => lastNotices.clear()));

@@ -1,5 +1,6 @@
 /** All that the chats ask of the server and hear from it, in one place for whoever uses it. */
 
+import type { Stop } from "@/core/events";
 import { createChat, fetchChat } from "@/core/im/chats-server-api";
 import { imServerHandlers } from "@/core/im/im-server-handlers";
 import { socket } from "@/core/server/app-socket";
@@ -17,7 +18,8 @@ export * from "./message-builders";
 export * from "./send-message";
 export * from "./share-messages";
 
-socket.setHandlers(imServerHandlers);
+/** From now on the chats follow what the server tells. */
+export const startIMServer = (): Stop => socket.setHandlers(imServerHandlers);
 
 const imServer = {
   ...chatOperations,

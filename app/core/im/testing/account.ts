@@ -4,6 +4,7 @@ import "@/core/chathistory-api/fill";
 import { db, initUserDatabase } from "@/core/db";
 import type { RawValues } from "@/core/db/entity";
 import type { Chat } from "@/core/im/chat";
+import { startActiveChat } from "@/core/im/chat-active-state";
 import { chatsStore } from "@/core/im/chats-store";
 import { imServerHandlers } from "@/core/im/im-server-handlers";
 import { membersStore } from "@/core/members/members-store";
@@ -19,6 +20,7 @@ export const ME = 1;
 let account = Date.now();
 
 startStores();
+startActiveChat();
 
 /** Somebody new each time, on a server that can do all that is named. */
 export async function enter(features: readonly Feature[] = []): Promise<User> {

@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { events } from "@/core/events";
 import { Chat } from "@/core/im/chat";
+import { startActiveChat } from "@/core/im/chat-active-state";
 import { chatsStore } from "@/core/im/chats-store";
 import { onSendContentToChat } from "@/core/im/send-box-bridge";
 import { getRoutePath } from "@/core/ui/router";
@@ -15,6 +16,8 @@ import { isTooShort } from "./search-text";
 
 const groups = (...names: readonly string[]): Chat[] =>
   names.map((name) => new Chat({ gid: name, id: 1, type: "group", name }));
+
+startActiveChat();
 
 let answers: Map<string, (chats: Chat[]) => void>;
 let root: Root;

@@ -16,6 +16,7 @@ let handled: string[];
 
 beforeAll(async () => {
   vi.stubGlobal("WebSocket", NodeWebSocket);
+  vi.stubGlobal("localStorage", { getItem: () => null, setItem: () => {} });
   for (const kind of ["error", "warn"] as const) vi.spyOn(console, kind).mockReturnValue();
   server = new WebSocketServer({ port: 0, host: "127.0.0.1" });
   await once(server, "listening");

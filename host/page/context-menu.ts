@@ -1,5 +1,4 @@
 /** Sends right clicks that the page doesn't handle to the main process. */
-import { host } from "./ipc-renderer";
 
 function isEditable(target: Element | null): boolean {
   if (target instanceof HTMLTextAreaElement) return !target.readOnly && !target.disabled;
@@ -14,14 +13,27 @@ function readSelection(target: Element | null): string {
   return getSelection()?.toString() ?? "";
 }
 
-export function reportContextMenus(): void {
+/** A right click, with the members of Electron's `ContextMenuParams` that the application uses. */
+export interface ContextMenuClick {
+  x: number;
+  y: number;
+  isEditable: boolean;
+  selectionText: string;
+  linkURL: string;
+  linkText: string;
+  srcURL: string;
+  mediaType: "image" | "none";
+  pageURL: string;
+}
+
+export function reportContextMenus(report: (click: ContextMenuClick) => void): void {
   window.addEventListener("contextmenu", (event) => {
     if (event.defaultPrevented) return;
     event.preventDefault();
     const path = event.composedPath();
     const target = path.find((item) => item instanceof Element) ?? null;
     const link = path.find((item) => item instanceof HTMLAnchorElement);
-    host.send("context-menu", {
+    report({
       x: event.clientX,
       y: event.clientY,
       isEditable: isEditable(target),

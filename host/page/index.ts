@@ -6,7 +6,9 @@ import { reportContextMenus } from "./context-menu";
 import { followDragRegion } from "./drag-region";
 import { followFiles } from "./files";
 import { showIcon } from "./icon";
+import { host } from "./ipc-renderer";
 import { cancelBrowserKeys } from "./keys";
+import { hideLinkAddresses } from "./link-address";
 import { guardNavigation } from "./navigation";
 import { replaceNotifications } from "./notification";
 import { drawMenus } from "./pop-up-menu";
@@ -26,5 +28,6 @@ replaceNotifications();
 streamSources();
 followDragRegion();
 // Registered last, so that the page's listeners run first.
-cancelBrowserKeys();
-reportContextMenus();
+cancelBrowserKeys(() => host.send("toggle-dev-tools"));
+reportContextMenus((click) => host.send("context-menu", click));
+hideLinkAddresses();

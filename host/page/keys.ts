@@ -1,6 +1,4 @@
 /** Disables the browser's own keyboard shortcuts, which would open browser windows and toolbars. */
-import { host } from "./ipc-renderer";
-
 /** Keys that the browser handles together with Ctrl, and with Ctrl and Shift. */
 const withControl = new Set("nthjdoupsfgelkwr123456789+-=0".split(""));
 const withControlAndShift = new Set("nthwboadqmr+".split(""));
@@ -24,23 +22,33 @@ function isBrowserKey({ key, code, ctrlKey, shiftKey, altKey }: Key): boolean {
 const opensDevTools = ({ key, code, ctrlKey, shiftKey }: Key): boolean =>
   key === "F12" || (ctrlKey && shiftKey && ["KeyI", "KeyJ", "KeyC"].includes(code));
 
-export function cancelBrowserKeys(): void {
+/** Prevents the browser from zooming, which it would do for all windows at once. */
+function cancelWheelZoom(): void {
   const stopZooming = (event: WheelEvent) => {
     if (event.ctrlKey) event.preventDefault();
   };
+  /**
+   * Only listens while Ctrl may be pressed, because a listener that can cancel the event slows down
+   * scrolling. Without the focus, the page doesn't notice the key.
+   */
+  const follow = ({ ctrlKey }: Pick<MouseEvent, "ctrlKey">) => {
+    if (ctrlKey || !document.hasFocus())
+      window.addEventListener("wheel", stopZooming, { passive: false });
+    else window.removeEventListener("wheel", stopZooming);
+  };
+  for (const type of ["keydown", "keyup", "mousemove"] as const)
+    window.addEventListener(type, follow, { capture: true, passive: true });
+  window.addEventListener("blur", () => follow({ ctrlKey: false }));
+  follow({ ctrlKey: false });
+}
+
+export function cancelBrowserKeys(toggleDevTools: () => void): void {
   // Runs after the page's listeners, which may use the same keys.
   window.addEventListener("keydown", (event) => {
     if (opensDevTools(event)) {
-      if (!event.defaultPrevented) host.send("toggle-dev-tools");
+      if (!event.defaultPrevented) toggleDevTools();
       event.preventDefault();
     } else if (isBrowserKey(event)) event.preventDefault();
-    // Only while Ctrl is pressed, because a listener that can cancel the event slows down
-    // scrolling.
-    if (event.key === "Control") window.addEventListener("wheel", stopZooming, { passive: false });
   });
-  const letScroll = () => window.removeEventListener("wheel", stopZooming);
-  window.addEventListener("keyup", (event) => {
-    if (event.key === "Control") letScroll();
-  });
-  window.addEventListener("blur", letScroll);
+  cancelWheelZoom();
 }

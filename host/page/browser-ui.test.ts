@@ -1,0 +1,86 @@
+/** What the browser shows or does by itself, which users must not notice. */
+import { execFileSync } from "node:child_process";
+import {
+  prepareApplication,
+  type RunningApplication,
+  type TestApplication,
+  waitUntil,
+} from "@host/testing/application";
+import { createCaptureOperations } from "@host/x11/capture";
+import { openConnection, type XConnection } from "@host/x11/connection";
+import { afterAll, beforeAll, expect, test } from "vitest";
+
+let application: TestApplication;
+let app: RunningApplication;
+let desktop: XConnection;
+
+beforeAll(async () => {
+  application = await prepareApplication();
+  app = await application.start();
+  desktop = await openConnection(application.display);
+  await app.run(async ({ BrowserWindow }, url) => {
+    const options = { width: 600, height: 400, frame: false, y: 100 };
+    const other = new BrowserWindow({ ...options, x: 700 });
+    await other.loadURL(`${url}2`);
+    const window = new BrowserWindow({ ...options, x: 100 });
+    await window.loadURL(`${url}1`);
+    await window.webContents.executeJavaScript(`
+      document.body.innerHTML = \`<style>body { margin: 0; background: white } a { display: block; height: 100px }</style>
+        <a href="https://example.com/1">Link</a>
+        <div contenteditable="false"><a href="https://example.com/2">Link</a></div>\`;
+      // The browser looks for a link again whenever the layout changes.
+      let height = 0;
+      setInterval(() => { document.body.style.minHeight = (height++ % 300) + "px" }, 50);
+      void 0;`);
+  }, application.pageUrl("?WIN_NAME="));
+});
+afterAll(async () => {
+  desktop?.client.terminate();
+  await application?.stop();
+});
+
+const use = (...steps: (string | number)[]) =>
+  execFileSync("xdotool", steps.map(String), {
+    env: { ...process.env, DISPLAY: application.display },
+  });
+
+test("the address of a link under the pointer isn't shown", async () => {
+  const { captureArea } = createCaptureOperations(desktop);
+  const corner = { x: 100, y: 480, width: 100, height: 18 };
+  const look = async () => Buffer.from(await captureArea(corner, corner)).toString("base64");
+  use("mousemove", 400, 450);
+  const empty = await look();
+
+  // The browser's own behaviour, which is only left alone in editors.
+  const start = Date.now();
+  use("mousemove", 200, 250, "mousemove", 210, 250);
+  await waitUntil("the address", async () => (await look()) !== empty);
+  const delay = Date.now() - start;
+  use("mousemove", 400, 450);
+  await waitUntil("the end of the address", async () => (await look()) === empty);
+
+  use("mousemove", 200, 150, "mousemove", 210, 150);
+  for (const end = Date.now() + 3 * delay; Date.now() < end; ) expect(await look()).toBe(empty);
+});
+
+test("a wheel turned while another window has the focus and Ctrl is pressed doesn't zoom", async () => {
+  const read = () =>
+    app.run(({ BrowserWindow }) =>
+      BrowserWindow.getAllWindows()[1]?.webContents.executeJavaScript(
+        "[devicePixelRatio, window.turns ?? 0]",
+      ),
+    );
+  await app.run(async ({ BrowserWindow }) => {
+    const [other, window] = BrowserWindow.getAllWindows();
+    await window?.webContents.executeJavaScript(
+      "addEventListener('wheel', () => { window.turns = (window.turns ?? 0) + 1 }, { passive: true }); void 0",
+    );
+    other?.focus();
+  });
+  await waitUntil("the other window", () =>
+    app.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]?.isFocused()),
+  );
+  use("mousemove", 300, 300, "keydown", "ctrl", "click", 4, "click", 4, "keyup", "ctrl");
+  await waitUntil("the wheel", async () => ((await read()) as number[])[1] === 2);
+  expect(await read()).toEqual([1, 2]);
+});

@@ -1,0 +1,88 @@
+/**
+ * The browser shows the address of a link under the pointer, or with the focus, in a corner of the
+ * window. It has no setting for that, but leaves out links that are editable or have no address.
+ */
+type Link = HTMLAnchorElement | HTMLAreaElement;
+
+/** Editors watch their own content for changes, and the browser shows no addresses there. */
+const isLink = (target: unknown): target is Link =>
+  (target instanceof HTMLAnchorElement || target instanceof HTMLAreaElement) &&
+  target.hasAttribute("href") &&
+  !target.closest("[contenteditable]");
+
+const findLink = (event: Event): Link | null => event.composedPath().find(isLink) ?? null;
+
+const EDITABLE = "-webkit-user-modify";
+
+/** The link under the pointer. */
+let hovered: Link | null = null;
+/** The link that is editable for now. */
+let editable: Link | null = null;
+let withoutAddress: { link: Link; address: string } | null = null;
+
+/** Covers the time in which the pointer rests: the browser looks again after each layout. */
+function makeEditable(): void {
+  // A selection would shrink to the part outside the editable link.
+  if (!hovered || editable || getSelection()?.containsNode(hovered, true)) return;
+  editable = hovered;
+  editable.style.setProperty(EDITABLE, "read-write");
+}
+
+function endEditable(): void {
+  editable?.style.removeProperty(EDITABLE);
+  if (editable?.getAttribute("style") === "") editable.removeAttribute("style");
+  editable = null;
+}
+
+function returnAddress(): void {
+  if (!withoutAddress) return;
+  const { link, address } = withoutAddress;
+  withoutAddress = null;
+  if (!link.hasAttribute("href")) link.setAttribute("href", address);
+}
+
+/** Covers the event itself, after which the browser looks. The next frame shows a link again. */
+function takeAddress(link: Link): void {
+  withoutAddress = { link, address: link.getAttribute("href") ?? "" };
+  link.removeAttribute("href");
+  requestAnimationFrame(returnAddress);
+}
+
+function handlePointer(event: MouseEvent): void {
+  returnAddress();
+  const link = findLink(event);
+  if (link !== hovered) {
+    endEditable();
+    hovered = link;
+  }
+  if (!link) return;
+  if (event.buttons === 0) makeEditable();
+  takeAddress(link);
+}
+
+function handleFocus(event: FocusEvent): void {
+  returnAddress();
+  const link = findLink(event);
+  if (link) takeAddress(link);
+}
+
+/** While a button is pressed, the user may be selecting text or dragging the link. */
+const presses = ["pointerdown", "mousedown", "dragstart", "dragenter"];
+const otherInput = ["mouseup", "click", "auxclick", "contextmenu", "keydown", "beforeinput"];
+
+/** Makes the link an ordinary one before anything happens to it. */
+function handleInput({ type }: Event): void {
+  returnAddress();
+  if (!editable) return;
+  endEditable();
+  if (!presses.includes(type)) setTimeout(makeEditable);
+}
+
+export function hideLinkAddresses(): void {
+  // After the page's own listeners, which would see a link without an address.
+  window.addEventListener("mouseover", handlePointer, { passive: true });
+  window.addEventListener("mousemove", handlePointer, { passive: true });
+  window.addEventListener("focusin", handleFocus);
+  for (const type of [...presses, ...otherInput])
+    window.addEventListener(type, handleInput, { capture: true, passive: true });
+}

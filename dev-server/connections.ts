@@ -48,6 +48,10 @@ export class Connections {
     for (const own of this.byPerson.values()) yield* own;
   }
 
+  isOnline(person: number): boolean {
+    return this.byPerson.has(person);
+  }
+
   statusOf(person: number): string {
     const own = this.byPerson.get(person);
     if (own) return [...own].at(-1)?.status ?? "online";

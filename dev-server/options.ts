@@ -13,6 +13,7 @@ export interface ServerOptions {
   seed: number;
   people: number;
   chats: number;
+  groups: number;
   messages: number;
   password: string;
   /** Folder for the journal and uploaded files. If empty, nothing is kept after the run. */
@@ -46,8 +47,9 @@ export const DEFAULTS: Omit<ServerOptions, "start"> = {
   host: "127.0.0.1",
   port: 11443,
   seed: 1,
-  people: 60,
+  people: 400,
   chats: 0,
+  groups: 0,
   messages: 0,
   password: "tavrix",
   data: "",

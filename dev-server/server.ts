@@ -115,9 +115,9 @@ async function close(server: Server | undefined): Promise<void> {
 }
 
 async function openStore(options: ServerOptions, given: Partial<ServerOptions>) {
-  const { seed, people, chats, messages, hostile, start, password, data } = options;
+  const { seed, people, chats, groups, messages, hostile, start, password, data } = options;
   const zone = -new Date(start).getTimezoneOffset();
-  const plan = { seed, people, chats, messages, hostile, start, zone, firstId: 0 };
+  const plan = { seed, people, chats, groups, messages, hostile, start, zone, firstId: 0 };
   if (data === "") return { store: new Store(new Company({ ...plan, password })) };
   const journal = await Journal.open(data, { ...plan, edition: EDITION }, given);
   const company = new Company({ ...journal.header, password });

@@ -1,8 +1,10 @@
 import type { Motif } from "./attachments";
+import { ARCHIVES } from "./conversations/archives";
 import { COMPANY_LIFE } from "./conversations/company-life";
 import { DEVELOPMENT } from "./conversations/development";
 import { HOSTILE } from "./conversations/hostile";
 import { MIA_GROUPS } from "./conversations/mia-groups";
+import { OTHER_GROUPS } from "./conversations/other-groups";
 import { PAIRS } from "./conversations/pairs";
 import type { TalkLanguage } from "./talk";
 import type { ChatType, Marks } from "./types";
@@ -15,6 +17,8 @@ export interface ChatLine {
   type?: ChatType;
   /** Accounts or ids of the members. The first one created the chat. */
   with?: readonly (string | number)[];
+  /** Adds so many other people, but none of those whom developers log in as. */
+  others?: number;
   owner?: string;
   admins?: readonly string[];
   speakers?: "$ALL" | "$ADMINS" | readonly string[];
@@ -49,6 +53,8 @@ export const CHATS: readonly ChatLine[] = [
   ...DEVELOPMENT,
   ...COMPANY_LIFE,
   ...MIA_GROUPS,
+  ...ARCHIVES,
+  ...OTHER_GROUPS,
   ...PAIRS,
   ...HOSTILE,
 ];

@@ -17,6 +17,12 @@ export interface SeededChat extends Chat {
 
 const DAY = 86_400;
 
+/** With more chats, message ids get more than ten digits. */
+const MOST_CHATS = 6000;
+
+/** Mia, Tom, the administrator and the others whom developers log in as have the first ids. */
+const FIRST_OTHER = 8;
+
 /** Names of generated groups, with the letters and colours of their avatars. */
 const TOPICS = [
   ["项目", "项目", "#7C51E0"],
@@ -35,15 +41,20 @@ export class Chats {
   private readonly known = new Map<number, SeededChat>();
   private readonly numberByGid: ReadonlyMap<string, number>;
   private readonly pairs: number;
+  /** Numbers from here on belong to generated groups without Mia. */
+  private readonly firstOfOthers: number;
 
   constructor(
     private readonly plan: CompanyPlan,
     private readonly people: People,
   ) {
     this.lines = CHATS.filter((line) => plan.hostile || !line.hostile);
-    this.count = Math.max(plan.chats, this.lines.length);
-    const more = this.count - this.lines.length;
-    this.pairs = Math.min(people.count - People.written, Math.floor(more * 0.7));
+    const more = Math.max(0, plan.chats - this.lines.length);
+    const room = MOST_CHATS - this.lines.length - plan.groups;
+    this.pairs = Math.min(people.count - People.written, Math.floor(more * 0.7), Math.max(0, room));
+    this.firstOfOthers = this.lines.length + more;
+    const groups = this.lines.filter(isLivingGroup).length + more - this.pairs;
+    this.count = this.firstOfOthers + Math.max(0, plan.groups - groups);
     this.calendar = new Calendar(plan, this.count);
     this.numberByGid = new Map(this.lines.map((_, number) => [this.at(number).gid, number]));
   }
@@ -64,22 +75,28 @@ export class Chats {
     return chat.gid === gid ? chat : undefined;
   }
 
+  *prepared(): Iterable<SeededChat> {
+    for (let number = 0; number < this.lines.length; number++) yield this.at(number);
+  }
+
   *[Symbol.iterator](): Iterator<SeededChat> {
     for (let number = 0; number < this.count; number++) yield this.at(number);
   }
 
   /** The chats that somebody was a member of at the start. */
   *of(person: number): Iterable<SeededChat> {
-    const isInAll = person === this.people.idOfWritten("mia");
-    for (let number = 0; number < this.count; number++) {
+    const mia = this.people.idOfWritten("mia");
+    const end = person < FIRST_OTHER ? this.firstOfOthers : this.count;
+    for (let number = 0; number < end; number++) {
       const place = number - this.lines.length;
       // Checks the membership first: creating all chats would take longer.
-      if (place < 0 || isInAll || this.isIn(number, place, person)) yield this.at(number);
+      if (place < 0 || person === mia || this.isIn(number, place, person)) yield this.at(number);
     }
   }
 
   private isIn(number: number, place: number, person: number): boolean {
     if (place < this.pairs) return person === People.written + 1 + place;
+    if (number >= this.firstOfOthers) return this.at(number).members.includes(person);
     return this.othersIn(number).includes(person);
   }
 
@@ -106,8 +123,10 @@ export class Chats {
       return { with: ["mia", People.written + 1 + place], language, quiet };
     }
     const [topic, ...letters] = pick(TOPICS, seed, number, 4);
-    const name = `${topic} ${number}`;
-    return { name, letters, with: ["mia", ...this.othersIn(number)], language, quiet };
+    const about = { name: `${topic} ${number}`, letters, language, quiet };
+    if (number < this.firstOfOthers) return { ...about, with: ["mia", ...this.othersIn(number)] };
+    const others = 3 + (mix(seed, number, 6) % 18);
+    return { ...about, with: [FIRST_OTHER + (mix(seed, number, 7) % 50)], others };
   }
 
   private othersIn(number: number): number[] {
@@ -118,11 +137,21 @@ export class Chats {
     return Array.from({ length: size }, (_, at) => 2 + (mix(seed, number, 3, at) % everybody));
   }
 
+  private chooseOthers(number: number, wanted: number): number[] {
+    const all = this.people.count - FIRST_OTHER + 1;
+    const first = mix(this.plan.seed, number, 8);
+    return Array.from(
+      { length: Math.min(wanted, all) },
+      (_, at) => FIRST_OTHER + ((first + at) % all),
+    );
+  }
+
   private fromLine(number: number, line: ChatLine): SeededChat {
     const { plan, people } = this;
     const idOf = (who: string | number) =>
       typeof who === "number" ? who : people.idOfWritten(who);
-    const members = [...new Set((line.with ?? []).map(idOf))];
+    const others = this.chooseOthers(number, line.others ?? 0);
+    const members = [...new Set([...(line.with ?? []).map(idOf), ...others])];
     const type = line.type ?? (line.name === undefined ? "one2one" : "group");
     const owner = people.byId(idOf(line.with?.[0] ?? "admin"))?.account ?? "";
     const [first = 0, second = first] = members;
@@ -199,6 +228,9 @@ export class Chats {
     return Math.max(line.earlier ?? 0, share);
   }
 }
+
+const isLivingGroup = ({ name, type, dismissed, merged }: ChatLine): boolean =>
+  name !== undefined && type === undefined && dismissed === undefined && merged === undefined;
 
 /** Pictures are on this server, whose address can change: they are stored by their path. */
 function avatarOf({ avatar = null, letters, picture }: ChatLine, number: number): unknown {

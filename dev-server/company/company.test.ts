@@ -7,6 +7,7 @@ const SMALL: CompanyPlan = {
   seed: 1,
   people: 60,
   chats: 0,
+  groups: 0,
   messages: 0,
   password: "x",
   hostile: true,

@@ -8,6 +8,11 @@ import { BOT, type WrittenMessage } from "./written";
 
 const STEP = 17;
 
+interface PreparedFile {
+  id: number;
+  attachment: Attachment;
+}
+
 type Content = Pick<Message, "content" | "contentType"> & Partial<Message>;
 
 /** The messages of the prepared company, generated on request. */
@@ -26,10 +31,10 @@ export class Messages {
     const more = { date: minute * 60, type: "normal", data: "", deleted: false };
     const said = written ? this.fromWritten(chat, index, written) : this.computed(chat, index);
     const message: Message = { user: 0, ...base, ...more, ...said };
-    const attachment = this.attachment(chat, index);
-    if (!attachment) return message;
-    const content = describe(attachment, id, message.gid, message.user, message.date);
-    const contentType = isPicture(attachment) ? "image" : "file";
+    const file = this.file(chat, index);
+    if (!file) return message;
+    const content = describe(file.attachment, file.id, message.gid, message.user, message.date);
+    const contentType = isPicture(file.attachment) ? "image" : "file";
     return { ...message, contentType, content: JSON.stringify(content) };
   }
 
@@ -50,10 +55,36 @@ export class Messages {
     return message?.gid === gid ? message : undefined;
   }
 
-  /** The file of a message. Both have the same id. */
-  attachment(chat: SeededChat, index: number): Attachment | undefined {
+  /** The file of a message. Its id is that of the message that it was first sent with. */
+  file(chat: SeededChat, index: number): PreparedFile | undefined {
     const written = chat.written.get(index);
-    if (written) return written.recalled ? undefined : written.attachment;
+    if (written?.forwardedFile) return this.findFile(written.forwardedFile);
+    const attachment = written ? written.attachment : this.computedAttachment(chat, index);
+    if (!attachment || written?.recalled) return undefined;
+    return { id: this.chats.calendar.idOf(chat.number, chat.timeline.minuteOf(index)), attachment };
+  }
+
+  /** All forwarded files, each with the chat that it was forwarded to. */
+  *forwardedFiles(): Iterable<{ id: number; cgid: string }> {
+    for (const { gid, written } of this.chats.prepared()) {
+      for (const { forwardedFile } of written.values()) {
+        const file = forwardedFile && this.findFile(forwardedFile);
+        if (file) yield { id: file.id, cgid: gid };
+      }
+    }
+  }
+
+  private findFile(wanted: { chat: string; name: string }): PreparedFile | undefined {
+    for (const chat of this.chats.prepared()) {
+      if (chat.name !== wanted.chat) continue;
+      for (const [index, { attachment }] of chat.written) {
+        if (attachment?.name === wanted.name) return this.file(chat, index);
+      }
+    }
+    return undefined;
+  }
+
+  private computedAttachment(chat: SeededChat, index: number): Attachment | undefined {
     const hash = this.hash(chat, index);
     if (hash % 67 === 0) return anyPicture(hash);
     return hash % 83 === 0 ? anyText(hash) : undefined;

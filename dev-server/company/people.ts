@@ -11,6 +11,9 @@ const FAMILY_LATIN =
     " ",
   );
 
+const WEEK = 7 * 86_400;
+const YEAR = 365 * 86_400;
+
 /** All people by id, 1 to `count`. Generated ones follow the list. */
 export class People {
   readonly count: number;
@@ -82,7 +85,15 @@ export class People {
       passwordDigest: line.ldap ? this.ldapDigest : this.passwordDigest,
       idleStatus: line.status ?? "offline",
       signed: 0,
+      lastSeen: this.lastSeenOf(id, line),
     };
+  }
+
+  /** Whoever isn't offline was seen just now, most others within the last weeks. */
+  private lastSeenOf(id: number, { status = "offline", deleted }: PersonLine): number {
+    const start = Math.floor(this.plan.start / 1000);
+    if (status !== "offline") return start;
+    return start - (deleted ? YEAR : mix(this.plan.seed, id, 11) % (3 * WEEK));
   }
 
   private computed(id: number): Person {

@@ -29,6 +29,8 @@ export interface Person extends Contact {
   idleStatus: string;
   /** First login of the day, in seconds. */
   signed: number;
+  /** When the last client disconnected, in seconds. */
+  lastSeen: number;
 }
 
 export type ChatType = "one2one" | "group" | "system" | "bot";
@@ -92,6 +94,8 @@ export interface CompanyPlan {
   seed: number;
   people: number;
   chats: number;
+  /** How many groups there are at least. Mia isn't in those that are generated for this. */
+  groups: number;
   messages: number;
   password: string;
   hostile: boolean;

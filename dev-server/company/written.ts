@@ -1,4 +1,4 @@
-import type { Attachment, FileAttachment, Motif } from "./attachments";
+import { type Attachment, isPicture, type Motif } from "./attachments";
 
 /** Sender of the bot's messages. No person has this account. */
 export const BOT = "tavobot";
@@ -20,6 +20,8 @@ export interface WrittenMessage {
   /** For an announcement, the minutes from the start until it expires. */
   until?: number;
   attachment?: Attachment;
+  /** The file of another chat that this message forwards. */
+  forwardedFile?: { chat: string; name: string };
 }
 
 type More = Partial<Omit<WrittenMessage, "who" | "ago" | "content">>;
@@ -58,6 +60,9 @@ export const link = (who: string, ago: number, url: string): WrittenMessage => (
   content: { type: "url", url },
 });
 
+export const attach = (who: string, ago: number, attachment: Attachment) =>
+  say(who, ago, "", { contentType: isPicture(attachment) ? "image" : "file", attachment });
+
 export const picture = (
   who: string,
   ago: number,
@@ -65,10 +70,11 @@ export const picture = (
   motif: Motif,
   width = 1280,
   height = 800,
-) => say(who, ago, "", { contentType: "image", attachment: { name, motif, width, height } });
+) => attach(who, ago, { name, motif, width, height });
 
-export const attach = (who: string, ago: number, attachment: FileAttachment) =>
-  say(who, ago, "", { contentType: "file", attachment });
+/** Forwards a file of the chat with this name; `from` sent it there. */
+export const forwardFile = (who: string, ago: number, name: string, chat: string, from: string) =>
+  say(who, ago, "", { contentType: "file", forwarded: from, forwardedFile: { chat, name } });
 
 export const file = (who: string, ago: number, name: string, type: string, content: string) =>
   attach(who, ago, { name, type, content });

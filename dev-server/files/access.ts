@@ -16,8 +16,8 @@ export function findFile({ store }: Context, id: number): KnownFile | undefined 
   const { chats, messages } = store.company;
   const message = messages.byId(id);
   const chat = message && chats.byGid(message.cgid);
-  const attachment = chat && messages.attachment(chat, message.index);
-  return attachment && { id, name: attachment.name, attachment };
+  const file = chat && messages.file(chat, message.index);
+  return file?.id === id ? { ...file, name: file.attachment.name } : undefined;
 }
 
 /** A file is open to the members of every chat that it was sent or forwarded to. */

@@ -116,6 +116,22 @@ test("every kind of company file has the size that its message tells", async () 
   }
 });
 
+test("a forwarded company file is open to its new chat", async () => {
+  const name = "FRAMEWORK-CONTRACT.PDF";
+  const chats = ["合同与发票", "市场与客户", "项目周会"].map((chat) =>
+    server.actions.chatNamed(chat),
+  );
+  const ids = chats.flatMap((gid) =>
+    server.actions.messages(gid).flatMap(({ content }) => {
+      return content.includes(name) ? [JSON.parse(content).id as number] : [];
+    }),
+  );
+  expect(new Set(ids).size).toBe(1);
+  expect(ids).toHaveLength(3);
+  // Tom is only in the last of these chats.
+  expect((await download(tom, ids[0] ?? 0, name)).status).toBe(200);
+});
+
 test("people and the bot have pictures that need no login", async () => {
   for (const path of ["avatar/1.png", "backend/data/image/tavobot.png"]) {
     const got = await fetch(server.address + path);

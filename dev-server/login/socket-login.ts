@@ -50,7 +50,7 @@ export function logIn(context: Context, connection: Connection, request: Request
 
 /** Removes a closed connection and notifies others. */
 export function logOut(context: Context, connection: Connection): void {
-  const { connections, store } = context;
+  const { clock, connections, store } = context;
   const { person, device } = connection.session;
   connections.remove(connection);
   const others = [...connections.of(person)];
@@ -59,6 +59,7 @@ export function logOut(context: Context, connection: Connection): void {
     store.change({ kind: "device", person, device, position: store.position });
   }
   if (others.length === 0) {
+    store.change({ kind: "person", id: person, fields: { lastSeen: clock.seconds() } });
     connections.pushToSubscribers(person, { method: "userlogout", data: { id: person } });
   }
 }

@@ -1,4 +1,4 @@
-import type { Chat } from "@dev-server/company/types";
+import type { Chat, Person } from "@dev-server/company/types";
 import type { Context } from "@dev-server/context";
 import { z } from "zod";
 import {
@@ -41,9 +41,13 @@ export const administrationMethods: Record<string, Method> = {
     chat: gidFirst,
     may: [superAdmin],
     run({ context }, chat, [, pager, order, text]) {
+      const { clock, connections, store } = context;
+      const lastPosts = store.lastPosts(chat.gid, chat.members);
+      const lastSeen = ({ id, lastSeen: last }: Person) =>
+        connections.isOnline(id) ? clock.seconds() : last;
       const word = text.trim().toLowerCase();
       const people = chat.members
-        .flatMap((one) => context.store.person(one) ?? [])
+        .flatMap((one) => store.person(one) ?? [])
         .filter(({ account, realname }) => `${account} ${realname}`.toLowerCase().includes(word));
       const rows = people.map((person) => ({
         id: person.id,
@@ -51,8 +55,8 @@ export const administrationMethods: Record<string, Method> = {
         isOwner: owner(chat, person),
         isAdmin: chat.admins.includes(person.id),
         join: chat.createdDate,
-        lastSeen: person.signed,
-        lastPost: 0,
+        lastSeen: lastSeen(person),
+        lastPost: lastPosts.get(person.id) ?? 0,
       }));
       sortRows(rows, order.replace("member_", "account_"));
       return onePage(rows, pager);

@@ -5,7 +5,7 @@ import type { Context } from "@dev-server/context";
 const MEMBERS_LISTED = 50;
 
 export function memberRecord(context: Context, person: Person): Record<string, unknown> {
-  const { passwordDigest, disabled, ldap, idleStatus, signed, ...record } = person;
+  const { passwordDigest, disabled, ldap, idleStatus, signed, lastSeen, ...record } = person;
   return { ...record, status: context.connections.statusOf(person.id) };
 }
 

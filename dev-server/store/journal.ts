@@ -83,7 +83,7 @@ export class Journal {
 }
 
 function checkChosen(folder: string, header: Header, chosen: Partial<Plan>): void {
-  for (const key of ["seed", "people", "chats", "messages", "hostile"] as const) {
+  for (const key of ["seed", "people", "chats", "groups", "messages", "hostile"] as const) {
     if (chosen[key] === undefined || chosen[key] === header[key]) continue;
     const found = `${key} ${header[key]}, not ${chosen[key]}`;
     throw new StartRefused(`${folder} holds a company with ${found}. Choose another folder.`);

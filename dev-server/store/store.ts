@@ -12,6 +12,9 @@ const NO_MARKS: Omit<Marks, "lastReadMessageIndex"> = {
   category: "",
 };
 
+/** Members who haven't written for longer count as silent. */
+const POSTS_SEARCHED = 5000;
+
 interface Added {
   /** Messages sent since the start, in order. */
   messages: Message[];
@@ -49,6 +52,7 @@ export class Store {
   ) {
     this.nextMessageId = company.chats.calendar.nextId;
     this.nextChatId = company.chats.count + 1;
+    for (const { id, cgid } of company.messages.forwardedFiles()) this.share(id, cgid);
     const { departments, people } = company;
     this.peopleIndex = new PeopleIndex(people.count, departments, (id) => this.person(id));
   }
@@ -176,6 +180,19 @@ export class Store {
     if (index > before) return added?.messages[index - before - 1];
     if (!seeded || !Number.isInteger(index) || index < 1) return undefined;
     return added?.edited.get(index) ?? this.company.messages.at(seeded, index);
+  }
+
+  /** When these people last wrote to a chat, in seconds; missing for those who didn't recently. */
+  lastPosts(gid: string, people: readonly number[]): ReadonlyMap<number, number> {
+    const wanted = new Set(people);
+    const found = new Map<number, number>();
+    const count = this.messageCount(gid);
+    const first = Math.max(1, count - POSTS_SEARCHED);
+    for (let index = count; index >= first && wanted.size > 0; index--) {
+      const message = this.message(gid, index);
+      if (message && wanted.delete(message.user)) found.set(message.user, message.date);
+    }
+    return found;
   }
 
   messageById(id: number): Message | undefined {

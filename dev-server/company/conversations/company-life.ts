@@ -1,6 +1,16 @@
 import type { ChatLine } from "@dev-server/company/chat-list";
 import { SAMPLES } from "@dev-server/company/samples";
-import { attach, emoji, file, link, markdown, picture, say } from "@dev-server/company/written";
+import {
+  attach,
+  emoji,
+  file,
+  forwardFile,
+  link,
+  markdown,
+  picture,
+  say,
+} from "@dev-server/company/written";
+import { CONTRACTS, FRAMEWORK_CONTRACT } from "./archives";
 
 export const COMPANY_LIFE: readonly ChatLine[] = [
   {
@@ -76,6 +86,7 @@ export const COMPANY_LIFE: readonly ChatLine[] = [
     written: [
       say("amira", 900, "مرحباً، وصل طلب جديد من العميل في دبي: ٤٥ مستخدماً."),
       say("amira", 899, "(New order from Dubai: 45 people, they start next month.)"),
+      forwardFile("mia", 880, FRAMEWORK_CONTRACT, CONTRACTS, "gao.yuan"),
       say("tanaka", 610, "お疲れさまです。大阪のお客様から見積依頼をいただきました。", {
         forwarded: "yamamoto",
       }),

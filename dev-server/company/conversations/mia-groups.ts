@@ -1,8 +1,9 @@
 import type { ChatLine } from "@dev-server/company/chat-list";
 import { PEOPLE } from "@dev-server/company/people-list";
-import { file, markdown, say } from "@dev-server/company/written";
+import { file, forwardFile, markdown, say } from "@dev-server/company/written";
+import { CONTRACTS, FRAMEWORK_CONTRACT } from "./archives";
 
-const EVERYBODY = PEOPLE.filter((person) => !person.deleted).map(({ account }) => account);
+const PREPARED = PEOPLE.filter((person) => !person.deleted).map(({ account }) => account);
 
 const TOPICS = ["合同", "报价单", "Minutes", "客户名单", "Inventory"];
 
@@ -24,6 +25,7 @@ export const MIA_GROUPS: readonly ChatLine[] = [
     written: [
       markdown("mia", 4310, "本周议题：\n\n1. 8.2 的剩余问题\n2. 新版引导页\n3. 下周的客户演示"),
       say("xu.jing", 4302, "引导页的文案我明天给。", { answers: 1 }),
+      forwardFile("mia", 4290, FRAMEWORK_CONTRACT, CONTRACTS, "gao.yuan"),
     ],
   },
   {
@@ -53,7 +55,8 @@ export const MIA_GROUPS: readonly ChatLine[] = [
   },
   {
     name: "茶水间",
-    with: ["ma.wenli", ...EVERYBODY],
+    with: ["ma.wenli", ...PREPARED],
+    others: 500,
     letters: [":tea:", "#E05177"],
     earlier: 700,
     written: [say("ma.wenli", 1600, "冰箱周五下班前清空，写上名字的除外。")],

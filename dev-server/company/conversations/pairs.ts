@@ -1,5 +1,16 @@
 import type { ChatLine } from "@dev-server/company/chat-list";
-import { BOT, code, emoji, file, link, markdown, picture, say } from "@dev-server/company/written";
+import {
+  BOT,
+  code,
+  emoji,
+  file,
+  forwardFile,
+  link,
+  markdown,
+  picture,
+  say,
+} from "@dev-server/company/written";
+import { CONTRACTS, FRAMEWORK_CONTRACT } from "./archives";
 
 export const PAIRS: readonly ChatLine[] = [
   {
@@ -75,6 +86,7 @@ export const PAIRS: readonly ChatLine[] = [
     earlier: 720,
     marks: { mia: { star: true } },
     written: [
+      forwardFile("mia", 2100, FRAMEWORK_CONTRACT, CONTRACTS, "gao.yuan"),
       say("zhao.min", 430, "下周的分享你来讲？题目随你定。"),
       say("mia", 421, "好呀，讲讲消息列表怎么做到不卡。"),
       say("zhao.min", 420, "太好了，我去订会议室。", { answers: 1 }),

@@ -11,34 +11,15 @@ import {
   type ProxyPropertiesMap,
 } from "@/utils/proxy-helper";
 import { type MatchRule, matchScore } from "@/utils/search-score";
-import { StatusMapper } from "@/utils/status";
-import type { StatusKeeper } from "@/utils/status-keeper";
+import {
+  type MemberStatus,
+  type MemberStatusKeeper,
+  type MemberStatusName,
+  memberStatus,
+  ONLINE_FROM,
+} from "./member-status";
 
-const ONLINE_FROM = 2;
-
-/** Where two names share a value, the later one is shown: a lost connection reads "offline". */
-export const memberStatus = new StatusMapper(
-  {
-    unverified: 0,
-    disconnect: 1,
-    offline: 1,
-    logged: ONLINE_FROM,
-    online: 3,
-    busy: 4,
-    away: 5,
-    meeting: 6,
-  },
-  "unverified",
-  [],
-  { isOnline: ({ value }: { readonly value: number }) => value >= ONLINE_FROM },
-);
-
-export type MemberStatusName = keyof typeof memberStatus.$;
-export type MemberStatus = MemberStatusName | number;
-export type MemberStatusKeeper = StatusKeeper<MemberStatusName, typeof memberStatus.helpers>;
-
-export const isMemberOffline = (status: MemberStatus): boolean =>
-  memberStatus.isLessOrSame(status, "offline");
+export * from "./member-status";
 
 export const memberSchema = new Schema({
   id: { type: "int", primaryKey: true },

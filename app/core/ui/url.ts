@@ -7,6 +7,7 @@ import { getExtensionRuntime } from "@/utils/extension-runtime";
 import { isWebAddress } from "@/utils/html-helper";
 import { briefForLog } from "@/utils/log-brief";
 import { maskSecrets } from "@/utils/mask-secrets";
+import { isInContent } from "./content-mark";
 import { setRoutePath } from "./router";
 
 /** What following a link needs of a click, the page's own or a component's. */
@@ -25,15 +26,6 @@ declare module "@/core/commander" {
     openWebviewDialog: [url: string, options?: object, callback?: unknown];
   }
 }
-
-/**
- * Attributes of an element that holds what others wrote, such as the rendered text of a message. All
- * links inside it count as written by others; nothing inside can take that back.
- */
-export const CONTENT_MARK = { "data-from-content": "" } as const;
-
-const isInContent = (element: Element | null | undefined): boolean =>
-  element?.closest("[data-from-content]") != null;
 
 /** Who to write to or to call: the system's own programs do that. */
 const CONTACT = /^(?:mailto|tel):/i;

@@ -1,7 +1,7 @@
 import { memo } from "react";
 import ErrorBoundary from "@/components/error-boundary";
+import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
-import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import MessageListItem, { type MessageListItemProps } from "./message-list-item";
 import useChatMessagesByIndice from "./use-chat/use-chat-messages-by-indice";
 
@@ -26,6 +26,7 @@ const LONGEST_GAP = 50;
  * whose answer comes after somebody else's message.
  */
 function findBefore(cgid: string, messageIndex: number, empty: number): ChatMessage | null {
+  const { chatMessagesStore } = chathistoryAPI;
   const step = Math.sign(empty - messageIndex);
   for (let distance = 1; distance <= LONGEST_GAP; distance++) {
     const id = chatMessagesStore.unionIdMap.get(`${cgid}@${empty + step * distance}`);

@@ -1,8 +1,8 @@
 import { type HTMLAttributes, memo, useSyncExternalStore } from "react";
 import Icon from "@/components/icon";
 import config from "@/config";
+import { chathistoryAPI } from "@/core/chathistory-api";
 import type { Chat } from "@/core/im/chat";
-import { isWindowOpenAndFocused, onWindowFocusChange } from "@/core/im/opened-chat";
 import type { Lang } from "@/core/lang";
 import { classes } from "@/utils/html-helper";
 import StatusDot from "@/views/common/status-dot";
@@ -36,6 +36,7 @@ const LABELS = [
 ] as const;
 
 function UnreadCount({ chat }: { chat: Chat }) {
+  const { onWindowFocusChange, isWindowOpenAndFocused } = chathistoryAPI;
   const isSeen = useSyncExternalStore(onWindowFocusChange, isWindowOpenAndFocused);
   if (isSeen || !chat.hasUnreadMessages) return null;
   return (

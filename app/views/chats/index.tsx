@@ -11,6 +11,7 @@ import ChatsDndContainer from "./chats-dnd-container";
 import Menu from "./menu";
 import MenuPane from "./menu/menu-pane";
 import useStartRoute from "./use-start-route";
+import "./member-menu";
 import "@/views/common/mention-source";
 
 const READ_DELAY = 1000;

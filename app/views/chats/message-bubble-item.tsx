@@ -1,16 +1,12 @@
-import { type HTMLAttributes, memo } from "react";
+import { type HTMLAttributes, memo, use } from "react";
 import Checkbox from "@/components/checkbox";
 import Icon from "@/components/icon";
 import config from "@/config";
-import { executeCommand } from "@/core/commander";
 import type { ChatMessage } from "@/core/im/chat-message";
-import { chatMessagesStore } from "@/core/im/chat-messages-store";
-import { sendChatMessage } from "@/core/im/im-server";
-import { lang } from "@/core/lang";
-import { isUserOnline } from "@/core/profile";
 import { formatDate } from "@/utils/date-helper";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
+import ChatControlsContext from "./chat-controls";
 import MessageContent from "./message-content";
 import type { MessageContentProps } from "./message-content/message-content-rich";
 import MessageHeader from "./message-header";
@@ -38,22 +34,6 @@ export interface MessageBubbleItemProps extends MessageBubbleProps, HTMLAttribut
   showReplied?: boolean;
 }
 
-function complain(text: string): void {
-  void executeCommand("showMessager", text, { type: "danger", icon: "alert" });
-}
-
-async function resend(message: ChatMessage): Promise<void> {
-  if (!isUserOnline()) {
-    complain(lang.string("chat.message.cannotSendOnOffline"));
-    return;
-  }
-  try {
-    await sendChatMessage(message);
-  } catch (error) {
-    complain(lang.error(error));
-  }
-}
-
 const NOBODY: ReadonlySet<number> = new Set();
 
 /** One message as people see it, with its header where it needs one. */
@@ -76,6 +56,7 @@ function MessageBubbleItem({
   ...rest
 }: MessageBubbleItemProps) {
   const [lang] = useLang();
+  const controls = use(ChatControlsContext);
   const { id, cgid, index, replyTo } = message;
   const [isUnread, isLastRead, isPinned] = useChatMessageMarks(cgid, index, id);
   const isJoined =
@@ -135,12 +116,12 @@ function MessageBubbleItem({
             {isPinned && `, ${lang.string("chat.message.pinned")}`}
           </span>
         </div>
-        {!ignoreStatus && message.isInLocal && (
+        {controls && !ignoreStatus && message.isInLocal && (
           <MessageStatus
             isSending={message.isSending}
             isSendFailed={message.isSendFailed}
-            handleResendBtnClick={() => void resend(message)}
-            handleDeleteBtnClick={() => chatMessagesStore.deleteLocalMessage(id)}
+            handleResendBtnClick={() => controls.resend(message)}
+            handleDeleteBtnClick={() => controls.deleteUnsent(message)}
           />
         )}
       </div>

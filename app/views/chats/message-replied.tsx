@@ -2,7 +2,6 @@ import { type HTMLAttributes, type MouseEvent, memo, useState } from "react";
 import Icon from "@/components/icon";
 import { pressable } from "@/components/pressable";
 import type { ChatMessage } from "@/core/im/chat-message";
-import { getShortTextOfDate } from "@/core/lang";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 import useMemberName from "@/views/common/use-member/use-member-name";
@@ -73,7 +72,7 @@ function MessageReplied({
         />
       )}
       <a className="app-message-replied-source" href={`krt://showChatMessage/${cgid}/${replyTo}`}>
-        <SenderName message={message} /> {getShortTextOfDate(message.sendTime)}
+        <SenderName message={message} /> {lang.getShortTextOfDate(message.sendTime)}
         <Icon name="download" />
       </a>
       <MessageContent

@@ -1,24 +1,11 @@
-import { memo, useState } from "react";
+import { memo, use, useState } from "react";
 import { pressable } from "@/components/pressable";
-import type { ChatMessage } from "@/core/im/chat-message";
-import { chatsStore } from "@/core/im/chats-store";
-import { sendContentToChat } from "@/core/im/im-ui";
-import { getCurrentUserID } from "@/core/profile";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
-import { hasSendBox } from "./chat-sendbox/has-send-box";
+import ChatControlsContext from "./chat-controls";
 import MessageContentRetracted from "./message-content/message-content-retracted";
 import type { MessageContentProps } from "./message-content/message-content-rich";
 import MessageRibbon from "./message-ribbon";
-
-const canReedit = (message: ChatMessage): boolean =>
-  message.canReedit(getCurrentUserID() ?? 0) && hasSendBox(message.cgid);
-
-async function reeditCode(message: ChatMessage): Promise<void> {
-  const { showChatCodeDialog } = await import("./chat-send-code-dialog");
-  const chat = chatsStore.peekCacheItem(message.cgid);
-  if (chat) void showChatCodeDialog(chat, { defaultValue: message.doReedit() });
-}
 
 /** What stands in the place of a message that was taken back. Its writer may begin with it anew, once. */
 function MessageRetractedItem({
@@ -28,24 +15,20 @@ function MessageRetractedItem({
   ...rest
 }: MessageContentProps) {
   const [lang] = useLang();
+  const controls = use(ChatControlsContext);
   const [isReedited, setReedited] = useState(false);
   const press = {
     onClick(): void {
-      if (!canReedit(message)) return;
+      // The time for that may have run out since this was drawn.
+      if (!controls?.canReedit(message)) return;
       setReedited(true);
-      if (message.isCodeContent) {
-        reeditCode(message).catch(console.error);
-        return;
-      }
-      const { cgid } = message;
-      const options = { type: "text", cgid, clear: false, skipDuplicateText: true } as const;
-      sendContentToChat(message.doReedit(), options);
+      controls.reedit(message);
     },
   };
   return (
     <MessageRibbon {...rest} className={classes("center-content", className)}>
       <MessageContentRetracted message={message} />
-      {!isReedited && canReedit(message) && (
+      {!isReedited && controls?.canReedit(message) && (
         <a {...press} {...pressable(press, "button")}>
           {lang.string("chat.message.reedit")}
         </a>

@@ -1,7 +1,7 @@
 import { memo, useEffect, useState } from "react";
 import Spinner from "@/components/spinner";
+import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
-import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import useLang from "@/views/common/use-lang";
 import MessageListItem, { type MessageListItemProps } from "./message-list-item";
 
@@ -19,7 +19,7 @@ function MessageView({ message, cgid = "", ...rest }: MessageViewProps) {
   useEffect(() => {
     if (id === null) return undefined;
     let isWanted = true;
-    chatMessagesStore.asyncGetMessage(cgid, id).then((answer) => {
+    chathistoryAPI.chatMessagesStore.asyncGetMessage(cgid, id).then((answer) => {
       if (isWanted && answer) setFound(answer);
     }, console.warn);
     return () => {

@@ -1,6 +1,10 @@
 import { type HTMLAttributes, memo } from "react";
 import { useLang } from "@/core/lang/lang-context";
-import { type MemberStatus, type MemberStatusName, memberStatus } from "@/core/profile/member";
+import {
+  type MemberStatus,
+  type MemberStatusName,
+  memberStatus,
+} from "@/core/profile/member-status";
 import { classes, rem } from "@/utils/html-helper";
 
 export interface StatusDotProps extends HTMLAttributes<HTMLSpanElement> {

@@ -7,16 +7,17 @@ const read = (gid: string): string => chathistoryAPI.chatsStore.peekCacheItem(gi
 export default function useChatName(gid: string): string {
   const [held, setHeld] = useState(() => ({ gid, name: read(gid) }));
   useEffect(() => {
+    const { chatsStore } = chathistoryAPI;
     const update = (): void => {
       const name = read(gid);
       setHeld((last) => (last.gid === gid && last.name === name ? last : { gid, name }));
     };
-    const id = chathistoryAPI.chatsStore.subscribe(gid, update);
+    const id = chatsStore.subscribe(gid, update);
     // The server is asked for one that isn't here.
-    chathistoryAPI.chatsStore.getChat(gid, false, true);
+    chatsStore.getChat(gid, false, true);
     update();
     return () => {
-      chathistoryAPI.chatsStore.unsubscribe(id);
+      chatsStore.unsubscribe(id);
     };
   }, [gid]);
   return held.gid === gid ? held.name : read(gid);

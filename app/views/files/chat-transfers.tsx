@@ -1,5 +1,5 @@
-import { useUploadingFiles } from "@/core/files/file-hooks";
 import FileListItem from "./file-list-item";
+import { useUploadingFiles } from "./use-chat-files";
 
 export interface ChatTransfersProps {
   cgid: string;

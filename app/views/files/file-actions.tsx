@@ -1,7 +1,8 @@
 import Button from "@/components/button";
+import { chathistoryAPI } from "@/core/chathistory-api";
 import { formatContextMenuItems } from "@/core/context-menu/items";
 import type { FileData } from "@/core/files/file-data";
-import { type FileMenuOptions, getFileMenuItems } from "@/core/files/file-menus";
+import type { FileMenuOptions } from "@/core/files/file-menus";
 import { classes } from "@/utils/html-helper";
 
 export interface FileActionsProps extends FileMenuOptions {
@@ -11,7 +12,7 @@ export interface FileActionsProps extends FileMenuOptions {
 
 /** What can be done with a file, as buttons. */
 export default function FileActions({ file, className, ...options }: FileActionsProps) {
-  const items = formatContextMenuItems(getFileMenuItems(file, options));
+  const items = formatContextMenuItems(chathistoryAPI.getFileMenuItems(file, options));
   if (items.length === 0) return null;
   return (
     <div className={classes("app-file-actions", className)}>

@@ -1,8 +1,7 @@
 import type { ReactNode } from "react";
 import Icon from "@/components/icon";
+import { chathistoryAPI } from "@/core/chathistory-api";
 import type { FileData } from "@/core/files/file-data";
-import { getFileNetworkErrorMessage } from "@/core/files/files-ui";
-import { getShortTextOfDate } from "@/core/lang";
 import { classes } from "@/utils/html-helper";
 import { formatBytes } from "@/utils/string-helper";
 import MemberNameSpan from "@/views/common/member-name-span";
@@ -11,7 +10,7 @@ import MemberNameSpan from "@/views/common/member-name-span";
 const SHORT = 6;
 
 const drawError = (file: FileData): ReactNode => {
-  const text = getFileNetworkErrorMessage(file);
+  const text = chathistoryAPI.getFileNetworkErrorMessage(file);
   if (!text) return null;
   if (text.length < SHORT) return text;
   return <Icon name="alert" className="text-danger" title={text} aria-label={text} role="img" />;
@@ -36,7 +35,8 @@ const INFOS = {
         <MemberNameSpan memberID={senderId} />
       </a>
     ) : null,
-  date: ({ time }: FileData): ReactNode => (time ? getShortTextOfDate(time) : null),
+  date: ({ time }: FileData): ReactNode =>
+    time ? chathistoryAPI.Lang.getShortTextOfDate(time) : null,
 } as const;
 
 export type FileInfoType = keyof typeof INFOS;

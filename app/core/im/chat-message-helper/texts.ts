@@ -5,7 +5,7 @@
 import { EMOJI_PICTURE_CLASS, emojiToImage } from "@/components/emoji";
 import config from "@/config";
 import type { ChatMessage } from "@/core/im/chat-message";
-import { isNotificationMessage } from "@/core/im/chat-message/notification-message";
+import { isNotificationMessage } from "@/core/im/chat-message/kinds";
 import type { Lang } from "@/core/lang";
 import type { MembersStore } from "@/core/members/members-store";
 import type { Member } from "@/core/profile/member";

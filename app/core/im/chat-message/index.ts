@@ -1,5 +1,4 @@
 /** One message of a chat, as the server has it or as it was written here and isn't there yet. */
-
 import { Entity, type RawValues } from "@/core/db/entity";
 import type { Schema } from "@/core/db/schema";
 import { getCurrentUser } from "@/core/profile";
@@ -29,31 +28,32 @@ import {
   toCode,
   withoutPath,
 } from "./contents";
-
 import {
   BULLETIN_TYPES,
-  type Bulletin,
   CONTENT_TYPES,
   type ContentType,
-  type MessageFields,
   type MessageType,
-  messageSchema,
   OBJECT_TYPES,
+  TYPES,
+} from "./kinds";
+import {
+  type Bulletin,
+  type MessageFields,
+  messageSchema,
   type PlainMessage,
   type ServerMessage,
-  TYPES,
 } from "./message-schema";
+import { sortChatMessages } from "./sort";
 
 export type * from "./contents";
 export {
   BULLETIN_TYPES,
-  type Bulletin,
   CONTENT_TYPES,
   type ContentType,
   OBJECT_TYPES,
-  type PlainMessage,
   TYPES,
-} from "./message-schema";
+} from "./kinds";
+export type { Bulletin, PlainMessage } from "./message-schema";
 
 /** How long a sender may take a message back, in milliseconds. */
 export const DELETE_MESSAGE_TIME = 120_000;
@@ -590,12 +590,6 @@ export class ChatMessage extends Entity {
 
 export const createChatMessage = (value: ChatMessage | RawValues): ChatMessage =>
   value instanceof ChatMessage ? value : new ChatMessage(value);
-
-/** Sorts the list itself, by id; messages without one come last. */
-export const sortChatMessages = <Message extends { readonly id?: number }>(
-  messages: Message[],
-): Message[] =>
-  messages.sort((a, b) => (a.id ?? Number.MAX_SAFE_INTEGER) - (b.id ?? Number.MAX_SAFE_INTEGER));
 
 /** For the developer console. */
 Object.assign(globalThis, { $ChatMessage: ChatMessage });

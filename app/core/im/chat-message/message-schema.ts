@@ -5,38 +5,7 @@ import { Schema, type ValuesOf } from "@/core/db/schema";
 import { isNullish } from "@/utils/check-empty";
 import { isRecord } from "@/utils/is-record";
 import { type Fields, parseJSON } from "./contents";
-
-export const TYPES = {
-  /** A line of the chat itself, such as that a file was offered. */
-  broadcast: "broadcast",
-  normal: "normal",
-  notification: "notification",
-  notify: "notify",
-  bulletin: "bulletin",
-  botcommand: "botcommand",
-} as const;
-export type MessageType = keyof typeof TYPES;
-
-export const CONTENT_TYPES = {
-  file: "file",
-  image: "image",
-  /** Markdown. */
-  text: "text",
-  plain: "plain",
-  emotion: "emotion",
-  code: "code",
-  object: "object",
-} as const;
-export type ContentType = keyof typeof CONTENT_TYPES;
-
-export const OBJECT_TYPES = {
-  default: "default",
-  url: "url",
-  conferenceInvite: "conferenceInvite",
-} as const;
-
-export const BULLETIN_TYPES = { bulletin: "bulletin", notice: "notice" } as const;
-export type BulletinType = keyof typeof BULLETIN_TYPES;
+import type { BulletinType } from "./kinds";
 
 export interface Bulletin {
   /** Of the message that announces it. */

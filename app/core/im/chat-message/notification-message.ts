@@ -151,10 +151,6 @@ export class NotificationMessage extends ChatMessage {
   }
 }
 
-/** Also for records of another window, whose classes are others. */
-export const isNotificationMessage = (message: ChatMessage): message is NotificationMessage =>
-  message.isNotification;
-
 export function createNotificationMessage(
   raw: RawValues | string | ChatMessage,
 ): NotificationMessage {

@@ -16,7 +16,7 @@ import {
 } from "@/core/im/chat-active-state";
 import { getOtherMemberInOne2OneChat } from "@/core/im/chat-helper";
 import type { ChatMessage } from "@/core/im/chat-message";
-import { isNotificationMessage } from "@/core/im/chat-message/notification-message";
+import { isNotificationMessage } from "@/core/im/chat-message/kinds";
 import { getChatMessageSender, getChatMessageSummaryText } from "@/core/im/chat-message-helper";
 import {
   subscribeReceiveNewMessages,

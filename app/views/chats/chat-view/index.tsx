@@ -15,6 +15,8 @@ import useLang from "@/views/common/use-lang";
 import ChatTransfers from "@/views/files/chat-transfers";
 import "./chat-view.css";
 import ChatBody from "@/views/chats/chat-body";
+import ChatControlsContext from "@/views/chats/chat-controls";
+import { chatControls } from "@/views/chats/chat-controls/controls";
 import ChatHeader from "@/views/chats/chat-header";
 import ChatSendbox from "@/views/chats/chat-sendbox";
 import ChatSendboxReplyView from "@/views/chats/chat-sendbox-reply-view";
@@ -118,10 +120,10 @@ function ChatView({
   if (isOver) return null;
   const isLocked = !isMended && isLockedFor(chat, user);
   const page = (
-    <>
+    <ChatControlsContext value={chatControls}>
       <ChatHeader cgid={chatGid} />
       <ChatBody gid={chatGid} className="-flex-auto" />
-    </>
+    </ChatControlsContext>
   );
   return (
     <div

@@ -7,7 +7,7 @@ import {
 } from "react";
 import Avatar from "@/components/avatar";
 import Icon from "@/components/icon";
-import { CONTENT_MARK } from "@/core/ui/url";
+import { CONTENT_MARK } from "@/core/ui/content-mark";
 import { classes } from "@/utils/html-helper";
 
 type Text = string | ReactElement | null | undefined;

@@ -1,9 +1,9 @@
 import { memo, useState } from "react";
 import type { FileData } from "@/core/files/file-data";
-import { useMessageFile } from "@/core/files/file-hooks";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { classes } from "@/utils/html-helper";
 import FileListItem from "@/views/files/file-list-item";
+import useMessageFile from "@/views/files/use-message-file";
 import MessageContentMedia from "./message-content-media";
 
 export interface MessageContentFileProps {

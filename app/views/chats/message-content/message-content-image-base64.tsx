@@ -1,8 +1,8 @@
 import { type CSSProperties, memo, useState } from "react";
+import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
-import showChatMessageImagePreivew from "./chat-message-image-preview";
 
 export interface MessageContentImageBase64Props {
   message: ChatMessage;
@@ -31,7 +31,9 @@ function MessageContentImageBase64({
       alt={type}
       data-broken={isBroken ? lang.string("file.downloadFailed") : undefined}
       onError={() => setBroken(true)}
-      onDoubleClick={() => void showChatMessageImagePreivew(cgid, id, { imageInfo: { src } })}
+      onDoubleClick={() =>
+        void chathistoryAPI.preview.showChatMessageImagePreivew(cgid, id, { imageInfo: { src } })
+      }
     />
   );
 }

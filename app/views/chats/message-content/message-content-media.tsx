@@ -1,17 +1,15 @@
 import { memo, useEffect, useId } from "react";
 import Button from "@/components/button";
 import MediaHolder, { type MediaHolderProps } from "@/components/media-holder";
+import { chathistoryAPI } from "@/core/chathistory-api";
 import type { FileData } from "@/core/files/file-data";
-import { useMessageFile } from "@/core/files/file-hooks";
-import { downloadFileNoThrows } from "@/core/files/files-network";
-import { downloadFileToCache, getFileNetworkErrorMessage } from "@/core/files/files-ui";
 import type { ChatMessage } from "@/core/im/chat-message";
 import type { Lang } from "@/core/lang";
 import { classes } from "@/utils/html-helper";
 import useChatMessageUnread from "@/views/chats/use-chat/use-chat-message-unread";
 import useLang from "@/views/common/use-lang";
 import useReconnect from "@/views/common/use-reconnect";
-import showChatMessageImagePreivew from "./chat-message-image-preview";
+import useMessageFile from "@/views/files/use-message-file";
 
 export interface MessageContentMediaProps {
   message: ChatMessage;
@@ -30,7 +28,7 @@ const mediaTypeOf = ({ previewType }: FileData) =>
 function openPreview({ previewType, viewUrl, remoteUrl, cgid, messageID, gid }: FileData): void {
   const src = viewUrl ?? remoteUrl;
   if (previewType !== "image" || !src || !messageID) return;
-  void showChatMessageImagePreivew(cgid, messageID, {
+  void chathistoryAPI.preview.showChatMessageImagePreivew(cgid, messageID, {
     imageInfo: { src },
     id: `imageFile-${gid}`,
   });
@@ -41,7 +39,7 @@ function describeState(file: FileData, lang: Lang): Partial<MediaHolderProps> {
   const { networking, isSendByMe, thumbnailViewUrl, thumbnailRemoteUrl } = file;
   const broken = {
     status: "broken",
-    onRequestReload: () => void downloadFileToCache(file, { showError: true }),
+    onRequestReload: () => void chathistoryAPI.downloadFileToCache(file, { showError: true }),
   } as const;
   const loading = {
     status: "loading",
@@ -61,13 +59,13 @@ function describeState(file: FileData, lang: Lang): Partial<MediaHolderProps> {
 function useThumbnail(file: FileData | null): void {
   // Who opens a chat while the line is cut would have to ask for each of its pictures.
   useReconnect(file?.networking.isDownloadFail ?? false, () => {
-    void downloadFileToCache(file, { isThumb: file?.hasThumb ?? false });
+    void chathistoryAPI.downloadFileToCache(file, { isThumb: file?.hasThumb ?? false });
   });
   useEffect(() => {
     if (!file?.isInRemote || file.cacheThumbnailPath === null) return;
     const fetchMissing = async (): Promise<void> => {
       if (file.cacheThumbnailPath && (await file.checkCachePath(true))) return;
-      await downloadFileToCache(file, { isThumb: file.hasThumb });
+      await chathistoryAPI.downloadFileToCache(file, { isThumb: file.hasThumb });
     };
     fetchMissing().catch(console.warn);
   }, [file]);
@@ -80,7 +78,8 @@ function useFullPicture(file: FileData | null, id: string, isUnread: boolean): v
     if (!file || !element || isUnread || file.cachePath === null) return undefined;
     const sight = new IntersectionObserver((entries) => {
       const isSeen = entries.some(({ intersectionRatio }) => intersectionRatio > 0);
-      if (isSeen && file.needAutoLoadOriginImage) void downloadFileNoThrows(file);
+      if (!isSeen || !file.needAutoLoadOriginImage) return;
+      void chathistoryAPI.filesNetwork.downloadFileNoThrows(file);
     });
     sight.observe(element);
     return () => sight.disconnect();
@@ -96,6 +95,7 @@ function MessageContentMedia({ message, className, mediaHolderProps }: MessageCo
   useThumbnail(file);
   useFullPicture(file, id, isUnread);
   if (!file) return null;
+  const { downloadFileToCache, getFileNetworkErrorMessage } = chathistoryAPI;
   const { mediaWidth, mediaHeight, thumbnailWidth, thumbnailHeight } = file;
   // A thumbnail's own size holds unless it is to be smaller, or claims to be none.
   const isBounded = Boolean(mediaHolderProps?.maxHeight) || Number(thumbnailHeight) > HIGHEST;

@@ -1,12 +1,12 @@
 import { memo, useCallback } from "react";
 import Button from "@/components/button";
-import { type ChatMessage, OBJECT_TYPES } from "@/core/im/chat-message";
-import {
-  isNotificationMessage,
-  type NotificationAction,
-  type NotificationMessage,
+import type { ChatMessage } from "@/core/im/chat-message";
+import { isNotificationMessage, OBJECT_TYPES } from "@/core/im/chat-message/kinds";
+import type {
+  NotificationAction,
+  NotificationMessage,
 } from "@/core/im/chat-message/notification-message";
-import { CONTENT_MARK } from "@/core/ui/url";
+import { CONTENT_MARK } from "@/core/ui/content-mark";
 import { classes, escapeHTML } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 import MessageContentRich, { type MessageContentProps } from "./message-content-rich";

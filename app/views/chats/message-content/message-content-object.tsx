@@ -1,6 +1,7 @@
 import { type HTMLAttributes, memo } from "react";
-import { type ChatMessage, OBJECT_TYPES } from "@/core/im/chat-message";
-import { getChatMessageSummaryText } from "@/core/im/chat-message-helper";
+import { chathistoryAPI } from "@/core/chathistory-api";
+import type { ChatMessage } from "@/core/im/chat-message";
+import { OBJECT_TYPES } from "@/core/im/chat-message/kinds";
 import { isToday } from "@/utils/date-helper";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
@@ -35,7 +36,9 @@ function MessageContentObject({
   const isKnown = type === OBJECT_TYPES.conferenceInvite;
   return (
     <div {...rest} className={classes("app-message-content-box", className)}>
-      {isKnown ? getChatMessageSummaryText(message) : `[Unknown Object] ${message.content ?? ""}`}
+      {isKnown
+        ? chathistoryAPI.getChatMessageSummaryText(message)
+        : `[Unknown Object] ${message.content ?? ""}`}
     </div>
   );
 }

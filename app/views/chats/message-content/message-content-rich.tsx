@@ -1,8 +1,8 @@
 import { type HTMLAttributes, memo } from "react";
+import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
-import { renderChatMessageContent } from "@/core/im/chat-message-helper";
 import type { MessageFilter } from "@/core/im/chat-message-helper/texts";
-import { CONTENT_MARK } from "@/core/ui/url";
+import { CONTENT_MARK } from "@/core/ui/content-mark";
 import { classes } from "@/utils/html-helper";
 import { sanitizeHTML } from "@/utils/sanitize-html";
 import useLang from "@/views/common/use-lang";
@@ -39,7 +39,7 @@ function MessageContentRich({
 }: MessageContentProps) {
   // "@all" is in the interface's words.
   useLang();
-  const html = renderChatMessageContent(message, contentConverter);
+  const html = chathistoryAPI.renderChatMessageContent(message, contentConverter);
   const { content = "", isPlainTextContent } = message;
   return (
     <div

@@ -1,11 +1,11 @@
 import { memo } from "react";
-import { renderChatMessageContent } from "@/core/im/chat-message-helper";
+import { chathistoryAPI } from "@/core/chathistory-api";
 import { classes } from "@/utils/html-helper";
 import MessageContentRich, { type MessageContentProps } from "./message-content-rich";
 
 function MessageContentText({ message, className, ...rest }: MessageContentProps) {
   // Whether it needs the whole width shows only once it is rendered.
-  renderChatMessageContent(message);
+  chathistoryAPI.renderChatMessageContent(message);
   return (
     <MessageContentRich
       {...rest}

@@ -1,7 +1,8 @@
 import { type HTMLAttributes, memo, useCallback, useEffect, useRef, useState } from "react";
 import Button from "@/components/button";
+import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
-import { getUrlMeta, type UrlCard } from "@/core/ui/url-meta";
+import type { UrlCard } from "@/core/ui/url-meta";
 import { classes, isWebAddress } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 import MessageCard from "./message-card";
@@ -30,7 +31,7 @@ function MessageContentUrl({ message, sleep = false, className, ...rest }: Messa
       setState("loading");
       let meta: UrlCard | undefined;
       try {
-        meta = await getUrlMeta(url, skipCache);
+        meta = await chathistoryAPI.getUrlMeta(url, skipCache);
       } catch (error) {
         console.warn("The card of a link can't be loaded.", error);
       }

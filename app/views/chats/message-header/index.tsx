@@ -1,21 +1,17 @@
-import { type MouseEvent, memo } from "react";
+import { type MouseEvent, memo, use } from "react";
 import { pressable } from "@/components/pressable";
 import config from "@/config";
-import { getMenuItemsForContext, type MenuContext, showContextMenu } from "@/core/context-menu";
+import { chathistoryAPI } from "@/core/chathistory-api";
+import type { MenuContext } from "@/core/context-menu";
+import { showContextMenuWithItems } from "@/core/context-menu-independent";
 import type { ChatMessage } from "@/core/im/chat-message";
-import { chatsStore } from "@/core/im/chats-store";
-import { mentionMemberInSendbox } from "@/core/im/im-ui";
-import { membersStore } from "@/core/members/members-store";
-import { isCurrentUser } from "@/core/profile";
-import { openUrl } from "@/core/ui/url";
 import { formatDate } from "@/utils/date-helper";
 import { classes } from "@/utils/html-helper";
-import { hasSendBox } from "@/views/chats/chat-sendbox/has-send-box";
+import ChatControlsContext from "@/views/chats/chat-controls";
 import MemberAvatar from "@/views/common/member-avatar";
 import MemberAvatarCommon from "@/views/common/member-avatar/member-avatar-common";
 import useLang from "@/views/common/use-lang";
 import useMemberName from "@/views/common/use-member/use-member-name";
-import "@/views/chats/member-menu";
 import { type ForeignSender, findForeignSender } from "./sender";
 
 export interface MessageHeaderProps {
@@ -31,14 +27,14 @@ const LOADING = "loading-holder -inline-block loading-holder-line";
 
 function showMember(event: MouseEvent, message: ChatMessage, name: string): void {
   const id = Number(message.senderId);
-  const context: MenuContext = {
+  const { chatsStore, contextMenu, membersStore } = chathistoryAPI;
+  const context = {
     event,
     member: membersStore.getMemberOrTemp(id),
     chat: chatsStore.peekCacheItem(message.cgid),
     showMentionBtn: true,
-  };
-  if (getMenuItemsForContext(name, context).length === 0) return;
-  showContextMenu(name, context);
+  } satisfies MenuContext;
+  showContextMenuWithItems(name, contextMenu.getContextMenuItems(name, context), context);
 }
 
 function ForeignHeader({
@@ -56,7 +52,7 @@ function ForeignHeader({
   const open = url
     ? {
         onClick: (event: MouseEvent<HTMLElement>) =>
-          void openUrl(url, event.currentTarget, event.nativeEvent, {
+          void chathistoryAPI.openUrl(url, event.currentTarget, event.nativeEvent, {
             fromContent: true,
             message,
           }),
@@ -98,10 +94,11 @@ function MemberHeader({
   time: string;
 }) {
   const [lang] = useLang();
+  const controls = use(ChatControlsContext);
   const { cgid } = message;
   const id = Number(message.senderId);
   const name = useMemberName(id);
-  const isMe = isCurrentUser(id) && config.ui["chat.showMeAsMySenderName"];
+  const isMe = chathistoryAPI.isCurrentUser(id) && config.ui["chat.showMeAsMySenderName"];
   const openProfile = (event: MouseEvent): void => showMember(event, message, "member.profile");
   const openMenu = (event: MouseEvent): void => {
     event.stopPropagation();
@@ -111,8 +108,7 @@ function MemberHeader({
   const press = {
     onContextMenu: openMenu,
     onClick(event: MouseEvent): void {
-      if (isMention && hasSendBox(cgid)) mentionMemberInSendbox(id, { cgid });
-      else openProfile(event);
+      if (!isMention || !controls?.mention(id, cgid)) openProfile(event);
     },
   };
   return (

@@ -1,8 +1,7 @@
 /** Who has sent a message: a colleague, an application or the server itself. */
+import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
-import { isNotificationMessage } from "@/core/im/chat-message/notification-message";
-import { lang } from "@/core/lang";
-import { getCurrentUser } from "@/core/profile";
+import { isNotificationMessage } from "@/core/im/chat-message/kinds";
 import { isRecord } from "@/utils/is-record";
 
 /** Whoever is no colleague has no record that changes: the message says all about them. */
@@ -23,10 +22,10 @@ function describeBot(given: unknown): ForeignSender {
     const { id = "", avatar, url } = sender;
     return { id: textOf(id) ?? "", name, avatar: textOf(avatar), url: textOf(url) };
   }
-  const backendURL = getCurrentUser()?.backendURL;
+  const backendURL = chathistoryAPI.getCurrentUser()?.backendURL;
   return {
     id: "0",
-    name: lang.string("common.tavobot"),
+    name: chathistoryAPI.Lang.string("common.tavobot"),
     ...(backendURL && { avatar: `${backendURL}data/image/tavobot.png` }),
   };
 }

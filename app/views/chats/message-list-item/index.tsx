@@ -1,6 +1,6 @@
 import type { HTMLAttributes } from "react";
+import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
-import { isCurrentUser } from "@/core/profile";
 import { classes } from "@/utils/html-helper";
 import MessageBroadcast from "@/views/chats/message-broadcast-item";
 import MessageBubbleItem, { type MessageBubbleProps } from "@/views/chats/message-bubble-item";
@@ -51,7 +51,7 @@ export default function MessageListItem({
     className,
     `app-message-item app-message-type-${type} is-content-type-${contentType}`,
     {
-      "is-send-by-me": !isNotification && isCurrentUser(Number(senderId)),
+      "is-send-by-me": !isNotification && chathistoryAPI.isCurrentUser(Number(senderId)),
       "is-unread": unread,
     },
   );

@@ -8,10 +8,10 @@ import {
   use,
 } from "react";
 import ErrorBoundary from "@/components/error-boundary";
-import { getContextMenuItems, showContextMenu } from "@/core/context-menu";
+import { chathistoryAPI } from "@/core/chathistory-api";
 import { showContextMenuWithItems } from "@/core/context-menu-independent";
-import { type ChatMessage, sortChatMessages } from "@/core/im/chat-message";
-import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import type { ChatMessage } from "@/core/im/chat-message";
+import { sortChatMessages } from "@/core/im/chat-message/sort";
 import { classes } from "@/utils/html-helper";
 import { isDiffList } from "@/utils/list-helper";
 import "./messages.css";
@@ -203,7 +203,7 @@ function MessageList(props: MessageListProps) {
       bubbleContextMenu(event, id);
       return;
     }
-    const message = chatMessagesStore.peekCacheItem(id);
+    const message = chathistoryAPI.chatMessagesStore.peekCacheItem(id);
     if (!message) return;
     event.preventDefault();
     const options = { copySelect: "first", linkTarget: true } as const;
@@ -214,10 +214,10 @@ function MessageList(props: MessageListProps) {
       ...(startMultiSelection && { startMultiSelection }),
     };
     if (!fromHistory) {
-      showContextMenu("message", context);
+      chathistoryAPI.contextMenu.showContextMenu("message", context);
       return;
     }
-    const items = getContextMenuItems("message", context);
+    const items = chathistoryAPI.contextMenu.getContextMenuItems("message", context);
     const shown = items.filter((item) => !("id" in item && ONLY_IN_CHAT.has(item.id)));
     showContextMenuWithItems("message", shown, context);
   };

@@ -13,6 +13,8 @@ import { LangContext } from "@/core/lang/lang-context";
 import { getCurrentUser } from "@/core/profile";
 import { socket } from "@/core/server/app-socket";
 import { setDebugLogLevel } from "@/utils/debug";
+import ChatControlsContext from "@/views/chats/chat-controls";
+import { chatControls } from "@/views/chats/chat-controls/controls";
 import MessageList from ".";
 
 setDebugLogLevel(0);
@@ -189,7 +191,11 @@ test.each([
 ])("what one has taken back %s", async (_, about, count) => {
   list({ gid: "g", ...about });
   const recalled = write("plain", "", { user: ME, deleted: true, contentBackup: "a slip" });
-  root.render(<MessageList messagesOrIndexes={[recalled]} />);
+  root.render(
+    <ChatControlsContext value={chatControls}>
+      <MessageList messagesOrIndexes={[recalled]} />
+    </ChatControlsContext>,
+  );
   await vi.waitFor(() => expect(page.querySelector(".app-message-ribbon")).not.toBeNull());
   expect(page.querySelectorAll(".app-message-ribbon a")).toHaveLength(count);
 });

@@ -1,6 +1,8 @@
 import type { LayerCallback } from "@/components/display";
 import { showModal } from "@/components/modal";
 import type { ChatMessage } from "@/core/im/chat-message";
+import ChatControlsContext from "@/views/chats/chat-controls";
+import { chatControls } from "@/views/chats/chat-controls/controls";
 import MessageView from "@/views/chats/message-view";
 
 /** For a message that is too far back to be scrolled to. */
@@ -18,7 +20,9 @@ export const showMessageInDialog = (
       style: { minWidth: 400 },
       content: (
         <div className="app-message-list user-selectable">
-          <MessageView message={message} {...(cgid && { cgid })} />
+          <ChatControlsContext value={chatControls}>
+            <MessageView message={message} {...(cgid && { cgid })} />
+          </ChatControlsContext>
         </div>
       ),
     },

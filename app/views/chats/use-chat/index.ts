@@ -1,15 +1,16 @@
 import { useLayoutEffect, useState } from "react";
+import { chathistoryAPI } from "@/core/chathistory-api";
 import type { Chat } from "@/core/im/chat";
-import { chatsStore } from "@/core/im/chats-store";
 
 /** A new list with every notice: the record in it may still be the same one, changed in place. */
 export type ChatHolder = readonly [chat: Chat | null | undefined];
 
-const peek = (gid: string): ChatHolder => [chatsStore.peekCacheItem(gid)];
+const peek = (gid: string): ChatHolder => [chathistoryAPI.chatsStore.peekCacheItem(gid)];
 
 export default function useChat(gid: string): ChatHolder {
   const [held, setHeld] = useState(() => ({ gid, holder: peek(gid) }));
   useLayoutEffect(() => {
+    const { chatsStore } = chathistoryAPI;
     // A colleague whom nobody has written to yet gets a chat here, which drawing must not do.
     const chat = chatsStore.getChat(gid);
     setHeld((last) =>

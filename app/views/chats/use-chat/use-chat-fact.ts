@@ -1,6 +1,6 @@
 import { useCallback, useSyncExternalStore } from "react";
+import { chathistoryAPI } from "@/core/chathistory-api";
 import type { Chat } from "@/core/im/chat";
-import { chatsStore } from "@/core/im/chats-store";
 
 /** One fact about a chat. Its caller draws again only when that fact has changed. */
 export default function useChatFact<Fact extends string | number | boolean | null>(
@@ -9,12 +9,12 @@ export default function useChatFact<Fact extends string | number | boolean | nul
 ): Fact {
   const subscribe = useCallback(
     (listener: () => void) => {
-      const id = chatsStore.subscribe(gid, listener);
+      const id = chathistoryAPI.chatsStore.subscribe(gid, listener);
       return () => {
-        chatsStore.unsubscribe(id);
+        chathistoryAPI.chatsStore.unsubscribe(id);
       };
     },
     [gid],
   );
-  return useSyncExternalStore(subscribe, () => read(chatsStore.peekCacheItem(gid)));
+  return useSyncExternalStore(subscribe, () => read(chathistoryAPI.chatsStore.peekCacheItem(gid)));
 }

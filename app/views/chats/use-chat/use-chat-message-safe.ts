@@ -1,12 +1,14 @@
 import { useEffect, useState } from "react";
+import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
-import { chatMessagesStore, type KeyBy } from "@/core/im/chat-messages-store";
+import type { KeyBy } from "@/core/im/chat-messages-store";
 import useReconnect from "@/views/common/use-reconnect";
 
 /** Null while the message is being looked for, nothing when it is nowhere. */
 export type MessageHolder = readonly [message: ChatMessage | null | undefined];
 
 function peek(key: number, cgid: string, keyBy: KeyBy): ChatMessage | null {
+  const { chatMessagesStore } = chathistoryAPI;
   const id = keyBy === "id" ? key : chatMessagesStore.unionIdMap.get(`${cgid}@${key}`);
   return (id !== undefined && chatMessagesStore.peekCacheItem(id)) || null;
 }
@@ -25,6 +27,7 @@ export default function useChatMessageSafe(
   const isMissing = shown.holder[0] === null;
   useEffect(() => {
     if (!isMissing) return undefined;
+    const { chatMessagesStore } = chathistoryAPI;
     let isWanted = true;
     const take = (message: ChatMessage | null | undefined): void => {
       if (isWanted) setHeld({ name, holder: [message ?? undefined] });

@@ -1,12 +1,13 @@
 import { useEffect, useMemo, useState } from "react";
+import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
-import { chatMessagesStore } from "@/core/im/chat-messages-store";
 
 /** Messages of a chat in the order of the indexes, with gaps for those that aren't loaded yet. */
 export default function useChatMessagesByIndice(
   indexes: readonly number[],
   cgid: string,
 ): readonly (ChatMessage | undefined)[] {
+  const { chatMessagesStore } = chathistoryAPI;
   const name = indexes.join(",");
   const [notice, setNotice] = useState(0);
   useEffect(() => {

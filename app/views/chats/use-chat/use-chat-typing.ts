@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { chatTypingChannel } from "@/core/im/im-chat-typing";
+import { chathistoryAPI } from "@/core/chathistory-api";
 
 const ONE_TO_ONE = /\d+&\d+/;
 
@@ -8,6 +8,7 @@ export default function useChatTyping(gid: string): boolean {
   const [typingIn, setTypingIn] = useState<string | null>(null);
   useEffect(() => {
     if (!ONE_TO_ONE.test(gid)) return undefined;
+    const { chatTypingChannel } = chathistoryAPI;
     const id = chatTypingChannel.subscribe(gid, (isTyping) => setTypingIn(isTyping ? gid : null));
     return () => {
       chatTypingChannel.unsubscribe(id);

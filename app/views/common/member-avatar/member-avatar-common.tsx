@@ -2,7 +2,7 @@ import { type MouseEvent, memo } from "react";
 import Avatar, { type AvatarProps } from "@/components/avatar";
 import Icon from "@/components/icon";
 import { chathistoryAPI } from "@/core/chathistory-api";
-import { isMemberOffline, type MemberStatus } from "@/core/profile/member";
+import { isMemberOffline, type MemberStatus } from "@/core/profile/member-status";
 import { classes } from "@/utils/html-helper";
 import StatusDot from "@/views/common/status-dot";
 

@@ -1,10 +1,9 @@
 import { useSyncExternalStore } from "react";
-import { events } from "@/core/events";
-import { onSwapUser, onUserStatusChange } from "@/core/profile";
+import { chathistoryAPI } from "@/core/chathistory-api";
 
 function subscribe(listener: () => void): () => void {
-  const ids = [onUserStatusChange(listener), onSwapUser(listener)];
-  return () => events.off(...ids);
+  const ids = [chathistoryAPI.onUserStatusChange(listener), chathistoryAPI.onSwapUser(listener)];
+  return () => chathistoryAPI.events.off(...ids);
 }
 
 /** What the current user's status says; draws again when that has changed. */

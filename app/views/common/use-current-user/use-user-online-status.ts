@@ -1,7 +1,8 @@
-import { isUserOnline } from "@/core/profile";
+import { chathistoryAPI } from "@/core/chathistory-api";
 import { useUserFact } from "./use-user-fact";
 
 /** Whether the user's line to the server is up. */
-const useUserOnlineStatus = (): boolean => useUserFact(() => isUserOnline() ?? false);
+const useUserOnlineStatus = (): boolean =>
+  useUserFact(() => chathistoryAPI.isUserOnline() ?? false);
 
 export default useUserOnlineStatus;

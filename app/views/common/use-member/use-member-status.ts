@@ -1,5 +1,5 @@
 import { useCallback, useSyncExternalStore } from "react";
-import { membersStore } from "@/core/members/members-store";
+import { chathistoryAPI } from "@/core/chathistory-api";
 import type { MemberStatusName } from "@/core/profile/member";
 import useUserOnlineStatus from "@/views/common/use-current-user/use-user-online-status";
 
@@ -9,15 +9,17 @@ export default function useMemberStatus(memberID: number | null | undefined): Me
   const subscribe = useCallback(
     (listener: () => void) => {
       if (!memberID) return () => {};
-      const id = membersStore.subscribe(memberID, listener);
+      const id = chathistoryAPI.membersStore.subscribe(memberID, listener);
       return () => {
-        membersStore.unsubscribe(id);
+        chathistoryAPI.membersStore.unsubscribe(id);
       };
     },
     [memberID],
   );
   const status = useSyncExternalStore(subscribe, () =>
-    memberID ? (membersStore.getMemberOrTemp(memberID).statusName ?? "offline") : "unverified",
+    memberID
+      ? (chathistoryAPI.membersStore.getMemberOrTemp(memberID).statusName ?? "offline")
+      : "unverified",
   );
   return isOnline ? status : "offline";
 }

@@ -1,9 +1,6 @@
-/** Files for views, which draw anew whenever something about them changes. */
 import { useEffect, useState } from "react";
-import useForceUpdate from "@/components/hooks/use-force-update";
-import type { ChatMessage } from "@/core/im/chat-message";
-import type { FileData } from "./file-data";
-import { filesStore } from "./files-store";
+import type { FileData } from "@/core/files/file-data";
+import { filesStore } from "@/core/files/files-store";
 
 /** Follows a list of a chat's files; the start runs once for each chat. */
 function useFilesOfChat(
@@ -37,24 +34,11 @@ const loadChatFiles = (cgid: string): void => {
 };
 
 /** The files that the server has of a chat, the newest first; no pictures. */
-export const useChatFiles = (cgid: string): readonly FileData[] =>
+const useChatFiles = (cgid: string): readonly FileData[] =>
   useFilesOfChat(cgid, readChatFiles, loadChatFiles);
 
 /** Files on their way to a chat, and those that didn't get there. */
 export const useUploadingFiles = (cgid: string): readonly FileData[] =>
   useFilesOfChat(cgid, readUploadingFiles);
 
-/** The file of a message. It is the same record after each change: draw from it, don't compare it. */
-export function useMessageFile(message: ChatMessage): FileData | null {
-  const { forceUpdate } = useForceUpdate();
-  const file = filesStore.getMessageFile(message);
-  const gid = file?.gid;
-  useEffect(() => {
-    if (!gid) return undefined;
-    const id = filesStore.subscribe(gid, forceUpdate);
-    return () => {
-      filesStore.unsubscribe(id);
-    };
-  }, [gid, forceUpdate]);
-  return file;
-}
+export default useChatFiles;

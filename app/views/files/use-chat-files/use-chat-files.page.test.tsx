@@ -1,14 +1,15 @@
 import "@/platform/testing/bridge";
 import { createRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { FileData } from "@/core/files/file-data";
+import { dismissUploadFailedFile } from "@/core/files/files-network";
+import { filesStore } from "@/core/files/files-store";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { enter, leave, list } from "@/core/im/testing/account";
 import { setDebugLogLevel } from "@/utils/debug";
-import { FileData } from "./file-data";
-import { useChatFiles, useMessageFile, useUploadingFiles } from "./file-hooks";
-import { dismissUploadFailedFile } from "./files-network";
-import { filesStore } from "./files-store";
+import useMessageFile from "@/views/files/use-message-file";
+import useChatFiles, { useUploadingFiles } from ".";
 
 setDebugLogLevel(0);
 

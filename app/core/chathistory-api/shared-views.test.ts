@@ -1,0 +1,47 @@
+import { build } from "esbuild";
+import { expect, test } from "vitest";
+
+/** What the main window and the history window both draw. */
+const VIEWS = [
+  "@/views/chats/chat-list-item",
+  "@/views/chats/chat-title",
+  "@/views/chats/message-list",
+  "@/views/chats/message-view",
+  "@/views/common/chat-name-span",
+  "@/views/common/member-name-span",
+  "@/views/files/file-list-item",
+];
+
+/** Pure functions, constants, and what every window has of its own. */
+const HARMLESS = [
+  "chathistory-api/index",
+  "context-menu-independent/index",
+  "context-menu/items",
+  "events/index",
+  "im/chat-message/kinds",
+  "im/chat-message/sort",
+  "lang/dates",
+  "lang/index",
+  "lang/lang-context",
+  "profile/member-status",
+  "ui/content-mark",
+];
+
+test("views of two windows read from the one object and load no store, database or socket", async () => {
+  const { metafile } = await build({
+    stdin: { contents: VIEWS.map((name) => `import "${name}";`).join(""), resolveDir: "app" },
+    bundle: true,
+    write: false,
+    metafile: true,
+    packages: "external",
+    loader: { ".css": "empty" },
+  });
+  const allowed = new Set(HARMLESS.map((name) => `app/core/${name}.ts`));
+  const isAllowed = (file: string): boolean => !file.startsWith("app/core/") || allowed.has(file);
+  const forbidden = Object.entries(metafile.inputs).flatMap(([file, { imports }]) =>
+    imports
+      .filter(({ path }) => isAllowed(file) && !isAllowed(path))
+      .map(({ path }) => `${file} imports ${path}`),
+  );
+  expect(forbidden).toEqual([]);
+});

@@ -1,0 +1,5 @@
+/** Sorts the list itself, by id; messages without one come last. */
+export const sortChatMessages = <Message extends { readonly id?: number }>(
+  messages: Message[],
+): Message[] =>
+  messages.sort((a, b) => (a.id ?? Number.MAX_SAFE_INTEGER) - (b.id ?? Number.MAX_SAFE_INTEGER));

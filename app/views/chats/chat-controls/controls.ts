@@ -1,0 +1,53 @@
+import { showMessager } from "@/components/messager";
+import type { ChatMessage } from "@/core/im/chat-message";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { chatsStore } from "@/core/im/chats-store";
+import { sendChatMessage } from "@/core/im/im-server";
+import { mentionMemberInSendbox, sendContentToChat } from "@/core/im/im-ui";
+import { lang } from "@/core/lang";
+import { getCurrentUserID, isUserOnline } from "@/core/profile";
+import { hasSendBox } from "@/views/chats/chat-sendbox/has-send-box";
+import type { ChatControls } from ".";
+
+const complain = (text: string): void => {
+  showMessager(text, { type: "danger", icon: "alert" });
+};
+
+async function resend(message: ChatMessage): Promise<void> {
+  if (!isUserOnline()) {
+    complain(lang.string("chat.message.cannotSendOnOffline"));
+    return;
+  }
+  try {
+    await sendChatMessage(message);
+  } catch (error) {
+    complain(lang.error(error));
+  }
+}
+
+async function reeditCode(message: ChatMessage): Promise<void> {
+  const { showChatCodeDialog } = await import("@/views/chats/chat-send-code-dialog");
+  const chat = chatsStore.peekCacheItem(message.cgid);
+  if (chat) void showChatCodeDialog(chat, { defaultValue: message.doReedit() });
+}
+
+/** They work on the chats of this window. */
+export const chatControls: ChatControls = {
+  resend: (message) => void resend(message),
+  deleteUnsent: ({ id }) => void chatMessagesStore.deleteLocalMessage(id),
+  canReedit: (message) => message.canReedit(getCurrentUserID() ?? 0) && hasSendBox(message.cgid),
+  reedit(message) {
+    if (message.isCodeContent) {
+      reeditCode(message).catch(console.error);
+      return;
+    }
+    const { cgid } = message;
+    const options = { type: "text", cgid, clear: false, skipDuplicateText: true } as const;
+    sendContentToChat(message.doReedit(), options);
+  },
+  mention(memberID, cgid) {
+    const canWrite = hasSendBox(cgid);
+    if (canWrite) mentionMemberInSendbox(memberID, { cgid });
+    return canWrite;
+  },
+};

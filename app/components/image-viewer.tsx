@@ -4,6 +4,7 @@ import AdvancedImageViewer, { type ImageViewerHandle } from "./advanced-image-vi
 import type { LayerCallback } from "./display";
 import { displayHide } from "./display";
 import { type ModalOptions, showModal } from "./modal";
+import { PICTURE_LAYER } from "./picture-layer";
 
 /** The keys that every host of a viewer offers. */
 export function zoomByKey(viewer: ImageViewerHandle | null, { key }: KeyboardEvent): void {
@@ -29,7 +30,7 @@ export function showImageViewer(
     {
       closeButton: true,
       actions: false,
-      className: "layer-image-viewer dock clean",
+      className: PICTURE_LAYER,
       onClick: closeBesidePicture,
       content: (
         <AdvancedImageViewer

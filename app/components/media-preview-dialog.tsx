@@ -3,6 +3,7 @@ import fuid from "@/utils/fuid";
 import { displayHide } from "./display";
 import MediaPreview, { type MediaPreviewProps } from "./media-preview";
 import { type ModalOptions, showModal } from "./modal";
+import { PICTURE_LAYER } from "./picture-layer";
 
 export interface MediaPreviewDialogOptions {
   mediaPreviewProps?: Partial<Omit<MediaPreviewProps, "obtainer">>;
@@ -28,7 +29,7 @@ export function showMediaPreviewDialog(
     id,
     closeButton: false,
     actions: false,
-    className: "layer-image-viewer dock clean",
+    className: PICTURE_LAYER,
     content: (
       <MediaPreview
         className="dock"

@@ -2,6 +2,7 @@ import { Component, type CSSProperties, type ReactNode, useEffect } from "react"
 import ErrorBoundary from "@/components/error-boundary";
 import fuid from "@/utils/fuid";
 import DisplayLayer from "./display-layer";
+import { holdFocus } from "./layer-focus";
 import type { DisplayLayerProps, LayerCallback, LayerContent, LoadCallback } from "./layer-props";
 
 export type LayerId = string | null | undefined;
@@ -40,6 +41,14 @@ export default class DisplayContainer extends Component {
   static onHiddenHandler: LayerHandler | null = null;
 
   readonly #items = new Map<string, LayerItem>();
+
+  override componentDidMount(): void {
+    window.addEventListener("focus", holdFocus, true);
+  }
+
+  override componentWillUnmount(): void {
+    window.removeEventListener("focus", holdFocus, true);
+  }
 
   getItem(id: LayerId): LayerItem | undefined {
     return this.#items.get(id ?? "");

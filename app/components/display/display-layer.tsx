@@ -25,6 +25,8 @@ export type StageName = "init" | "ready" | "shown" | "hidden";
 const READY_TIME = 50;
 const ANIMATION_TIME = 400;
 const FIRST_ORDER = 1100;
+/** Kinds of layers that people only pass by. */
+const PASSING: ReadonlySet<string> = new Set(["messager", "contextmenu", "popover"]);
 const WHEEL_PAUSE = 300;
 
 /** People go on reading while a toast shows: its backdrop takes clicks, but not the wheel. */
@@ -116,6 +118,12 @@ export default class DisplayLayer extends Component<DisplayLayerProps, DisplayLa
   get claimsKeys(): boolean {
     const { plugName, hotkey, backdrop } = this.props;
     return this.isShow && plugName !== "messager" && Boolean(hotkey || backdrop);
+  }
+
+  /** Nothing can be done under it until it closes. Menus and popovers close at the next click anyway. */
+  get isCover(): boolean {
+    const { plugName = "", backdrop } = this.props;
+    return this.isOpen && Boolean(backdrop) && !PASSING.has(plugName);
   }
 
   get #takesFocus(): boolean {

@@ -5,7 +5,7 @@
 import type { FocusEvent } from "react";
 import { isKeyboardInUse } from "@/components/keys";
 import type DisplayLayer from "./display-layer";
-import { layerAround } from "./layer-keys";
+import { findCover, layerAround } from "./layer-keys";
 
 export interface Opener {
   readonly element: Element | null;
@@ -57,6 +57,23 @@ export function returnFocus(layer: DisplayLayer): void {
   while (opener.layer && !opener.layer.isOpen && opener.layer.opener) opener = opener.layer.opener;
   if (opener.element?.isConnected) focus(opener.element);
   else focus(opener.layer?.displayElement);
+}
+
+/**
+ * What lies under a dialog never takes the keyboard: words would go out unseen. A chat that opens there
+ * asks for it all the same, and gets it when the dialog closes.
+ */
+export function holdFocus(event: globalThis.FocusEvent): void {
+  const { target, relatedTarget } = event;
+  const cover = target instanceof Element ? findCover() : undefined;
+  if (!cover || !(target instanceof Element) || cover.rootElement?.contains(target)) return;
+  const owner = layerAround(target);
+  if (owner && owner.zIndex > cover.zIndex) return;
+  event.stopImmediatePropagation();
+  // A button of the window that somebody presses: it does its work, and that is all.
+  if (!target.matches(":active")) cover.opener = { element: target, layer: owner };
+  const last = relatedTarget instanceof Element ? relatedTarget : null;
+  focus(cover.rootElement?.contains(last) ? last : cover.displayElement);
 }
 
 /** Stands before and after a box: Tab that would leave it goes round to its other end. */

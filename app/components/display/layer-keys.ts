@@ -33,3 +33,12 @@ export function layerAround(element: Element | null): DisplayLayer | null {
   for (const layer of layers) if (layer.rootElement?.contains(element)) return layer;
   return null;
 }
+
+/** The topmost layer that keeps people from what lies under it. */
+export function findCover(): DisplayLayer | undefined {
+  let cover: DisplayLayer | undefined;
+  for (const layer of layers) {
+    if (layer.isCover && !(cover && cover.zIndex > layer.zIndex)) cover = layer;
+  }
+  return cover;
+}

@@ -114,6 +114,22 @@ test("dialogs that were raised above one another close with one Escape", async (
   await gone("second");
 });
 
+test("what asks for the keyboard under a dialog gets it when that closes", async () => {
+  opener.focus();
+  const answer = showPrompt("Name", "", { id: "prompt" });
+  await shown("prompt");
+  const input = document.querySelector<HTMLInputElement>("#prompt input");
+  await expect.poll(() => document.activeElement).toBe(input);
+  await userEvent.keyboard("un");
+  field.focus();
+  await userEvent.keyboard("seen");
+  expect(document.activeElement).toBe(input);
+  expect([input?.value, field.value]).toEqual(["unseen", ""]);
+  await userEvent.keyboard("{Enter}");
+  expect(await answer).toBe("unseen");
+  expect(document.activeElement).toBe(field);
+});
+
 test("Tab stays inside a dialog", async () => {
   field.focus();
   openDialogWithMenu();
@@ -127,13 +143,18 @@ test("Tab stays inside a dialog", async () => {
 
 test("a question opened with Enter waits for an answer, and only it gets the next Enter", async () => {
   const submitBelow = vi.fn();
-  showModal({ id: "below", title: "Below", content: "", onAction: submitBelow });
-  await shown("below");
   let answer: Promise<boolean> | undefined;
-  opener.onclick = () => {
+  const ask = () => {
     answer = showConfirm("Sure?", { id: "question" });
   };
-  opener.focus();
+  const content = (
+    <button id="ask" type="button" onClick={ask}>
+      Ask
+    </button>
+  );
+  showModal({ id: "below", title: "Below", content, onAction: submitBelow });
+  await shown("below");
+  document.getElementById("ask")?.focus();
   await userEvent.keyboard("{Enter>}");
   await shown("question");
   await userEvent.keyboard("{/Enter}");

@@ -1,5 +1,7 @@
 import "@/platform/testing/bridge";
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { displayGetRef, displayShow } from "@/components/display";
+import { PICTURE_LAYER } from "@/components/picture-layer";
 import type { RawValues } from "@/core/db/entity";
 import { chatsStore } from "@/core/im/chats-store";
 import { enter, getChat, leave, list, push } from "@/core/im/testing/account";
@@ -130,7 +132,7 @@ test.each<[string, Record<string, unknown>, number]>([
 const shown = () =>
   outputs.showNotification.mock.calls.map(([{ title, body }]) => [title, body ?? ""]);
 
-test("notifications say who wrote what, once, and open the chat", async () => {
+test("notifications say who wrote what, once, and open the chat, not behind a picture", async () => {
   user.config.enableWindowNotification = true;
   say("1&2", 1, { content: "Lunch?" });
   await settle();
@@ -138,7 +140,11 @@ test("notifications say who wrote what, once, and open the chat", async () => {
   push("chatMute", { gid: "h", mute: false });
   await settle();
   expect(shown()).toEqual([["Tom says", "Lunch?"]]);
+  const isPictureShown = () => Boolean(displayGetRef("picture")?.isShow);
+  displayShow({ id: "picture", className: PICTURE_LAYER, content: "" });
+  await vi.waitUntil(isPictureShown);
   await outputs.showNotification.mock.lastCall?.[0].click?.();
+  expect(isPictureShown()).toBe(false);
   expect(location.hash).toBe("#/chats/recents/1&2");
   const own = say("g", 1, { user: 1 });
   const recalled = say("g", 2);

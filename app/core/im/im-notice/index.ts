@@ -2,6 +2,7 @@
  * What people hear and see of their chats while they look elsewhere: the sound, the count on badge and
  * tray, and desktop notifications. It also marks a chat read once it is in view.
  */
+import { closePictures } from "@/components/picture-layer";
 import config from "@/config";
 import { ChatMenuType } from "@/constants";
 import { remoteEvents } from "@/constants/remote-events";
@@ -79,6 +80,12 @@ function countUnread(tracksBulletins: boolean): Unread {
   return { total, newestId, bulletinId };
 }
 
+/** Dialogs stay, with what was typed there. */
+function openChat(gid: string): void {
+  closePictures();
+  setActiveChat(gid, { menu: ChatMenuType.recents });
+}
+
 async function showWindow(): Promise<void> {
   await platform.call("ui.setFullScreen", false);
   await platform.call("ui.showAndFocusWindow");
@@ -102,7 +109,7 @@ function describeMessage(message: ChatMessage | undefined): NotificationOptions 
     body: getChatMessageSummaryText(message),
     ...(icon && { icon }),
     click() {
-      setActiveChat(chat.gid, { menu: ChatMenuType.recents });
+      openChat(chat.gid);
       return showWindow();
     },
   };
@@ -180,7 +187,7 @@ function markShownChatRead(): void {
 function openUnreadChat(): void {
   if (getActiveChat()?.hasUnreadMessages) return;
   const chat = chatsStore.getLastChatWithUnreadMessages();
-  if (chat) setActiveChat(chat.gid, { menu: ChatMenuType.recents });
+  if (chat) openChat(chat.gid);
 }
 
 /** Once in a main window, when it starts. */

@@ -164,7 +164,10 @@ async function download(user: User, { name, newVersion, ...status }: UpdaterStat
     storageThumbnailName: storageName,
     storageType: "cache",
     remoteUrl: status.downloadUrl ?? null,
-    setCachePath() {},
+    cachePath: "",
+    setCachePath(path: string) {
+      file.cachePath = path;
+    },
   };
   try {
     const downloadedPath = await platform.call(

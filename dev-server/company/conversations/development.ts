@@ -250,7 +250,7 @@ export const DEVELOPMENT: readonly ChatLine[] = [
   { name: "安卓适配", with: ["mia", "he.xin", "luo.cheng"], merged: 40, earlier: 240 },
   {
     name: "移动端",
-    picture: "screen",
+    letters: ["移动", "#E09A51"],
     with: ["he.xin", "mia", "luo.cheng", "suzuki"],
     mergedFrom: ["安卓适配"],
     earlier: 520,

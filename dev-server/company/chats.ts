@@ -43,6 +43,8 @@ export class Chats {
   private readonly pairs: number;
   /** Numbers from here on belong to generated groups without Mia. */
   private readonly firstOfOthers: number;
+  /** Number of chats that share the requested messages, without the first one. */
+  private readonly sharing: number;
 
   constructor(
     private readonly plan: CompanyPlan,
@@ -55,6 +57,7 @@ export class Chats {
     this.firstOfOthers = this.lines.length + more;
     const groups = this.lines.filter(isLivingGroup).length + more - this.pairs;
     this.count = this.firstOfOthers + Math.max(0, plan.groups - groups);
+    this.sharing = this.lines.filter(sharesMessages).length - 1 + more;
     this.calendar = new Calendar(plan, this.count);
     this.numberByGid = new Map(this.lines.map((_, number) => [this.at(number).gid, number]));
   }
@@ -110,9 +113,7 @@ export class Chats {
     return Number.isNaN(number) ? undefined : number;
   }
 
-  /**
-   * Generated chats: one with each generated person, then groups. Mia is a member of all of them.
-   */
+  /** Generated chats: Mia's with one person each, then groups with her, then groups of others. */
   private computedLine(number: number): ChatLine {
     const { seed } = this.plan;
     const place = number - this.lines.length;
@@ -126,7 +127,7 @@ export class Chats {
     const about = { name: `${topic} ${number}`, letters, language, quiet };
     if (number < this.firstOfOthers) return { ...about, with: ["mia", ...this.othersIn(number)] };
     const others = 3 + (mix(seed, number, 6) % 18);
-    return { ...about, with: [FIRST_OTHER + (mix(seed, number, 7) % 50)], others };
+    return { ...about, with: [FIRST_OTHER + (mix(seed, number, 7) % 50)], others, earlier: 12 };
   }
 
   private othersIn(number: number): number[] {
@@ -217,17 +218,17 @@ export class Chats {
     };
   }
 
-  /**
-   * The first chat gets a fifth of the requested messages, all others an equal share of the rest.
-   */
+  /** The first chat gets a fifth of the requested messages, Mia's others share the rest evenly. */
   private earlierMessages(number: number, line: ChatLine): number {
-    if (line.earlier === 0) return 0;
+    if (!sharesMessages(line)) return line.earlier ?? 0;
     const longest = Math.min(200_000, Math.floor(this.plan.messages / 5));
-    if (number === 0) return Math.max(line.earlier ?? 0, longest);
-    const share = Math.floor((this.plan.messages - longest) / Math.max(1, this.count - 1));
-    return Math.max(line.earlier ?? 0, share);
+    const share = Math.ceil((this.plan.messages - longest) / this.sharing);
+    return Math.max(line.earlier ?? 0, number === 0 ? longest : share);
   }
 }
+
+const sharesMessages = ({ earlier, with: members, type }: ChatLine): boolean =>
+  earlier !== 0 && (type === "system" || members?.includes("mia") === true);
 
 const isLivingGroup = ({ name, type, dismissed, merged }: ChatLine): boolean =>
   name !== undefined && type === undefined && dismissed === undefined && merged === undefined;

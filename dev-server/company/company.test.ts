@@ -1,4 +1,3 @@
-import { Store } from "@dev-server/store/store";
 import { expect, test } from "vitest";
 import { Company } from "./company";
 import type { CompanyPlan } from "./types";
@@ -51,15 +50,21 @@ test("the same seed gives the same company, another seed another one", () => {
   expect(content(1)).not.toBe(content(2));
 });
 
-test("the largest company has what was asked for, and Mia is in all of its chats", () => {
-  const company = new Company(LARGEST);
-  const chats = [...company.chats];
-  const total = chats.reduce((sum, chat) => sum + chat.timeline.count, 0);
+test.each([
+  ["largest", LARGEST],
+  ["longest", { ...SMALL, chats: 200, messages: 1_000_000 }],
+])("Mia has all chats and messages of the %s company", (_, plan) => {
+  const company = new Company(plan);
+  const own = [...company.chats.of(1)].filter(({ members }) => members.includes(1));
+  const counts = own.map((chat) => chat.timeline.count);
+  expect(counts.length).toBeGreaterThan(plan.chats - 60);
+  expect(Math.max(...counts)).toBeGreaterThanOrEqual(200_000);
+  const total = counts.reduce((sum, count) => sum + count, 0);
   expect(total).toBeGreaterThan(990_000);
-  expect(Math.max(...chats.map((chat) => chat.timeline.count))).toBeGreaterThanOrEqual(200_000);
-  expect(company.people.byId(50_000)).toBeDefined();
-  const last = company.people.byId(49_999);
-  expect(company.people.idOf(last?.account ?? "")).toBe(49_999);
-  const mine = [...new Store(company).chatsOf(1)];
-  expect(mine.length).toBeGreaterThan(4_900);
+});
+
+test("everybody in the largest company is found by account", () => {
+  const { people } = new Company(LARGEST);
+  for (const id of [1, 49_999, 50_000])
+    expect(people.idOf(people.byId(id)?.account ?? "")).toBe(id);
 });

@@ -15,6 +15,9 @@ import { ANSWERS, FILE, languageOf, wishIn } from "./replies";
 
 const ANSWERING: Readonly<Record<string, TalkLanguage>> = { robin: "en", xiaohe: "zh", yuki: "ja" };
 
+/** Pushes that can add somebody to a group, or remove them. */
+const GROUP_CHANGES = ["chatcreate", "chatinvite", "chatkick"];
+
 /** Factor for the delay of a reply to "later". */
 const LATER = 40;
 
@@ -62,8 +65,7 @@ class AnsweringPerson {
 
   private hear({ method, data }: Answer): void {
     if (method === "messagesend") this.hearMessage((data as Message[]).at(-1));
-    else if (["chatcreate", "chatinvite", "chatkick"].includes(method))
-      this.hearGroup(data as Chat);
+    if (GROUP_CHANGES.includes(method)) this.hearGroup(data as Chat);
   }
 
   private hearMessage(message: Message | undefined): void {
@@ -108,17 +110,15 @@ class AnsweringPerson {
 
   private async reply(message: Message): Promise<void> {
     const language = languageOf(message.content) ?? this.language;
-    const sample = SAMPLES.find(({ words }) => words.test(message.content));
+    const sample = SAMPLES.find(({ words }) => words.test(message.content))?.file;
     const wish = sample ? "file" : wishIn(message.content);
     this.say(message.cgid, "plain", pick(ANSWERS[language][wish], message.id));
+    if (wish === "file") await this.send(message.cgid, sample ?? FILE);
+    if (wish === "picture") await this.send(message.cgid, anyPicture(message.id));
     if (wish === "code") {
       this.say(message.cgid, "code", JSON.stringify(pick(SNIPPETS, message.id)));
-    } else if (wish === "picture" || wish === "file") {
-      await this.send(
-        message.cgid,
-        wish === "file" ? (sample?.file ?? FILE) : anyPicture(message.id),
-      );
-    } else if (wish === "invite") this.createGroupWith(message.user);
+    }
+    if (wish === "invite") this.createGroupWith(message.user);
   }
 
   private createGroupWith(other: number): void {

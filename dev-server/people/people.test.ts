@@ -23,6 +23,7 @@ test.each([
   ["a greeting", "你好", "plain"],
   ["a picture", "请发一张图片", "image"],
   ["a file", "could I have the file?", "file"],
+  ["a file by its kind", "send me the mind map", "file"],
   ["code", "コードをください", "code"],
 ])("%s is answered, typing first", async (_, text, kind) => {
   const typing = mia.next("chattyping");

@@ -53,6 +53,6 @@ export const OTHER_GROUPS: readonly ChatLine[] = ROWS.map(([name, owner, others,
   owner,
   others,
   earlier: 20 + ((place * 37) % 160),
-  quiet: (place * 13) % 60,
+  quiet: more?.archived ?? (place * 13) % 60,
   ...more,
 }));

@@ -108,13 +108,14 @@ export default events;
 /** Ends what a call has begun, such as a subscription or a service. */
 export type Stop = () => void;
 
-/** Makes one function that ends all of these, the latest first. Events are given by their ids. */
+/** Makes one function that ends all of these, the latest first. Ids are those of events. */
 export const asStop =
-  (...begun: readonly (Stop | EventSubscriptionId)[]): Stop =>
+  (...begun: readonly (Stop | EventSubscriptionId | { unsubscribe(): void })[]): Stop =>
   () =>
     callAll(
       begun.toReversed().map((one) => () => {
         if (typeof one === "symbol") events.off(one);
-        else one();
+        else if (typeof one === "function") one();
+        else one.unsubscribe();
       }),
     );

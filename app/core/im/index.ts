@@ -1,4 +1,5 @@
 /** The chats of a main window. */
+import { asStop, type Stop } from "@/core/events";
 import "@/core/files/file-menus";
 import "./im-server/extension-operations";
 import "./im-server/extension-queries";
@@ -7,7 +8,4 @@ import "./im-server";
 import { initImUI } from "./im-ui";
 
 /** Once, when the window starts. */
-export function initIM(): void {
-  initImUI();
-  initIMNotice();
-}
+export const initIM = (): Stop => asStop(initImUI(), initIMNotice());

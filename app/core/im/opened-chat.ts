@@ -1,7 +1,6 @@
 /** Whether the user has a chat before their eyes. The main window's route tells, in a later module. */
-import type { Stop } from "@/core/events";
+import { asStop, type Stop } from "@/core/events";
 import platform from "@/platform";
-import { callAll } from "@/utils/call-all";
 
 const isNeverOpened = (_gid: string): boolean => false;
 let isOpened = isNeverOpened;
@@ -23,18 +22,9 @@ export const isWindowFocused = (): boolean => ask("ui.isWindowFocus");
 
 export const isWindowOpenAndFocused = (): boolean => ask("ui.isWindowOpenAndFocus");
 
-const followers = new Set<() => unknown>();
-let isFollowing = false;
+const FOCUS_CHANGES = ["ui.onWindowFocus", "ui.onWindowBlur"] as const;
 
-/** The listener hears when the window gets the focus or loses it. The answer ends that. */
-export function onWindowFocusChange(listener: () => unknown): () => void {
-  if (!isFollowing) {
-    isFollowing = true;
-    const tell = () => callAll([...followers]);
-    for (const change of ["ui.onWindowFocus", "ui.onWindowBlur"] as const) {
-      if (platform.has(change)) platform.call(change, tell);
-    }
-  }
-  followers.add(listener);
-  return () => void followers.delete(listener);
-}
+export const onWindowFocusChange = (listener: () => unknown): Stop =>
+  asStop(
+    ...FOCUS_CHANGES.filter(platform.has).map((change) => platform.call(change, () => listener())),
+  );

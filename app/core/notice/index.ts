@@ -116,11 +116,15 @@ export function updateUserInfoOnTray(user: User): void {
   });
 }
 
-let isChatsPageShown = (): boolean => true;
+const isAlwaysShown = (): boolean => true;
+let isChatsPageShown = isAlwaysShown;
 
 /** The main window says how to tell whether it shows the chats. */
-export function setChatsPageTest(test: () => boolean): void {
+export function setChatsPageTest(test: () => boolean): Stop {
   isChatsPageShown = test;
+  return () => {
+    isChatsPageShown = isAlwaysShown;
+  };
 }
 
 /**

@@ -6,6 +6,7 @@ import "@/core/context-menu/extension-menus";
 import { type EventSubscriptionId, events } from "@/core/events";
 import { initIM } from "@/core/im";
 import { initLang } from "@/core/lang";
+import { markPlatform } from "@/core/ui/browser-window";
 import platform from "@/platform";
 import { startServices } from "./services";
 
@@ -28,6 +29,7 @@ export default function onRuntimeReady(callback: () => unknown): EventSubscripti
 
 /** Rejects when one of the services, or somebody who waited for them, failed. */
 export async function startRuntime(): Promise<void> {
+  markPlatform();
   startServices();
   await initLang();
   platform.init({ config });

@@ -12,6 +12,10 @@ import { startDeptsStore } from "@/core/members/depts-store";
 import { startMembersStore } from "@/core/members/members-store";
 import { startNotice } from "@/core/notice";
 import { startServer } from "@/core/server";
+import { startClosing } from "@/core/ui/close";
+import { startSessionNotices } from "@/core/ui/session-notices";
+import { startLinks } from "@/core/ui/url";
+import { startWindowPresence } from "@/core/ui/window-presence";
 
 /** At a login they are reset in this order, too: each builds on those before it. */
 export const startStores = (): Stop =>
@@ -34,4 +38,8 @@ export const startServices = (): Stop =>
     startChatTyping(),
     startIMServer(),
     startServer(),
+    startClosing(),
+    startLinks(),
+    startSessionNotices(),
+    startWindowPresence(),
   );

@@ -18,4 +18,6 @@ export const isDarkThemeMode = (): boolean =>
   (document.body.dataset.theme ?? "").includes("dark") ||
   document.body.classList.contains("os-dark-mode");
 
-document.body.classList.add(`platform-${getPlatformType()}`, `os-${getOSType()}`);
+/** For stylesheets and extensions. */
+export const markPlatform = (): void =>
+  document.body.classList.add(`platform-${getPlatformType()}`, `os-${getOSType()}`);

@@ -3,6 +3,7 @@ import { expect, test, vi } from "vitest";
 import { createUser, setCurrentUser } from "@/core/profile";
 import { getUserFromStore } from "@/core/profile/user-store";
 import platform from "@/platform";
+import { startClosing } from "./close";
 
 vi.spyOn(console, "log").mockReturnValue();
 
@@ -10,7 +11,7 @@ test("closing the window saves who is logged in, not whom the form has tried", a
   const setWindowBeforeCloseHandler = vi.fn();
   const ui = { setWindowBeforeCloseHandler, setWindowRequestCloseHandler: vi.fn() };
   Object.assign(platform.modules, { ui });
-  await import("./close");
+  startClosing();
   const [finishSession] = setWindowBeforeCloseHandler.mock.lastCall ?? [];
 
   const user = setCurrentUser(createUser({ server: "a.b", account: "mai", authKey: "tavrxi" }));

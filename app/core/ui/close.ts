@@ -1,6 +1,7 @@
 /** What happens when somebody closes the main window: it goes to the tray, ends, or asks. */
 import { waitDBNotBusy } from "@/core/db/busy-counter";
 import { saveWaitingRows } from "@/core/db/write-queue";
+import type { Stop } from "@/core/events";
 import { lang } from "@/core/lang";
 import { getAllUserConfig, getCurrentUser, isUserOnline } from "@/core/profile";
 import { logout } from "@/core/server";
@@ -63,7 +64,15 @@ async function finishSession(): Promise<void> {
   await delay(GOODBYE_TIME);
 }
 
-platform.call("ui.setWindowRequestCloseHandler", handleCloseRequest);
-platform.call("ui.setWindowBeforeCloseHandler", finishSession);
-// A page that is reloaded isn't asked.
-window.addEventListener("pagehide", saveUser);
+/** Lets the page decide what closing the window does. */
+export function startClosing(): Stop {
+  platform.call("ui.setWindowRequestCloseHandler", handleCloseRequest);
+  platform.call("ui.setWindowBeforeCloseHandler", finishSession);
+  // A page that is reloaded isn't asked.
+  window.addEventListener("pagehide", saveUser);
+  return () => {
+    window.removeEventListener("pagehide", saveUser);
+    platform.call("ui.setWindowBeforeCloseHandler");
+    platform.call("ui.setWindowRequestCloseHandler");
+  };
+}

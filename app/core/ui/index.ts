@@ -1,9 +1,6 @@
 /** What ties a main window to the user's session and to the desktop. */
-import "./browser-window";
-import "./close";
 import "./register-commands";
 import "./register-context-menu";
-import "./session-notices";
 import { showConfirm } from "@/components/modal";
 import { type EventSubscriptionId, events } from "@/core/events";
 import { lang } from "@/core/lang";

@@ -1,5 +1,4 @@
 /** What links, menus and extensions may have done in any window that shows them. */
-import { remoteEvents } from "@/constants/remote-events";
 import { type CommandContext, registerCommand } from "@/core/commander";
 import { showContextMenu } from "@/core/context-menu";
 import { lang } from "@/core/lang";
@@ -7,7 +6,7 @@ import platform from "@/platform";
 import { isWebAddress } from "@/utils/html-helper";
 import { isRecord } from "@/utils/is-record";
 import { type RouteSegment, setRoutePath } from "./router";
-import { openUrl, openUrlInDialog } from "./url";
+import { openUrlInDialog } from "./url";
 
 declare module "@/core/commander" {
   interface CommandMap {
@@ -96,10 +95,3 @@ registerCommand("showContextMenu", showMenu, null, { fromContent: true });
 
 export const openUrlInBrowser = (url: string): Promise<void> =>
   platform.call("ui.openExternal", url);
-
-// A window that the page was asked to open, as by a middle click: the link may stand anywhere.
-if (platform.isDesktop) {
-  shellAPI.ipc.on[remoteEvents.EVENT_APP_OPEN_URL]((_event, url) => {
-    openUrl(url, null, null, { fromContent: true });
-  });
-}

@@ -4,9 +4,10 @@ import { page } from "vitest/browser";
 import { lang } from "@/core/lang";
 import { createUser, emitUserLoginEvent, setCurrentUser } from "@/core/profile";
 import { logout } from "@/core/server";
-import "./session-notices";
+import { startSessionNotices } from "./session-notices";
 
 for (const name of ["log", "warn", "error"] as const) vi.spyOn(console, name).mockReturnValue();
+startSessionNotices();
 lang.change("en", { "login.retry": "Log in again" });
 
 test.each([

@@ -2,7 +2,7 @@
 import { displayHide } from "@/components/display";
 import { type MessagerAction, showMessager } from "@/components/messager";
 import config from "@/config";
-import { events } from "@/core/events";
+import { asStop, events, type Stop } from "@/core/events";
 import { lang } from "@/core/lang";
 import { requestAttention } from "@/core/notice";
 import {
@@ -62,12 +62,14 @@ export function tellSessionEnd(error: unknown, actions: readonly MessagerAction[
 
 const isFirstMainWindow = (): boolean => platform.call("ui.isFirstMainWindow");
 
-if (isFirstMainWindow() && !sessionStorage.getItem(LAST_OPEN_TIME)) {
+/** Nobody is logged in when the program has just started, however it ended. */
+function forgetLoginsOfLastStart(): void {
+  if (!isFirstMainWindow() || sessionStorage.getItem(LAST_OPEN_TIME)) return;
   saveLoginedUsers({});
   sessionStorage.setItem(LAST_OPEN_TIME, String(Date.now()));
 }
 
-onUserLogin((user, error, isReconnect) => {
+function welcome(user: User, error: unknown, isReconnect: boolean): void {
   if (error) return;
   displayHide(SESSION_END);
   if (!isReconnect && config.ui.showDailySignMessage && user.isFirstSignedToday) {
@@ -80,12 +82,12 @@ onUserLogin((user, error, isReconnect) => {
   changeLoginedUsers((users) => {
     users[user.identify] ??= platform.env.windowName;
   });
-});
+}
 
-// Next time this machine won't know what was to be remembered.
-events.on("user.save.fail", () => {
+/** Next time this machine won't know what was to be remembered. */
+function tellUnsaved(): void {
   showMessager(lang.error("USER_DATA_PATH_DENY"), { type: "danger" });
-});
+}
 
 function logInAgain(user: User): void {
   login(user).catch((error: unknown) => {
@@ -102,25 +104,37 @@ function tellKickOff(user: User, reason: string): void {
   requestAttention("critical");
 }
 
-onUserLogout((user, _code, reason = "") => {
+function noteLogout(user: User | undefined, reason = ""): void {
   if (!user) return;
   if (KICK_OFF.test(reason)) tellKickOff(user, reason);
   if (!pageEnvironment.HOT) return;
   changeLoginedUsers((users) => {
     Reflect.deleteProperty(users, user.identify);
   });
-});
+}
 
-window.addEventListener("online", () => {
+function comeBack(): void {
   if (!getCurrentUser()?.isVerified || socket.isLogging) return;
   reconnect().catch((error: unknown) =>
     console.warn("The network is back, the server isn't yet.", briefForLog(error)),
   );
-});
+}
 
-onUserConfigRequestUpload((changes) => {
+function uploadSettings(changes: object): void {
   if (Object.keys(changes).length === 0) return;
   socket
     .uploadUserSettings(true)
     .catch((error: unknown) => console.warn("The settings wait.", briefForLog(error)));
-});
+}
+
+export function startSessionNotices(): Stop {
+  forgetLoginsOfLastStart();
+  window.addEventListener("online", comeBack);
+  return asStop(
+    () => window.removeEventListener("online", comeBack),
+    onUserLogin(welcome),
+    events.on("user.save.fail", tellUnsaved),
+    onUserLogout((user, _code, reason) => noteLogout(user, reason)),
+    onUserConfigRequestUpload(uploadSettings),
+  );
+}

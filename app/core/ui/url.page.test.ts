@@ -4,7 +4,9 @@ import { userEvent } from "vitest/browser";
 import platform from "@/platform";
 import { getRoutePath } from "./router";
 import "./register-commands";
-import "./url";
+import { startLinks } from "./url";
+
+startLinks();
 
 type Key = "Shift" | "Control" | "Alt";
 

@@ -2,7 +2,10 @@
  * Follows links: those in messages, notices, dialogs and menus, and those that the main process hands
  * on. What others wrote may show things, never act in the user's name.
  */
+import { remoteEvents } from "@/constants/remote-events";
 import { type CommandContext, executeCommand, executeCommandLine } from "@/core/commander";
+import type { Stop } from "@/core/events";
+import platform from "@/platform";
 import { getExtensionRuntime } from "@/utils/extension-runtime";
 import { isWebAddress } from "@/utils/html-helper";
 import { briefForLog } from "@/utils/log-brief";
@@ -155,4 +158,18 @@ function followClick(event: MouseEvent): void {
   }
 }
 
-if (typeof document !== "undefined") document.addEventListener("click", followClick);
+/** A window that the page was asked to open, for example by a middle click on any link. */
+const openPushed = (_event: unknown, url: string): void => {
+  openUrl(url, null, null, { fromContent: true });
+};
+
+/** Follows clicks on links, and the links that the main process hands on. */
+export function startLinks(): Stop {
+  const { EVENT_APP_OPEN_URL } = remoteEvents;
+  document.addEventListener("click", followClick);
+  if (platform.isDesktop) shellAPI.ipc.on[EVENT_APP_OPEN_URL](openPushed);
+  return () => {
+    if (platform.isDesktop) shellAPI.ipcOff(EVENT_APP_OPEN_URL, openPushed);
+    document.removeEventListener("click", followClick);
+  };
+}

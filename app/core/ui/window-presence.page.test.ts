@@ -2,8 +2,10 @@ import "@/platform/testing/bridge";
 import { expect, test, vi } from "vitest";
 import { createUser, emitUserAutoLoginEvent, setCurrentUser } from "@/core/profile";
 import platform from "@/platform";
+import { startWindowPresence } from "./window-presence";
 
 vi.spyOn(console, "log").mockReturnValue();
+startWindowPresence();
 
 test.each([
   ["out of sight, and shall stay there", "success", false, "putWindowAway"],
@@ -18,7 +20,6 @@ test.each([
     isWindowOpenAndFocus: () => false,
     isWindowVisible: () => isVisible,
   });
-  await import("./window-presence");
   const user = setCurrentUser(createUser({ server: "a.b", account: "mai" }));
   user.config.hideWindowOnOpenAtLogin = true;
   emitUserAutoLoginEvent(result);

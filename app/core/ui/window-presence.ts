@@ -1,7 +1,8 @@
 /** Where the window is while nobody needs it, and when it comes back. */
 import config from "@/config";
 import { registerCommand } from "@/core/commander";
-import { lang, onLangChange } from "@/core/lang";
+import { asStop, type Stop } from "@/core/events";
+import { type Lang, lang, onLangChange } from "@/core/lang";
 import { getLocalConfig } from "@/core/local-config";
 import { getCurrentNotice, onNoticeUpdate } from "@/core/notice";
 import {
@@ -66,29 +67,41 @@ function toggleWindow(): void {
   else showWindow();
 }
 
-applyZoomFactor();
-platform.call("ui.onWindowMinimize", () => void leaveTaskbar().catch(console.error));
-platform.call("ui.onWindowBlur", () => {
-  if (getAllUserConfig()?.hideWindowOnBlur) putWindowAway();
-});
-// The form is being drawn right now, and asking for the window's state takes its time.
-onUserAutoLogin((result) => {
-  requestIdleCallback(() => showAfterStart(result), { timeout: 200 });
-});
-onLangChange(({ name = "" }) => {
+function showLanguage({ name = "" }: Pick<Lang, "name">): void {
   // Fonts and line breaks go by it.
   document.documentElement.lang = name;
   updateTitle();
-});
-onNoticeUpdate(updateTitle);
+}
+
+/** The user's own keys hold from the login to the logout. */
+const startShortcuts = (): Stop =>
+  asStop(
+    onUserLogin((user, error) => {
+      if (!error && user.isOnline) registerShortcut();
+    }),
+    onUserLogout(() => unregisterGlobalShortcut()),
+    onUserConfigChange((changes) => {
+      if (Object.keys(changes).some((key) => key.startsWith("shortcut."))) registerShortcut();
+    }),
+  );
+
+export function startWindowPresence(): Stop {
+  applyZoomFactor();
+  return asStop(
+    platform.call("ui.onWindowMinimize", () => void leaveTaskbar().catch(console.error)),
+    platform.call("ui.onWindowBlur", () => {
+      if (getAllUserConfig()?.hideWindowOnBlur) putWindowAway();
+    }),
+    // The form is being drawn right now, and asking for the window's state takes its time.
+    onUserAutoLogin((result) => {
+      requestIdleCallback(() => showAfterStart(result), { timeout: 200 });
+    }),
+    onLangChange(showLanguage),
+    onNoticeUpdate(updateTitle),
+    ...(isGlobalShortcutAvailable() ? [startShortcuts()] : []),
+  );
+}
 
 if (isGlobalShortcutAvailable()) {
-  onUserLogin((user, error) => {
-    if (!error && user.isOnline) registerShortcut();
-  });
-  onUserLogout(() => unregisterGlobalShortcut());
-  onUserConfigChange((changes) => {
-    if (Object.keys(changes).some((key) => key.startsWith("shortcut."))) registerShortcut();
-  });
   registerCommand("shortcut.focusWindowHotkey", toggleWindow, null, { apiLevel: 2 });
 }

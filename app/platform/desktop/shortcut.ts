@@ -52,6 +52,24 @@ async function release(name: string): Promise<void> {
   log("GLOBAL HOTKEY REMOVE", binding);
 }
 
+const retryRefused = (): Promise<void> =>
+  inTurn(async () => {
+    for (const binding of bindings.values())
+      if (!binding.isHeld) await take(binding).catch(() => {});
+  });
+
+let isRetrying = false;
+
+/**
+ * Retries shortcuts that were taken, for example by the window of another account that has closed
+ * since.
+ */
+function retryOnFocus(): void {
+  if (isRetrying) return;
+  isRetrying = true;
+  shellAPI.onWindowFocus(retryRefused);
+}
+
 async function bind(name: string, accelerator: string, callback: () => unknown): Promise<void> {
   await release(name);
   if (!accelerator) {
@@ -62,20 +80,12 @@ async function bind(name: string, accelerator: string, callback: () => unknown):
   }
   const binding = { name, accelerator, callback, isHeld: false };
   bindings.set(name, binding);
+  retryOnFocus();
   await take(binding).catch((error) =>
     console.warn("Register shortcut error:", name, accelerator, error),
   );
   log("GLOBAL HOTKEY BIND", binding);
 }
-
-// Retries shortcuts that were taken, for example by the window of another account that has closed
-// since.
-shellAPI.onWindowFocus(() =>
-  inTurn(async () => {
-    for (const binding of bindings.values())
-      if (!binding.isHeld) await take(binding).catch(() => {});
-  }),
-);
 
 export const shortcut = {
   /** Changes the accelerator of a name. A refused accelerator is logged. */

@@ -21,6 +21,10 @@ const BLOCK = 25 * 1024 * 1024;
 
 const drafts = new Set<string>();
 
+function removeDrafts(): void {
+  for (const draft of drafts) fs.remove(draft).catch(() => {});
+}
+
 /** Whether a path is inside the accounts' folders, rather than chosen by the user. */
 export const isInUserData = (path: string): boolean =>
   localAPI.pathResolve(path).startsWith(usersFolder);
@@ -39,6 +43,8 @@ export async function writeWhole(
   const folder = isInUserData(target) ? draftFolder : pathDirname(target);
   const draft = pathJoin(folder, `.${Date.now()}-${crypto.randomUUID()}.part`);
   drafts.add(draft);
+  // Downloads end with the page. The browser adds the same listener only once.
+  globalThis.addEventListener?.("pagehide", removeDrafts);
   try {
     // Creating a folder that exists fails on Windows if it is the root of a drive.
     await Promise.all([folder, pathDirname(target)].map(fs.ensureDir));
@@ -98,8 +104,3 @@ export async function removeOldDrafts(): Promise<void> {
   const old = names.filter((name) => Number(/^\.(\d+)-/.exec(name)?.[1]) < Date.now() - DAY);
   await Promise.all(old.map((name) => fs.remove(pathJoin(draftFolder, name))));
 }
-
-// Downloads end with the page.
-globalThis.addEventListener?.("pagehide", () => {
-  for (const draft of drafts) fs.remove(draft).catch(() => {});
-});

@@ -1,30 +1,39 @@
 /** Controls this page's own window. State is read synchronously. */
 import { WINDOW_EVENT } from "@/constants/remote-events";
+import type { Stop } from "@/core/events";
 import { env } from "./env";
 
 const { currentWindow } = shellAPI;
 
 type Listener = () => unknown;
+type WindowEvent = (typeof WINDOW_EVENT)[keyof typeof WINDOW_EVENT];
 
 /** Cached window states, until the next window event. */
 const answers = new Map<() => boolean, boolean>();
 const forgetAnswers = (): void => answers.clear();
 
-for (const follow of [
-  shellAPI.onWindowFocus,
-  shellAPI.onWindowBlur,
-  shellAPI.onWindowMinimize,
-  shellAPI.onWindowRestore,
-  shellAPI.onWindowShow,
-  shellAPI.onWindowHide,
-]) {
-  follow(forgetAnswers);
+let isFollowing = false;
+
+function followWindow(): void {
+  if (isFollowing) return;
+  isFollowing = true;
+  for (const follow of [
+    shellAPI.onWindowFocus,
+    shellAPI.onWindowBlur,
+    shellAPI.onWindowMinimize,
+    shellAPI.onWindowRestore,
+    shellAPI.onWindowShow,
+    shellAPI.onWindowHide,
+  ]) {
+    follow(forgetAnswers);
+  }
 }
 
 /**
  * Caches an answer, because synchronous calls block the page and every new message needs the state.
  */
 const askOnce = (question: () => boolean) => (): boolean => {
+  followWindow();
   const answer = answers.get(question) ?? question();
   answers.set(question, answer);
   return answer;
@@ -61,10 +70,18 @@ async function showAndFocusWindow(): Promise<void> {
 const toggleWindowMaximized = (maximize = !isWindowMaximized()): Promise<void> =>
   maximize ? currentWindow.maximize() : currentWindow.unmaximize();
 
-const onWindowFocus = (listener: Listener): void => shellAPI.onWindowFocus(listener);
-const onWindowBlur = (listener: Listener): void => shellAPI.onWindowBlur(listener);
-const onWindowMinimize = (listener: Listener): void => shellAPI.onWindowMinimize(listener);
-const onWindowRestore = (listener: Listener): void => shellAPI.onWindowRestore(listener);
+/** The page's function that subscribes a listener to this event of the window. */
+const follows =
+  (event: WindowEvent, subscribe: (listener: Listener) => void) =>
+  (listener: Listener): Stop => {
+    subscribe(listener);
+    return () => shellAPI.ipcOff(event, listener);
+  };
+
+const onWindowFocus = follows(WINDOW_EVENT.FOCUS, shellAPI.onWindowFocus);
+const onWindowBlur = follows(WINDOW_EVENT.BLUR, shellAPI.onWindowBlur);
+const onWindowMinimize = follows(WINDOW_EVENT.MINIMIZE, shellAPI.onWindowMinimize);
+const onWindowRestore = follows(WINDOW_EVENT.RESTORE, shellAPI.onWindowRestore);
 
 function onWindowMaximizedChanged(listener: Listener): void {
   shellAPI.onWindowMaximize(listener);

@@ -5,10 +5,13 @@ import { draw, stage } from "@tests/stage";
 import { expect, test } from "vitest";
 import { setCurrentUser } from "@/core/profile";
 import { User } from "@/core/profile/user";
+import platform from "@/platform";
 import { delay } from "@/utils/delay";
 import AppView from "./app-view";
 
 test("who logs out soon after the login can type at once", async () => {
+  // Other test files save accounts meanwhile, and the first window logs in by itself.
+  Object.assign(platform.modules.ui, { isFirstMainWindow: () => false });
   const user = new User({ server: "https://chat.example", account: "mia" });
   setCurrentUser(user);
   draw(<AppView />);

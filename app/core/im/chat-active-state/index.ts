@@ -111,5 +111,5 @@ function followRoute(): void {
 export function startActiveChat(): Stop {
   const route = onRoutePathChange(followRoute);
   followRoute();
-  return asStop(() => route.unsubscribe(), setOpenedChatTest(isOpenedActiveChat));
+  return asStop(route, setOpenedChatTest(isOpenedActiveChat));
 }

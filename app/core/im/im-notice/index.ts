@@ -6,6 +6,7 @@ import { closePictures } from "@/components/picture-layer";
 import config from "@/config";
 import { ChatMenuType } from "@/constants";
 import { remoteEvents } from "@/constants/remote-events";
+import { asStop, type Stop } from "@/core/events";
 import type { Chat } from "@/core/im/chat";
 import {
   getActiveChatGid,
@@ -191,15 +192,19 @@ function openUnreadChat(): void {
 }
 
 /** Once in a main window, when it starts. */
-export function initIMNotice(): void {
-  setChatsPageTest(isChatsAppActive);
-  subscribeReceiveNewMessages(soundNewMessages);
-  subscribeUnreadMessagesChange(updateChatNotice);
-  onLangChange(updateChatNotice);
-  onActiveChat((gid) => chatsStore.muteChatUnreadMessages(gid));
-  if (platform.has("ui.onWindowFocus")) {
-    const onFocus = new DelayAction(markShownChatRead, PAUSE);
-    platform.call("ui.onWindowFocus", () => onFocus.do());
-  }
-  if (platform.isDesktop) shellAPI.ipc.on[remoteEvents.REQUEST_OPEN_FROM_TRAY](openUnreadChat);
+export function initIMNotice(): Stop {
+  const onFocus = new DelayAction(markShownChatRead, PAUSE);
+  const openFromTray = remoteEvents.REQUEST_OPEN_FROM_TRAY;
+  if (platform.isDesktop) shellAPI.ipc.on[openFromTray](openUnreadChat);
+  return asStop(
+    () => platform.isDesktop && shellAPI.ipcOff(openFromTray, openUnreadChat),
+    setChatsPageTest(isChatsAppActive),
+    subscribeReceiveNewMessages(soundNewMessages),
+    subscribeUnreadMessagesChange(updateChatNotice),
+    onLangChange(updateChatNotice),
+    onActiveChat((gid) => chatsStore.muteChatUnreadMessages(gid)),
+    ...(platform.has("ui.onWindowFocus")
+      ? [platform.call("ui.onWindowFocus", () => onFocus.do())]
+      : []),
+  );
 }

@@ -1,6 +1,6 @@
 /** The chats in the main window: which views stay, what goes into the send box, menus, commands. */
 import { ChatMenuType } from "@/constants";
-import { events } from "@/core/events";
+import { asStop, events, type Stop } from "@/core/events";
 import type { FileData } from "@/core/files/file-data";
 import { onFileSaved } from "@/core/files/files-ui";
 import type { ChatType } from "@/core/im/chat";
@@ -52,16 +52,17 @@ export * from "./view-cache";
 const leaveChat = (gid: string): boolean => activeNextChatOnMenu({ lastChatGid: gid });
 
 /** Goes to a chat that the user has joined, and away from one that is gone from the list. */
-function followChatActions(): void {
-  onChatActionChanged((chat, action, value) => {
-    const { gid } = chat;
-    if (value && action === "join" && chat.public) setActiveChat(gid);
-    else if (value ? action === "hide" || action === "freeze" : action === "join") leaveChat(gid);
-  });
-  events.on(EVENT_DISMISSED_CHAT, (gid) => {
-    if (isActiveChat(gid)) leaveChat(gid);
-  });
-}
+const followChatActions = (): Stop =>
+  asStop(
+    onChatActionChanged((chat, action, value) => {
+      const { gid } = chat;
+      if (value && action === "join" && chat.public) setActiveChat(gid);
+      else if (value ? action === "hide" || action === "freeze" : action === "join") leaveChat(gid);
+    }),
+    events.on(EVENT_DISMISSED_CHAT, (gid) => {
+      if (isActiveChat(gid)) leaveChat(gid);
+    }),
+  );
 
 /** The chat list says of a chat that is not on the screen that a file of it was saved. */
 function noteSavedFile(_path: string, { cgid }: Pick<FileData, "cgid">): void {
@@ -94,14 +95,12 @@ async function openTestChats(count = 10, type?: ChatType, text = "perf test."): 
 }
 
 /** Once in a main window, when it starts. */
-export function initImUI(): void {
-  initChatViewCache();
-  followChatActions();
-  onFileSaved(noteSavedFile);
+export function initImUI(): Stop {
   registerIMMenus();
   registerIMCommands();
   registerExtensionAPI({ name: "im.sendContentToChatSendbox", level: 2, func: sendContentToChat });
   if (PERF) setPerfCommandHandlers({ openTestChats });
+  return asStop(initChatViewCache(), followChatActions(), onFileSaved(noteSavedFile));
 }
 
 const imUI = {

@@ -3,6 +3,7 @@
  * where it was scrolled to.
  */
 import config from "@/config";
+import { asStop, type Stop } from "@/core/events";
 import { isActiveChat, onActiveChat } from "@/core/im/chat-active-state";
 import { ChatCacheInfo, type ChatCacheState } from "@/core/im/chat-cache-info";
 import { chatsStore } from "@/core/im/chats-store";
@@ -67,12 +68,13 @@ export const setChatCacheState = (gid: string, state: ChatCacheState): void =>
 export const takeOutChatCacheState = (gid: string, name: string): unknown =>
   caches.get(gid)?.takeOutState(name);
 
-export function initChatViewCache(): void {
-  onSwapUser((_user, isOther) => {
-    if (isOther) caches.clear();
-  });
-  onActiveChat(touch);
-}
+export const initChatViewCache = (): Stop =>
+  asStop(
+    onSwapUser((_user, isOther) => {
+      if (isOther) caches.clear();
+    }),
+    onActiveChat(touch),
+  );
 
 /** For the developer console. */
 Object.assign(globalThis, {

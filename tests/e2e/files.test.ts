@@ -161,7 +161,8 @@ test("a download of a history that is cut says so, and the next one completes it
   // Only the messages in the list stay in memory.
   expect(held).toBeLessThan(total / 2);
   const found = await mia.evaluate(async (cgid) => {
-    const [result] = await imPage.searchChatsMessagesInDatabase("", cgid, { returnType: "count" });
+    const options = { returnType: "count" } as const;
+    const [result] = await imPage.searchChatsMessagesInDatabase("[normal]", cgid, options);
     return result?.count;
   }, gid);
   expect(found).toBeGreaterThan(0);

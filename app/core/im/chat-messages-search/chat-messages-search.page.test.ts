@@ -74,9 +74,9 @@ test.each([
   ["#13", { ...message, content: "see #13" }, false],
   [`#${GID}`, { ...message, gid: GID }, true],
   ["#todo", { ...message, content: "#TODO" }, true],
-  ["", message, true],
-  ["", { ...file, keys: "" }, false],
-  [[], message, false],
+  [" friday  ", message, true],
+  ["[file] ", { ...file, keys: "" }, true],
+  [" ", message, false],
 ])("%j", async (keys, row, isFound) => {
   const conditions = new MessageSearchConditions(keys);
   await conditions.buildConditions();
@@ -109,6 +109,7 @@ test("each chat answers for itself, its newest messages first", async () => {
     ],
   ]);
   expect(await search("contacts", { returnType: "count" })).toContainEqual(["1&2", 2, undefined]);
+  expect(await searchChatsMessagesInDatabase(" ")).toEqual([]);
   expect(await search("unknown")).toEqual([["unknown", 0, undefined]]);
   const [found] = await searchChatsMessagesInDatabase("word", "a", { limit: 1200 });
   const ids = found?.list?.map(({ id }) => id);

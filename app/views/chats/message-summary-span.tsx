@@ -1,5 +1,5 @@
 import { createElement, type HTMLAttributes, memo, type ReactNode } from "react";
-import type { MessageFilter } from "@/core/im/chat-message-helper/texts";
+import type { MessageFilter } from "@/core/im/chat-message-helper";
 import useMessageSummary from "./use-message-summary";
 
 export interface MessageSummarySpanProps extends Omit<HTMLAttributes<HTMLElement>, "prefix"> {

@@ -1,6 +1,5 @@
 import { useEffect, useState } from "react";
-import { getChatMessageSummaryText } from "@/core/im/chat-message-helper";
-import type { MessageFilter } from "@/core/im/chat-message-helper/texts";
+import { getChatMessageSummaryText, type MessageFilter } from "@/core/im/chat-message-helper";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import useLang from "@/views/common/use-lang";
 import useChatMessageSafe from "./use-chat/use-chat-message-safe";

@@ -1,20 +1,249 @@
-/** The texts of messages in the main window. */
+/** From the text of a message to what people see, and back. */
+import { EMOJI_PICTURE_CLASS, emojiToImage } from "@/components/emoji";
+import config from "@/config";
+import type { ChatMessage } from "@/core/im/chat-message";
+import {
+  type ByContentType,
+  findByContentType,
+  isNotificationMessage,
+} from "@/core/im/chat-message/kinds";
 import { lang } from "@/core/lang";
 import { membersStore } from "@/core/members/members-store";
 import { getCurrentUser } from "@/core/profile";
-import { createMessageTexts } from "./texts";
+import type { Member } from "@/core/profile/member";
+import { escapeHTML, linkify } from "@/utils/html-helper";
+import markdown from "@/utils/markdown";
+import { parseHTML } from "@/utils/parse-html";
+import {
+  escapeRegExp,
+  limitStringLength,
+  REGEXP_AT_USER,
+  REGEXP_MENTION_LINK,
+} from "@/utils/string-helper";
 
-export const {
-  normalizeMentionsInMessage,
-  linkMentionsInText,
-  renderChatMessageContent,
-  onRenderChatMessageContent,
-  getChatMessageSender,
-  getChatMessageSummaryText,
-  getChatMessageMentionType,
-} = createMessageTexts({
-  members: membersStore,
-  lang,
-  currentUser: getCurrentUser,
-  knowsConferences: true,
-});
+export type RenderFilter = (html: string) => string | null | undefined;
+export type MessageFilter = (text: string, message: ChatMessage) => string;
+
+const MENTION_LINK = new RegExp(REGEXP_MENTION_LINK, "g");
+/** Video sites and others name people so: "https://a.b/@ann". */
+const PERSONAL_ADDRESS = "https?://[\\w.~:/?#%&=+-]+/@[\\w.-]+";
+/** A link or an address, which stay, or an "@" with all that may belong to a name after it. */
+const MENTION = new RegExp(
+  `${REGEXP_MENTION_LINK}|${PERSONAL_ADDRESS}|@(#?[\\p{L}\\p{M}\\p{N}_][\\p{L}\\p{M}\\p{N}_.'’ -]{0,60})`,
+  "gu",
+);
+/** Where a name may end: behind a word, but not before the dot of an account such as "li.na". */
+const NAME_END = /(?<=[\p{L}\p{M}\p{N}_])(?![\p{L}\p{M}\p{N}_]|\.[\p{L}\p{N}_])/gu;
+/** Without a blank behind it, the name is taken to end with what names are mostly made of. */
+const SHORT_NAME = new RegExp(`^(?:@#\\d+|${REGEXP_AT_USER})`);
+/** A mention that the Markdown renderer has made a link of. */
+const MENTION_ANCHOR = /<a href="@#(\d+)">@?([^<]*)<\/a>/g;
+
+/** People call everybody in their own language, and all are meant. */
+const EVERYBODY = ["all", "所有人", "everyone", "全員", "mọi người"];
+
+/**
+ * Comments and tags, with whatever stands quoted in them. What is never closed goes on to the end, so
+ * that no text is read twice.
+ */
+const TAG =
+  /(<!--.*?(?:-->|$)|<(?=[a-z/!?])(?:=\s*"[^"]*(?:"|$)|=\s*'[^']*(?:'|$)|[^>])*(?:>|$))/is;
+const CODE_BEGIN = /^<(?:code|pre)\b/i;
+const CODE_END = /^<\/(?:code|pre)\b/i;
+
+/** What a public group's menu copies. It is a link in Markdown, but most people write plain text. */
+const INVITATION = /\[((?:\\[[\]\\]|[^[\]\\\n])+)\]\((krt:\/\/confirmJoinPublicChat\/[\w-]+)\)/g;
+
+const BLOCK = /<h[1-3]\b/i;
+const BLOCK_LINES = 20;
+const SUMMARY_LENGTH = 200;
+
+/** Changes the text of HTML, but neither tags nor code. */
+function changeText(html: string, change: (text: string) => string): string {
+  let depth = 0;
+  return html
+    .split(TAG)
+    .map((piece, place) => {
+      if (place % 2 === 0) return depth > 0 ? piece : change(piece);
+      if (CODE_BEGIN.test(piece)) depth++;
+      else if (CODE_END.test(piece) && depth > 0) depth--;
+      return piece;
+    })
+    .join("");
+}
+
+const linkInvitations = (html: string): string =>
+  html.replace(
+    INVITATION,
+    (_, name: string, url: string) => `<a href="${url}">${name.replace(/\\([[\]\\])/g, "$1")}</a>`,
+  );
+
+/** The text of HTML, read in a document that runs and loads nothing. Emoji count as characters. */
+function readText(html: string): string {
+  const { body } = parseHTML(html);
+  for (const picture of body.querySelectorAll(`img.${EMOJI_PICTURE_CLASS}`)) {
+    picture.replaceWith(picture.getAttribute("alt") ?? "");
+  }
+  for (const element of body.querySelectorAll("script, style")) element.remove();
+  for (const line of body.querySelectorAll("br")) line.replaceWith(" ");
+  return (body.textContent ?? "").trim().replace(/[\r\n]/g, " ");
+}
+
+/** Words of the interface are among what is kept with a message: another language asks for it anew. */
+function keepOnlyTextsIn(langName: string | undefined, message: ChatMessage): void {
+  if (message.textLangName === langName) return;
+  message.textLangName = langName;
+  message.rendered = undefined;
+  message.summary = undefined;
+}
+
+/** What may be the name at the beginning of a text, the longest first. */
+function* readNames(text: string): Generator<string> {
+  const ends = Array.from(text.matchAll(NAME_END), ({ index }) => index);
+  for (const end of ends.reverse()) yield text.slice(0, end);
+  yield SHORT_NAME.exec(`@${text}`)?.[0].slice(1) ?? "";
+}
+
+let extraFilter: RenderFilter | undefined;
+const label = (key: string): string => `[${lang.string(key)}]`;
+const everybody = (): string => lang.string("chat.message.atAll") || "all";
+
+/** Everybody, in any language and in the words of this one; not "@allison". */
+const createEverybodyPattern = (): RegExp => {
+  const names = new Set([...EVERYBODY, everybody()]);
+  return new RegExp(`@(?:${[...names].map(escapeRegExp).join("|")})(?!\\w)`, "gi");
+};
+
+/** Makes links of the mentions that somebody has typed: "@Ann" becomes "[@Ann](@#12)". */
+export function normalizeMentionsInMessage(text: string): string {
+  return text.replace(MENTION, (whole, _name, _id, typed: string | undefined, place: number) => {
+    for (const name of typed ? readNames(typed) : []) {
+      const member = membersStore.guessMemberInCache(name);
+      if (!member) continue;
+      const around = `${text[place - 1]}${text[place + 1 + name.length]}`;
+      // Part of another link.
+      if (around === "[]" || around === "()") return whole;
+      return `[@${member.displayName}](@#${member.id})${typed?.slice(name.length)}`;
+    }
+    return whole;
+  });
+}
+
+function showMention(name: string, id: string, plain: boolean): string {
+  if (plain) return `@${name}`;
+  const isMe = id === `${getCurrentUser()?.id}`;
+  return `<a href="@#${id}"${isMe ? ' class="at-me"' : ""}>@${name}</a>`;
+}
+
+/** Marks the mentions in HTML. With `plain` they lead nowhere. */
+export function linkMentionsInText(html: string, plain = false): string {
+  if (!html.includes("@")) return html;
+  const linked = html.replace(MENTION_ANCHOR, (_, id: string, name: string) =>
+    showMention(name, id, plain),
+  );
+  return changeText(linked, (text) =>
+    text
+      .replace(MENTION_LINK, (_, name: string, id: string) => showMention(name, id, plain))
+      .replace(createEverybodyPattern(), () => `<span class="at-all">@${everybody()}</span>`),
+  );
+}
+
+function renderText(message: ChatMessage, content: string): string {
+  const plain = config.ui["chat.denyShowMemberProfile"];
+  const isMarkdown = message.isBroadcast || !message.isPlainTextContent;
+  if (!isMarkdown) {
+    return linkMentionsInText(linkInvitations(linkify(escapeHTML(content))), plain);
+  }
+  const html = markdown.parse(content);
+  return config.ui["chat.markdown.html"] ? linkMentionsInText(html, plain) : html;
+}
+
+/**
+ * The text of a message as HTML, which is kept with the message; filters run each time. It still
+ * holds what the sender wrote: it enters a page through `sanitizeHTML` only.
+ */
+export function renderChatMessageContent(
+  message: ChatMessage,
+  ...filters: readonly (MessageFilter | null | undefined)[]
+): string {
+  const { content } = message;
+  keepOnlyTextsIn(lang.name, message);
+  if (!message.rendered) {
+    const shown = content ? emojiToImage(renderText(message, content)) : "";
+    const html = (shown && extraFilter?.(shown)) || shown;
+    const isLong = (content?.split("\n").length ?? 0) > BLOCK_LINES;
+    message.rendered = { html, isBlock: isLong || BLOCK.test(html) };
+  }
+  const { html } = message.rendered;
+  return filters.reduce((text: string, filter) => (filter ? filter(text, message) : text), html);
+}
+
+/** One filter runs over every newly rendered text. */
+export function onRenderChatMessageContent(filter: RenderFilter): void {
+  extraFilter = filter;
+}
+
+export const getChatMessageSender = (message: ChatMessage): Member =>
+  membersStore.getMemberOrTemp(Number(message.senderId));
+
+function summarizeObject(message: ChatMessage): string {
+  const { type, url, title, topic } = message.objectContent ?? {};
+  if (type === "url") return `${label("chat.message.type.url")} ${url ?? ""}`;
+  if (type !== "conferenceInvite") return label("chat.message.type.object");
+  return `[${String(title || topic || lang.string("conference.inviteTip")).trim()}]`;
+}
+
+const summarizeText = (message: ChatMessage): string => readText(renderChatMessageContent(message));
+const summarizeEmoji = (): string => label("chat.message.type.emoji");
+
+const SUMMARIES: ByContentType<(message: ChatMessage) => string> = {
+  text: summarizeText,
+  plain: summarizeText,
+  emotion: summarizeEmoji,
+  image: ({ isEmotionContent }) =>
+    isEmotionContent ? summarizeEmoji() : label("chat.message.type.image"),
+  file: ({ fileContent }) => fileContent?.name ?? "",
+  code: ({ codeContent }) => codeContent?.name || label("chat.message.type.code"),
+  object: summarizeObject,
+};
+
+function summarize(message: ChatMessage): string {
+  if (isNotificationMessage(message)) return message.summaryText;
+  const summarizeKind = findByContentType(SUMMARIES, message.contentType);
+  return summarizeKind ? summarizeKind(message) : (message.content ?? "");
+}
+
+/** Content that nobody could have written in a client costs its row one line, not the page. */
+function summarizeAny(message: ChatMessage): string {
+  try {
+    return summarize(message);
+  } catch (error) {
+    console.warn("A message can't be summed up.", error);
+    return "";
+  }
+}
+
+/** Any message in one line, which is kept with the message. */
+export function getChatMessageSummaryText(
+  message: ChatMessage,
+  max = SUMMARY_LENGTH,
+  filter: MessageFilter | null = null,
+): string {
+  if (message.deleted) return label("chat.message.deleted");
+  keepOnlyTextsIn(lang.name, message);
+  message.summary ??= summarizeAny(message);
+  const text = filter ? filter(message.summary, message) : message.summary;
+  return limitStringLength(text, max);
+}
+
+/** Whom a text calls: the user, or everybody. */
+export function getChatMessageMentionType(text: string | null | undefined): "me" | "all" | false {
+  const user = getCurrentUser();
+  if (!text?.includes("@") || !user?.account) return false;
+  if (new RegExp(`@#${user.id}(?!\\d)`).test(text)) return "me";
+  // Links say by their id who is meant; others may have a name that begins like the user's.
+  const typed = text.replace(MENTION_LINK, "");
+  const names = [user.account, user.realname].filter(Boolean).map(escapeRegExp);
+  if (new RegExp(`@(?:${names.join("|")})(?!\\w)`, "i").test(typed)) return "me";
+  return createEverybodyPattern().test(typed) ? "all" : false;
+}

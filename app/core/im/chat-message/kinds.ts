@@ -25,6 +25,17 @@ export const CONTENT_TYPES = {
 } as const;
 export type ContentType = keyof typeof CONTENT_TYPES;
 
+/** For tables of views, summaries and menus: a new content type doesn't compile without its own. */
+export type ByContentType<Value> = Readonly<Record<ContentType, Value>>;
+
+const isContentType = (value: string): value is ContentType => Object.hasOwn(CONTENT_TYPES, value);
+
+/** Nothing for a type that only newer clients know. */
+export const findByContentType = <Value>(
+  table: ByContentType<Value>,
+  contentType: string,
+): Value | undefined => (isContentType(contentType) ? table[contentType] : undefined);
+
 export const OBJECT_TYPES = {
   default: "default",
   url: "url",
@@ -34,6 +45,6 @@ export const OBJECT_TYPES = {
 export const BULLETIN_TYPES = { bulletin: "bulletin", notice: "notice" } as const;
 export type BulletinType = keyof typeof BULLETIN_TYPES;
 
-/** Also for records of another window, whose classes are others. */
+/** Works for records of another window, too, where `instanceof` fails. */
 export const isNotificationMessage = (message: ChatMessage): message is NotificationMessage =>
   message.isNotification;

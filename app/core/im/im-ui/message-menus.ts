@@ -8,6 +8,7 @@ import type { MenuContext } from "@/core/context-menu";
 import type { FileData } from "@/core/files/file-data";
 import { filesStore } from "@/core/files/files-store";
 import { ChatMessage, CONTENT_TYPES } from "@/core/im/chat-message";
+import { type ByContentType, findByContentType } from "@/core/im/chat-message/kinds";
 import { renderChatMessageContent } from "@/core/im/chat-message-helper";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
@@ -361,25 +362,32 @@ export function createFileMenu({ message: _message, ...context }: MenuContext): 
   return file ? includeMenu("file", { ...context, file }) : [];
 }
 
-/** Menus by what a message holds; the first that fits is shown above what any message offers. */
-const CONTENTS: readonly (readonly [
-  holds: (message: ChatMessage) => boolean,
-  menu: string,
-  about?: (message: ChatMessage) => Partial<MenuContext>,
-])[] = [
-  [({ isCodeContent }) => isCodeContent, "message.code"],
-  [({ isFileContent }) => isFileContent, "message.file"],
-  [
-    ({ emotionContent }) => Boolean(emotionContent?.content),
-    "emoji",
-    ({ emotionContent }) => ({
-      emoji: convertEmojiToString({ shortname: emotionContent?.content ?? "" }),
-    }),
-  ],
-  [({ isImageContent }) => isImageContent, "message.image"],
-  [({ isTextContent }) => isTextContent, "message.text"],
-  [({ isUrlObject }) => isUrlObject, "message.url"],
-];
+type ContentMenu = (message: ChatMessage, context: MenuContext) => MenuEntries;
+
+const menuNamed =
+  (name: string): ContentMenu =>
+  (_, context) =>
+    includeMenu(name, context);
+
+const createEmotionMenu: ContentMenu = ({ emotionContent }, context) => {
+  if (!emotionContent?.content) return [];
+  const emoji = convertEmojiToString({ shortname: emotionContent.content });
+  return includeMenu("emoji", { ...context, emoji });
+};
+
+/** What a message offers for its content, above what any message offers. */
+const CONTENT_MENUS: ByContentType<ContentMenu> = {
+  text: menuNamed("message.text"),
+  plain: menuNamed("message.text"),
+  emotion: createEmotionMenu,
+  image: (message, context) =>
+    message.emotionContent?.content
+      ? createEmotionMenu(message, context)
+      : includeMenu("message.image", context),
+  file: menuNamed("message.file"),
+  code: menuNamed("message.code"),
+  object: ({ isUrlObject }, context) => (isUrlObject ? includeMenu("message.url", context) : []),
+};
 
 /** The menu of a message in a chat. */
 export function createMessageMenu(context: MenuContext): MenuEntries {
@@ -387,11 +395,8 @@ export function createMessageMenu(context: MenuContext): MenuEntries {
   const message = findMessage({ message: given ?? (Number(params?.[0]) || null) });
   if (!message) return [];
   const about = { ...context, message };
-  const [, menu, describe] = CONTENTS.find(([holds]) => holds(message)) ?? [];
-  return joinMenus(
-    menu ? includeMenu(menu, { ...about, ...describe?.(message) }) : [],
-    includeMenu("message.basic", about),
-  );
+  const createContentMenu = findByContentType(CONTENT_MENUS, message.contentType);
+  return joinMenus(createContentMenu?.(message, about) ?? [], includeMenu("message.basic", about));
 }
 
 /** A file of a chat, shown beside it. */

@@ -1,5 +1,7 @@
 import { memo, type ReactElement } from "react";
 import ErrorBoundary from "@/components/error-boundary";
+import type { ChatMessage } from "@/core/im/chat-message";
+import { type ByContentType, findByContentType } from "@/core/im/chat-message/kinds";
 import { classes } from "@/utils/html-helper";
 import MessageContentCode from "./message-content-code";
 import MessageContentEmotion from "./message-content-emotion";
@@ -18,30 +20,46 @@ export interface MessageContentDispatcherProps
   imgHolderProps?: { readonly maxWidth: number; readonly maxHeight: number } | undefined;
 }
 
-/** The order counts: what was taken back says nothing else any more. */
-function chooseView({
-  message,
-  className,
-  contentConverter,
-  imgHolderProps,
-}: MessageContentDispatcherProps): ReactElement {
+type DrawContent = (
+  shared: { readonly message: ChatMessage; readonly className: string },
+  props: MessageContentDispatcherProps,
+) => ReactElement;
+
+const drawText: DrawContent = (shared, { contentConverter }) => (
+  <MessageContentText {...shared} contentConverter={contentConverter} />
+);
+const drawEmotion: DrawContent = (shared) => <MessageContentEmotion {...shared} />;
+
+const drawImage: DrawContent = (shared, props) => {
+  const { message, imgHolderProps } = props;
+  if (message.isEmotionContent) return drawEmotion(shared, props);
+  return message.imageContent?.type === "base64" ? (
+    <MessageContentImageBase64 {...shared} imgHolderProps={imgHolderProps} />
+  ) : (
+    <MessageContentMedia {...shared} mediaHolderProps={imgHolderProps} />
+  );
+};
+
+const VIEWS: ByContentType<DrawContent> = {
+  text: drawText,
+  plain: drawText,
+  emotion: drawEmotion,
+  image: drawImage,
+  file: (shared) => <MessageContentFile {...shared} />,
+  code: (shared) => <MessageContentCode {...shared} />,
+  object: (shared) => <MessageContentObject {...shared} />,
+};
+
+/** What was taken back says nothing else any more, and a notification has one view for all it holds. */
+function chooseView(props: MessageContentDispatcherProps): ReactElement {
+  const { message, className, contentConverter } = props;
   const shared = { message, className: classes("app-message-content", className) };
   if (message.retracted) return <MessageContentRetracted {...shared} />;
   if (message.isNotification) {
     return <MessageContentNotification {...shared} contentConverter={contentConverter} />;
   }
-  if (message.isFileContent) return <MessageContentFile {...shared} />;
-  if (message.isEmotionContent) return <MessageContentEmotion {...shared} />;
-  if (message.isImageContent) {
-    return message.imageContent?.type === "base64" ? (
-      <MessageContentImageBase64 {...shared} imgHolderProps={imgHolderProps} />
-    ) : (
-      <MessageContentMedia {...shared} mediaHolderProps={imgHolderProps} />
-    );
-  }
-  if (message.isObjectContent) return <MessageContentObject {...shared} />;
-  if (message.isCodeContent) return <MessageContentCode {...shared} />;
-  return <MessageContentText {...shared} contentConverter={contentConverter} />;
+  const draw = findByContentType(VIEWS, message.contentType) ?? drawText;
+  return draw(shared, props);
 }
 
 /** Needed as a component of its own: what fails while choosing is caught as well. */

@@ -1,7 +1,7 @@
 import { type HTMLAttributes, memo } from "react";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
-import type { MessageFilter } from "@/core/im/chat-message-helper/texts";
+import type { MessageFilter } from "@/core/im/chat-message-helper";
 import { CONTENT_MARK } from "@/core/ui/content-mark";
 import { classes } from "@/utils/html-helper";
 import { sanitizeHTML } from "@/utils/sanitize-html";

@@ -123,6 +123,11 @@ test("a message that can't be drawn leaves the others alone", async () => {
   expect(page.textContent).toMatch(/before.*after/s);
 });
 
+test("what only newer clients know shows as text", async () => {
+  root.render(<MessageList messagesOrIndexes={[write("poll", "Lunch at **one**?")]} />);
+  await vi.waitFor(() => expect(page.querySelector("strong")?.textContent).toBe("one"));
+});
+
 test("the menu is about the message, not about one that its text pretends to be", async () => {
   const fake = write("text", '<b class="app-message-bubble" data-id="7">not mine</b>');
   const showMenu = vi.fn();

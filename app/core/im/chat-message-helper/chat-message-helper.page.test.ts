@@ -1,27 +1,19 @@
 import "@/platform/testing/bridge";
-import { beforeAll, expect, test, vi } from "vitest";
+import { beforeAll, expect, test } from "vitest";
 import { loadEmoji } from "@/components/emoji";
 import config from "@/config";
 import { ChatMessage } from "@/core/im/chat-message";
 import { normalizeMarkdownMentions } from "@/core/im/im-server/message-builders";
 import { lang, loadLanguage } from "@/core/lang";
-import { Member } from "@/core/profile/member";
-import { createMessageTexts } from "./texts";
+import { membersStore } from "@/core/members/members-store";
+import { createUser, setCurrentUser } from "@/core/profile";
+import * as texts from ".";
 
 beforeAll(loadEmoji);
 
 await loadLanguage("zh-cn", false);
-const ann = new Member({ id: 12, account: "ann", realname: "Ann" });
-const me = { id: 1, account: "mia", realname: "", displayName: "mia" };
-const texts = createMessageTexts({
-  members: {
-    guessMemberInCache: (key) => (key === "Ann" ? ann : null),
-    getMemberOrTemp: () => ann,
-  },
-  lang,
-  currentUser: () => me,
-  knowsConferences: true,
-});
+setCurrentUser(createUser({ server: "https://a.b", account: "mia" })).id = 1;
+membersStore.store({ id: 12, account: "ann", realname: "Ann" }, { putToDatabase: false });
 
 test.each([
   ["@Ann, look", "[@Ann](@#12), look"],
@@ -35,9 +27,7 @@ test.each([
   expect(texts.normalizeMentionsInMessage(typed)).toBe(expected);
 });
 
-test("mentions in fenced code stay as typed", async () => {
-  const helper = await import("@/core/members/members-store");
-  vi.spyOn(helper.membersStore, "guessMemberInCache").mockReturnValue(ann);
+test("mentions in fenced code stay as typed", () => {
   const link = "[@Ann](@#12)";
   expect(normalizeMarkdownMentions("@Ann\n```\n@Ann\n```\n@Ann")).toBe(
     `${link}\n\`\`\`\n@Ann\n\`\`\`\n${link}`,
@@ -86,6 +76,7 @@ test.each<[object, string]>([
   [{ contentType: "code", content: "null" }, "[代码]"],
   [{ id: 5, deleted: true, content: "secret" }, "[已撤回]"],
   [{ type: "notification", title: "x" }, ""],
+  [{ contentType: "poll", content: "Lunch?" }, "Lunch?"],
 ])("in one line: %o", (fields, expected) => {
   expect(texts.getChatMessageSummaryText(new ChatMessage({ cgid: "g", ...fields }))).toBe(expected);
 });

@@ -5,4 +5,9 @@ let nextLocalId = Math.floor(LOCAL_ID_BASE + Date.now() / 2) + 1;
 
 export const createLocalID = (): number => nextLocalId++;
 
+/** Later ids are higher than this one, also when the clock was set back since it was made. */
+export function skipLocalID(id: number): void {
+  nextLocalId = Math.max(nextLocalId, id + 1);
+}
+
 export const isLocalID = (id: number): boolean => id >= LOCAL_ID_BASE;

@@ -257,10 +257,12 @@ test("what the server took stands once and in order on both sides, the rest show
   const write = ({ page }: Client, name: string, from: number, count: number) =>
     page.evaluate(
       async ([gid, who, start, total]) => {
+        const sent: Promise<unknown>[] = [];
         for (let number = start; number < start + total; number++) {
-          void imPage.im.sendTextMessage(`${who} ${number}`, { gid });
+          sent.push(imPage.im.sendTextMessage(`${who} ${number}`, { gid }));
           await new Promise((resolve) => setTimeout(resolve, 8));
         }
+        await Promise.all(sent);
       },
       [PAIR, name, from, count] as const,
     );

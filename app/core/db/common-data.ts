@@ -17,14 +17,26 @@ export async function getCommonDataItem(type: string, key: string): Promise<unkn
   return row?.value;
 }
 
-/** Takes the place of an earlier value of that type and key. */
-export async function putCommonDataItem(type: string, key: string, value: unknown): Promise<void> {
+/** A value to store, which replaces an earlier one of the same type and key. Without one, the row is deleted. */
+export interface CommonChange {
+  readonly type: string;
+  readonly key: string;
+  readonly value?: unknown;
+}
+
+/** Makes all of these changes or none. */
+export async function changeCommonData(changes: readonly CommonChange[]): Promise<void> {
   const table = openTable();
   await table.db.transaction("rw", table, async () => {
-    await rowsOf(table, type, key).delete();
-    await table.add({ type, key, value });
+    for (const { type, key, value } of changes) {
+      await rowsOf(table, type, key).delete();
+      if (value !== undefined) await table.add({ type, key, value });
+    }
   });
 }
+
+export const putCommonDataItem = (type: string, key: string, value: unknown): Promise<void> =>
+  changeCommonData([{ type, key, value }]);
 
 /** All values of a type, by key. */
 export async function getCommonDataItems(type: string): Promise<Map<string, unknown>> {

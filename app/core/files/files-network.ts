@@ -1,10 +1,18 @@
 /** Brings files to the chat server and back. Each step shows on the file's record, and so in all views. */
+import { events } from "@/core/events";
 import { getCurrentUser } from "@/core/profile";
 import type { User } from "@/core/profile/user";
 import platform from "@/platform";
 import { createDate, type DateSource } from "@/utils/date-helper";
 import { FileData, type FileSource } from "./file-data";
 import { type FileReference, filesStore, getFileData } from "./files-store";
+
+declare module "@/core/events" {
+  interface EventMap {
+    /** The user has given up a file whose upload had failed. */
+    "file.upload.dismissed": [file: FileData];
+  }
+}
 
 /** Each report redraws whoever shows the file. */
 const REPORT_PAUSE = 1000;
@@ -181,6 +189,7 @@ export function dismissUploadFailedFile(reference: FileReference): void {
   if (!file?.networking.isUploadFail) return;
   file.networking.reset();
   filesStore.deleteCacheItem(file.gid);
+  events.emit("file.upload.dismissed", file);
 }
 
 /** Whether the server takes a file of this size, in bytes. */

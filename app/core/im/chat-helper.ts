@@ -68,7 +68,9 @@ const KEYS: Readonly<Record<string, (chat: Chat) => SortKey>> = {
   hide: ({ hide }) => !hide,
   mute: ({ mute }) => !mute,
   online: isOne2OneChatOnline,
-  lastMessageId: ({ lastMessageInfo }) => lastMessageInfo?.id ?? 0,
+  // Ids of unsent messages are the highest: a chat that has no other messages comes first.
+  lastMessageId: ({ lastMessageInfo, localMessagesList }) =>
+    lastMessageInfo?.id ?? localMessagesList.at(-1) ?? 0,
   draft: ({ draft, lastAccessTime }) => (draft ? 1 + lastAccessTime : 0),
   createDate: ({ createdDate = 0 }) => createdDate,
   name: ({ name = "" }) => name,

@@ -8,6 +8,7 @@ import { startChatsStore } from "@/core/im/chats-store";
 import { startChatTyping } from "@/core/im/im-chat-typing";
 import { startIMServer } from "@/core/im/im-server";
 import { startMessageFiles } from "@/core/im/message-files";
+import { startUnsentWords } from "@/core/im/unsent-words";
 import { startDeptsStore } from "@/core/members/depts-store";
 import { startMembersStore } from "@/core/members/members-store";
 import { startNotice } from "@/core/notice";
@@ -21,6 +22,7 @@ import { startWindowPresence } from "@/core/ui/window-presence";
 export const startStores = (): Stop =>
   asStop(
     startMembersStore(),
+    startUnsentWords(),
     startChatsStore(),
     startChatMessagesStore(),
     startFilesStore(),

@@ -1,6 +1,7 @@
 /** The session with the chat server: logging in, coming back after a lost line, logging out. */
 import config from "@/config";
 import { initUserDatabase } from "@/core/db";
+import { saveWaitingRows } from "@/core/db/write-queue";
 import { asStop, type Stop } from "@/core/events";
 import { lang } from "@/core/lang";
 import { requestAttention, updateNotice } from "@/core/notice";
@@ -110,6 +111,8 @@ async function connect(user: User, { mode, timeout, check }: Attempt): Promise<v
   const isSilent = mode === "silent";
   await limitTimePromise(requestServerInfo(user), timeout);
   check();
+  // The database of the previous account is closed below.
+  await saveWaitingRows();
   await initUserDatabase(user.keepIdentify());
   check();
   checkServerVersion(user.serverVersion);

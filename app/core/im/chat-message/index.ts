@@ -128,6 +128,8 @@ export class ChatMessage extends Entity {
   /** The local source of the file or picture that is being sent. */
   attachedFile: unknown;
 
+  /** Whether it was sent before. Sending it again must neither double nor change it. */
+  wasSent = false;
   private sendFailed = false;
   private isHeld = false;
   /** What a recalled message of one's own said, to write it anew. */

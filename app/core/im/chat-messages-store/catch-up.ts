@@ -14,6 +14,8 @@ const FIRST_RETRY = 2000;
 const LAST_RETRY = 60_000;
 
 export interface CatchUpOptions {
+  /** Runs before the first question of each connection. */
+  prepare(): Promise<void>;
   store(records: readonly RawValues[]): Promise<void>;
   /** Runs after the first attempt of each connection, whatever came of it. */
   onCaughtUp(isCurrent: () => boolean): Promise<void>;
@@ -54,6 +56,8 @@ export class CatchUp {
   async run(): Promise<void> {
     const { connection, end } = this;
     const isCurrent = (): boolean => connection === this.connection;
+    await this.options.prepare().catch(console.error);
+    if (!isCurrent()) return;
     const isComplete = await this.whenIdle("missed messages", () => this.fetchMissed());
     if (isCurrent()) await this.whenIdle("changed messages", () => this.fetchChanged());
     await this.options.onCaughtUp(isCurrent);

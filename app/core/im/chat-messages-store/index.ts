@@ -20,6 +20,7 @@ import {
 import { fetchChat, toggleFreezeChat } from "@/core/im/chats-server-api";
 import { chatsStore } from "@/core/im/chats-store";
 import { isChatOpened, isWindowOpenAndFocused } from "@/core/im/opened-chat";
+import { unsentWords } from "@/core/im/unsent-words";
 import { getCurrentUserID, onUserLogout } from "@/core/profile";
 import { delay } from "@/utils/delay";
 import { type ChannelSubscriptionId, delayChannel } from "@/utils/event-channel";
@@ -34,7 +35,7 @@ import {
   type PagerInput,
 } from "./paging";
 import { type MessageInput, readRows } from "./records";
-import { readHighestMessageID } from "./rows";
+import { findSavedGids, readHighestMessageID } from "./rows";
 
 export type { KeyBy, LookUpOptions, StoreMessagesOptions } from "./look-up";
 export { createMessage, queryMessagesFromDatabase, readRows } from "./records";
@@ -69,6 +70,7 @@ export const isMessagePinnedInChat = (id: number, cgid: string): boolean =>
 
 export class ChatMessagesStore extends MessageLookUp {
   readonly catchUp = new CatchUp({
+    prepare: () => this.restoreUnsent(),
     store: (records) => this.storeMissed(records),
     onCaughtUp: (isCurrent) => this.becomeReady(isCurrent),
   });
@@ -166,7 +168,9 @@ export class ChatMessagesStore extends MessageLookUp {
     for (const message of messages) {
       this._cache.set(message.id, message);
       if (message.cgid) this.unionIdMap.set(message.unionId, message.id);
-      if (putToDatabase && !isLocalMessageID(message.id)) this.unsaved.add(message.id, message);
+      if (message.isInLocal && !message.deleted) unsentWords.keep(message);
+      else unsentWords.forget(message);
+      if (putToDatabase && !message.isInLocal) this.unsaved.add(message.id, message);
     }
     this.updateChats(messages, newIDs, news, publishNow);
     if (publishNow) this.channel.publishNow(messages);
@@ -247,6 +251,21 @@ export class ChatMessagesStore extends MessageLookUp {
     if (!message?.markLocalDeleted()) return false;
     this.store(message, { publishNow: true });
     return true;
+  }
+
+  /** Restores the unsent messages of the last session as failed ones. Nothing is sent automatically. */
+  private async restoreUnsent(): Promise<void> {
+    const { identify } = this;
+    const { returning } = unsentWords;
+    if (returning.size === 0) return;
+    const taken = new Set(await findSavedGids([...returning.keys()]));
+    if (identify !== this.identify) return;
+    for (const message of readRows([...returning.values()])) {
+      message.wasSent = true;
+      message.markSendFailed();
+      if (taken.has(message.gid)) unsentWords.forget(message);
+      else this.store(message, { putToDatabase: false });
+    }
   }
 
   private async saveMessagesToDatabase(

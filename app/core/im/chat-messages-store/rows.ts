@@ -119,6 +119,11 @@ export async function readRowsByID(ids: readonly number[]): Promise<StoredRow[]>
   return rows.filter((row) => row !== undefined);
 }
 
+/** Returns those of the gids that a saved message has. */
+export async function findSavedGids(gids: readonly string[]): Promise<unknown[]> {
+  return (await db.messages?.where("gid").anyOf(gids).uniqueKeys()) ?? [];
+}
+
 /** @param unionIDs "<chat>@<index>" */
 export async function readRowsByUnionID(unionIDs: readonly string[]): Promise<StoredRow[]> {
   return (await db.messages?.where("unionId").anyOf(unionIDs).toArray()) ?? [];

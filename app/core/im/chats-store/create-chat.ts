@@ -8,6 +8,7 @@ import {
   NOTIFICATION_CHAT_GID,
   TYPES,
 } from "@/core/im/chat";
+import { unsentWords } from "@/core/im/unsent-words";
 import { lang } from "@/core/lang";
 import { membersStore } from "@/core/members/members-store";
 import { getCurrentUser, getCurrentUserID } from "@/core/profile";
@@ -20,6 +21,7 @@ const ADDED_CHAT_AGE = 36 * 3_600_000;
 /** The record of a chat, with a name to show. */
 export function createChat(data: Chat | RawValues): Chat {
   const chat = data instanceof Chat ? data : new Chat(data);
+  chat.draft ??= unsentWords.drafts.getSummary(chat.gid);
   if (chat.isOne2One) {
     if (!chat.theOtherMemberID) {
       const me = getCurrentUserID();

@@ -13,6 +13,7 @@ import {
 } from "@/core/im/chat-message-notice";
 import { syncLastReadMessageForChat } from "@/core/im/chats-server-api";
 import { isChatOpened, isWindowFocused } from "@/core/im/opened-chat";
+import { unsentWords } from "@/core/im/unsent-words";
 import { onLangChange } from "@/core/lang";
 import { membersStore } from "@/core/members/members-store";
 import { getCurrentUser, getCurrentUserID, onUserLogout } from "@/core/profile";
@@ -250,6 +251,8 @@ export class ChatsStore extends ChatQueries {
       else this.leave(chat);
     }
     const stored = this.replaceAll(chats);
+    // Creates one-to-one chats that have a draft, but no message on the server yet.
+    for (const gid of unsentWords.drafts.gids) this.getChat(gid);
     this.ready = true;
     this.readyChannel.publish(CHATS_READY);
     this.announceUnread(true);

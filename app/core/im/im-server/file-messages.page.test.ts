@@ -86,7 +86,7 @@ test.each([
 ])("what can't be sent is told: %s", async (_, send, create, texts, count) => {
   await send(await create(), getChat("a"));
   expect(notices()).toEqual(texts);
-  expect(sent()).toHaveLength(count);
+  await expect.poll(sent).toHaveLength(count);
 });
 
 test.each([

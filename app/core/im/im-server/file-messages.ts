@@ -7,6 +7,7 @@ import {
   type UploadFileOptions,
   uploadFile,
 } from "@/core/files/files-network";
+import { filesStore } from "@/core/files/files-store";
 import type { Chat } from "@/core/im/chat";
 import { ChatMessage, CONTENT_TYPES } from "@/core/im/chat-message";
 import { chatsStore } from "@/core/im/chats-store";
@@ -70,9 +71,9 @@ function tieTo({ gid, cgid, senderId }: ChatMessage, file: FileData, size?: Imag
 
 /** False when somebody else has logged in meanwhile: their chats get nothing of the file. */
 async function upload(file: FileData, options: UploadFileOptions): Promise<boolean> {
-  const { identify } = getCurrentUser() ?? {};
   await uploadFile(file, options);
-  return getCurrentUser()?.identify === identify;
+  // Also when the first account is back: then the picture is in its draft again.
+  return filesStore.hasCacheItem(file.gid);
 }
 
 const wasCancelled = (error: unknown): boolean =>

@@ -7,6 +7,7 @@ import type { CodeContent } from "@/core/im/chat-message/contents";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { isRefusal } from "@/core/im/chat-messages-store/request-failures";
 import { chatsStore } from "@/core/im/chats-store";
+import { unsentWords } from "@/core/im/unsent-words";
 import { lang } from "@/core/lang";
 import { getCurrentUser, isUserOnline } from "@/core/profile";
 import type { User } from "@/core/profile/user";
@@ -28,9 +29,6 @@ import {
 
 /** The answer of the server, or nothing when the messages did not get there. */
 export type SendResult = Promise<SocketMessage | undefined>;
-
-/** What was sent before: sending it again must neither double nor change it. */
-const sentBefore = new WeakSet<ChatMessage>();
 
 function findChat(messages: readonly ChatMessage[], chat: Target | null | undefined): Chat {
   const gid = chat?.gid ?? messages[0]?.cgid;
@@ -89,7 +87,11 @@ async function request(messages: readonly ChatMessage[], chat: Chat): SendResult
     );
   const params = [messages.map((message) => message.plainServer())];
   const { syncPoint } = chatMessagesStore.catchUp;
+  const { identify } = chatMessagesStore;
   const hold = syncPoint.hold();
+  // Saved before it is sent: after a crash the text must not come back as a draft as well.
+  await unsentWords.saveNow();
+  if (identify !== chatMessagesStore.identify) return undefined;
   try {
     const reply = await socket.sendAndListen({ method: "messagesend", params }, true, isAnswer);
     syncPoint.release(hold);
@@ -122,8 +124,8 @@ export async function sendChatMessage(
   const user = getCurrentUser();
   if (!user) throw new Error("Nobody is logged in who could send messages.");
   if (!skipChecks && target.isReadonly(user)) throw new Error(getBlockedText());
-  const repeated = batch.filter((message) => sentBefore.has(message));
-  const fresh = batch.filter((message) => !sentBefore.has(message));
+  const repeated = batch.filter(({ wasSent }) => wasSent);
+  const fresh = batch.filter(({ wasSent }) => !wasSent);
   if (fresh.length > 0) applyPending(fresh, target, user);
   const isOnline = isUserOnline() ?? false;
   for (const message of batch) {
@@ -131,7 +133,7 @@ export async function sendChatMessage(
     if (before) message.holdSending();
     if (isOnline) answerLocalCommand(message);
     else message.markSendFailed();
-    sentBefore.add(message);
+    message.wasSent = true;
   }
   show(batch);
   if (!skipChecks) events.emit(EVENT_SEND_MESSAGE, batch, target);
@@ -194,6 +196,7 @@ async function createInlineImageMessage(
     cgid: gid,
     contentType: CONTENT_TYPES.image,
   });
+  message.attachedFile = originFile;
   const about = { content, time: Date.now(), name, size, send: true, type: "base64" };
   message.imageContent = { ...about, width, height };
   return message;

@@ -10,6 +10,7 @@ import { showContextMenu } from "@/core/context-menu";
 import { events } from "@/core/events";
 import type { Chat } from "@/core/im/chat";
 import { isActiveChat, onActiveChat, setActiveChat } from "@/core/im/chat-active-state";
+import { chatsStore } from "@/core/im/chats-store";
 import { updateChatSendboxStatus } from "@/core/im/im-chat-typing";
 import { registerOpeners } from "@/core/im/openers";
 import {
@@ -17,7 +18,6 @@ import {
   onSendContentToChat,
   type SendBoxPayload,
 } from "@/core/im/send-box-bridge";
-import { getCurrentUserID } from "@/core/profile";
 import { classes } from "@/utils/html-helper";
 import useUserVerified from "@/views/common/use-current-user/use-user-verified";
 import useLang from "@/views/common/use-lang";
@@ -25,9 +25,9 @@ import { useAllUserConfig } from "@/views/common/use-user-config";
 import "./chat-sendbox.css";
 import ChatSendboxToolbar from "@/views/chats/chat-sendbox-toolbar";
 import { SEARCH_INPUT } from "@/views/chats/menu-search-list";
-import { cutDraft, readDraft } from "./draft";
+import { readDraft } from "./draft";
 import { insertPushed, takeMessage, takePasted } from "./insert-content";
-import { keepDraft, putIntoEditor, restoreDraft, showDraftInLists } from "./kept-draft";
+import { openDraft, type SendBoxDraft } from "./kept-draft";
 import { sendDraft } from "./send-draft";
 import useSendboxPlaceholder from "./use-sendbox-placeholder";
 
@@ -62,6 +62,7 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
   const [isEmpty, setEmpty] = useState(true);
   const boxRef = useRef<HTMLDivElement>(null);
   const editorRef = useRef<RichTextEditorHandle>(null);
+  const draftRef = useRef<SendBoxDraft>(null);
 
   async function send(): Promise<void> {
     const { current: editor } = editorRef;
@@ -70,14 +71,10 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
     const draft = readDraft(document);
     editor.focus();
     setActiveChat(gid, { menu: ChatMenuType.recents });
-    const refused = await sendDraft(draft, chat);
-    if (!refused) return;
-    const { parts, error } = refused;
-    showMessager(error instanceof Error ? error.message : lang.error(error), { type: "danger" });
-    const unsent = cutDraft(draft, parts);
-    const { current: present } = editorRef;
-    if (present && putIntoEditor(present, unsent)) setEmpty(false);
-    else keepDraft(gid, unsent);
+    const refusal = await sendDraft(draft, chat);
+    if (!refusal) return;
+    const text = refusal instanceof Error ? refusal.message : lang.error(refusal);
+    showMessager(text, { type: "danger" });
   }
 
   async function takePushed(payload: SendBoxPayload | null | undefined): Promise<void> {
@@ -97,17 +94,9 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
   useLayoutEffect(() => {
     const { current: editor } = editorRef;
     if (!editor) return undefined;
-    const owner = getCurrentUserID();
-    restoreDraft(gid, editor);
-    setEmpty(editor.isEmpty() ?? true);
-    return () => {
-      const document = editor.getJSON();
-      const user = getCurrentUserID();
-      // Whoever logs in next has chats of the same gid.
-      if (!document || (user && user !== owner)) return;
-      showDraftInLists(gid, editor);
-      if (!editor.isEmpty()) keepDraft(gid, document);
-    };
+    const draft = openDraft(gid, editor, () => setEmpty(false));
+    draftRef.current = draft;
+    return draft.close;
   }, [gid]);
 
   useEffect(() => {
@@ -143,6 +132,7 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
 
   function follow({ editor }: EditorEvents["update"]): void {
     setEmpty(editor.isEmpty);
+    draftRef.current?.change();
     if (chat.isOne2One) updateChatSendboxStatus(chat, !editor.isEmpty);
   }
 
@@ -162,7 +152,7 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
         handleSendButtonClick={send}
         onUpdate={follow}
         onFocus={() => emitChatSendboxFocus(gid, editorRef.current?.getText())}
-        onBlur={() => editorRef.current && showDraftInLists(gid, editorRef.current)}
+        onBlur={() => draftRef.current?.showInLists()}
         onPaste={(content) => editorRef.current && takePasted(editorRef.current, content, gid)}
         slotAfter={
           <Button
@@ -181,9 +171,12 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
   );
 }
 
-/** A new record of the same chat changes nothing in what is typed. */
+/**
+ * A new record of the same chat changes nothing in what is typed. Another account can have a chat of
+ * the same gid.
+ */
 const ChatSendbox = (props: ChatSendboxProps) => (
-  <SendBox key={`${getCurrentUserID()} ${props.chat.gid}`} {...props} />
+  <SendBox key={`${chatsStore.identify} ${props.chat.gid}`} {...props} />
 );
 
 export default memo(ChatSendbox);

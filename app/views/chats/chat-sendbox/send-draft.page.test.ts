@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { EXPIRATION_TIME } from "@/core/im/chat-message";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { enter, getChat, leave, list } from "@/core/im/testing/account";
+import { unsentWords } from "@/core/im/unsent-words";
 import { initLang } from "@/core/lang";
 import { socket } from "@/core/server/app-socket";
 import platform from "@/platform";
@@ -30,9 +31,11 @@ test("what a closed chat refuses goes back into the box, a small picture too", a
   const text = { type: "paragraph", content: [{ type: "text", text: "hello" }] };
   const image = { type: "image", attrs: { src: PIXEL, alt: "a.png" } };
   for (const node of [text, image]) {
+    const box = { read: () => [], prepend: vi.fn() };
+    unsentWords.drafts.attach("closed", box);
     const draft = readDraft({ type: "doc", content: [node] });
-    const refused = await sendDraft(draft, { gid: "closed", isBot: false });
-    expect(refused?.parts).toEqual(draft.parts);
+    expect(await sendDraft(draft, { gid: "closed", isBot: false })).toBeInstanceOf(Error);
+    expect(box.prepend.mock.calls).toEqual([[[node]]]);
   }
 });
 
@@ -74,7 +77,7 @@ test("what stands behind a picture shows at once, waits for it however long, and
     ["next", true],
   ]);
   await vi.waitFor(() => expect(platform.modules.net.uploadFile).toHaveBeenCalled());
-  expect(sent).toEqual(["before"]);
+  await expect.poll(() => sent).toEqual(["before"]);
   arrive();
   await Promise.all(done);
   expect(sent).toEqual(["before", "picture", "behind", "next"]);

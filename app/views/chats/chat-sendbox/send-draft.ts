@@ -1,4 +1,5 @@
 /** Sends what stood in a send box. It shows at once, and reaches the chat in the order in which it stood. */
+import { FileData } from "@/core/files/file-data";
 import type { Chat } from "@/core/im/chat";
 import { type ChatMessage, CONTENT_TYPES } from "@/core/im/chat-message";
 import { sendImageMessage } from "@/core/im/im-server/file-messages";
@@ -9,20 +10,34 @@ import {
   type Target,
 } from "@/core/im/im-server/message-builders";
 import { sendChatMessage } from "@/core/im/im-server/send-message";
+import { type DepartingWords, unsentWords } from "@/core/im/unsent-words";
 import { getAllUserConfig } from "@/core/profile";
 import { base64ToFile } from "@/utils/file-helper";
 import { restoreMessageContainAt } from "@/utils/string-helper";
-import { type Draft, type DraftImage, type DraftPart, findOnlyEmoji } from "./draft";
+import { cutDraft, type Draft, type DraftImage, findOnlyEmoji } from "./draft";
+
+const { drafts } = unsentWords;
 
 /** Ends once what was sent before is there; nothing when nothing is on its way. */
 type Before = Promise<unknown> | undefined;
 
+/** How a part of a draft is sent: its content, kept until it is a message, and what it waits for. */
+interface Departure {
+  readonly words: DepartingWords;
+  readonly before: Before;
+}
+
 async function sendImage(
   { src, name }: DraftImage,
   chat: Target,
-  before: Before,
+  { words, before }: Departure,
 ): Promise<unknown> {
-  return sendImageMessage(await base64ToFile(src, name), chat, undefined, before);
+  const file = FileData.create(await base64ToFile(src, name));
+  words.source = file.originFile;
+  const sent = await sendImageMessage(file, chat, undefined, before);
+  // Only a failed upload can be repeated and has to be kept; other errors were shown.
+  if (!file.networking.isUploadFail) drafts.arrive(words);
+  return sent;
 }
 
 function createMessage(text: string, chat: Target, isBot: boolean): ChatMessage {
@@ -38,31 +53,33 @@ async function sendText(
   text: string,
   chat: Target,
   isBot: boolean,
-  before: Before,
+  { words, before }: Departure,
 ): Promise<unknown> {
   const message = createMessage(text, chat, isBot);
+  words.source = message;
   return sendChatMessage(message, chat, message.contentType === CONTENT_TYPES.emotion, before);
-}
-
-export interface RefusedParts {
-  readonly parts: readonly DraftPart[];
-  readonly error: unknown;
 }
 
 /** For each chat, what its next draft has to wait for. */
 const waits = new Map<string, Promise<unknown>>();
 
-/** Answers what the chat did not take. A text behind a picture waits for it, and so does the next draft. */
+/**
+ * Sends the parts in order: a text behind a picture waits for it, and so does the next draft. What the
+ * chat refuses goes back into the send box; returns why.
+ */
 export async function sendDraft(
-  { parts }: Draft,
+  draft: Draft,
   { gid, isBot }: Pick<Chat, "gid" | "isBot">,
-): Promise<RefusedParts | undefined> {
+): Promise<unknown> {
+  const { parts } = draft;
   // The chat's record may be another one by the time the last message goes out.
   const chat = { gid };
   let before: Before = waits.get(gid);
-  const sending = parts.map((part) => {
-    if (part.type === "text") return sendText(part.text, chat, isBot, before);
-    const sent = sendImage(part, chat, before);
+  const departing = parts.map((part) => drafts.depart(gid, cutDraft(draft, [part]).content ?? []));
+  const sending = parts.map((part, place) => {
+    const departure = { words: departing[place] as DepartingWords, before };
+    if (part.type === "text") return sendText(part.text, chat, isBot, departure);
+    const sent = sendImage(part, chat, departure);
     if (part !== parts.at(-1)) before = Promise.allSettled([before, sent]);
     return sent;
   });
@@ -72,9 +89,12 @@ export async function sendDraft(
     void wait.then(() => waits.get(gid) === wait && waits.delete(gid));
   }
   const results = await Promise.allSettled(sending);
-  const refusals = results.flatMap((result, place) =>
-    result.status === "rejected" ? { part: parts[place] as DraftPart, error: result.reason } : [],
+  const refusal = results.find((result) => result.status === "rejected");
+  if (!refusal) return undefined;
+  const isRefused = (_: unknown, place: number): boolean => results[place]?.status === "rejected";
+  drafts.giveBack(
+    departing.filter(isRefused),
+    cutDraft(draft, parts.filter(isRefused)).content ?? [],
   );
-  const [first] = refusals;
-  return first && { parts: refusals.map(({ part }) => part), error: first.error };
+  return refusal.reason;
 }

@@ -1,0 +1,218 @@
+/** The drafts of an account: the unsent content of each chat's send box, with its pictures. */
+import type { JSONContent } from "@tiptap/core";
+import { collectLeaves } from "@/components/rich-text-editor/document-leaves";
+import type { CommonChange } from "@/core/db/common-data";
+import { lang } from "@/core/lang";
+import { limitStringLength } from "@/utils/string-helper";
+
+/** Types of rows in the table "common". */
+export const DRAFT = "Draft";
+export const PICTURE = "DraftPicture";
+
+/** A row in a list of chats shows less. */
+const SHOWN_LENGTH = 200;
+
+/** Paragraphs and pictures in reading order. */
+export type DraftContent = readonly JSONContent[];
+
+/** The editor of a send box. It is only read when its draft has to be saved. */
+export interface DraftEditor {
+  read(): DraftContent;
+  /** Inserts content before everything else. */
+  prepend(content: DraftContent): void;
+}
+
+/** Content that left the send box to be sent, but isn't a message yet. */
+export interface DepartingWords {
+  readonly gid: string;
+  readonly content: DraftContent;
+  /** The message that is made of it, or the file of a picture that is being uploaded. */
+  source?: unknown;
+}
+
+interface Draft {
+  editor: DraftEditor | undefined;
+  /** The content while the chat has no editor. */
+  content: DraftContent;
+  summary: string;
+  readonly departing: Set<DepartingWords>;
+  /** The keys of the pictures in the database, by their addresses. */
+  savedPictures: ReadonlyMap<string, string>;
+}
+
+/** What has to be written, and what to do afterwards. */
+export interface DraftSave {
+  readonly changes: readonly CommonChange[];
+  onSaved(): void;
+}
+
+const readText = ({ editor, content }: Draft): DraftContent => editor?.read() ?? content;
+
+/** Changes the address of each picture. */
+const mapPictures = (content: DraftContent, change: (address: string) => string): JSONContent[] =>
+  content.map((node) => ({
+    ...node,
+    ...(node.type === "image" && { attrs: { ...node.attrs, src: change(`${node.attrs?.src}`) } }),
+    ...(node.content && { content: mapPictures(node.content, change) }),
+  }));
+
+/** One line for the lists of chats. */
+function summarize(content: DraftContent): string {
+  if (content[0]?.type === "image") return lang.string("chat.message.type.image");
+  const texts = collectLeaves({ type: "doc", content: [...content] }).map(
+    ({ type, text = "", attrs }) => {
+      if (type === "mention") return `@${attrs?.label ?? ""}`;
+      return type === "hardBreak" ? "\n" : text;
+    },
+  );
+  return limitStringLength(texts.join(""), SHOWN_LENGTH);
+}
+
+export class Drafts {
+  private drafts = new Map<string, Draft>();
+
+  /** @param onChange is called when a draft has to be saved */
+  constructor(private readonly onChange: (gid: string) => void) {}
+
+  /** Replaces all drafts; returns the keys of saved pictures that no draft uses. */
+  load(rows: ReadonlyMap<string, unknown>, pictures: ReadonlyMap<string, unknown>): string[] {
+    this.drafts = new Map();
+    const unused = new Set(pictures.keys());
+    for (const [gid, row] of rows) {
+      const draft = this.getDraft(gid);
+      const saved = new Map<string, string>();
+      draft.content = mapPictures(Reflect.get(Object(row), "content") ?? [], (key) => {
+        const address: unknown = Reflect.get(Object(pictures.get(key)), "src");
+        if (typeof address !== "string") return key;
+        unused.delete(key);
+        saved.set(address, key);
+        return address;
+      });
+      draft.savedPictures = saved;
+      draft.summary = summarize(draft.content);
+    }
+    return [...unused];
+  }
+
+  private getDraft(gid: string): Draft {
+    const draft: Draft =
+      this.drafts.get(gid) ??
+      ({
+        editor: undefined,
+        content: [],
+        summary: "",
+        departing: new Set(),
+        savedPictures: new Map(),
+      } satisfies Draft);
+    this.drafts.set(gid, draft);
+    return draft;
+  }
+
+  /** The chats that have a draft. */
+  get gids(): string[] {
+    return [...this.drafts].flatMap(([gid, draft]) => (readText(draft).length > 0 ? gid : []));
+  }
+
+  /** The line that lists of chats show. */
+  getSummary(gid: string): string {
+    return this.drafts.get(gid)?.summary ?? "";
+  }
+
+  /** Returns whether the line has changed. */
+  updateSummary(gid: string): boolean {
+    const draft = this.getDraft(gid);
+    const summary = summarize(readText(draft));
+    const isChanged = summary !== draft.summary;
+    draft.summary = summary;
+    return isChanged;
+  }
+
+  // Editors
+
+  /** Moves the draft into an editor. */
+  attach(gid: string, editor: DraftEditor): void {
+    const draft = this.getDraft(gid);
+    draft.editor = editor;
+    if (draft.content.length > 0) editor.prepend(draft.content);
+    draft.content = [];
+  }
+
+  /** False for an editor from before another account logged in. */
+  isAttached(gid: string, editor: DraftEditor): boolean {
+    return this.drafts.get(gid)?.editor === editor;
+  }
+
+  /** Keeps the content of an editor that is removed. */
+  detach(gid: string, editor: DraftEditor): void {
+    if (!this.isAttached(gid, editor)) return;
+    const draft = this.getDraft(gid);
+    draft.content = editor.read();
+    draft.editor = undefined;
+  }
+
+  change(gid: string, editor: DraftEditor): void {
+    if (this.isAttached(gid, editor)) this.onChange(gid);
+  }
+
+  // Sending
+
+  /** Keeps content that is being sent until `arrive` or `giveBack`. */
+  depart(gid: string, content: DraftContent): DepartingWords {
+    const words: DepartingWords = { gid, content };
+    this.getDraft(gid).departing.add(words);
+    this.onChange(gid);
+    return words;
+  }
+
+  /** It is a message now, or won't become one. */
+  arrive(words: DepartingWords): void {
+    if (this.drafts.get(words.gid)?.departing.delete(words)) this.onChange(words.gid);
+  }
+
+  /** The same, by message or file. */
+  arriveAs(source: unknown): void {
+    if (!source) return;
+    for (const { departing } of this.drafts.values()) {
+      for (const words of departing) if (words.source === source) this.arrive(words);
+    }
+  }
+
+  /** Puts refused content back into the draft, in one piece. */
+  giveBack(refused: readonly DepartingWords[], content: DraftContent): void {
+    const [first] = refused;
+    const draft = this.drafts.get(first?.gid ?? "");
+    // Another account may have logged in since.
+    if (!first || !draft?.departing.has(first)) return;
+    for (const words of refused) draft.departing.delete(words);
+    if (draft.editor) draft.editor.prepend(content);
+    else draft.content = [...content, ...draft.content];
+    this.onChange(first.gid);
+  }
+
+  // Saving
+
+  /** Pictures have rows of their own, so that typing beside one doesn't write it again. */
+  save(gid: string): DraftSave {
+    const draft = this.getDraft(gid);
+    const { savedPictures } = draft;
+    const pictures = new Map<string, string>();
+    const departing = [...draft.departing].flatMap(({ content }) => content);
+    const content = mapPictures([...departing, ...readText(draft)], (address) => {
+      const key = pictures.get(address) ?? savedPictures.get(address) ?? crypto.randomUUID();
+      pictures.set(address, key);
+      return key;
+    });
+    const added = [...pictures].filter(([address]) => !savedPictures.has(address));
+    const removed = [...savedPictures].filter(([address]) => !pictures.has(address));
+    return {
+      changes: [
+        { type: DRAFT, key: gid, value: content.length > 0 ? { content } : undefined },
+        ...added.map(([src, key]) => ({ type: PICTURE, key, value: { src } })),
+        ...removed.map(([, key]) => ({ type: PICTURE, key })),
+      ],
+      onSaved: () => {
+        draft.savedPictures = pictures;
+      },
+    };
+  }
+}

@@ -1,0 +1,116 @@
+import "@/platform/testing/bridge";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { db, initUserDatabase } from "@/core/db";
+import { ChatMessage } from "@/core/im/chat-message";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { sendTextMessage } from "@/core/im/im-server/send-message";
+import { enter, getChat, leave, list, ME, push } from "@/core/im/testing/account";
+import { initLang, lang } from "@/core/lang";
+import { getCurrentUser } from "@/core/profile";
+import { setDebugLogLevel } from "@/utils/debug";
+import { type DraftContent, unsentWords } from ".";
+
+setDebugLogLevel(0);
+beforeEach(async () => {
+  await initLang();
+  await enter();
+  list({ gid: "a" }, { gid: "b" });
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await leave();
+});
+
+const { drafts } = unsentWords;
+const line = (text: string) => ({ type: "paragraph", content: [{ type: "text", text }] });
+const picture = {
+  type: "image",
+  attrs: { src: `data:image/png;base64,${"A".repeat(9)}`, alt: "" },
+};
+
+function openBox(gid: string) {
+  let content: DraftContent = [];
+  const box = {
+    read: () => content,
+    prepend: (given: DraftContent) => {
+      content = [...given, ...content];
+    },
+  };
+  drafts.attach(gid, box);
+  const type = (...typed: DraftContent) => {
+    content = typed;
+    drafts.change(gid, box);
+  };
+  return { box, type };
+}
+
+/** The rows of one type that the next start would find. */
+async function readSaved(type: "Draft" | "DraftPicture" | "UnsentMessage"): Promise<unknown[]> {
+  await unsentWords.unsaved.flush();
+  return (await db.database?.common?.where({ type }).toArray()) ?? [];
+}
+
+test("a picture is written once, however long somebody types beside it, and goes with its draft", async () => {
+  const { box, type } = openBox("a");
+  type(picture, line("a"));
+  const pictures = await readSaved("DraftPicture");
+  expect(pictures).toHaveLength(1);
+  type(picture, line("ab"));
+  const text = JSON.stringify(await readSaved("Draft"));
+  expect(text).toContain("ab");
+  expect(text).not.toContain("AAA");
+  expect(await readSaved("DraftPicture")).toEqual(pictures);
+  drafts.detach("a", box);
+  const next = openBox("a");
+  expect(next.box.read()).toEqual([picture, line("ab")]);
+  next.type();
+  expect(await readSaved("Draft")).toEqual([]);
+  expect(await readSaved("DraftPicture")).toEqual([]);
+});
+
+test("what leaves a draft is a message at the same moment, until the server has it", async () => {
+  const { type } = openBox("a");
+  type(line("hello"));
+  expect(await readSaved("Draft")).toHaveLength(1);
+  type();
+  await sendTextMessage("hello", { gid: "a" });
+  expect(await readSaved("Draft")).toEqual([]);
+  expect(await readSaved("UnsentMessage")).toHaveLength(1);
+  const [id = 0] = getChat("a").localMessagesList;
+  const { gid } = chatMessagesStore.peekCacheItem(id) ?? {};
+  const copy = { gid, id: 9, index: 1, user: ME, content: "hello", date: 1 };
+  // Somebody else's message may bear any gid.
+  push("messageSend", { ...copy, id: 8, cgid: "b" });
+  expect(await readSaved("UnsentMessage")).toHaveLength(1);
+  push("messageSend", { ...copy, cgid: "a" });
+  expect(await readSaved("UnsentMessage")).toEqual([]);
+});
+
+test("nothing gets into the next account's database, and all is there when the first one is back", async () => {
+  const first = getCurrentUser()?.identify ?? "";
+  openBox("a").type(picture, line("mine"));
+  await sendTextMessage("unsent", { gid: "b" });
+  const departing = drafts.depart("b", [line("leaving")]);
+  await unsentWords.unsaved.flush();
+  await enter();
+  list({ gid: "a" }, { gid: "b" });
+  drafts.giveBack([departing], departing.content);
+  drafts.arrive(departing);
+  expect(openBox("a").box.read()).toEqual([]);
+  expect([await readSaved("Draft"), await readSaved("UnsentMessage")]).toEqual([[], []]);
+  await leave();
+
+  await initUserDatabase(first);
+  list({ gid: "a" }, { gid: "b" });
+  expect(openBox("a").box.read()).toEqual([picture, line("mine")]);
+  expect(openBox("b").box.read()).toEqual([line("leaving")]);
+  expect(getChat("a").draft).toBe(lang.string("chat.message.type.image"));
+  await chatMessagesStore.catchUp.run();
+  const [id = 0] = getChat("b").localMessagesList;
+  expect(chatMessagesStore.peekCacheItem(id)).toMatchObject({
+    content: "unsent",
+    isSendFailed: true,
+  });
+  // From now on, ids are higher: what is written next stands below it.
+  expect(new ChatMessage().id).toBeGreaterThan(id);
+});

@@ -150,7 +150,8 @@ describe("one client", () => {
     const phone = await Peer.logIn(server.address, { account: "mia", device: "mobile" });
     const group = server.actions.chatNamed("客户端研发组");
     const badge = () => page.evaluate(() => imPage.getBadge());
-    const total = await badge();
+    const total = await page.evaluate(() => imPage.chatsStore.getUnreadMessageCount());
+    await waitFor("the badge of this account", async () => (await badge()) === total);
     const unread = (await unreadOf(group)) ?? 0;
     expect(unread).toBeGreaterThan(0);
     await phone.ask("chatmute", [true, group]);

@@ -4,15 +4,19 @@ import MessageContentRich, {
   type MessageContentProps,
 } from "./message-content/message-content-rich";
 import MessageRibbon from "./message-ribbon";
+import useChatMessageUnread from "./use-chat/use-chat-message-unread";
 
 const BELL = { icon: "bell-outline", className: "-rounded-full avatar-sm" };
 
 /** News of the chat, such as that somebody has joined. */
 function MessageBroadcast({ message, className, contentConverter, ...rest }: MessageContentProps) {
+  const [, isLastRead] = useChatMessageUnread(message.cgid, message.index);
   return (
     <MessageRibbon
       {...rest}
-      className={classes("app-message-broadcast center-content", className)}
+      className={classes("app-message-broadcast center-content", className, {
+        "is-last-read": isLastRead,
+      })}
       avatar={BELL}
       date={message.date}
     >

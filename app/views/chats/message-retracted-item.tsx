@@ -6,6 +6,7 @@ import ChatControlsContext from "./chat-controls";
 import MessageContentRetracted from "./message-content/message-content-retracted";
 import type { MessageContentProps } from "./message-content/message-content-rich";
 import MessageRibbon from "./message-ribbon";
+import useChatMessageUnread from "./use-chat/use-chat-message-unread";
 
 /** What stands in the place of a message that was taken back. Its writer may begin with it anew, once. */
 function MessageRetractedItem({
@@ -25,8 +26,12 @@ function MessageRetractedItem({
       controls.reedit(message);
     },
   };
+  const [, isLastRead] = useChatMessageUnread(message.cgid, message.index);
   return (
-    <MessageRibbon {...rest} className={classes("center-content", className)}>
+    <MessageRibbon
+      {...rest}
+      className={classes("center-content", className, { "is-last-read": isLastRead })}
+    >
       <MessageContentRetracted message={message} />
       {!isReedited && controls?.canReedit(message) && (
         <a {...press} {...pressable(press, "button")}>

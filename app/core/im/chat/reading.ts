@@ -196,6 +196,7 @@ export class ReadableChat extends ChatRecord {
   carryOver(old: ReadableChat): void {
     this.draft = old.draft;
     this.fileSavedNoticeCount = old.fileSavedNoticeCount;
+    this.seenMessageIndex = old.seenMessageIndex;
     this.shownIndexes = old.shownIndexes;
     if (this.name === old.name) this.pinyin = old.pinyin;
     this.$set("localMessages", old.localMessages);

@@ -40,6 +40,8 @@ export class ChatRecord extends Entity {
   hasDefaultName = false;
   /** How many files of the chat were saved since it was last read. */
   fileSavedNoticeCount = 0;
+  /** The newest message when somebody went to read further up; null while they are at the newest end. */
+  seenMessageIndex: number | null = null;
   /** Has to be taken anew from the server's list. */
   expired = false;
 

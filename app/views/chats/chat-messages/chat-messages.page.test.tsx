@@ -6,6 +6,7 @@ import { userEvent } from "vitest/browser";
 import type { RawValues } from "@/core/db/entity";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { chatsStore } from "@/core/im/chats-store";
 import { getActivatedCacheChatsGID } from "@/core/im/im-ui";
 import { enter, leave, list } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
@@ -106,6 +107,26 @@ test("what somebody reads stays in its place while messages come below and above
 
 /** Lists on touch screens hold their place for so long after a change of size. */
 const HELD = 600;
+
+test("what others write while somebody reads further up is counted and stands under a line", async () => {
+  const line = () => page.querySelector(".is-last-read");
+  const arrive = async (...messages: RawValues[]) => {
+    chatMessagesStore.store(messages, { putToDatabase: false, isNews: true });
+    const last = Number(messages.at(-1)?.index);
+    await vi.waitFor(() => expect(find(last)).not.toBeNull());
+    // The user is looking at the chat.
+    chatsStore.muteChatUnreadMessages("g");
+  };
+  await scroll(-300);
+  await arrive(said(LAST + 1, { user: 1 }));
+  await settle();
+  expect([jump()?.textContent, line()]).toEqual(["", null]);
+  await arrive(said(LAST + 2), said(LAST + 3));
+  await vi.waitFor(() => expect(jump()?.textContent).toBe("2"));
+  await vi.waitFor(() => expect(line()).toBe(find(LAST + 1)));
+  jump()?.click();
+  await vi.waitFor(() => expect(line()).toBeNull());
+});
 
 // The browser tells of native scrolling when it likes: a busy machine gets more than one try.
 test("on a touch screen, too, the text stays in its place, under its date", {

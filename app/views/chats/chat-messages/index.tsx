@@ -7,7 +7,6 @@ import Spinner from "@/components/spinner";
 import { events } from "@/core/events";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
-import { chatsStore } from "@/core/im/chats-store";
 import { onSendChatMessages } from "@/core/im/im-server/events";
 import { classes } from "@/utils/html-helper";
 import { countText } from "@/views/chats/chat-avatar";
@@ -19,37 +18,13 @@ import useLang from "@/views/common/use-lang";
 import useToday from "@/views/common/use-today";
 import useUserConfig from "@/views/common/use-user-config";
 import useReadingPlace, { loadOlder } from "./use-reading-place";
+import useUnseenMessages from "./use-unseen-messages";
 
 export interface ChatMessagesProps extends HTMLAttributes<HTMLDivElement> {
   gid: string;
 }
 
 const DAY_MARGIN = 10;
-const NONE: ReadonlySet<number> = new Set();
-
-/** The unread messages that came while somebody was reading further up. */
-function usePendingUnread(gid: string, isAtNewest: boolean): ReadonlySet<number> {
-  const holder = useChat(gid);
-  const [pending, setPending] = useState(NONE);
-  useEffect(() => {
-    const [chat] = holder;
-    if (!chat) return;
-    if (!isAtNewest) {
-      if (!chat.hasUnreadMessages) return;
-      const unread = [...chat.unreadMessageIndexes];
-      setPending((held) =>
-        unread.every((index) => held.has(index)) ? held : new Set([...held, ...unread]),
-      );
-      return;
-    }
-    if (chat.hasUnreadMessages || chat.fileSavedNoticeCount) {
-      chatsStore.muteChatUnreadMessages(gid, { windowMustFocus: true, mustActive: true });
-    }
-    setPending(NONE);
-  }, [gid, holder, isAtNewest]);
-  return pending;
-}
-
 interface LoadRowProps {
   gid: string;
   loading: boolean;
@@ -109,16 +84,16 @@ function DayBadge({ day, onClick }: DayBadgeProps) {
 
 interface JumpButtonProps {
   gid: string;
-  pending: ReadonlySet<number>;
+  unseen: ReadonlySet<number>;
   onClick: () => void;
 }
 
 /** Back to the newest messages, with the number of those that came meanwhile. */
-function JumpButton({ gid, pending, onClick }: JumpButtonProps) {
+function JumpButton({ gid, unseen, onClick }: JumpButtonProps) {
   const [lang] = useLang();
   const [chat] = useChat(gid);
   const isReversed = chat?.isNotification ?? false;
-  const colour = chat?.isMuteOrHidden ? "blue" : chat?.hasUnreadMessages ? "red" : "yellow";
+  const colour = chat?.isMuteOrHidden ? "blue" : "red";
   return (
     <Button
       className={classes("app-message-list-scroll-btn btn-icon", { "at-top": isReversed })}
@@ -126,8 +101,8 @@ function JumpButton({ gid, pending, onClick }: JumpButtonProps) {
       title={lang.string(isReversed ? "chat.toolbar.scrollToTop" : "chat.toolbar.scrollToBottom")}
       onClick={onClick}
     >
-      {pending.size > 0 && (
-        <span className={`label badge -rounded-full ${colour}`}>{countText(pending.size)}</span>
+      {unseen.size > 0 && (
+        <span className={`label badge -rounded-full ${colour}`}>{countText(unseen.size)}</span>
       )}
     </Button>
   );
@@ -137,7 +112,7 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
   const [chat] = useChat(gid);
   const { list, localMessages, loading, canLoadMore } = useChatMessagesList(gid);
   const { scroller, flow, isAtNewest, day, follow, goToNewest } = useReadingPlace(gid, list);
-  const pending = usePendingUnread(gid, isAtNewest);
+  const unseen = useUnseenMessages(gid, list, isAtNewest);
   const font = useUserConfig("ui.chat.fontSize");
   const isReversed = chat?.isNotification ?? false;
 
@@ -182,9 +157,7 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
         <>
           {isEmpty && <EmptyNote gid={gid} />}
           {day && <DayBadge day={day} onClick={showDay} />}
-          {!isAtNewest && (
-            <JumpButton gid={gid} pending={pending} onClick={() => goToNewest(true)} />
-          )}
+          {!isAtNewest && <JumpButton gid={gid} unseen={unseen} onClick={() => goToNewest(true)} />}
         </>
       }
     >
@@ -197,7 +170,7 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
         messagesOrIndexes={entries}
         header={isReversed ? null : loadRow}
         footer={isReversed ? loadRow : null}
-        unreadMessageIndexes={isAtNewest ? null : pending}
+        unreadMessageIndexes={isAtNewest ? null : unseen}
         bubbleContextMenu
         fromHistory={false}
       />

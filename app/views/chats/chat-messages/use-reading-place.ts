@@ -197,7 +197,8 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
   }, []);
   const follow = useCallback(
     ({ isStickiedAtBegin }: ScrollInfo): void => {
-      setAtNewest(isStickiedAtBegin);
+      // Whoever is on the way back to where they read passes the newest end without looking.
+      setAtNewest(isStickiedAtBegin && goal.current === null);
       showDay();
       if (!isStickiedAtBegin && isCorrecting.current) return;
       if (!isStickiedAtBegin) goal.current = null;

@@ -7,7 +7,9 @@ const PINNED = 4;
 
 function readMarks(chat: Chat | undefined, index: number, id: number): number {
   if (!chat) return 0;
-  const isLastRead = chat.lastReadMessageIndex === index && chat.lastMessageIndex !== index;
+  // What comes while somebody reads further up counts as read, but nobody has seen it.
+  const lastSeen = chat.seenMessageIndex ?? chat.lastReadMessageIndex;
+  const isLastRead = lastSeen === index && chat.lastMessageIndex !== index;
   return (
     (chat.isUnreadMessage(index) ? UNREAD : 0) |
     (isLastRead ? LAST_READ : 0) |

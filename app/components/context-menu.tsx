@@ -6,6 +6,9 @@ import {
   type MouseEvent,
   type ReactElement,
   type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useRef,
 } from "react";
 import { setContextMenuDisplay } from "@/core/context-menu-independent";
 import fuid from "@/utils/fuid";
@@ -16,6 +19,7 @@ import {
   ClickOutsideWrapper,
   type DisplayLayer,
   type DisplayLayerProps,
+  displayGetRef,
   displayHide,
   displayRemove,
   displayShow,
@@ -133,6 +137,67 @@ function MenuItem({ item, className, onClick }: MenuItemProps): ReactNode {
   );
 }
 
+export interface ContextMenuItemsProps {
+  items: readonly ContextMenuEntry[];
+  /** The layer that they stand in: it closes behind the one that is pressed. */
+  layerID: string;
+  itemClassName?: string | undefined;
+  onItemClick?: ContextMenuItem["click"];
+}
+
+export function ContextMenuItems({
+  items,
+  layerID,
+  itemClassName,
+  onItemClick,
+}: ContextMenuItemsProps) {
+  const press = (item: ContextMenuItem, index: number, event: MouseEvent<HTMLElement>) => {
+    let result = onItemClick?.(item, index, event);
+    if (item.click) {
+      releaseCollapsedItems();
+      result = item.click(item, index, event);
+    }
+    if (result === false) return;
+    releaseCollapsedItems();
+    displayRemove(layerID);
+  };
+  return items.map((entry, index) => {
+    if (isValidElement(entry)) return entry;
+    const item = typeof entry === "string" ? { label: entry } : (entry as ContextMenuItem);
+    const key = item.id ?? index;
+    if (item.hidden) return null;
+    if (isDivider(entry)) {
+      return <hr key={key} className={classes("divider", item.className)} />;
+    }
+    return (
+      <MenuItem
+        key={key}
+        item={item}
+        className={itemClassName}
+        onClick={(event) => press(item, index, event)}
+      />
+    );
+  });
+}
+
+/** Whether an entry draws itself: then it is anything but a menu item. */
+const isView = (entry: ContextMenuEntry): boolean =>
+  isValidElement(entry) || (typeof entry === "object" && Boolean(Reflect.get(entry, "render")));
+
+/** Calls back when a menu has got another size: what views in it show may come later. */
+function SizeWatch({ onChange }: { onChange: () => void }) {
+  const mark = useRef<HTMLSpanElement>(null);
+  const tell = useEffectEvent(onChange);
+  useEffect(() => {
+    const list = mark.current?.parentElement;
+    if (!list) return undefined;
+    const observer = new ResizeObserver(() => tell());
+    observer.observe(list);
+    return () => observer.disconnect();
+  }, []);
+  return <span ref={mark} hidden />;
+}
+
 const STEPS: Readonly<Record<string, (current: number, count: number) => number>> = {
   ArrowDown: (current, count) => (current + 1) % count,
   ArrowUp: (current, count) => (current <= 0 ? count : current) - 1,
@@ -171,49 +236,7 @@ export function showContextMenu(
   const y = (position.y ?? 0) / zoom || 0;
   const room = { width: window.innerWidth / zoom, height: window.innerHeight / zoom };
 
-  const press = (item: ContextMenuItem, index: number, event: MouseEvent<HTMLElement>) => {
-    let result = onItemClick?.(item, index, event);
-    if (item.click) {
-      releaseCollapsedItems();
-      result = item.click(item, index, event);
-    }
-    if (result === false) return;
-    releaseCollapsedItems();
-    displayRemove(id);
-  };
-
-  const renderEntry = (entry: ContextMenuEntry, index: number): ReactNode => {
-    if (isValidElement(entry)) return entry;
-    const item = typeof entry === "string" ? { label: entry } : (entry as ContextMenuItem);
-    const key = item.id ?? index;
-    if (item.hidden) return null;
-    if (isDivider(entry)) {
-      return <hr key={key} className={classes("divider", item.className)} />;
-    }
-    return (
-      <MenuItem
-        key={key}
-        item={item}
-        className={itemClassName}
-        onClick={(event) => press(item, index, event)}
-      />
-    );
-  };
-
-  const hasIcons = items.some((entry) => typeof entry === "object" && Reflect.get(entry, "icon"));
-  const isPlainMenu = !content && items.length > 0 && !items.some((entry) => isValidElement(entry));
-  const list = (
-    <ClickOutsideWrapper
-      role={isPlainMenu ? "menu" : undefined}
-      className={classes("list dropdown-menu", menuClassName, { "has-icon-left": hasIcons })}
-      onClickOutside={releaseCollapsedItems}
-    >
-      {items.map(renderEntry)}
-      {content}
-    </ClickOutsideWrapper>
-  );
-
-  const place = (shown: DisplayLayer) => {
+  const place = (shown: DisplayLayer, then?: (() => void) | null) => {
     const box = shown.displayElement;
     if (!box) return;
     const { triggerElement, triggerElementBounding } = position;
@@ -228,8 +251,32 @@ export function showContextMenu(
     });
     const isMoved = left !== x || top !== y;
     const visible = { opacity: 1, pointerEvents: "auto" } as const;
-    shown.setStyle({ ...(isMoved && { left, top }), ...visible }, () => callback?.());
+    shown.setStyle({ ...(isMoved && { left, top }), ...visible }, () => then?.());
   };
+
+  const placeAgain = () => {
+    const shown = displayGetRef(id);
+    if (shown?.isShow) place(shown);
+  };
+
+  const hasIcons = items.some((entry) => typeof entry === "object" && Reflect.get(entry, "icon"));
+  const hasViews = Boolean(content) || items.some(isView);
+  const list = (
+    <ClickOutsideWrapper
+      role={hasViews || items.length === 0 ? undefined : "menu"}
+      className={classes("list dropdown-menu", menuClassName, { "has-icon-left": hasIcons })}
+      onClickOutside={releaseCollapsedItems}
+    >
+      <ContextMenuItems
+        items={items}
+        layerID={id}
+        itemClassName={itemClassName}
+        onItemClick={onItemClick}
+      />
+      {content}
+      {hasViews && <SizeWatch onChange={placeAgain} />}
+    </ClickOutsideWrapper>
+  );
 
   const boxStyle: CSSProperties = {
     maxWidth: room.width,
@@ -250,7 +297,7 @@ export function showContextMenu(
       plugName: "contextmenu",
     },
     // The list is on the page only after this update, also where an open menu is shown anew.
-    (shown) => shown.setStyle(null, () => place(shown)),
+    (shown) => shown.setStyle(null, () => place(shown, callback)),
   );
 }
 

@@ -45,6 +45,16 @@ describe.each([0.5, 1, 1.5])("on a page zoomed by %d", (zoom) => {
     expect(boxOf("#box")?.bottom).toBeCloseTo(window.innerHeight, 0);
   });
 
+  test("a view in a menu that fills later stays inside the window", async () => {
+    const view = <div id="late" style={{ width: 50, height: 10 }} />;
+    const position = { x: 60, y: window.innerHeight - 20 * zoom };
+    await new Promise<void>((resolve) =>
+      showContextMenu(position, [{ render: () => view }], { id: "box" }, resolve),
+    );
+    (document.getElementById("late") as HTMLElement).style.height = "200px";
+    await expect.poll(() => boxOf("#box")?.bottom).toBeLessThanOrEqual(window.innerHeight);
+  });
+
   test("popovers hang on their anchor", async () => {
     const options = { id: "box", width: 60, animation: false } as const;
     await new Promise((resolve) =>

@@ -26,6 +26,8 @@ test.each([
   ["another site", "https://a.b/c.png", "https://a.b/c.png"],
   ["an icon", "mdi-robot", "mdi-robot"],
   ["a text to take as it is", "$data/a.png", "data/a.png"],
+  ["a file of another machine", "file://host/share/a.png", null],
+  ["the same in short", "$//host/share/a.png", null],
 ])("the picture of %s", (_, avatar, address) => {
   if (address?.startsWith("https://chat")) logIn();
   expect(getMemberAvatar(avatar)).toBe(address);

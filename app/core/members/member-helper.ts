@@ -2,17 +2,22 @@
 import { lang } from "@/core/lang";
 import { getCurrentUser, getCurrentUserID } from "@/core/profile";
 import { Member, memberStatus } from "@/core/profile/member";
+import { leadsToOtherMachine } from "@/utils/sanitize-html";
 
 /** Addresses, data and the names of icons; anything else lies on the chat server. */
 const COMPLETE = /^(?:https?:|file:|data:|mdi-|icon-)/;
 
-/** Where the picture is loaded from. A text that begins with "$" is taken as the rest of it. */
-export function getMemberAvatar(memberOrText: Member | string | null | undefined): string | null {
-  const text = memberOrText instanceof Member ? memberOrText.avatar : memberOrText;
-  if (!text) return null;
+function completeAddress(text: string): string {
   if (text.startsWith("$")) return text.slice(1);
   if (COMPLETE.test(text)) return text;
   return getCurrentUser()?.makeServerUrl(text) ?? text;
+}
+
+/** Where the picture is loaded from. A text that begins with "$" is taken as the rest of it. */
+export function getMemberAvatar(memberOrText: Member | string | null | undefined): string | null {
+  const text = memberOrText instanceof Member ? memberOrText.avatar : memberOrText;
+  const address = text ? completeAddress(text) : "";
+  return address && !leadsToOtherMachine(address) ? address : null;
 }
 
 type MemberComparer = (first: Member, second: Member) => number;

@@ -35,6 +35,23 @@ const LABELS = [
   { key: "isDeleted", text: "chat.deleted", colour: "dark" },
 ] as const;
 
+/** The name of a colleague leads to their card. */
+function Name({ title, member }: { title: string; member: number }) {
+  if (!title) return <strong className="title loading-holder -relative loading-holder-line" />;
+  if (!member || config.ui["chat.denyShowMemberProfile"]) {
+    return (
+      <strong className="title" title={title}>
+        {title}
+      </strong>
+    );
+  }
+  return (
+    <a className="title" title={title} href={`krt://showMemberProfile/${member}`} draggable={false}>
+      {title}
+    </a>
+  );
+}
+
 function UnreadCount({ chat }: { chat: Chat }) {
   const { onWindowFocusChange, isWindowOpenAndFocused } = chathistoryAPI;
   const isSeen = useSyncExternalStore(onWindowFocusChange, isWindowOpenAndFocused);
@@ -59,13 +76,7 @@ function ChatTitle({ cgid, className, children, ...rest }: ChatTitleProps) {
   return (
     <div {...rest} className={classes("app-chat-title", className)}>
       {isOne2One && !hidesDot && <StatusDot size={10} status={status} />}
-      {title ? (
-        <strong className="title" title={title}>
-          {title}
-        </strong>
-      ) : (
-        <strong className="title loading-holder -relative loading-holder-line" />
-      )}
+      <Name title={title} member={isOne2One ? chat.theOtherMemberID : 0} />
       {isOne2One && hidesDot && (
         <span className="muted">[{lang.string(`member.status.${status}`)}]</span>
       )}

@@ -11,7 +11,6 @@ import ChatsDndContainer from "./chats-dnd-container";
 import Menu from "./menu";
 import MenuPane from "./menu/menu-pane";
 import useStartRoute from "./use-start-route";
-import "./member-menu";
 import "@/views/common/mention-source";
 
 const READ_DELAY = 1000;

@@ -27,23 +27,13 @@ const drawName = ({ displayName, account }: User) => (
   </div>
 );
 
-/** Who is logged in, with a way to their profile where there is one. */
-function createProfileItem(user: User): ContextMenuItem {
-  const avatar = <MemberAvatar memberID={user.id} size={30} className="item-left-icon" />;
-  const id = "viewProfile";
-  if (isRegisteredCommand("showMemberProfile")) {
-    return { id, icon: avatar, label: drawName(user), url: `krt://showMemberProfile/${user.id}` };
-  }
-  return {
-    id,
-    render: () => (
-      <div key={id} className="item">
-        {avatar}
-        {drawName(user)}
-      </div>
-    ),
-  };
-}
+/** Who is logged in. */
+const createProfileItem = (user: User): ContextMenuItem => ({
+  id: "viewProfile",
+  icon: <MemberAvatar memberID={user.id} size={30} className="item-left-icon" />,
+  label: drawName(user),
+  url: `krt://showMemberProfile/${user.id}`,
+});
 
 const createStatusItem = (user: User, status: (typeof STATUSES)[number]): ContextMenuItem => ({
   id: `switchStatus-${status}`,

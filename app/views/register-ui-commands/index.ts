@@ -40,6 +40,7 @@ import type { Lang } from "@/core/lang";
 import type { Todo } from "@/core/todo";
 import { isRecord } from "@/utils/is-record";
 import { leadsToOtherMachine } from "@/utils/sanitize-html";
+import "@/views/common/member-profile-menu";
 
 declare module "@/core/commander" {
   /** A callback is called once the dialog, toast or popover is on the page. */
@@ -172,6 +173,15 @@ const commands = [
     async (_context, todo, callback) => {
       const { showTodoEditDialog } = await import("@/views/todo/todo-editor-dialog");
       return showTodoEditDialog(isRecord(todo) ? (todo as Todo) : null, asCallback(callback));
+    },
+  ),
+  command(
+    "showMemberProfile",
+    { apiLevel: 4, fromContent: true },
+    async (context, given, callback) => {
+      const { showMemberProfileDialog } = await import("@/views/common/member-profile-dialog");
+      const member = given ?? context.member ?? optionsOf(context).memberId;
+      return showMemberProfileDialog(member, asCallback(callback));
     },
   ),
   command("showEmojiPopover", { apiLevel: 4 }, async (_context, position, select, callback) => {

@@ -1,4 +1,5 @@
 import { showMessager } from "@/components/messager";
+import { isActiveChat } from "@/core/im/chat-active-state";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
@@ -45,6 +46,7 @@ export const chatControls: ChatControls = {
     const options = { type: "text", cgid, clear: false, skipDuplicateText: true } as const;
     sendContentToChat(message.doReedit(), options);
   },
+  canMention: (cgid) => isActiveChat(cgid) && hasSendBox(cgid),
   mention(memberID, cgid) {
     const canWrite = hasSendBox(cgid);
     if (canWrite) mentionMemberInSendbox(memberID, { cgid });

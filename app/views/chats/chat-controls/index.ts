@@ -9,6 +9,8 @@ export interface ChatControls {
   /** Whether its writer may begin anew with a recalled message. */
   canReedit(message: ChatMessage): boolean;
   reedit(message: ChatMessage): void;
+  /** Whether a mention finds the chat's send box. */
+  canMention(cgid: string): boolean;
   /** Writes somebody's name into the send box; false where the user can't write. */
   mention(memberID: number, cgid: string): boolean;
 }

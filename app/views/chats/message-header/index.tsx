@@ -25,14 +25,19 @@ export interface MessageHeaderProps {
 /** A grey line as long as nobody knows the name. */
 const LOADING = "loading-holder -inline-block loading-holder-line";
 
-function showMember(event: MouseEvent, message: ChatMessage, name: string): void {
+function showMember(
+  event: MouseEvent,
+  message: ChatMessage,
+  name: string,
+  showMentionBtn = false,
+): void {
   const id = Number(message.senderId);
   const { chatsStore, contextMenu, membersStore } = chathistoryAPI;
   const context = {
     event,
     member: membersStore.getMemberOrTemp(id),
     chat: chatsStore.peekCacheItem(message.cgid),
-    showMentionBtn: true,
+    showMentionBtn,
   } satisfies MenuContext;
   showContextMenuWithItems(name, contextMenu.getContextMenuItems(name, context), context);
 }
@@ -99,7 +104,8 @@ function MemberHeader({
   const id = Number(message.senderId);
   const name = useMemberName(id);
   const isMe = chathistoryAPI.isCurrentUser(id) && config.ui["chat.showMeAsMySenderName"];
-  const openProfile = (event: MouseEvent): void => showMember(event, message, "member.profile");
+  const openProfile = (event: MouseEvent): void =>
+    showMember(event, message, "member.profile", controls?.canMention(cgid));
   const openMenu = (event: MouseEvent): void => {
     event.stopPropagation();
     showMember(event, message, "chat.member");

@@ -1,0 +1,38 @@
+/** The card that a click on anybody's name or picture shows. It is loaded when it is first drawn. */
+import { lazy, Suspense } from "react";
+import { addContextMenuCreator, type MenuContext } from "@/core/context-menu";
+import { Member } from "@/core/profile/member";
+
+declare module "@/core/context-menu" {
+  interface MenuContext {
+    memberID?: number | string;
+    /** Offer to mention the person in the open chat. */
+    showMentionBtn?: boolean;
+  }
+}
+
+const MemberProfileMenu = lazy(() => import("./profile-card"));
+
+/** 0 for what names nobody. Links name a member as "#12". */
+export const readMemberID = (member: unknown): number =>
+  member instanceof Member
+    ? member.id
+    : Number.parseInt(String(member ?? "").replace(/^#/, ""), 10) || 0;
+
+function createCard({ params, memberID, member, showMentionBtn }: MenuContext) {
+  const [first, offersMention = showMentionBtn, isPlain] = params ?? [];
+  const id = readMemberID(first ?? memberID ?? member);
+  if (id <= 0) return [];
+  const card = (
+    <Suspense>
+      <MemberProfileMenu
+        memberID={id}
+        showMentionBtn={offersMention === true}
+        disableButton={isPlain === true}
+      />
+    </Suspense>
+  );
+  return [{ id: "member-profile-card", render: () => card }];
+}
+
+addContextMenuCreator("member.profile", createCard, { apiLevel: 4 });

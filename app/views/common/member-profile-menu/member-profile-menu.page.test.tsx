@@ -1,0 +1,63 @@
+import "@/platform/testing/bridge";
+import "@/components/context-menu";
+import "@/core/chathistory-api/fill";
+import { draw, stage } from "@tests/stage";
+import { beforeEach, expect, test, vi } from "vitest";
+import { getMenuItemsForContext, type MenuContext } from "@/core/context-menu";
+import { lang } from "@/core/lang";
+import { membersStore } from "@/core/members/members-store";
+import { createUser, setCurrentUser } from "@/core/profile";
+import { Member } from "@/core/profile/member";
+import "./index";
+
+const ME = 1;
+lang.change("en", {
+  "member.profile.sendMessage": "Write",
+  "member.status.offline": "Offline",
+  "chat.atHim": "Mention them",
+  "chat.atHim.f": "Mention her",
+});
+const people = [
+  { id: ME, account: "me" },
+  { id: 5, account: "ann", realname: "Ann", gender: "f", email: "ann@firm.com" },
+  { id: 6, account: "kim", realname: "Kim", gender: "u" },
+  { id: 7, account: "bob", realname: "Bob", deleted: true },
+];
+
+beforeEach(() => {
+  vi.spyOn(console, "log").mockReturnValue();
+  const user = createUser({ server: "a.b", account: "me" });
+  user.id = ME;
+  setCurrentUser(user);
+  membersStore.store(people, { putToDatabase: false });
+});
+
+test.each<[string, MenuContext, string, string[]]>([
+  ["a colleague", { params: ["#5"] }, "Ann", ["Write"]],
+  ["the user", { params: [ME] }, "me", ["Write"]],
+  [
+    "the writer of a message",
+    { member: new Member({ id: 5 }), showMentionBtn: true },
+    "Ann",
+    ["Write", "Mention her"],
+  ],
+  [
+    "somebody who doesn't say",
+    { memberID: 6, showMentionBtn: true },
+    "Kim",
+    ["Write", "Mention them"],
+  ],
+  ["whoever has left", { params: [7] }, "Bob", []],
+  ["a name in a list", { params: ["5", false, true] }, "ann@firm.com", []],
+  ["an id that nobody has", { params: ["99", true] }, "Offline", []],
+])("the card of %s", async (_, context, text, buttons) => {
+  const [card] = getMenuItemsForContext("member.profile", context);
+  draw(card?.render?.(card));
+  await vi.waitFor(() => expect(stage.textContent).toContain(text));
+  const shown = [...stage.querySelectorAll("footer > *")].map(({ textContent }) => textContent);
+  expect(shown).toEqual(buttons);
+});
+
+test("a link that names nobody shows no card", () => {
+  expect(getMenuItemsForContext("member.profile", { params: ["../x"] })).toEqual([]);
+});

@@ -1,0 +1,85 @@
+import { memo } from "react";
+import Button from "@/components/button";
+import { getOne2OneChatGid } from "@/core/im/chat-helper";
+import { openChatToWrite } from "@/core/im/send-box-bridge";
+import type { Lang } from "@/core/lang";
+import type { Member } from "@/core/profile/member";
+import platform from "@/platform";
+import MemberDeptName from "@/views/common/member-dept-name";
+import ProfileFacts from "@/views/common/member-profile/profile-facts";
+import ProfileHead from "@/views/common/member-profile/profile-head";
+import MemberRoleName from "@/views/common/member-role-name";
+import StatusDot from "@/views/common/status-dot";
+import useLang from "@/views/common/use-lang";
+import useMember from "@/views/common/use-member";
+import useMemberStatus from "@/views/common/use-member/use-member-status";
+import "./profile-card.css";
+
+export interface MemberProfileMenuProps {
+  memberID: number;
+  showMentionBtn?: boolean;
+  disableButton?: boolean;
+}
+
+const AVATAR_SIZE = 40;
+
+function createButtons({ id, gender, isDeleted }: Member, offersMention: boolean, lang: Lang) {
+  return [
+    !isDeleted && (
+      <Button
+        key="chat"
+        className="primary"
+        data-dismiss
+        label={lang.string("member.profile.sendMessage")}
+        onClick={() => openChatToWrite(getOne2OneChatGid(id), { menu: "recents" })}
+      />
+    ),
+    offersMention && (
+      <Button
+        key="mention"
+        data-dismiss
+        label={lang.string(`chat.atHim.${gender}`, lang.string("chat.atHim"))}
+        url={`krt://mentionMemberInSendbox/${id}`}
+      />
+    ),
+  ].filter(Boolean);
+}
+
+/** Who somebody is, whether they are there, how to reach them, and what to do next. */
+function MemberProfileMenu({
+  memberID,
+  showMentionBtn = false,
+  disableButton = false,
+}: MemberProfileMenuProps) {
+  const [lang] = useLang();
+  const [member] = useMember(memberID);
+  const status = useMemberStatus(memberID);
+  const { displayName, dept, role, email, mobile, phone, weixin, qq, address } = member;
+  // A link may name an id that nobody has.
+  const isKnown = displayName !== "";
+  const buttons = isKnown && !disableButton ? createButtons(member, showMentionBtn, lang) : [];
+  return (
+    <div className="app-member-profile-menu">
+      <ProfileHead member={member} avatarSize={AVATAR_SIZE} />
+      <ProfileFacts
+        facts={[
+          [
+            lang.string("member.status"),
+            <StatusDot key="status" status={status} size={10} label />,
+          ],
+          [lang.string("member.dept.short"), dept && <MemberDeptName id={dept} />],
+          [lang.string("member.role"), role && <MemberRoleName role={role} />],
+          [lang.string("member.profile.email"), email],
+          [lang.string("member.profile.mobile"), mobile],
+          [lang.string("member.profile.phone"), phone],
+          [lang.string("member.profile.weixin"), weixin],
+          ["QQ", qq],
+          [lang.string("member.profile.address"), address],
+        ]}
+      />
+      {buttons.length > 0 && <footer>{platform.env.isOSX ? buttons.reverse() : buttons}</footer>}
+    </div>
+  );
+}
+
+export default memo(MemberProfileMenu);

@@ -1,0 +1,60 @@
+import Icon from "@/components/icon";
+import { executeCommandWithContext } from "@/core/commander";
+import { getMemberAvatar } from "@/core/members/member-helper";
+import type { Member } from "@/core/profile/member";
+import MemberAvatar from "@/views/common/member-avatar";
+import useLang from "@/views/common/use-lang";
+import "./member-profile.css";
+
+export interface ProfileHeadProps {
+  member: Member;
+  /** Of the picture, in pixels. */
+  avatarSize: number;
+  showStatusDot?: boolean;
+}
+
+/** Nothing for people who are shown by an icon or a letter. */
+function findPicture(member: Member): string | null {
+  const address = getMemberAvatar(member);
+  return address && !/^(?:icon|mdi)-/.test(address) ? address : null;
+}
+
+function Picture({ member, avatarSize, showStatusDot = false }: ProfileHeadProps) {
+  const [lang] = useLang();
+  const address = findPicture(member);
+  const avatar = (
+    <MemberAvatar memberID={member.id} size={avatarSize} showStatusDot={showStatusDot} />
+  );
+  if (!address) return avatar;
+  // The address may come from the person.
+  const view = () => void executeCommandWithContext("viewMedia", { fromContent: true }, address);
+  return (
+    <button type="button" aria-label={lang.string("menu.image.view")} onClick={view}>
+      {avatar}
+    </button>
+  );
+}
+
+/** Who somebody is: picture, name and account. */
+export default function ProfileHead(props: ProfileHeadProps) {
+  const { displayName, account, gender } = props.member;
+  return (
+    <div className="app-profile-head">
+      <Picture {...props} />
+      {displayName ? (
+        <div className="user-selectable">
+          <strong>
+            {displayName}
+            {(gender === "f" || gender === "m") && <Icon name={`sprite-gender-${gender}`} />}
+          </strong>
+          <div className="muted">@{account}</div>
+        </div>
+      ) : (
+        <div>
+          <div className="loading-holder-line" />
+          <div className="loading-holder-line" />
+        </div>
+      )}
+    </div>
+  );
+}

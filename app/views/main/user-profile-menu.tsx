@@ -66,6 +66,13 @@ function openAvatarPage(user: User): void {
   executeCommand("openUrlInDialog", url, options).catch(console.warn);
 }
 
+async function changePassword(): Promise<void> {
+  const { showUserChangePasswordDialog } = await import(
+    "@/views/common/user-change-password-dialog"
+  );
+  showUserChangePasswordDialog();
+}
+
 const canChangeAvatar = (user: User): boolean =>
   user.backendType === "krm" &&
   user.isVersionSupport(VersionSupport.tokenAuth) &&
@@ -83,6 +90,11 @@ function createItems(): MaybeMenuEntry[] {
       id: "changeAvatar",
       label: lang.string("usermenu.changeAvatar"),
       click: () => openAvatarPage(user),
+    },
+    !user.ldap && {
+      id: "changePassword",
+      label: lang.string("usermenu.changePassword"),
+      click: () => void changePassword(),
     },
     isRegisteredCommand("showLanguageSwitchDialog") && {
       id: "switchLanguage",

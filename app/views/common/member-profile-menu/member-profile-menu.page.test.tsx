@@ -12,6 +12,7 @@ import "./index";
 
 const ME = 1;
 lang.change("en", {
+  "member.profile.editUserInfo": "Edit",
   "member.profile.sendMessage": "Write",
   "member.status.offline": "Offline",
   "chat.atHim": "Mention them",
@@ -34,7 +35,7 @@ beforeEach(() => {
 
 test.each<[string, MenuContext, string, string[]]>([
   ["a colleague", { params: ["#5"] }, "Ann", ["Write"]],
-  ["the user", { params: [ME] }, "me", ["Write"]],
+  ["the user", { params: [ME] }, "me", ["Edit", "Write"]],
   [
     "the writer of a message",
     { member: new Member({ id: 5 }), showMentionBtn: true },

@@ -3,6 +3,7 @@ import Button from "@/components/button";
 import { getOne2OneChatGid } from "@/core/im/chat-helper";
 import { openChatToWrite } from "@/core/im/send-box-bridge";
 import type { Lang } from "@/core/lang";
+import { isCurrentUser } from "@/core/profile";
 import type { Member } from "@/core/profile/member";
 import platform from "@/platform";
 import MemberDeptName from "@/views/common/member-dept-name";
@@ -23,8 +24,21 @@ export interface MemberProfileMenuProps {
 
 const AVATAR_SIZE = 40;
 
+async function editOwnInfo(id: number): Promise<void> {
+  const { showUserEditInfoDialog } = await import("@/views/common/user-edit-info-dialog");
+  showUserEditInfoDialog(id);
+}
+
 function createButtons({ id, gender, isDeleted }: Member, offersMention: boolean, lang: Lang) {
   return [
+    isCurrentUser(id) && (
+      <Button
+        key="edit"
+        data-dismiss
+        label={lang.string("member.profile.editUserInfo")}
+        onClick={() => editOwnInfo(id)}
+      />
+    ),
     !isDeleted && (
       <Button
         key="chat"

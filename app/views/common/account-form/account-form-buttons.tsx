@@ -1,0 +1,34 @@
+import Button from "@/components/button";
+import DialogActionButtons from "@/views/common/dialog-action-buttons";
+
+export interface AccountFormProps {
+  /** Told whether anything was changed. */
+  onFinish?: ((isChanged: boolean) => unknown) | null;
+  /** Where people have to fill it in. */
+  disableCancel?: boolean;
+}
+
+interface AccountFormButtonsProps extends AccountFormProps {
+  submitText: string;
+  isSaving: boolean;
+  submit: () => unknown;
+}
+
+export default function AccountFormButtons({
+  submitText,
+  isSaving,
+  submit,
+  onFinish,
+  disableCancel = false,
+}: AccountFormButtonsProps) {
+  if (disableCancel) {
+    return <Button className="primary" label={submitText} disabled={isSaving} onClick={submit} />;
+  }
+  return (
+    <DialogActionButtons
+      primaryBtnText={submitText}
+      onClickPrimary={isSaving ? null : submit}
+      onClickCancel={() => onFinish?.(false)}
+    />
+  );
+}

@@ -1,0 +1,33 @@
+/** Forms in which people change something of their own account. */
+import type { ReactNode } from "react";
+import { displayHide, type LayerCallback } from "@/components/display";
+import { showMessager } from "@/components/messager";
+import { showModal } from "@/components/modal";
+import type { AccountFormProps } from "./account-form-buttons";
+
+export { type AccountFormProps, default as AccountFormButtons } from "./account-form-buttons";
+export { default as useSaving } from "./use-saving";
+
+interface AccountFormDialog {
+  id: string;
+  className: string;
+  title: string;
+  successText: string;
+  renderForm: (onFinish: NonNullable<AccountFormProps["onFinish"]>) => ReactNode;
+}
+
+/** Shows a form until it is done, and says so when something was changed. */
+export function showAccountForm(
+  { id, className, title, successText, renderForm }: AccountFormDialog,
+  callback?: LayerCallback | null,
+): ReturnType<typeof showModal> {
+  const finish = (isChanged: boolean): void => {
+    displayHide(id);
+    if (!isChanged) return;
+    showMessager(successText, { type: "success", icon: "check-circle", autoHide: true });
+  };
+  return showModal(
+    { id, className, title, actions: false, modal: true, content: renderForm(finish) },
+    callback,
+  );
+}

@@ -1,0 +1,34 @@
+import { beforeAll, expect, test } from "vitest";
+import { lang } from "@/core/lang";
+import { Member } from "@/core/profile/member";
+import { zhCN } from "@/lang/zh-cn";
+import { completeOwnInfo, findFaults, type OwnInfo, readOwnInfo } from "./own-info";
+
+beforeAll(() => lang.change("en", zhCN));
+
+const ann = new Member({
+  realname: "安娜",
+  realnames: { en: "Ann" },
+  email: "ann.lee@firm.com",
+  phone: "+44 20 7946 0958",
+});
+
+test.each<[string, Partial<OwnInfo>, string[]]>([
+  ["what an administrator has entered stays as it is", {}, []],
+  ["what was typed is typed back", { email: "ann.lee@firm.com" }, []],
+  ["the name in the current language is another one", { realname: "Ann" }, []],
+  ["another address like that", { email: "lee.ann@firm.com" }, ["email"]],
+  ["blanks around it", { email: " ann@firm.com " }, []],
+  ["nothing", { email: "", mobile: " ", phone: "" }, []],
+  ["no name", { realname: " " }, ["realname"]],
+  [
+    "everything at once",
+    { realname: "", email: "ann", mobile: "23800002269", phone: "10-555" },
+    ["realname", "email", "mobile", "phone"],
+  ],
+])("own details are checked: %s", (_, typed, wrong) => {
+  const stored = readOwnInfo(ann);
+  const faults = findFaults(stored, completeOwnInfo(stored, typed));
+  expect(Object.keys(faults)).toEqual(wrong);
+  expect(Object.values(faults)).not.toContain("");
+});

@@ -1,0 +1,67 @@
+/** What people tell about themselves, and which of it can't be right. */
+import { lang } from "@/core/lang";
+import type { Member } from "@/core/profile/member";
+import { checkEmailFormat, checkMobileFormat, checkPhoneFormat } from "@/utils/string-helper";
+
+export interface OwnInfo {
+  readonly realname: string;
+  readonly gender: string;
+  readonly email: string;
+  readonly mobile: string;
+  readonly phone: string;
+  readonly weixin: string;
+  readonly qq: string;
+  readonly address: string;
+}
+
+export type OwnInfoField = keyof OwnInfo;
+
+export function readOwnInfo(member: Member): OwnInfo {
+  const { gender = "", email = "", mobile = "", phone = "" } = member;
+  const { weixin = "", qq = "", address = "" } = member;
+  // The name that everybody sees, not its form in the current language.
+  const realname = member.$get("realname") ?? "";
+  return { realname, gender, email, mobile, phone, weixin, qq, address };
+}
+
+/** What the server gets: everything, with what was typed in place of what it has. */
+export const completeOwnInfo = (stored: OwnInfo, typed: Partial<OwnInfo>): OwnInfo => ({
+  ...stored,
+  ...Object.fromEntries(Object.entries(typed).map(([field, text]) => [field, text.trim()])),
+});
+
+interface Rule {
+  accepts(text: string): boolean;
+  complain(): string;
+}
+
+type FaultKey = `user.editInfo.${"email" | "mobile" | "tel"}Error`;
+
+const optional = (accepts: Rule["accepts"], key: FaultKey): Rule => ({
+  accepts: (text) => text === "" || accepts(text),
+  complain: () => lang.string(key),
+});
+
+const RULES: readonly (readonly [OwnInfoField, Rule])[] = [
+  [
+    "realname",
+    {
+      accepts: (text) => text !== "",
+      complain: () =>
+        lang.format("user.changePassword.inputRequired", lang.string("member.profile.realname")),
+    },
+  ],
+  ["email", optional(checkEmailFormat, "user.editInfo.emailError")],
+  ["mobile", optional(checkMobileFormat, "user.editInfo.mobileError")],
+  ["phone", optional(checkPhoneFormat, "user.editInfo.telError")],
+];
+
+export type OwnInfoFaults = Partial<Record<OwnInfoField, string>>;
+
+/** Complaints by field. What an administrator has entered passes as long as nobody changes it. */
+export const findFaults = (stored: OwnInfo, info: OwnInfo): OwnInfoFaults =>
+  Object.fromEntries(
+    RULES.filter(
+      ([field, { accepts }]) => info[field] !== stored[field] && !accepts(info[field]),
+    ).map(([field, { complain }]) => [field, complain()]),
+  );

@@ -1,0 +1,94 @@
+/** People look after their own account: details, password, settings. */
+import { digest } from "@dev-server/company/people";
+import { type DevServer, startDevServer } from "@dev-server/server";
+import { ownAddress } from "@dev-server/testing/loopback";
+import { Peer } from "@dev-server/testing/peer";
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { type Application, startApplication } from "./harness/application";
+import { logInAs, openMainWindow } from "./harness/main-window";
+
+let server: DevServer;
+let application: Application;
+let page: Page;
+
+/** Everything that was written to the console, with the contents of objects. */
+const written: Promise<unknown>[] = [];
+
+const menuItem = (name: string) => page.getByRole("menuitem", { name, exact: true });
+
+async function openUserMenu(): Promise<void> {
+  await page.locator(".app-nav-user > :first-child").click();
+  await menuItem("Log out").waitFor();
+}
+
+async function choose(name: string): Promise<void> {
+  await openUserMenu();
+  await menuItem(name).click();
+}
+
+const dialog = () => page.getByRole("dialog");
+const press = (name: string) => dialog().getByRole("button", { name, exact: true }).click();
+
+beforeAll(async () => {
+  server = await startDevServer({ host: ownAddress });
+  application = await startApplication({ config: { ui: { defaultLang: "en" } } });
+  page = await openMainWindow(application);
+  page.on("console", (message) => {
+    written.push(Promise.resolve(message.text()));
+    for (const arg of message.args()) written.push(arg.jsonValue().catch(() => ""));
+  });
+  await logInAs(page, server);
+});
+
+afterEach(() => {
+  server.control.rules.clear();
+  expect(server.control.wrong()).toEqual([]);
+});
+
+afterAll(async () => {
+  await application?.stop();
+  await server?.stop();
+});
+
+test("who changes a phone number in English keeps their Chinese name, and what they type survives", async () => {
+  await openUserMenu();
+  await page.locator(".app-user-profile-menu-name").click();
+  await press("Edit profile");
+  const phone = dialog().getByLabel("Phone");
+  await phone.fill("555");
+  await press("Save");
+  await dialog().getByText("Check the phone number.").waitFor();
+  await phone.fill("010-12345678");
+
+  const logins = server.control.arrived("userlogin").length;
+  server.actions.cut("mia");
+  await expect.poll(() => server.control.arrived("userlogin").length).toBe(logins + 1);
+  await expect.poll(() => page.evaluate(() => $profile.user?.statusName)).toBe("online");
+  const message = "Nobody changes anything today.";
+  server.control.rules.add({ on: "userupdate", part: "request", do: "fail", message, times: 1 });
+  await press("Save");
+  await dialog().getByText(message).waitFor();
+  expect(await phone.inputValue()).toBe("010-12345678");
+
+  await press("Save");
+  await page.getByText("Profile saved").waitFor();
+  const ids = server.actions.ask("tom", "usersearch", ["mia@example.com", {}, true]);
+  const found = server.actions.ask("tom", "usergetlist", [ids]);
+  expect(found).toMatchObject([{ account: "mia", realname: "林米娅", phone: "010-12345678" }]);
+});
+
+test("a new password works at the next login, and the console never sees it", async () => {
+  const password = "Sesam-öffne-dich";
+  await choose("Change password");
+  await dialog().getByLabel("New password", { exact: true }).fill(password);
+  await dialog().getByLabel("Repeat new password").fill(password);
+  await page.keyboard.press("Enter");
+  await page.getByText("Password changed").waitFor();
+  await expect(Peer.logIn(server.address, { account: "mia", device: "web" })).rejects.toThrow();
+  const again = await Peer.logIn(server.address, { account: "mia", password, device: "web" });
+  await again.leave();
+  const log = JSON.stringify(await Promise.all(written));
+  const found = ["userupdate", password, digest(password)].filter((text) => log.includes(text));
+  expect(found).toEqual(["userupdate"]);
+});

@@ -273,6 +273,8 @@ export const zhCN = {
   "chats.history.group.groups": "讨论组",
   "chats.history.group.others": "其他",
   "chats.history.localChat": "本地聊天",
+  "chats.history.lost":
+    "磁盘空间不足或出现故障，本机较早的消息已丢失。服务器上仍有这些消息，可以重新下载。",
   "chats.history.noMessages": "没有消息",
   "chats.history.search.filetype.all": "全部内容",
   "chats.history.search.filetype.file": "文件",

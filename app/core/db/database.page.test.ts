@@ -6,6 +6,7 @@ import {
   endDBBusyTask,
   initUserDatabase,
   isDBBusy,
+  onLostDatabase,
   putRows,
   registerRecordSchema,
   setCallbackOnInitedDatabase,
@@ -200,6 +201,26 @@ test("the next write opens a database again that the browser closed, as on a ful
   expect(await save()).toBe(true);
   db.database?.destroy();
   expect(await save()).toBe(false);
+});
+
+test("a lost content is reported once, during the session and at the next start", async () => {
+  const name = newAccount();
+  const onLost = vi.fn();
+  const stop = onLostDatabase(onLost);
+  const write = () => writeToDatabase(name, async () => {});
+  await initUserDatabase(name);
+  expect(onLost).not.toHaveBeenCalled();
+  // What the browser does when it finds its storage damaged.
+  db.database?.db?.close();
+  await Dexie.delete(name);
+  await Promise.all([write(), write()]);
+  expect(onLost).toHaveBeenCalledTimes(1);
+  await initUserDatabase(newAccount());
+  await Dexie.delete(name);
+  expect(onLost).toHaveBeenCalledTimes(1);
+  await initUserDatabase(name);
+  expect(onLost).toHaveBeenCalledTimes(2);
+  stop();
 });
 
 test("a write that fails ends its busy task", async () => {

@@ -1,6 +1,8 @@
 /** The database that each account has on this machine: its chats, messages and members. */
 import type { Dexie, DexieOptions, Table } from "dexie";
 import { CodedError } from "@/utils/coded-error";
+import { isRecord } from "@/utils/is-record";
+import { getStoreItem, setStoreItem } from "@/utils/store";
 import type { Schema } from "./schema";
 
 export type StoredRow = Record<string, unknown>;
@@ -80,11 +82,30 @@ const canNeverOpen = (error: unknown): boolean => namesOf(error).some((name) => 
 
 const isDiskFull = (error: unknown): boolean => namesOf(error).includes("QuotaExceededError");
 
-/** The browser's databases, as the library uses them, with word of each upgrade that begins. */
-const watchUpgrades = (onUpgrade: (transaction: IDBTransaction | null) => void): IDBFactory => ({
+/** The databases that were ever opened on this machine, by name. */
+const KNOWN_DATABASES = "KNOWN_DATABASES";
+
+function isKnown(name: string): boolean {
+  const known = getStoreItem(KNOWN_DATABASES);
+  return isRecord(known) && Object.hasOwn(known, name);
+}
+
+function remember(name: string): void {
+  if (isKnown(name)) return;
+  try {
+    setStoreItem(KNOWN_DATABASES, { ...Object(getStoreItem(KNOWN_DATABASES)), [name]: true });
+  } catch (error) {
+    console.warn(`If the database "${name}" gets lost, nobody will notice.`, error);
+  }
+}
+
+type UpgradeListener = (event: IDBVersionChangeEvent, transaction: IDBTransaction | null) => void;
+
+/** The browser's databases, as the library uses them, with a notice of each upgrade that begins. */
+const watchUpgrades = (onUpgrade: UpgradeListener): IDBFactory => ({
   open(name, version) {
     const request = indexedDB.open(name, version);
-    request.addEventListener("upgradeneeded", () => onUpgrade(request.transaction));
+    request.addEventListener("upgradeneeded", (event) => onUpgrade(event, request.transaction));
     return request;
   },
   deleteDatabase: (name) => indexedDB.deleteDatabase(name),
@@ -122,13 +143,17 @@ export class UserDatabase {
   private opening: Promise<Dexie> | null = null;
   /** Says why an upgrade was aborted; the library only tells that it was. */
   private upgrade: IDBTransaction | null = null;
+  /** The browser has created it since it was last open here. */
+  private isCreated = false;
+  private isLost = false;
 
   /** @param identify names the account, and so its database */
   constructor(identify: string, options: DexieOptions = {}) {
     this.identify = identify;
     this.options = {
-      indexedDB: watchUpgrades((transaction) => {
+      indexedDB: watchUpgrades((event, transaction) => {
         this.upgrade = transaction;
+        this.isCreated ||= event.oldVersion === 0;
       }),
       ...options,
       autoOpen: false,
@@ -184,7 +209,20 @@ export class UserDatabase {
     });
     const database = await this.opening;
     this.isInUse = true;
+    if (this.isCreated) this.isLost = isKnown(this.identify);
+    this.isCreated = false;
+    remember(this.identify);
     return database;
+  }
+
+  /**
+   * Returns once whether the content is lost: after a write on a full disk the browser may find its
+   * storage damaged, and replaces all databases by empty ones without an error.
+   */
+  takeLoss(): boolean {
+    const { isLost } = this;
+    this.isLost = false;
+    return isLost;
   }
 
   /** Closes the database; its content stays. */

@@ -2,6 +2,7 @@
 import type { BulkError, Table } from "dexie";
 import type { Stop } from "@/core/events";
 import "@/utils/console-style";
+import { callAll } from "@/utils/call-all";
 import { PERF_MARK } from "@/utils/perf";
 import { beginDBBusyTask, endDBBusyTask, isDBBusy, waitDBNotBusy } from "./busy-counter";
 import { type StoredRow, UserDatabase } from "./database";
@@ -20,6 +21,7 @@ type InitedCallback = (identify: string) => unknown;
 let current: UserDatabase | null = null;
 let latestInit: Promise<unknown> = Promise.resolve();
 const initedCallbacks = new Set<InitedCallback>();
+const lossCallbacks = new Set<() => unknown>();
 
 /** Its tables are null while no database is open. */
 export const db = {
@@ -51,12 +53,19 @@ export async function createAndOpenDatabase(identify: string): Promise<UserDatab
   return database;
 }
 
+function reportLoss(database: UserDatabase): void {
+  if (!database.takeLoss()) return;
+  console.error(`The content of the database "${database.identify}" is lost.`);
+  callAll([...lossCallbacks]);
+}
+
 async function openForLogin(identify: string): Promise<UserDatabase> {
   PERF_MARK("databaseInitBegin");
   // Whoever waited for a write as well may have begun the next one before this goes on.
   while (isDBBusy()) await waitDBNotBusy();
   const database = await createAndOpenDatabase(identify);
   for (const callback of initedCallbacks) await callback(identify);
+  reportLoss(database);
   PERF_MARK("databaseInitEnd", "databaseInitBegin", "databaseInitTime");
   return database;
 }
@@ -81,6 +90,12 @@ export function onInitedDatabase(callback: InitedCallback): Stop {
   return () => initedCallbacks.delete(callback);
 }
 
+/** Calls back when the current database has lost its content. Whoever has some in memory writes it again. */
+export function onLostDatabase(callback: () => unknown): Stop {
+  lossCallbacks.add(callback);
+  return () => lossCallbacks.delete(callback);
+}
+
 /**
  * The way of all batch writes. They go into the database of the account whose records they hold: when
  * another account has logged in meanwhile, nothing is written.
@@ -98,6 +113,7 @@ export async function writeToDatabase(
   try {
     // The browser closes it by itself when a write finds no room on the disk.
     await database.open();
+    reportLoss(database);
     await write(database);
     return true;
   } finally {

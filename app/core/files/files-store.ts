@@ -1,8 +1,13 @@
 /** The files and pictures of all chats that this page knows: one record of each, shared by all who use it. */
-import { onInitedDatabase, writeToDatabase } from "@/core/db";
-import { getCommonDataItem, getCommonDataItems, putCommonDataItem } from "@/core/db/common-data";
+import { onInitedDatabase, onLostDatabase, writeToDatabase } from "@/core/db";
+import {
+  changeCommonData,
+  getCommonDataItem,
+  getCommonDataItems,
+  putCommonDataItem,
+} from "@/core/db/common-data";
 import { DataStore, type StoreOptions } from "@/core/db/datastore";
-import type { Stop } from "@/core/events";
+import { asStop, type Stop } from "@/core/events";
 import type { ChatMessage, FileDescription } from "@/core/im/chat-message";
 import { getChatsLink } from "./chats-link";
 import { FileData, type FileSource } from "./file-data";
@@ -60,8 +65,16 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
     const path = (isOwnPlace && cachePath) || "";
     if (!id || path === known) return;
     this.savedPaths.set(key, path);
-    const write = () => putCommonDataItem(SAVED_FILE_PATH, key, path);
-    writeToDatabase(this.identify, write).catch(console.warn);
+    this.savePaths([key]);
+  }
+
+  savePaths(keys: Iterable<string> = this.savedPaths.keys()): void {
+    const changes = Array.from(keys, (key) => ({
+      type: SAVED_FILE_PATH,
+      key,
+      value: this.savedPaths.get(key),
+    }));
+    writeToDatabase(this.identify, () => changeCommonData(changes)).catch(console.warn);
   }
 
   // Taking in
@@ -253,7 +266,10 @@ export const filesStore = new FilesStore();
 export default filesStore;
 
 export const startFilesStore = (): Stop =>
-  onInitedDatabase((identify) => filesStore.open(identify));
+  asStop(
+    onInitedDatabase((identify) => filesStore.open(identify)),
+    onLostDatabase(() => filesStore.savePaths()),
+  );
 
 /** What is meant by a gid, a record or its fields. */
 export type FileReference = string | FileSource | null | undefined;

@@ -2,7 +2,7 @@
  * Everybody whom this page has seen. Look-ups answer at once, from memory; what is missing or old is
  * read from the database and fetched from the server in the background, and subscribers hear of it.
  */
-import { db, onInitedDatabase, putRows, writeToDatabase } from "@/core/db";
+import { db, onInitedDatabase, onLostDatabase, putRows, writeToDatabase } from "@/core/db";
 import { DataStore, type StoreOptions } from "@/core/db/datastore";
 import type { RawValues } from "@/core/db/entity";
 import { asStop, type Stop } from "@/core/events";
@@ -408,6 +408,7 @@ export const startMembersStore = (): Stop =>
   asStop(
     linkMembersStore(membersStore),
     onInitedDatabase((identify) => membersStore.reset(identify)),
+    onLostDatabase(() => membersStore.planToSaveMembersToDatabase(membersStore.allKeys)),
     onUserReconnect(() => membersStore.renewSubscriptions()),
     onUserLogout(() => membersStore.saveMembersToDatabase()),
     onLangChange(() => membersStore.forgetNames()),

@@ -2,7 +2,7 @@
  * All messages that this page has seen. Whatever comes in passes through `store`: from here the chats
  * learn what is new and unread, the database gets its rows and subscribers hear of it.
  */
-import { onInitedDatabase, putRows, writeToDatabase } from "@/core/db";
+import { onInitedDatabase, onLostDatabase, putRows, writeToDatabase } from "@/core/db";
 import { getCommonDataItem, putCommonDataItem } from "@/core/db/common-data";
 import type { StoredRow } from "@/core/db/database";
 import type { RawValues } from "@/core/db/entity";
@@ -268,6 +268,10 @@ export class ChatMessagesStore extends MessageLookUp {
     }
   }
 
+  saveAll(): void {
+    for (const message of this.all) if (!message.isInLocal) this.unsaved.add(message.id, message);
+  }
+
   private async saveMessagesToDatabase(
     messages: ReadonlyMap<number, ChatMessage>,
     isLast: boolean,
@@ -477,6 +481,7 @@ export function startChatMessagesStore(): Stop {
       return chatMessagesStore.unsaved.flush();
     }),
     flushOnLeave(chatMessagesStore.unsaved),
+    onLostDatabase(() => chatMessagesStore.saveAll()),
   );
 }
 

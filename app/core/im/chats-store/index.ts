@@ -1,6 +1,6 @@
 /** All chats of the logged-in user: what the server says of them and what is known here. */
 import { registerCommand } from "@/core/commander";
-import { db, onInitedDatabase, putRows, writeToDatabase } from "@/core/db";
+import { db, onInitedDatabase, onLostDatabase, putRows, writeToDatabase } from "@/core/db";
 import type { StoreOptions } from "@/core/db/datastore";
 import type { RawValues } from "@/core/db/entity";
 import { flushOnLeave, WriteQueue } from "@/core/db/write-queue";
@@ -197,6 +197,10 @@ export class ChatsStore extends ChatQueries {
         return [];
       }
     });
+  }
+
+  saveAll(): void {
+    for (const chat of this.all) this.unsaved.add(chat.gid, chat);
   }
 
   private async saveChatsToDatabase(
@@ -481,6 +485,7 @@ export function startChatsStore(): Stop {
     onInitedDatabase((identify) => chatsStore.open(identify)),
     onUserLogout(() => chatsStore.unsaved.flush()),
     flushOnLeave(chatsStore.unsaved),
+    onLostDatabase(() => chatsStore.saveAll()),
     onLangChange(() => chatsStore.renameUnnamed()),
   );
 }

@@ -26,6 +26,7 @@ import { delay } from "@/utils/delay";
 import { registerExtensionAPI } from "@/utils/extension-runtime";
 import { PERF, PERF_MARK, setPerfCommandHandlers } from "@/utils/perf";
 import { registerIMCommands } from "./commands";
+import { followLostHistory } from "./lost-history";
 import { registerIMMenus } from "./menus";
 import { chatExitConfirm, chatRenamePrompt, createGroupChat } from "./prompts";
 import {
@@ -100,7 +101,12 @@ export function initImUI(): Stop {
   registerIMCommands();
   registerExtensionAPI({ name: "im.sendContentToChatSendbox", level: 2, func: sendContentToChat });
   if (PERF) setPerfCommandHandlers({ openTestChats });
-  return asStop(initChatViewCache(), followChatActions(), onFileSaved(noteSavedFile));
+  return asStop(
+    initChatViewCache(),
+    followChatActions(),
+    followLostHistory(),
+    onFileSaved(noteSavedFile),
+  );
 }
 
 const imUI = {

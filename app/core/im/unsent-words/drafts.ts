@@ -191,6 +191,14 @@ export class Drafts {
 
   // Saving
 
+  /** Also the pictures, for a database that has lost its content. */
+  saveAll(): void {
+    for (const [gid, draft] of this.drafts) {
+      draft.savedPictures = new Map();
+      this.onChange(gid);
+    }
+  }
+
   /** Pictures have rows of their own, so that typing beside one doesn't write it again. */
   save(gid: string): DraftSave {
     const draft = this.getDraft(gid);

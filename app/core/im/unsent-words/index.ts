@@ -2,7 +2,7 @@
  * Drafts and unsent messages: what the user has written and the server doesn't have yet. They are saved
  * in the account's own database and restored after a restart, a reload or a change of account.
  */
-import { onInitedDatabase, writeToDatabase } from "@/core/db";
+import { onInitedDatabase, onLostDatabase, writeToDatabase } from "@/core/db";
 import { type CommonChange, changeCommonData, getCommonDataItems } from "@/core/db/common-data";
 import type { RawValues } from "@/core/db/entity";
 import { flushOnLeave, WriteQueue } from "@/core/db/write-queue";
@@ -81,7 +81,13 @@ export class UnsentWords {
 
   private planMessage(gid: string): void {
     this.unsaved.add(`${MESSAGE} ${gid}`, () => ({
-      changes: [{ type: MESSAGE, key: gid, value: this.messages.get(gid)?.plain() }],
+      changes: [
+        {
+          type: MESSAGE,
+          key: gid,
+          value: this.messages.get(gid)?.plain() ?? this.returning.get(gid),
+        },
+      ],
     }));
   }
 
@@ -106,6 +112,11 @@ export class UnsentWords {
     this.planMessage(gid);
   }
 
+  saveAll(): void {
+    this.drafts.saveAll();
+    for (const gid of [...this.messages.keys(), ...this.returning.keys()]) this.planMessage(gid);
+  }
+
   /** Resolves when everything is saved, at the latest after a moment. */
   async saveNow(): Promise<void> {
     await Promise.race([this.unsaved.flush(), delay(LONGEST_SAVE)]);
@@ -118,5 +129,6 @@ export const startUnsentWords = (): Stop =>
   asStop(
     onInitedDatabase((identify) => unsentWords.open(identify)),
     flushOnLeave(unsentWords.unsaved),
+    onLostDatabase(() => unsentWords.saveAll()),
     events.on("file.upload.dismissed", ({ originFile }) => unsentWords.drafts.arriveAs(originFile)),
   );

@@ -1,6 +1,8 @@
 import "@/platform/testing/bridge";
+import { Dexie } from "dexie";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { db, initUserDatabase } from "@/core/db";
+import { saveWaitingRows } from "@/core/db/write-queue";
 import { ChatMessage } from "@/core/im/chat-message";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { sendTextMessage } from "@/core/im/im-server/send-message";
@@ -84,6 +86,24 @@ test("what leaves a draft is a message at the same moment, until the server has 
   expect(await readSaved("UnsentMessage")).toHaveLength(1);
   push("messageSend", { ...copy, cgid: "a" });
   expect(await readSaved("UnsentMessage")).toEqual([]);
+});
+
+test("a database that has lost its content gets everything again that is in memory", async () => {
+  openBox("a").type(picture, line("begun"));
+  await sendTextMessage("unsent", { gid: "b" });
+  push("messageSend", { id: 7, gid: "x", index: 1, cgid: "a", user: 2, content: "hi", date: 1 });
+  await saveWaitingRows();
+  const { identify = "", db: library } = db.database ?? {};
+  library?.close();
+  await Dexie.delete(identify);
+  push("messageSend", { id: 9, gid: "y", index: 2, cgid: "a", user: 2, content: "ho", date: 2 });
+  await saveWaitingRows();
+  await saveWaitingRows();
+  expect(await db.messages?.toCollection().primaryKeys()).toEqual([7, 9]);
+  expect(await db.chats?.toCollection().primaryKeys()).toEqual(expect.arrayContaining(["a", "b"]));
+  const saved = [await readSaved("Draft"), await readSaved("DraftPicture")];
+  expect(JSON.stringify(saved)).toMatch(/begun.*AAA/);
+  expect(await readSaved("UnsentMessage")).toHaveLength(1);
 });
 
 test("nothing gets into the next account's database, and all is there when the first one is back", async () => {

@@ -588,6 +588,7 @@ export const zhCN = {
   "contacts.members.all": "全部成员",
   "contacts.nav.groups": "讨论组",
   "contacts.nav.members": "成员",
+  "contacts.offline": "你已离线，连接恢复后会自动载入。",
   "debug.inspectElement": "检查元素",
   "diagnostics.contactUs": "联系我们",
   "diagnostics.copiedDiagnoseLogs": "已复制诊断日志",

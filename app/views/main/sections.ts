@@ -50,4 +50,14 @@ export const sections: readonly Section[] = [
     icon: "sprite-nav-chat",
     View: loadLate(() => import("@/views/chats")),
   },
+  {
+    id: "contacts",
+    path: "/contacts",
+    labelKey: "navbar.contacts.label",
+    icon: "sprite-nav-contact",
+    View: loadLate(async () => {
+      const { default: views } = await import("@/views/contacts/external");
+      return { default: views.ContactsIndex };
+    }),
+  },
 ];

@@ -36,7 +36,8 @@ const NOBODY: readonly number[] = [];
 
 const readTotal = (pager: unknown): number => Number(Reflect.get(Object(pager), "recTotal")) || 0;
 
-async function fetchPage(
+/** One page of the answer. */
+export async function fetchMembersPage(
   question: MembersQuestion,
   pageID: number,
   recTotal: number,
@@ -64,7 +65,7 @@ export default function useOfferedMembers(question: MembersQuestion): OfferedMem
   const [answer, setAnswer] = useState(nothing);
   const shown = answer.key === key ? answer : nothing;
   const { page, isLoading } = shown;
-  const fetch = useEffectEvent(() => fetchPage(question, page, page > 1 ? shown.total : 0));
+  const fetch = useEffectEvent(() => fetchMembersPage(question, page, page > 1 ? shown.total : 0));
   useEffect(() => {
     if (!isLoading) return undefined;
     let isWanted = true;

@@ -1,19 +1,7 @@
-import { useCallback, useSyncExternalStore } from "react";
-import { chathistoryAPI } from "@/core/chathistory-api";
+import useMemberFact from "./use-member-fact";
 
 /** What a colleague is called now; an empty text until they are known. */
-export default function useMemberName(memberID: number): string {
-  const subscribe = useCallback(
-    (listener: () => void) => {
-      const id = chathistoryAPI.membersStore.subscribe(memberID, listener);
-      return () => {
-        chathistoryAPI.membersStore.unsubscribe(id);
-      };
-    },
-    [memberID],
-  );
-  return useSyncExternalStore(
-    subscribe,
-    () => chathistoryAPI.membersStore.getMemberOrTemp(memberID).displayName,
-  );
-}
+const useMemberName = (memberID: number): string =>
+  useMemberFact(memberID, ({ displayName }) => displayName);
+
+export default useMemberName;

@@ -1,0 +1,112 @@
+import {
+  type HTMLAttributes,
+  type KeyboardEvent,
+  useCallback,
+  useEffect,
+  useRef,
+  useState,
+} from "react";
+import { isComposing } from "@/components/keys";
+import Pager from "@/components/pager";
+import SearchControl from "@/components/search-control";
+import Spinner from "@/components/spinner";
+import { classes } from "@/utils/html-helper";
+import { PERF_MARK } from "@/utils/perf";
+import { moveBetween } from "@/views/common/row-keys";
+import useLang from "@/views/common/use-lang";
+import useDept from "@/views/common/use-member/use-dept";
+import { ALL_MEMBERS } from "@/views/contacts/contacts-place";
+import EmptyNote from "@/views/contacts/empty-note";
+import ContactRow from "./contact-row";
+import useMembersPage from "./use-members-page";
+
+export interface ContactsViewProps extends HTMLAttributes<HTMLDivElement> {
+  /** "root" for everybody. */
+  deptID: string;
+  recPerPage?: number;
+  defaultPage?: number;
+}
+
+const SEARCH_DELAY = 500;
+
+const moveBetweenRows = moveBetween(".item");
+
+/** What a visit searches for. Each one begins with an empty field, whatever was typed last. */
+function useSearch() {
+  const [visit, setVisit] = useState(0);
+  const [typed, setTyped] = useState({ visit, text: "" });
+  useEffect(() => () => setVisit((count) => count + 1), []);
+  const search = useCallback((text: string) => setTyped({ visit, text }), [visit]);
+  return { visit, text: typed.visit === visit ? typed.text : "", search };
+}
+
+/** The people of a department, and whom a search finds among them. */
+export default function ContactsView({
+  deptID,
+  recPerPage = 50,
+  defaultPage = 1,
+  className,
+  ...rest
+}: ContactsViewProps) {
+  const [lang] = useLang();
+  const dept = useDept(deptID === ALL_MEMBERS ? null : deptID);
+  const { visit, text, search } = useSearch();
+  const question = { deptID: Number(deptID) || 0, search: text };
+  const { page, ids, total, isLoading, error, turn, reload } = useMembersPage(
+    question,
+    recPerPage,
+    defaultPage,
+  );
+  const list = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    PERF_MARK(
+      "switchToContactsMembersEnd",
+      "switchToContactsMembersBegin",
+      "switchToContactsMembersTime",
+    );
+  }, []);
+  /** Nobody has to wait for the results, nor take the mouse to get to them. */
+  const pressKey = (event: KeyboardEvent<HTMLInputElement>): void => {
+    if (isComposing(event)) return;
+    if (event.key === "Enter") search(event.currentTarget.value);
+    if (event.key !== "ArrowDown") return;
+    event.preventDefault();
+    list.current?.querySelector("a")?.focus();
+  };
+  return (
+    <section {...rest} className={classes("app-contacts-view column", className)}>
+      <header className="app-contacts-header user-app-dragable">
+        <strong className="title">
+          {deptID === ALL_MEMBERS ? lang.string("contacts.members.all") : dept?.name}
+        </strong>
+        {isLoading && <Spinner iconSize={18} />}
+        <div className="app-contacts-tools">
+          <SearchControl
+            key={visit}
+            placeholder={lang.string("common.search")}
+            changeDelay={SEARCH_DELAY}
+            onSearchChange={search}
+            inputProps={{ onKeyDown: pressKey }}
+          />
+          <Pager
+            page={page}
+            recTotal={total}
+            recPerPage={recPerPage}
+            showFirstLast
+            onPageChange={turn}
+          />
+        </div>
+      </header>
+      {!isLoading && ids.length === 0 ? (
+        <EmptyNote error={error} reload={reload} />
+      ) : (
+        // biome-ignore lint/a11y/noStaticElementInteractions: its rows are links
+        <div ref={list} className="list scrollbar-hover -flex-auto" onKeyDown={moveBetweenRows}>
+          {ids.map((id, place) => (
+            <ContactRow key={id} memberID={id} tabIndex={place === 0 ? 0 : -1} />
+          ))}
+        </div>
+      )}
+    </section>
+  );
+}

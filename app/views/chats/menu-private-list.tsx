@@ -11,13 +11,18 @@ const readChats = (): readonly Chat[] => [
   ...chatsStore.getBotChats(),
 ];
 
+/** Searches and menus make a chat with each colleague they show: such a one is no talk yet. */
+const isTalk = ({ isLocal, isPrivate, lastMessageInfo, draft, localMessagesList }: Chat): boolean =>
+  !isLocal || isPrivate || Boolean(lastMessageInfo || draft || localMessagesList.length);
+
 /** Whom the user talks with alone: colleagues, then bots. */
 export default function MenuPrivateList({ children, activeChatId, ...rest }: MenuListOfTypeProps) {
-  const [chats, setChats] = useState(readChats);
+  const [known, setKnown] = useState(readChats);
+  const chats = known.filter((chat) => chat.gid === activeChatId || isTalk(chat));
   const [count, endID] = useGrowingCount(chats.length);
   useEffect(() => {
     const id = chatsStore.subscribeAny((changed) => {
-      if (changed.some(({ isOne2One, isBot }) => isOne2One || isBot)) setChats(readChats());
+      if (changed.some(({ isOne2One, isBot }) => isOne2One || isBot)) setKnown(readChats());
     });
     return () => {
       chatsStore.unsubscribe(id);

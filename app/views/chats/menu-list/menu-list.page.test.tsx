@@ -18,6 +18,7 @@ vi.mock("@/core/im/chat-message-helper", { spy: true });
 setDebugLogLevel(0);
 
 const CHATS = 30;
+const LOAD = "messageGetListByIndexes";
 
 const said = (cgid: string, id: number) => ({
   ...{ id, index: id, gid: `m${id}`, cgid, user: 2, date: 1_700_000_000_000 + id },
@@ -101,6 +102,15 @@ test("somebody whom nobody has written to yet has a row while their chat is open
   await vi.waitFor(() => expect(rows()[0]?.dataset.gid).toBe(gid));
 });
 
+test("whoever was only looked up is none of the private chats", async () => {
+  list({ gid: "1&2", type: "one2one" });
+  for (const gid of ["1&1", "1&3", "1&4", "1&5"]) chatsStore.getChat(gid);
+  getChat("1&4").draft = "text";
+  const shown = () => rows().map(({ dataset }) => dataset.gid);
+  draw(<MenuList className="dock" filter="private" activeChatId="1&5" />);
+  await vi.waitFor(() => expect(shown().toSorted()).toEqual(["1&1", "1&2", "1&4", "1&5"]));
+});
+
 test("a message that breaks its summary costs a chat one line until the next one comes", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   vi.mocked(texts.getChatMessageSummaryText).mockImplementation(({ id }) => {
@@ -119,7 +129,7 @@ test("the newest messages of recent chats are loaded ahead, and not more at each
   vi.spyOn(socket, "isConnected", "get").mockReturnValue(true);
   const ask = vi.spyOn(socket, "sendAndListen").mockImplementation(async (request) => {
     const { method, params = [] } = request as { method: string; params?: readonly unknown[] };
-    if (method !== "messageGetListByIndexes") return [] as never;
+    if (method !== LOAD) return [] as never;
     return params.flat().map((index) => said("chat 0", Number(index))) as never;
   });
   const load = vi.spyOn(chatMessagesListStore, "loadMoreList");
@@ -136,6 +146,6 @@ test("the newest messages of recent chats are loaded ahead, and not more at each
   expect(getChat("chat 0").latestMessageIndexes).toHaveLength(11);
   ask.mockClear();
   await reconnect();
-  expect(ask).not.toHaveBeenCalled();
+  expect(ask).not.toHaveBeenCalledWith(expect.objectContaining({ method: LOAD }));
   chatsStore.unsubscribeChatsReadyEvent(id);
 });

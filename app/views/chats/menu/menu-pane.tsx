@@ -1,4 +1,5 @@
-import { type ReactNode, useState } from "react";
+import { atom, useAtom } from "jotai";
+import type { ReactNode } from "react";
 import SplitPane from "@/components/split-pane";
 import config from "@/config";
 import { getLocalConfig, rememberLocalConfig } from "@/core/local-config";
@@ -17,12 +18,16 @@ const keyOf = (userID: number | undefined): string => `local.chats.menu.width.${
 const readWidth = (userID: number | undefined): number =>
   Number(getLocalConfig(keyOf(userID))) || Number(config.ui["chats.menu.width"]) || NARROWEST;
 
-/** A column beside the chats, as wide as this user likes it. It is drawn before anybody logs in. */
+/** Whose width it is, and how wide: the same in all sections. */
+const heldAtom = atom<{ userID?: number | undefined; width: number }>({ width: 0 });
+
+/** A column beside the page, as wide as this user likes it. It is drawn before anybody logs in. */
 export default function MenuPane({ children }: MenuPaneProps) {
   const [user] = useCurrentUser();
   const userID = user?.id;
-  const [held, setHeld] = useState(() => ({ userID, width: readWidth(userID) }));
-  const shown = held.userID === userID ? held : { userID, width: readWidth(userID) };
+  const [held, setHeld] = useAtom(heldAtom);
+  const isOwn = held.width > 0 && held.userID === userID;
+  const shown = isOwn ? held : { userID, width: readWidth(userID) };
   if (shown !== held) setHeld(shown);
   return (
     <SplitPane

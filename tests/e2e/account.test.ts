@@ -92,3 +92,33 @@ test("a new password works at the next login, and the console never sees it", as
   const found = ["userupdate", password, digest(password)].filter((text) => log.includes(text));
   expect(found).toEqual(["userupdate"]);
 });
+
+test("settings work at once, only the changed ones reach the server, and hotkeys rest while they are typed", async () => {
+  const registered = () =>
+    page.evaluate(() =>
+      Promise.all(["Ctrl+Alt+X", "Ctrl+Alt+Q"].map(shellAPI.globalShortcutIsRegistered)),
+    );
+  const uploads = () =>
+    server.control.arrived("usersyncsettings").flatMap(({ params }) => {
+      const [, settings] = params as readonly unknown[];
+      return typeof settings === "object" ? [Object.keys(settings ?? {})] : [];
+    });
+  await expect.poll(registered).toEqual([true, false]);
+  server.control.forget();
+
+  await choose("Settings");
+  await expect.poll(registered).toEqual([false, false]);
+  await dialog().getByLabel("Show or hide the window").press("Control+Alt+Q");
+  await dialog().getByLabel("When I click the close button").selectOption("Minimize");
+  await dialog().getByLabel("Zoom").fill("1.2");
+  await press("Save");
+  await expect.poll(registered).toEqual([false, true]);
+  expect(await page.evaluate(() => document.documentElement.style.zoom)).toBe("1.2");
+  await expect.poll(uploads).toEqual([["ui.app.onClose", "shortcut.focusWindow"]]);
+
+  await choose("Settings");
+  await press("Restore defaults");
+  await press("Cancel");
+  await expect.poll(registered).toEqual([false, true]);
+  expect(await page.evaluate(() => $profile.userConfig?.appCloseOption)).toBe("minimize");
+});

@@ -1,6 +1,6 @@
 /** The user's keys that work whatever program is in front. */
 import { executeCommandLine } from "@/core/commander";
-import { getAllUserConfig } from "@/core/profile";
+import { getCurrentUser } from "@/core/profile";
 import platform from "@/platform";
 import { toAccelerator } from "@/utils/shortcut";
 
@@ -16,10 +16,11 @@ function press(name: string): void {
   else executeCommandLine(`shortcut.${name}`).catch(console.warn);
 }
 
-/** Gives the keys of the user's settings to the desktop. */
+/** Gives the keys of the user's settings to the desktop, while they are logged in. */
 export function registerShortcut(): void {
-  const hotkeys = getAllUserConfig()?.globalHotkeys;
-  if (!hotkeys || !isGlobalShortcutAvailable()) return;
+  const user = getCurrentUser();
+  if (isSkipping || !user?.isOnline || !isGlobalShortcutAvailable()) return;
+  const hotkeys = user.config.globalHotkeys;
   registered = Object.keys(hotkeys);
   for (const [name, hotkey] of Object.entries(hotkeys)) {
     platform

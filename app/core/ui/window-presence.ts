@@ -76,8 +76,8 @@ function showLanguage({ name = "" }: Pick<Lang, "name">): void {
 /** The user's own keys hold from the login to the logout. */
 const startShortcuts = (): Stop =>
   asStop(
-    onUserLogin((user, error) => {
-      if (!error && user.isOnline) registerShortcut();
+    onUserLogin((_, error) => {
+      if (!error) registerShortcut();
     }),
     onUserLogout(() => unregisterGlobalShortcut()),
     onUserConfigChange((changes) => {

@@ -66,11 +66,16 @@ function openAvatarPage(user: User): void {
   executeCommand("openUrlInDialog", url, options).catch(console.warn);
 }
 
-async function changePassword(): Promise<void> {
+async function showPasswordDialog(): Promise<void> {
   const { showUserChangePasswordDialog } = await import(
     "@/views/common/user-change-password-dialog"
   );
   showUserChangePasswordDialog();
+}
+
+async function showSettings(): Promise<void> {
+  const { showUserSettingDialog } = await import("@/views/common/user-setting-dialog");
+  showUserSettingDialog();
 }
 
 const canChangeAvatar = (user: User): boolean =>
@@ -94,13 +99,14 @@ function createItems(): MaybeMenuEntry[] {
     !user.ldap && {
       id: "changePassword",
       label: lang.string("usermenu.changePassword"),
-      click: () => void changePassword(),
+      click: () => void showPasswordDialog(),
     },
     isRegisteredCommand("showLanguageSwitchDialog") && {
       id: "switchLanguage",
       label: lang.string("common.switchLanguage"),
       click: () => void executeCommand("showLanguageSwitchDialog"),
     },
+    { id: "setting", label: lang.string("usermenu.setting"), click: () => void showSettings() },
     "divider",
     {
       id: "logout",

@@ -189,6 +189,14 @@ const commands = [
     return showEmojiPopover(position, select, asCallback(callback));
   }),
   command(
+    "showHotkeySettingDialog",
+    { apiLevel: 6 },
+    async (_context, title, value, onChange, callback) => {
+      const { showHotkeySettingDialog } = await import("@/views/common/hotkey-setting-dialog");
+      return showHotkeySettingDialog(title, value, onChange, asCallback(callback));
+    },
+  ),
+  command(
     "showConfirmSendFilesDialog",
     { apiLevel: 4 },
     async (_context, files, isSizeLimit, callback) => {

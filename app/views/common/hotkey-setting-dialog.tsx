@@ -1,0 +1,59 @@
+import type { LayerCallback } from "@/components/display";
+import HotkeyInputControl from "@/components/hotkey-input-control";
+import { showModal } from "@/components/modal";
+import { lang } from "@/core/lang";
+import useShortcutsOff from "./use-shortcuts-off";
+
+interface HotkeySettingProps {
+  title: string;
+  value: string;
+  onChange: (hotkey: string) => void;
+}
+
+function HotkeySetting({ title, value, onChange }: HotkeySettingProps) {
+  useShortcutsOff();
+  return (
+    <HotkeyInputControl
+      autoFocus
+      defaultValue={value}
+      inputProps={{ "aria-label": title }}
+      onlyMotifyKeysText={lang.string("setting.hotkeys.cantSetOnlyModifyKeys")}
+      onChange={onChange}
+    />
+  );
+}
+
+/**
+ * Lets people press new keys for a global hotkey.
+ *
+ * @param onChange gets them once they are confirmed; an empty text for none
+ */
+export function showHotkeySettingDialog(
+  title: string,
+  value = "",
+  onChange?: ((hotkey: string) => unknown) | null,
+  callback?: LayerCallback | null,
+): ReturnType<typeof showModal> {
+  let current = value;
+  return showModal(
+    {
+      title,
+      modal: true,
+      content: (
+        <HotkeySetting
+          title={title}
+          value={value}
+          onChange={(hotkey) => {
+            current = hotkey;
+          }}
+        />
+      ),
+      onSubmit() {
+        if (current !== value) onChange?.(current);
+      },
+    },
+    callback,
+  );
+}
+
+export default { show: showHotkeySettingDialog };

@@ -1,0 +1,217 @@
+/** What people can set, as it depends on this machine and on the form's other values. */
+import { showAlert } from "@/components/modal";
+import type { SelectOption } from "@/components/select-box";
+import config from "@/config";
+import { openPath } from "@/core/files/files-ui";
+import { getOpener } from "@/core/im/openers";
+import { lang } from "@/core/lang";
+import { getCurrentUser } from "@/core/profile";
+import type { SettingValues } from "@/core/profile/user-config";
+import platform from "@/platform";
+import { formatKeyDecoration } from "@/utils/shortcut";
+import { getDefaults, ZOOM_FACTOR } from "./setting-values";
+
+interface SettingBase {
+  readonly key: string;
+  readonly caption: string;
+  /** Belongs to the setting above it. */
+  readonly isIndented?: boolean;
+}
+
+export type SetSettings = (values: SettingValues) => void;
+
+export type SettingItem = SettingBase &
+  (
+    | { readonly kind: "checkbox" }
+    | { readonly kind: "hotkey" }
+    | { readonly kind: "zoom" }
+    | {
+        readonly kind: "select";
+        readonly choices: readonly SelectOption[];
+        /** The one that is chosen, where it isn't called what the setting holds. */
+        readonly chosen?: string;
+      }
+    | { readonly kind: "button"; readonly tip: string; press(set: SetSettings): unknown }
+  );
+
+export interface SettingSection {
+  readonly title: string;
+  readonly items: readonly SettingItem[];
+}
+
+type MaybeItem = SettingItem | false;
+
+function listNoticeItems(values: SettingValues): readonly MaybeItem[] {
+  const isOn = (key: string): boolean => values[`ui.notify.${key}`] !== false;
+  const always = { value: "", label: lang.string("setting.notification.onNeed") };
+  const onBlur = { value: "onWindowBlur", label: lang.string("setting.notification.onWindowBlur") };
+  const onHide = { value: "onWindowHide", label: lang.string("setting.notification.onWindowHide") };
+  return [
+    {
+      key: "ui.notify.enableSound",
+      kind: "checkbox",
+      caption: lang.string("setting.notification.enableSoundNotification"),
+    },
+    isOn("enableSound") && {
+      key: "ui.notify.playSoundCondition",
+      kind: "select",
+      caption: lang.string("setting.notification.playSoundCondition"),
+      choices: [always, onBlur, onHide],
+      isIndented: true,
+    },
+    isOn("enableSound") && {
+      key: "ui.notify.muteOnUserIsBusy",
+      kind: "checkbox",
+      caption: lang.string("setting.notification.muteOnUserIsBusy"),
+      isIndented: true,
+    },
+    !platform.isBrowser && {
+      key: "ui.notify.flashTrayIcon",
+      kind: "checkbox",
+      caption: lang.string("setting.notification.flashTrayIcon"),
+    },
+    !platform.isBrowser &&
+      isOn("flashTrayIcon") && {
+        key: "ui.notify.flashTrayIconCondition",
+        kind: "select",
+        caption: lang.string("setting.notification.flashTrayIconCondition"),
+        choices: [always, onBlur, onHide],
+        isIndented: true,
+      },
+    {
+      key: "ui.notify.enableWindowNotification",
+      kind: "checkbox",
+      caption: lang.string("setting.notification.enableWindowNotification"),
+    },
+    isOn("enableWindowNotification") && {
+      key: "ui.notify.windowNotificationCondition",
+      kind: "select",
+      caption: lang.string("setting.notification.windowNotificationCondition"),
+      choices: platform.isBrowser ? [always, onBlur] : [always, onBlur, onHide],
+      isIndented: true,
+    },
+    isOn("enableWindowNotification") && {
+      key: "ui.notify.safeWindowNotification",
+      kind: "checkbox",
+      caption: lang.string("setting.notification.safeWindowNotificationTip"),
+      isIndented: true,
+    },
+  ];
+}
+
+const listWindowItems = (): readonly MaybeItem[] => [
+  {
+    key: "ui.app.hideWindowOnOpenAtLogin",
+    kind: "checkbox",
+    caption: lang.string("setting.windows.hideWindowOnOpenAtLogin"),
+  },
+  {
+    key: "ui.app.hideWindowOnBlur",
+    kind: "checkbox",
+    caption: lang.string("setting.windows.hideWindowOnBlur"),
+  },
+  {
+    key: "ui.app.removeFromTaskbarOnHide",
+    kind: "checkbox",
+    caption: lang.string("setting.windows.removeFromTaskbarOnHide"),
+  },
+  platform.has("ui.showQuitConfirmDialog") && {
+    key: "ui.app.onClose",
+    kind: "select",
+    caption: lang.string("setting.windows.onClickCloseButton"),
+    choices: [
+      { value: "ask", label: lang.string("setting.windows.askEveryTime") },
+      { value: "minimize", label: lang.string("setting.windows.minimizeMainWindow") },
+      { value: "close", label: lang.string("setting.windows.quitApp") },
+    ],
+  },
+  platform.has("ui.setZoomFactor") && {
+    key: ZOOM_FACTOR,
+    kind: "zoom",
+    caption: lang.string("setting.windows.zoomFactor"),
+  },
+];
+
+function listHotkeyItems(values: SettingValues): readonly MaybeItem[] {
+  // They may have been chosen on another system.
+  const sendKeys = formatKeyDecoration(String(values["shortcut.sendMessage"]));
+  const offered = config.ui["hotkey.sendMessageOptions"].map((keys) => formatKeyDecoration(keys));
+  return [
+    {
+      key: "shortcut.sendMessage",
+      kind: "select",
+      caption: lang.string("setting.hotkeys.sendMessage"),
+      choices: [...new Set([...offered, sendKeys])],
+      chosen: sendKeys,
+    },
+    {
+      key: "shortcut.captureScreen",
+      kind: "hotkey",
+      caption: lang.string("setting.hotkeys.globalCaptureScreen"),
+    },
+    {
+      key: "shortcut.focusWindow",
+      kind: "hotkey",
+      caption: lang.string("setting.hotkeys.globalFocusWindow"),
+    },
+  ];
+}
+
+/** Where this account's files and pictures lie; empty as long as there are none. */
+export function findCacheFolder(): string {
+  const identify = getCurrentUser()?.identify;
+  if (platform.isBrowser || !identify) return "";
+  const path = platform.call("os.createUserDataPath", identify, "", "");
+  return platform.call("fs.pathExistsSync", path) ? path : "";
+}
+
+async function openCacheFolder(): Promise<void> {
+  const path = findCacheFolder();
+  if (path) await openPath(path);
+  else showAlert(lang.string("setting.openCacheFilePath.noCache"));
+}
+
+const listOtherItems = (hasCacheFolder: boolean): readonly MaybeItem[] => [
+  hasCacheFolder && {
+    key: "openCacheFilePath",
+    kind: "button",
+    caption: lang.string("setting.section.openCacheFilePath"),
+    tip: lang.string("setting.openCacheFilePath.tip"),
+    press: openCacheFolder,
+  },
+  {
+    key: "reset",
+    kind: "button",
+    caption: lang.string("setting.reset.btn"),
+    tip: lang.string("setting.reset.tip"),
+    press: (set) => set(getDefaults()),
+  },
+];
+
+export function listSections(
+  values: SettingValues,
+  hasCacheFolder: boolean,
+): readonly SettingSection[] {
+  const chats: readonly MaybeItem[] = [
+    !platform.isBrowser && {
+      key: "ui.chat.sendTypingStatus",
+      kind: "checkbox",
+      caption: lang.string("setting.chats.sendTypingStatus"),
+    },
+    Boolean(getOpener("sendFilesByRTC")) && {
+      key: "ui.chat.sendBigFileOnline",
+      kind: "checkbox",
+      caption: lang.string("setting.chats.sendBigFileOnline"),
+    },
+  ];
+  const sections: readonly (readonly [title: string, items: readonly MaybeItem[]])[] = [
+    [lang.string("setting.section.chats"), chats],
+    [lang.string("setting.section.notification"), listNoticeItems(values)],
+    [lang.string("setting.section.windows"), platform.isBrowser ? [] : listWindowItems()],
+    [lang.string("setting.section.hotkeys"), platform.isBrowser ? [] : listHotkeyItems(values)],
+    [lang.string("setting.section.reset"), listOtherItems(hasCacheFolder)],
+  ];
+  return sections
+    .map(([title, items]) => ({ title, items: items.filter((item) => item !== false) }))
+    .filter(({ items }) => items.length > 0);
+}

@@ -1,0 +1,21 @@
+import { expect, test } from "vitest";
+import { defaultUserConfig } from "@/core/profile/user-default-config";
+import { findChanges, getDefaults } from "./setting-values";
+
+const opening = {
+  ...structuredClone<Record<string, unknown>>(defaultUserConfig),
+  lastChangeTime: 1_700_000_000_000,
+  "ui.notify.enableSound": false,
+  "ui.chat.groups.categories": { a: { order: 1 } },
+  "ui.chat.groups.category.default": "Mine",
+  "local.ui.zoomFactor": "1.2",
+};
+
+test.each<[string, object, object]>([
+  ["nothing", {}, {}],
+  ["one and back", { "ui.notify.enableSound": false }, {}],
+  ["one", { "ui.app.onClose": "close" }, { "ui.app.onClose": "close" }],
+  ["all to the defaults", getDefaults(), { "ui.notify.enableSound": true }],
+])("only what was changed is saved: %s", (_, typed, changes) => {
+  expect(findChanges(opening, { ...opening, ...typed })).toEqual(changes);
+});

@@ -2,10 +2,12 @@
 import { digest } from "@dev-server/company/people";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import { ownAddress } from "@dev-server/testing/loopback";
-import { Peer } from "@dev-server/testing/peer";
+import { askServerInfo, Peer } from "@dev-server/testing/peer";
+import jsQR from "jsqr";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import { type Application, startApplication } from "./harness/application";
+import { setClock } from "./harness/clock";
 import { logInAs, openMainWindow } from "./harness/main-window";
 
 let server: DevServer;
@@ -78,21 +80,6 @@ test("who changes a phone number in English keeps their Chinese name, and what t
   expect(found).toMatchObject([{ account: "mia", realname: "林米娅", phone: "010-12345678" }]);
 });
 
-test("a new password works at the next login, and the console never sees it", async () => {
-  const password = "Sesam-öffne-dich";
-  await choose("Change password");
-  await dialog().getByLabel("New password", { exact: true }).fill(password);
-  await dialog().getByLabel("Repeat new password").fill(password);
-  await page.keyboard.press("Enter");
-  await page.getByText("Password changed").waitFor();
-  await expect(Peer.logIn(server.address, { account: "mia", device: "web" })).rejects.toThrow();
-  const again = await Peer.logIn(server.address, { account: "mia", password, device: "web" });
-  await again.leave();
-  const log = JSON.stringify(await Promise.all(written));
-  const found = ["userupdate", password, digest(password)].filter((text) => log.includes(text));
-  expect(found).toEqual(["userupdate"]);
-});
-
 test("settings work at once, only the changed ones reach the server, and hotkeys rest while they are typed", async () => {
   const registered = () =>
     page.evaluate(() =>
@@ -121,4 +108,54 @@ test("settings work at once, only the changed ones reach the server, and hotkeys
   await press("Cancel");
   await expect.poll(registered).toEqual([false, true]);
   expect(await page.evaluate(() => $profile.userConfig?.appCloseOption)).toBe("minimize");
+});
+
+/** What a phone's camera would read. */
+async function scan(picture: Buffer): Promise<string> {
+  const { data, width, height } = await page.evaluate(async (source) => {
+    const image = new Image();
+    image.src = `data:image/png;base64,${source}`;
+    await image.decode();
+    const { naturalWidth: width, naturalHeight: height } = image;
+    const canvas = new OffscreenCanvas(width, height).getContext("2d");
+    canvas?.drawImage(image, 0, 0);
+    return { data: [...(canvas?.getImageData(0, 0, width, height).data ?? [])], width, height };
+  }, picture.toString("base64"));
+  return jsQR(Uint8ClampedArray.from(data), width, height)?.data ?? "";
+}
+
+test("a phone logs in with the code on the screen, also when this machine's clock is wrong", async () => {
+  await page.evaluate(() => $server.logout());
+  await setClock(page, 3_600_000);
+  await logInAs(page, server);
+  await choose("Log in on your phone");
+  const card = dialog().locator("svg").first();
+  await card.waitFor();
+  const code = new URL(await scan(await card.screenshot()));
+  const key = code.password.replace("~0", "");
+  expect(code.href).toBe(`${server.address.replace("//", `//mia:${key}~0@`)}#tavo`);
+  const texts = [await page.content(), JSON.stringify(await Promise.all(written))];
+  expect(texts.some((text) => text.includes(key))).toBe(false);
+
+  const login = { account: "mia", device: "mobile" };
+  expect((await askServerInfo(server.address, login, key)).status).toBe(200);
+  const phone = await Peer.logIn(server.address, login);
+  await dialog().getByText("You’re logged in on your phone.").waitFor();
+  await dialog().waitFor({ state: "detached" });
+  await phone.leave();
+});
+
+test("a new password works at the next login, and the console never sees it", async () => {
+  const password = "Sesam-öffne-dich";
+  await choose("Change password");
+  await dialog().getByLabel("New password", { exact: true }).fill(password);
+  await dialog().getByLabel("Repeat new password").fill(password);
+  await page.keyboard.press("Enter");
+  await page.getByText("Password changed").waitFor();
+  await expect(Peer.logIn(server.address, { account: "mia", device: "web" })).rejects.toThrow();
+  const again = await Peer.logIn(server.address, { account: "mia", password, device: "web" });
+  await again.leave();
+  const log = JSON.stringify(await Promise.all(written));
+  const found = ["userupdate", password, digest(password)].filter((text) => log.includes(text));
+  expect(found).toEqual(["userupdate"]);
 });

@@ -172,6 +172,34 @@ test("each failure says what it is; the network check runs to its end and gives 
   await logOut(page);
 });
 
+test("a newer client is offered after the login; a required one keeps people out and says why", async () => {
+  const page = await openForm();
+  const guide = page.locator("#app-update-guide-dialog");
+  const offer = (strategy: string) =>
+    server.control.setNextServerInfo("mia", { clientUpdate: { version: "99.0.0", strategy } });
+  const close = async () => {
+    await guide.getByRole("button", { name: "Close" }).click();
+    await guide.waitFor({ state: "detached" });
+  };
+  offer("optional");
+  await logIn(page, "mia");
+  await guide.getByText("A new version is available").waitFor();
+  await close();
+  await page.locator(".app-nav-user a").click();
+  await page.getByRole("menuitem", { name: "New version available" }).click();
+  await close();
+  await logOut(page);
+
+  offer("force");
+  await logIn(page, "mia");
+  await guide.getByText("Update to log in to").waitFor();
+  await close();
+  await page.getByRole("alert").getByText("update", { exact: false }).waitFor();
+  await logIn(page, "mia");
+  await isIn(page);
+  await logOut(page);
+});
+
 test("LDAP is asked about once, and never turned on without a word", async () => {
   const page = await openForm();
   const choose = async () => {

@@ -7,7 +7,6 @@ import InputControl, { type InputControlHandle } from "@/components/input-contro
 import { showMessager } from "@/components/messager";
 import { showConfirm } from "@/components/modal";
 import config from "@/config";
-import { executeCommand, isRegisteredCommand } from "@/core/commander";
 import { showContextMenu } from "@/core/context-menu";
 import { events } from "@/core/events";
 import { lang, onLangChange } from "@/core/lang";
@@ -23,6 +22,7 @@ import { CodedError, Codes } from "@/utils/coded-error";
 import { classes } from "@/utils/html-helper";
 import { briefForLog } from "@/utils/log-brief";
 import { PERF, PERF_MARK, PERF_MEASURE } from "@/utils/perf";
+import { showLate } from "@/views/common/show-late";
 import { normalizeAddress } from "./login-address";
 import { readLoginDefaults } from "./login-defaults";
 import {
@@ -74,9 +74,7 @@ const QUESTION_WIDTH = { maxWidth: "25rem" };
 /** Only the first form of a page logs in by itself. */
 let isFirstForm = true;
 
-const showUpdateGuide = (): void => {
-  if (isRegisteredCommand("showUpdateGuideDialog")) void executeCommand("showUpdateGuideDialog");
-};
+const showUpdateGuide = (): void => showLate(import("@/views/common/update-guide-dialog"));
 
 const isStoredKey = (password: string): boolean =>
   password.startsWith(AUTH_PASSWORD_FLAG) || password.startsWith(AUTH_TOKEN_FLAG);
@@ -352,6 +350,7 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
       showServerInput: this.lockServer || showServerInput,
       onLdapChange: this.handleLDAPChanged,
       onRequestShowServerInput: () => this.setState({ showServerInput: true }),
+      showAbout: () => showLate(import("@/views/common/about-dialog")),
     });
   };
 

@@ -14,8 +14,10 @@ import type { User } from "@/core/profile/user";
 import { changeUserStatus, logout } from "@/core/server";
 import { VersionSupport } from "@/core/server/feature-versions";
 import ui from "@/core/ui";
+import { getUpdaterStatus } from "@/core/updater";
 import { generateRequestURL } from "@/utils/url-helper";
 import MemberAvatar from "@/views/common/member-avatar";
+import { showLate } from "@/views/common/show-late";
 import StatusDot from "@/views/common/status-dot";
 
 const STATUSES = ["online", "busy", "meeting", "away"] as const;
@@ -66,18 +68,6 @@ function openAvatarPage(user: User): void {
   executeCommand("openUrlInDialog", url, options).catch(console.warn);
 }
 
-async function showPasswordDialog(): Promise<void> {
-  const { showUserChangePasswordDialog } = await import(
-    "@/views/common/user-change-password-dialog"
-  );
-  showUserChangePasswordDialog();
-}
-
-async function showSettings(): Promise<void> {
-  const { showUserSettingDialog } = await import("@/views/common/user-setting-dialog");
-  showUserSettingDialog();
-}
-
 const canChangeAvatar = (user: User): boolean =>
   user.backendType === "krm" &&
   user.isVersionSupport(VersionSupport.tokenAuth) &&
@@ -99,14 +89,35 @@ function createItems(): MaybeMenuEntry[] {
     !user.ldap && {
       id: "changePassword",
       label: lang.string("usermenu.changePassword"),
-      click: () => void showPasswordDialog(),
+      click: () => showLate(import("@/views/common/user-change-password-dialog")),
     },
     isRegisteredCommand("showLanguageSwitchDialog") && {
       id: "switchLanguage",
       label: lang.string("common.switchLanguage"),
       click: () => void executeCommand("showLanguageSwitchDialog"),
     },
-    { id: "setting", label: lang.string("usermenu.setting"), click: () => void showSettings() },
+    {
+      id: "setting",
+      label: lang.string("usermenu.setting"),
+      click: () => showLate(import("@/views/common/user-setting-dialog")),
+    },
+    config.ui["qrcode.login.enable"] &&
+      user.hasAuthToken && {
+        id: "mobileQr",
+        label: lang.string("usermenu.login.qr"),
+        click: () => showLate(import("@/views/common/login-qrcode-dialog")),
+      },
+    "divider",
+    {
+      id: "about",
+      label: lang.string("usermenu.about"),
+      click: () => showLate(import("@/views/common/about-dialog")),
+    },
+    Boolean(getUpdaterStatus().needUpdate) && {
+      id: "foundNewVersion",
+      label: lang.string("update.foundNewVersion"),
+      click: () => showLate(import("@/views/common/update-guide-dialog")),
+    },
     "divider",
     {
       id: "logout",

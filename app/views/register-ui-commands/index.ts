@@ -147,6 +147,10 @@ const commands = [
     const { showChatCodeDialog } = await import("@/views/chats/chat-send-code-dialog");
     showChatCodeDialog(chat);
   }),
+  command("showUpdateGuideDialog", {}, async (_context, callback) => {
+    const { showUpdateGuideDialog } = await import("@/views/common/update-guide-dialog");
+    return showUpdateGuideDialog(asCallback(callback));
+  }),
   command("showMessager", { apiLevel: 5 }, (context, message, callback) =>
     showMessager(message, optionsOf(context), asCallback(callback)),
   ),

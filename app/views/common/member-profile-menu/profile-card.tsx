@@ -10,6 +10,7 @@ import MemberDeptName from "@/views/common/member-dept-name";
 import ProfileFacts from "@/views/common/member-profile/profile-facts";
 import ProfileHead from "@/views/common/member-profile/profile-head";
 import MemberRoleName from "@/views/common/member-role-name";
+import { showLate } from "@/views/common/show-late";
 import StatusDot from "@/views/common/status-dot";
 import useLang from "@/views/common/use-lang";
 import useMember from "@/views/common/use-member";
@@ -24,11 +25,6 @@ export interface MemberProfileMenuProps {
 
 const AVATAR_SIZE = 40;
 
-async function editOwnInfo(id: number): Promise<void> {
-  const { showUserEditInfoDialog } = await import("@/views/common/user-edit-info-dialog");
-  showUserEditInfoDialog(id);
-}
-
 function createButtons({ id, gender, isDeleted }: Member, offersMention: boolean, lang: Lang) {
   return [
     isCurrentUser(id) && (
@@ -36,7 +32,7 @@ function createButtons({ id, gender, isDeleted }: Member, offersMention: boolean
         key="edit"
         data-dismiss
         label={lang.string("member.profile.editUserInfo")}
-        onClick={() => editOwnInfo(id)}
+        onClick={() => showLate(import("@/views/common/user-edit-info-dialog"), id)}
       />
     ),
     !isDeleted && (

@@ -1,0 +1,81 @@
+import { useAtomValue } from "jotai";
+import type { AnchorHTMLAttributes, HTMLAttributes, ReactNode } from "react";
+import config from "@/config";
+import { getMediaPath } from "@/core/lang";
+import { formatDate } from "@/utils/date-helper";
+import { classes } from "@/utils/html-helper";
+import isDarkAtom from "@/views/common/is-dark-atom";
+import useLang from "@/views/common/use-lang";
+import BuildInfo from "./build-info";
+import "./about.css";
+
+/** The name of this very product, whose own build needs no line about its maker's others. */
+const OWN_NAME = "tavrix";
+
+interface MaybeLinkProps extends AnchorHTMLAttributes<HTMLAnchorElement> {
+  children: ReactNode;
+}
+
+/** A build may give no address: then the text stands alone. */
+const MaybeLink = ({ href, children, ...rest }: MaybeLinkProps) =>
+  href ? (
+    <a {...rest} href={href}>
+      {children}
+    </a>
+  ) : (
+    <span>{children}</span>
+  );
+
+/** Says whose product a rebranded build is made of. */
+export function PoweredInfo({ children, ...rest }: AnchorHTMLAttributes<HTMLAnchorElement>) {
+  const [lang] = useLang();
+  return (
+    <MaybeLink href={config.ui["about.productUrl"]} {...rest}>
+      {lang.string("common.poweredBy")} {children}
+    </MaybeLink>
+  );
+}
+
+const isPoweredByShown = (): boolean => {
+  const setting = config.ui["app.showPoweredBy"];
+  return setting === "auto" ? config.pkg.name !== OWN_NAME : Boolean(setting);
+};
+
+/** Which client this is, and whose work is in it. */
+export default function About({ className, ...rest }: HTMLAttributes<HTMLDivElement>) {
+  const [lang] = useLang();
+  const isDark = useAtomValue(isDarkAtom);
+  const { ui, pkg } = config;
+  const homepage = lang.string("app.homepage", "") || pkg.homepage;
+  const isPoweredBy = isPoweredByShown();
+  const hasCopyright = pkg.name === OWN_NAME || isPoweredBy;
+  return (
+    <div {...rest} className={classes("app-about", className)}>
+      <img src={getMediaPath(isDark ? "logo-inverse" : "logo")} alt="logo" />
+      <BuildInfo />
+      {homepage && (
+        <a href={homepage}>
+          <strong>{homepage}</strong>
+        </a>
+      )}
+      {pkg.license && (
+        <MaybeLink href={ui["license.url"]}>{ui["license.fullname"] || pkg.license}</MaybeLink>
+      )}
+      {hasCopyright && (
+        <MaybeLink href={ui["about.makerUrl"]}>
+          {lang.format(
+            "common.copyrightFormat",
+            formatDate(pkg.buildTime, "yyyy"),
+            pkg.company || pkg.displayName,
+          )}
+        </MaybeLink>
+      )}
+      {ui.about && <div>{ui.about}</div>}
+      <footer>
+        <MaybeLink href={ui["about.emojiUrl"]}>Emoji icons by Twemoji with CC-BY 4.0</MaybeLink>
+        <MaybeLink href={ui["about.conferenceUrl"]}>Meeting base on Jitsi stable-9457-2</MaybeLink>
+        {isPoweredBy && <PoweredInfo>{ui["about.productUrl"]}</PoweredInfo>}
+      </footer>
+    </div>
+  );
+}

@@ -1,0 +1,45 @@
+import { type HTMLAttributes, useRef } from "react";
+import config, { getSpecialVersionName } from "@/config";
+import type { Manifest } from "@/config/manifest";
+import platform from "@/platform";
+import { formatDate } from "@/utils/date-helper";
+import { simplifyVersion } from "@/utils/version";
+
+/** Clicks that follow each other within so many milliseconds belong together. */
+const CLICK_PAUSE = 400;
+const CLICKS_FOR_TOOLS = 5;
+
+/** Which build this is, such as "v9.0.debug  [debug]". */
+export function describeBuild(
+  { displayVersion, version, distributeTime, buildVersion, buildTypes }: Manifest,
+  specialVersion: string,
+): string {
+  const marks = Object.entries(buildTypes).flatMap(([name, isOn]) => (isOn ? `[${name}]` : []));
+  return [
+    `v${displayVersion || simplifyVersion(version)}`,
+    distributeTime && ` (${formatDate(distributeTime, "yyyyMMddhhmm")})`,
+    buildVersion && `.${buildVersion}`,
+    " ",
+    specialVersion && ` for ${specialVersion}`,
+    " ",
+    ...marks,
+  ].join("");
+}
+
+/** The version. Five quick clicks on it open the developer tools. */
+export default function BuildInfo(props: HTMLAttributes<HTMLDivElement>) {
+  const clicks = useRef({ count: 0, time: 0 });
+  const countClick = (): void => {
+    const now = performance.now();
+    const { count, time } = clicks.current;
+    clicks.current = { count: now - time < CLICK_PAUSE ? count + 1 : 1, time: now };
+    if (clicks.current.count < CLICKS_FOR_TOOLS || !platform.isDesktop) return;
+    shellAPI.currentWindow.openDevTools().catch(console.error);
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: nobody is to find it by chance
+    <div title={`build at ${formatDate(config.pkg.buildTime)}`} onClick={countClick} {...props}>
+      {describeBuild(config.pkg, getSpecialVersionName())}
+    </div>
+  );
+}

@@ -1,0 +1,11 @@
+interface DialogModule<Args extends unknown[]> {
+  readonly default: { readonly show: (...args: Args) => unknown };
+}
+
+/** Shows a dialog that is only loaded when somebody opens it: `showLate(import("…"))`. */
+export function showLate<Args extends unknown[]>(
+  loading: Promise<DialogModule<Args>>,
+  ...args: Args
+): void {
+  loading.then(({ default: dialog }) => dialog.show(...args)).catch(console.error);
+}

@@ -1,4 +1,5 @@
 /** Sorts the window's width into four classes, so that views change their layout only between them. */
+import { ListenerSet, type Subscription } from "./listener-set";
 
 export const WindowSizeType = { small: 1, middle: 2, normal: 3, large: 4 } as const;
 export type WindowSizeType = (typeof WindowSizeType)[keyof typeof WindowSizeType];
@@ -60,28 +61,36 @@ export class WindowSizeInfo {
   }
 }
 
-type Listener = (info: WindowSizeInfo) => void;
-
 let current = new WindowSizeInfo();
-const listeners = new Set<Listener>();
 
-window.addEventListener("resize", () => {
+/** Says whether the class has changed. */
+function update(): boolean {
   const info = new WindowSizeInfo();
-  if (info.type === current.type) return;
+  if (info.type === current.type) return false;
   current = info;
-  for (const listener of [...listeners]) listener(info);
+  return true;
+}
+
+function followWindow(): void {
+  if (update()) listeners.call(current);
+}
+
+const listeners = new ListenerSet<[info: WindowSizeInfo]>(() => {
+  update();
+  window.addEventListener("resize", followWindow);
+  return () => window.removeEventListener("resize", followWindow);
 });
 
 /** Hands every subscriber the window's size now, and again whenever its class changes. */
 export const windowSizeTypeSubject = {
   get value(): WindowSizeInfo {
+    if (listeners.isEmpty) update();
     return current;
   },
 
-  subscribe(onChange: Listener): { unsubscribe(): void } {
-    const listener: Listener = (info) => onChange(info);
-    listeners.add(listener);
+  subscribe(onChange: (info: WindowSizeInfo) => void): Subscription {
+    const subscription = listeners.add(onChange);
     onChange(current);
-    return { unsubscribe: () => listeners.delete(listener) };
+    return subscription;
   },
 };

@@ -1,6 +1,6 @@
 /** Which section and object the window shows: the part of the page's address after "#". */
-import { callAll } from "@/utils/call-all";
 import { getSearchParam } from "@/utils/html-helper";
+import { ListenerSet, type Subscription } from "@/utils/listener-set";
 
 type Query = Readonly<Record<string, string | number | boolean | null | undefined>>;
 
@@ -97,9 +97,14 @@ export function setRoutePath(...segments: readonly RouteSegment[]): string {
   return route;
 }
 
-const listeners = new Set<{ readonly listener: RouteListener }>();
 /** Known while anybody listens. */
 let lastRoute = "";
+
+const listeners = new ListenerSet<[route: string, previous: string]>(() => {
+  lastRoute = getRoutePath();
+  globalThis.addEventListener("hashchange", announceRoute);
+  return () => globalThis.removeEventListener("hashchange", announceRoute);
+});
 
 function announceRoute(): void {
   const route = getRoutePath();
@@ -108,26 +113,7 @@ function announceRoute(): void {
   console.groupEnd();
   if (route === previous) return;
   lastRoute = route;
-  callAll(
-    [...listeners].map(
-      ({ listener }) =>
-        () =>
-          listener(route, previous),
-    ),
-  );
+  listeners.call(route, previous);
 }
 
-export function onRoutePathChange(listener: RouteListener): { unsubscribe(): void } {
-  const entry = { listener };
-  if (listeners.size === 0) {
-    lastRoute = getRoutePath();
-    globalThis.addEventListener("hashchange", announceRoute);
-  }
-  listeners.add(entry);
-  return {
-    unsubscribe() {
-      listeners.delete(entry);
-      if (listeners.size === 0) globalThis.removeEventListener("hashchange", announceRoute);
-    },
-  };
-}
+export const onRoutePathChange = (listener: RouteListener): Subscription => listeners.add(listener);

@@ -1,9 +1,10 @@
 /** Sends a piece of code to a chat. */
-import { createRef } from "react";
+import { createRef, useEffect } from "react";
 import { displayHide, type LayerCallback } from "@/components/display";
 import { showMessager } from "@/components/messager";
 import { showModal } from "@/components/modal";
 import { ChatMenuType } from "@/constants";
+import { asStop } from "@/core/events";
 import type { Chat } from "@/core/im/chat";
 import { setActiveChat } from "@/core/im/chat-active-state";
 import type { CodeContent } from "@/core/im/chat-message/contents";
@@ -11,7 +12,10 @@ import { sendCodeMessage } from "@/core/im/im-server/send-message";
 import { lang } from "@/core/lang";
 import { getCurrentUser, onSwapUser } from "@/core/profile";
 import { delay } from "@/utils/delay";
-import ChatSendCodePanel, { type ChatSendCodeHandle } from "./chat-send-code";
+import ChatSendCodePanel, {
+  type ChatSendCodeHandle,
+  type ChatSendCodePanelProps,
+} from "./chat-send-code";
 
 export interface CodeDialogOptions {
   /** A code content as JSON. */
@@ -25,8 +29,11 @@ const DIALOG = "app-chat-code-dialog";
 const begun = new Map<string, string>();
 const keyOf = ({ gid }: Chat): string => `${getCurrentUser()?.identify} ${gid}`;
 
-// Whoever logs in next has nothing to do with it.
-onSwapUser((_user, isOther) => isOther && displayHide(DIALOG));
+/** The panel, for as long as nobody else logs in. */
+function UserPanel(props: ChatSendCodePanelProps) {
+  useEffect(() => asStop(onSwapUser((_user, isOther) => isOther && displayHide(DIALOG))), []);
+  return <ChatSendCodePanel {...props} />;
+}
 
 /**
  * A chat refuses at once. Whether the server has the message may take long, and is shown in the list.
@@ -58,7 +65,7 @@ export function showChatCodeDialog(
       animation: "enter-from-bottom",
       closeButton: false,
       modal: true,
-      content: <ChatSendCodePanel ref={panel} defaultValue={defaultValue ?? begun.get(key)} />,
+      content: <UserPanel ref={panel} defaultValue={defaultValue ?? begun.get(key)} />,
       actions: [
         { type: "submit", label: lang.string("chat.sendCode.sendBtnLabel") },
         { type: "cancel" },

@@ -11,6 +11,12 @@ const isDark = ({ classList, dataset }: HTMLElement): boolean =>
   (dataset.theme?.includes("dark") ?? false);
 
 const { body } = document;
-const update = (): void => jotaiStore.set(isDarkAtom, isDark(body));
-update();
-new MutationObserver(update).observe(body, { attributes: true });
+jotaiStore.set(isDarkAtom, isDark(body));
+/** Follows the theme while a view shows anything that depends on it. */
+isDarkAtom.onMount = (set) => {
+  const update = (): void => set(isDark(body));
+  const observer = new MutationObserver(update);
+  observer.observe(body, { attributes: true });
+  update();
+  return () => observer.disconnect();
+};

@@ -1,0 +1,25 @@
+import "@/components/display";
+import { getListeners } from "@tests/listeners";
+import { expect, test, vi } from "vitest";
+
+test("the modules of a page wake nothing; its services start when told, and give all back", async () => {
+  const openDatabase = vi.spyOn(indexedDB, "open");
+  const connect = vi.spyOn(window, "WebSocket");
+  const before = getListeners();
+  const [{ startServices }, { initIM }] = await Promise.all([
+    import("@/core/runtime/services"),
+    import("@/core/im"),
+    import("@/core/runtime"),
+    import("@/views/external"),
+    import("@/views/index"),
+    import("@/views/chats"),
+    import("@/views/register-ui-commands"),
+    import("@/views/chats/chat-send-code-dialog"),
+  ]);
+  expect(getListeners()).toEqual(before);
+  const stops = [startServices(), initIM()];
+  expect(getListeners().length).toBeGreaterThan(before.length);
+  for (const stop of stops) stop();
+  expect(getListeners()).toEqual(before);
+  expect([openDatabase, connect].map(({ mock }) => mock.calls)).toEqual([[], []]);
+});

@@ -1,4 +1,5 @@
 import type { ChatCategory } from "@/core/im/im-chats";
+import { timeSequence } from "@/utils/fuid";
 
 type Categories = readonly ChatCategory[];
 
@@ -22,6 +23,17 @@ export function moveCategory(categories: Categories, moved: string, target: stri
   return arranged.map((category, place) => ({ ...category, order: place + 1 }));
 }
 
+/** The user's settings put these below all others, unless their number says when they were placed. */
+const isBuiltIn = ({ id }: ChatCategory): boolean => id.startsWith("_");
+
 /** What the user's settings keep. */
-export const toCategorySettings = (categories: Categories) =>
-  Object.fromEntries(categories.map(({ id, key, order }) => [id, { key, order }]));
+export function toCategorySettings(categories: Categories) {
+  const lastOwn = categories.findLastIndex((category) => !isBuiltIn(category));
+  const isMixed = categories.slice(0, lastOwn).some(isBuiltIn);
+  return Object.fromEntries(
+    categories.map(({ id, key, order }, place) => [
+      id,
+      { key, order: isMixed && place <= lastOwn ? timeSequence() : order },
+    ]),
+  );
+}

@@ -101,7 +101,6 @@ export default function MenuGroupList({
     const settings = getAllUserConfig();
     if (categories === groups || !settings) return;
     settings.groupsCategories = toCategorySettings(categories);
-    // Built-in categories go back to the end.
     setGroups(readGroups());
   };
   const moveByKey = (event: KeyboardEvent<HTMLElement>, category: ChatCategory): void => {

@@ -1,6 +1,7 @@
 import "@/platform/testing/bridge";
 import { draw, stage } from "@tests/stage";
 import { afterEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import { enter, leave, list } from "@/core/im/testing/account";
 import { lang } from "@/core/lang";
 import { LangContext } from "@/core/lang/lang-context";
@@ -38,6 +39,22 @@ test("what the user has arranged on another machine holds, also when it comes af
   config.applyServerCopy({ "ui.chat.groups.categories": categories });
   const arranged = ["fun (1)", expect.any(String), "work (1)"];
   await vi.waitFor(() => expect(headings()).toEqual(arranged));
+});
+
+test("the archived groups, too, stay where they are moved to", async () => {
+  const { config } = await enter();
+  config.groupsCategories = { work: { order: 2e12 }, fun: { order: 3e12 } };
+  const archived = { gid: "b", archiveDate: Date.now() };
+  list({ gid: "a", category: "work" }, archived, { gid: "c", category: "fun" });
+  const headings = () =>
+    [...stage.querySelectorAll(".heading > .title")].map((it) => it.textContent);
+  draw(<MenuGroupList />);
+  expect(headings().slice(0, 2)).toEqual(["work (1)", "fun (1)"]);
+  stage.querySelectorAll<HTMLElement>(".heading > .title")[2]?.focus();
+  await userEvent.keyboard("{Alt>}{ArrowUp}{/Alt}");
+  draw(null);
+  draw(<MenuGroupList />);
+  expect([headings()[0], headings()[2]]).toEqual(["work (1)", "fun (1)"]);
 });
 
 test("the open chat's category starts open, also when the chats come after a login", async () => {

@@ -60,6 +60,23 @@ test("the open chat's row comes into view, also when a message moves it to the t
   await vi.waitFor(() => expect(isInView(find())).toBe(true));
 });
 
+test("the row of a chat that a search has opened stands at the top", async () => {
+  stage.style.height = "600px";
+  // Unread ones have a row in any case.
+  for (const chat of chatsStore.all) chat.muteUnreadMessages();
+  const gid = "chat 12";
+  await openRoute(`#/chats/recents/${gid}?autoScrollBehavior=always,start`);
+  draw(
+    <div className="dock column">
+      <MenuList className="-flex-auto" activeChatId={gid} />
+    </div>,
+  );
+  const topOf = (element: Element | null) => element?.getBoundingClientRect().top;
+  await vi.waitFor(() =>
+    expect(topOf(stage.querySelector(`[data-gid="${gid}"]`))).toBe(topOf(stage)),
+  );
+});
+
 test("a group that a search has opened comes into view among the groups", async () => {
   getGroupsChats("default", "category");
   await new Promise((resolve) => chatsStore.subscribeAny(resolve));

@@ -11,12 +11,12 @@ const choose = (activeChatId: string | null, count: number, unread: readonly str
     addsActive: activeChatId !== "everybody",
   });
 
-test("the first rows, the open chat with some behind it, and whatever waits for the user", () => {
+test("the first rows, the open chat with those behind it, and whatever waits for the user", () => {
   expect(choose(null, 10)).toEqual(chats.slice(0, 10));
   expect(choose("chat 30", 10)).toEqual(chats.slice(0, 41));
   expect(choose("chat 2", 10, ["chat 50"])).toEqual([...chats.slice(0, 13), "chat 50"]);
   expect(choose(null, 10, chats)).toHaveLength(40);
-  expect(choose("chat 4000", 10)).toEqual([...chats.slice(0, 10), "chat 4000"]);
+  expect(choose("chat 4000", 10)).toEqual([...chats.slice(0, 10), ...chats.slice(4000, 4011)]);
 });
 
 test("an open chat that is no recent one comes first, but never the one of everybody", () => {

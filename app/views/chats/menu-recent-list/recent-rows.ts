@@ -7,25 +7,27 @@ export interface RecentRowsOptions {
   readonly isUnread: (gid: string) => boolean;
   /** The open chat may stand in the list though it isn't a recent one. */
   readonly addsActive: boolean;
+  /** How many rows follow the open chat's: enough to let it stand at the top. */
+  readonly behindActive?: number;
 }
 
-const BEHIND_ACTIVE = 10;
+export const BEHIND_ACTIVE = 10;
 /** After a week away there may be thousands; those further down come as the list is scrolled. */
 const MOST_UNREAD = 30;
-/** So far down, the open chat stands alone behind the others, as unread ones do. */
+/** So far down, the rows between are left out. */
 const FAR = 100;
 
 export function chooseRecentRows(
   recents: readonly string[],
-  { activeChatId, count, isUnread, addsActive }: RecentRowsOptions,
+  { activeChatId, count, isUnread, addsActive, behindActive = BEHIND_ACTIVE }: RecentRowsOptions,
 ): readonly string[] {
   const active = activeChatId ? recents.indexOf(activeChatId) : -1;
-  const last = Math.max(active < FAR ? active + BEHIND_ACTIVE : 0, count - 1);
+  const last = Math.max(active < FAR ? active + behindActive : 0, count - 1);
   const behind = recents.slice(last + 1);
-  const waiting = new Set(behind.filter(isUnread).slice(0, MOST_UNREAD));
-  const rows = [
-    ...recents.slice(0, last + 1),
-    ...behind.filter((gid) => gid === activeChatId || waiting.has(gid)),
-  ];
+  const shown = new Set(behind.filter(isUnread).slice(0, MOST_UNREAD));
+  if (active > last) {
+    for (const gid of recents.slice(active, active + behindActive + 1)) shown.add(gid);
+  }
+  const rows = [...recents.slice(0, last + 1), ...behind.filter((gid) => shown.has(gid))];
   return activeChatId && active < 0 && addsActive ? [activeChatId, ...rows] : rows;
 }

@@ -8,7 +8,7 @@ import {
   useState,
 } from "react";
 import { classes } from "@/utils/html-helper";
-import { getPageZoom } from "@/utils/page-zoom";
+import { boundsOf, getPageZoom } from "@/utils/page-zoom";
 
 export interface SplitPaneProps {
   /** Two panes; without one of them the other fills the room. */
@@ -75,12 +75,19 @@ export default function SplitPane({
   };
   const placeOf = ({ clientX, clientY }: MouseEvent): number =>
     (isSideBySide ? clientX : clientY) / getPageZoom();
+  /** As it stands: a caller's style may have limited it. */
+  const measure = (seam: Element): number => {
+    const pane = primary === "first" ? seam.previousElementSibling : seam.nextElementSibling;
+    if (!pane) return shownSize;
+    const { width, height } = boundsOf(pane);
+    return Math.round(isSideBySide ? width : height);
+  };
 
-  const startDrag = (event: MouseEvent): void => {
+  const startDrag = (event: MouseEvent<HTMLElement>): void => {
     if (event.button !== 0) return;
     event.preventDefault(); // the focus stays where people type
     clearSelection();
-    drag.current = { size: shownSize, at: placeOf(event) };
+    drag.current = { size: measure(event.currentTarget), at: placeOf(event) };
     setDragged(true);
   };
   const followDrag = (event: MouseEvent): void => {
@@ -94,11 +101,11 @@ export default function SplitPane({
     return () => document.removeEventListener("mouseup", stop);
   }, []);
 
-  const moveByKey = (event: KeyboardEvent): void => {
+  const moveByKey = (event: KeyboardEvent<HTMLElement>): void => {
     const [back, ahead] = isSideBySide ? ["ArrowLeft", "ArrowRight"] : ["ArrowUp", "ArrowDown"];
     if (event.key !== back && event.key !== ahead) return;
     event.preventDefault();
-    resize(shownSize, event.key === ahead ? KEY_STEP : -KEY_STEP);
+    resize(measure(event.currentTarget), event.key === ahead ? KEY_STEP : -KEY_STEP);
   };
 
   const panes = Array.isArray(children) ? children : [children];

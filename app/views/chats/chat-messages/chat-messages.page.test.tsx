@@ -118,6 +118,7 @@ test("what others write while somebody reads further up is counted and stands un
     chatsStore.muteChatUnreadMessages("g");
   };
   await scroll(-300);
+  await vi.waitFor(() => expect(jump()).not.toBeNull());
   await arrive(said(LAST + 1, { user: 1 }));
   await settle();
   expect([jump()?.textContent, line()]).toEqual(["", null]);
@@ -200,6 +201,7 @@ test("what is selected can be copied when it is out of sight", async () => {
 });
 
 test("Tab leads from the list to its newest message, later to the one visited last", async () => {
+  await vi.waitFor(() => expect(find(LAST - 1)).not.toBeNull());
   const bubble = (index: number) => find(index)?.querySelector(".app-message-bubble");
   const list = findList();
   if (list instanceof HTMLElement) list.focus();

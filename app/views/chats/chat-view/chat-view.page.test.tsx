@@ -1,7 +1,7 @@
 import "@/platform/testing/bridge";
 import { draw, stage } from "@tests/stage";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { chatsStore } from "@/core/im/chats-store";
 import { registerIMMenus } from "@/core/im/im-ui/menus";
 import { enter, getChat, leave, list, ME } from "@/core/im/testing/account";
@@ -12,6 +12,7 @@ import { getRoutePathArray } from "@/core/ui/router";
 import { openRoute } from "@/core/ui/testing/open-route";
 import { setDebugLogLevel } from "@/utils/debug";
 import { delay } from "@/utils/delay";
+import "@/style/index.css";
 import ChatsCache from "@/views/chats/chats-cache";
 import ChatView from ".";
 
@@ -76,7 +77,7 @@ test("everybody finds the send box as high as they left it, also in a group of b
   list({ gid: "both" });
   await openRoute("chats", "recents", "both");
   draw(<ChatsCache activeChatId="both" />);
-  const seam = () => stage.querySelector<HTMLElement>("[role=separator]");
+  const seam = () => stage.querySelector<HTMLElement>(".app-chat:not(.hidden) [role=separator]");
   await vi.waitFor(() => expect(seam()?.ariaValueNow).toBe("300"));
   const press = new KeyboardEvent("keydown", { key: "ArrowUp", bubbles: true });
   seam()?.dispatchEvent(press);
@@ -110,4 +111,16 @@ test("who turns Markdown on in mid-sentence types on", async () => {
   await page.getByRole("button", { name: /Markdown/ }).click();
   expect(getCurrentUser()?.config.sendMarkdown).toBe(true);
   expect(document.activeElement).toBe(editor);
+});
+
+test("a send box that nobody has sized leaves the messages most of a small window", async () => {
+  stage.style.height = "510px";
+  setLocalConfig({ [`local.chat.sendbox.height.${ME}`]: 0 });
+  list({ gid: "open" });
+  draw(<ChatView chatGid="open" />);
+  const height = () => stage.querySelector(".app-chat-sendbox")?.getBoundingClientRect().height;
+  await vi.waitFor(() => expect(height()).toBeCloseTo(170, 0));
+  stage.querySelector<HTMLElement>("[aria-orientation=horizontal]")?.focus();
+  await userEvent.keyboard("{ArrowUp}");
+  expect(height()).toBe(180);
 });

@@ -46,6 +46,8 @@ function LockedBar({ chat, user }: { chat: Chat; user: User }) {
 }
 
 const LOWEST_SEND_BOX = 100;
+/** Until somebody has sized it, what is read has the most room, also in a small window. */
+const UNSIZED = { maxHeight: `max(${LOWEST_SEND_BOX}px, 100% / 3)` };
 
 interface WritablePaneProps extends Pick<ChatViewProps, "splitSize" | "onSplitSizeChange"> {
   chat: Chat;
@@ -61,6 +63,7 @@ function WritablePane({ chat, userID, splitSize, onSplitSizeChange, children }: 
       ? Number(getLocalConfig(`local.chat.sendbox.height.${userID}`))
       : 0,
   );
+  const [isSized, setSized] = useState(keptSize > 0);
   return (
     <SplitPane
       split="horizontal"
@@ -69,7 +72,11 @@ function WritablePane({ chat, userID, splitSize, onSplitSizeChange, children }: 
       defaultSize={keptSize || ui["chat.sendbox.height"] || LOWEST_SEND_BOX}
       minSize={ui["chat.sendbox.minHeight"] || LOWEST_SEND_BOX}
       maxSize={(ui["app.windowMinHeight"] || 548) - LOWEST_SEND_BOX}
-      onChange={(size) => onSplitSizeChange?.(userID, size)}
+      pane2Style={isSized || splitSize ? undefined : UNSIZED}
+      onChange={(size) => {
+        setSized(true);
+        onSplitSizeChange?.(userID, size);
+      }}
     >
       <div className="dock column">
         {children}

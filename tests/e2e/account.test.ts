@@ -108,6 +108,12 @@ test("settings work at once, only the changed ones reach the server, and hotkeys
   await press("Cancel");
   await expect.poll(registered).toEqual([false, true]);
   expect(await page.evaluate(() => $profile.userConfig?.appCloseOption)).toBe("minimize");
+
+  await choose("Settings");
+  await page.evaluate(() => $server.logout());
+  await press("Cancel");
+  await dialog().waitFor({ state: "detached" });
+  expect(await registered()).toEqual([false, false]);
 });
 
 /** What a phone's camera would read. */
@@ -125,7 +131,6 @@ async function scan(picture: Buffer): Promise<string> {
 }
 
 test("a phone logs in with the code on the screen, also when this machine's clock is wrong", async () => {
-  await page.evaluate(() => $server.logout());
   await setClock(page, 3_600_000);
   await logInAs(page, server);
   await choose("Log in on your phone");

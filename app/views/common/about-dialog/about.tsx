@@ -9,7 +9,7 @@ import useLang from "@/views/common/use-lang";
 import BuildInfo from "./build-info";
 import "./about.css";
 
-/** The name of this very product, whose own build needs no line about its maker's others. */
+/** The package name of the product's own build. Any other name is a rebranded one. */
 const OWN_NAME = "tavrix";
 
 interface MaybeLinkProps extends AnchorHTMLAttributes<HTMLAnchorElement> {

@@ -37,7 +37,7 @@ export default function BuildInfo(props: HTMLAttributes<HTMLDivElement>) {
     shellAPI.currentWindow.openDevTools().catch(console.error);
   };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: nobody is to find it by chance
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: a gesture for those who support the client, no control
     <div title={`build at ${formatDate(config.pkg.buildTime)}`} onClick={countClick} {...props}>
       {describeBuild(config.pkg, getSpecialVersionName())}
     </div>

@@ -24,10 +24,10 @@ export default function useSaving(vagueFailure: string): Saving {
     };
   }, []);
   useEffect(() => {
-    // A disabled field has lost the focus.
-    const isLost = document.activeElement === document.body;
-    if (!isSaving && isLost && focused.current instanceof HTMLElement) focused.current.focus();
-  }, [isSaving]);
+    if (isSaving || failure === "" || document.activeElement !== document.body) return;
+    // It was disabled meanwhile.
+    if (focused.current instanceof HTMLElement) focused.current.focus();
+  }, [isSaving, failure]);
   return {
     isSaving,
     failure,

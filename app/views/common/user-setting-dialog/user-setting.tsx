@@ -1,7 +1,7 @@
 import { type HTMLAttributes, type Ref, useImperativeHandle, useState } from "react";
+import { useLangName } from "@/core/lang/lang-context";
 import type { SettingValues } from "@/core/profile/user-config";
 import { classes } from "@/utils/html-helper";
-import useLang from "@/views/common/use-lang";
 import useShortcutsOff from "@/views/common/use-shortcuts-off";
 import { findCacheFolder, listSections } from "./sections";
 import SettingControl from "./setting-control";
@@ -28,7 +28,7 @@ export default function UserSetting({
   ref,
   ...rest
 }: UserSettingProps) {
-  useLang();
+  useLangName();
   useShortcutsOff();
   const [values, setValues] = useState<SettingValues>(() => ({ ...settings, ...localSettings }));
   /** Hotkey fields keep their own text: they are made anew when another one is given. */

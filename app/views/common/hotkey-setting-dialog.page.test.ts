@@ -1,0 +1,25 @@
+import "@/platform/testing/bridge";
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { lang } from "@/core/lang";
+import { zhCN } from "@/lang/zh-cn";
+import { showHotkeySettingDialog } from "./hotkey-setting-dialog";
+
+lang.change("zh-cn", zhCN);
+
+test.each<[string, string, "confirm" | "cancel", string[]]>([
+  ["new keys", "{Control>}{Shift>}k{/Shift}{/Control}", "confirm", ["Shift+Ctrl+K"]],
+  ["new keys, but not confirmed", "{Control>}k{/Control}", "cancel", []],
+  ["no key at all", "{Backspace}", "confirm", [""]],
+  ["only a modifier", "{Shift}", "confirm", [""]],
+  ["the same keys", "{Control>}{Alt>}z{/Alt}{/Control}", "confirm", []],
+])("a hotkey is handed over once it is confirmed: %s", async (_, keys, answer, expected) => {
+  const change = vi.fn();
+  showHotkeySettingDialog("Hotkey", "Ctrl+Alt+Z", change);
+  const dialog = page.getByRole("dialog");
+  await dialog.getByLabelText("Hotkey", { exact: true }).last().click();
+  await userEvent.keyboard(keys);
+  await dialog.getByText(zhCN[`common.${answer}`]).click();
+  await expect.poll(() => dialog.elements()).toEqual([]);
+  expect(change.mock.calls.flat()).toEqual(expected);
+});

@@ -4,7 +4,7 @@ import { Peer } from "@dev-server/testing/peer";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, startApplication, waitFor } from "./harness/application";
-import { logInAs, openMainWindow } from "./harness/main-window";
+import { logInAs, openMainWindow, tabTo } from "./harness/main-window";
 
 let server: DevServer;
 let application: Application;
@@ -26,17 +26,9 @@ const result = () => page.locator(".app-menu-search-list .item.hover");
 const hasFocus = (selector: string) =>
   page.waitForFunction((wanted) => document.activeElement?.matches(wanted), selector);
 
-async function tabTo(selector: string): Promise<void> {
-  for (let stops = 0; stops < 40; stops++) {
-    await page.keyboard.press("Tab");
-    if (await page.evaluate((wanted) => document.activeElement?.matches(wanted), selector)) return;
-  }
-  throw new Error(`No way by keyboard to ${selector}.`);
-}
-
 test("somebody finds a colleague by account, pinyin and part of the name, and writes to him", async () => {
   // Starts right after the login, while the first chat is still opening.
-  await tabTo("#chatsMenuSearchInput");
+  await tabTo(page, "#chatsMenuSearchInput");
   for (const words of ["liu.yifan", "一帆"]) {
     await page.keyboard.press("Control+A");
     await page.keyboard.type(words);

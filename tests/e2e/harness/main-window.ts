@@ -26,3 +26,12 @@ export async function logInAs(
     await $server.login(info);
   }, user);
 }
+
+/** Presses Tab until an element has the keyboard. */
+export async function tabTo(page: Page, selector: string): Promise<void> {
+  for (let stops = 0; stops < 40; stops++) {
+    await page.keyboard.press("Tab");
+    if (await page.evaluate((wanted) => document.activeElement?.matches(wanted), selector)) return;
+  }
+  throw new Error(`No way by keyboard to ${selector}.`);
+}

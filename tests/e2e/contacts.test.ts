@@ -1,0 +1,116 @@
+/** Finding people and groups in the contacts, and the card that every name leads to. */
+import { type DevServer, startDevServer } from "@dev-server/server";
+import { ownAddress } from "@dev-server/testing/loopback";
+import { Peer } from "@dev-server/testing/peer";
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { type Application, startApplication } from "./harness/application";
+import { logInAs, openMainWindow, tabTo } from "./harness/main-window";
+
+declare global {
+  var $chatsStore: typeof import("@/core/im/chats-store").chatsStore;
+}
+
+let server: DevServer;
+let application: Application;
+let page: Page;
+
+beforeAll(async () => {
+  server = await startDevServer({ host: ownAddress });
+  application = await startApplication({ config: { ui: { defaultLang: "en" } } });
+  page = await openMainWindow(application);
+  await logInAs(page, server);
+  await page.locator(".app-menu-chat-item").first().waitFor();
+}, 60_000);
+afterEach(() => {
+  server.control.rules.clear();
+  server.control.allowLogins();
+});
+afterAll(async () => {
+  expect(server?.control.wrong()).toEqual([]);
+  await application?.stop();
+  await server?.stop();
+});
+
+const card = () => page.locator(".contextmenu-member_profile");
+const rows = () => page.locator(".app-contacts-page .app-list-item");
+const names = () => page.locator(".app-contacts-page .app-list-item .title").allInnerTexts();
+const dept = (name: string) => page.getByRole("treeitem", { name, exact: true });
+const openChat = () => page.locator(".app-chat:not(.hidden)");
+const goTo = (route: string) =>
+  page.evaluate((hash) => {
+    location.hash = hash;
+  }, route);
+const hasFocus = (selector: string) =>
+  page.waitForFunction((wanted) => document.activeElement?.matches(wanted), selector);
+
+const countChatsOfTwo = () =>
+  page.evaluate(() => $chatsStore.getPrivateChats({ sortRules: false }).length);
+
+test("the keyboard alone leads to a colleague, by department, name and account, and to a message", async () => {
+  const before = await countChatsOfTwo();
+  await tabTo(page, ".nav-item[data-id=contacts]");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => rows().count()).toBe(50);
+
+  await tabTo(page, "[role=treeitem]");
+  // The company, the first department, and the second with its own.
+  for (const key of ["ArrowDown", "ArrowDown", "ArrowRight", "ArrowDown", "Enter"]) {
+    await page.keyboard.press(key);
+  }
+  const isMarked = dept("客户端组").and(page.locator("[aria-selected=true]"));
+  await isMarked.waitFor();
+  await expect.poll(names).toContain("Tom Becker");
+  expect(await names()).not.toContain("王建国");
+
+  await tabTo(page, ".app-contacts-tools input");
+  for (const text of ["jonas", "Jonas W"]) {
+    await page.keyboard.press("Control+A");
+    await page.keyboard.type(text);
+    await page.keyboard.press("Enter");
+    await expect.poll(names).toEqual(["Jonas Weber"]);
+  }
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await card().getByText("@jonas").waitFor();
+  await tabTo(page, ".contextmenu-member_profile .btn.primary");
+  await page.keyboard.press("Enter");
+  await openChat().locator(".app-chat-title").getByText("Jonas Weber").waitFor();
+  await hasFocus(".app-chat-sendbox-editor");
+  await page.keyboard.type("Lunch?");
+  await page.keyboard.press("Enter");
+  await openChat().getByText("Lunch?", { exact: true }).waitFor();
+  expect(await countChatsOfTwo()).toBe(before + 1);
+
+  // The next visit finds the department, but nothing in the search field.
+  await goTo("#/contacts");
+  await isMarked.waitFor();
+  expect(await page.locator(".app-contacts-tools input").inputValue()).toBe("");
+  await expect.poll(names).toContain("Tom Becker");
+});
+
+test("a department clicked while the line is cut says so, and fills itself once the line is back", async () => {
+  await goTo("#/contacts/members/root");
+  await expect.poll(() => rows().count()).toBe(50);
+  server.control.refuseLogins(503);
+  server.actions.cut("mia");
+  await page.waitForFunction(() => $profile.user?.statusName === "offline");
+  await dept("总裁办").click();
+  await page.getByText("You're offline. This list loads").waitFor();
+  server.control.allowLogins();
+  await expect.poll(names, { timeout: 20_000 }).toContain("王建国");
+}, 40_000);
+
+test("a colleague's new status, name and department show in the open card", async () => {
+  const tom = await Peer.logIn(server.address, "tom");
+  await goTo("#/chats/recents/1&2");
+  await openChat().locator(".app-chat-title a").click();
+  await card().getByText("Tom Becker").waitFor();
+  await card().getByText("Online").waitFor();
+  server.actions.ask("tom", "userupdate", [{ account: "tom", status: "", realname: "Tom B." }]);
+  server.actions.setStatus("tom", "busy");
+  await card().getByText("Tom B.").waitFor();
+  await tom.leave();
+  await card().getByText("Busy").waitFor();
+  await page.keyboard.press("Escape");
+});

@@ -1,7 +1,18 @@
 import { expect, test, vi } from "vitest";
-import "@/platform/testing/bridge";
+import { remoteEvents } from "@/constants/remote-events";
 import { events } from "@/core/events";
-import { initMainWindow } from ".";
+import { bridge } from "@/platform/testing/bridge";
+import { exposeInWindow, initMainWindow } from ".";
+
+type ReportClosed = (event: null, name: string) => void;
+
+let reportClosed: ReportClosed = () => {};
+
+Object.assign(bridge.shellAPI.ipc.on, {
+  [remoteEvents.EVENT_CHILD_WINDOW_CLOSED]: (listener: ReportClosed) => {
+    reportClosed = listener;
+  },
+});
 
 test.each<[string, [code: number | undefined, reason: string, unexpected: boolean], boolean]>([
   ["a logout", [undefined, "logout", false], true],
@@ -21,4 +32,24 @@ test.each<[string, [code: number | undefined, reason: string, unexpected: boolea
   );
   expect(destroy).toHaveBeenCalledTimes(areGone ? 1 : 0);
   expect(window.$hasChildWindow?.("gallery__id__1")).toBe(!areGone);
+});
+
+test("a closed window is forgotten with its object, and one that was opened again stays", () => {
+  initMainWindow();
+  const name = "mindmap__id__a";
+  const isKnown = () => [window.$hasChildWindow?.(name), "mindmapAPI_a" in window];
+  // The report may come before the opener sees the window as closed.
+  const open = () => {
+    window.$setChildWindow?.(name, { closed: false } as Window);
+    exposeInWindow(window, "mindmapAPI_a", {});
+  };
+  open();
+  reportClosed(null, name);
+  expect(isKnown()).toEqual([false, false]);
+  open();
+  open();
+  reportClosed(null, name);
+  expect(isKnown()).toEqual([true, true]);
+  reportClosed(null, name);
+  expect(isKnown()).toEqual([false, false]);
 });

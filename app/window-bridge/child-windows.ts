@@ -1,7 +1,6 @@
 /** Registry of the child windows that a main window has opened. */
 import { remoteEvents } from "@/constants/remote-events";
 import { type EventSubscriptionId, events } from "@/core/events";
-import { delay } from "@/utils/delay";
 
 declare global {
   interface Window {
@@ -21,17 +20,26 @@ declare module "@/core/events" {
 }
 
 const children = new Map<string, Window>();
+/** How many windows of a name left the registry before the main process reported them as closed. */
+const unreported = new Map<string, number>();
+
+function removeChild(name: string): void {
+  if (children.delete(name)) unreported.set(name, (unreported.get(name) ?? 0) + 1);
+}
+
+function removeAllChildren(): void {
+  for (const name of [...children.keys()]) removeChild(name);
+}
 
 const registry = {
   $getChildWindow: (name) => children.get(name),
   $setChildWindow: (name, child) => {
+    removeChild(name);
     children.set(name, child);
   },
   $hasChildWindow: (name) => children.has(name),
-  $deleteChildWindow: (name) => {
-    children.delete(name);
-  },
-  $clearChildWindow: () => children.clear(),
+  $deleteChildWindow: removeChild,
+  $clearChildWindow: removeAllChildren,
   $getAllChildWindow: () => [...children.values()],
 } satisfies Partial<Window>;
 
@@ -44,19 +52,21 @@ function destroyChild(child: Window): void {
 
 function destroyAllChildren(): void {
   for (const child of children.values()) destroyChild(child);
-  children.clear();
+  removeAllChildren();
 }
 
-async function handleChildClosed(name: string): Promise<void> {
+/**
+ * Each window is reported once. `closed` can still be false then, and a window of the same name may
+ * have been opened before the report about the last one arrives.
+ */
+function handleChildClosed(name: string): void {
   console.collapse("EVENT_CHILD_WINDOW_CLOSE", "redBg", name, "redPale");
   console.groupEnd();
-  const child = children.get(name);
-  // The event can arrive before the window counts as closed, or after it has been opened again.
-  if (child && !child.closed) await delay(200);
-  if (children.get(name) === child && (!child || child.closed)) {
-    children.delete(name);
-    Reflect.deleteProperty(window, name.replace("__id__", "API_"));
-  }
+  const earlier = unreported.get(name) ?? 0;
+  if (earlier > 1) unreported.set(name, earlier - 1);
+  else unreported.delete(name);
+  if (earlier === 0) children.delete(name);
+  if (!children.has(name)) Reflect.deleteProperty(window, name.replace("__id__", "API_"));
   events.emit("window.child.closed", name);
 }
 
@@ -69,7 +79,7 @@ export function initMainWindow(): void {
   if (window.$getChildWindow) return;
   Object.assign(window, registry);
   shellAPI.ipc.on[remoteEvents.EVENT_CHILD_WINDOW_CLOSED]((_event, name) => {
-    handleChildClosed(name).catch(console.error);
+    handleChildClosed(name);
   });
   // Child windows stay open when the connection drops, and close on logout.
   const logout = events.on("server.user.logout", (_user, _code, reason, unexpected) => {

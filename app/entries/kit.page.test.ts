@@ -1,21 +1,21 @@
 import axe from "axe-core";
-import { expect, test, vi } from "vitest";
+import { afterEach, beforeAll, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 
 /** Rules about whole pages: they say nothing of a control. */
 const PAGE_RULES = ["region", "page-has-heading-one", "landmark-unique"];
 
-/** What opens a layer, by sample. */
-const OPENERS: readonly (readonly [sample: string, opener: string])[] = [
-  ["layers/dialogs", ".btn:nth-child(1)"],
-  ["layers/dialogs", ".btn:nth-child(4)"],
-  ["layers/toasts", ".btn:last-child"],
-  ["layers/menus", ".btn"],
-  ["layers/popovers", ".btn:nth-child(3)"],
-  ["layers/popovers", "span .btn"],
-  ["time-range-picker/picker", "#startTime"],
-  ["form/pickers", ".x-search-box input"],
-  ["image-viewer/dialogs", ".open-preview"],
+/** What opens a layer, by sample, and the layer. */
+const OPENERS: readonly (readonly [sample: string, opener: string, layer: string])[] = [
+  ["layers/dialogs", ".btn:nth-child(1)", ".modal.in"],
+  ["layers/dialogs", ".btn:nth-child(4)", ".modal.in"],
+  ["layers/toasts", ".btn:last-child", ".position-bottom-right .in"],
+  ["layers/menus", ".btn", ".contextmenu.in"],
+  ["layers/popovers", ".btn:nth-child(3)", ".popover.in"],
+  ["layers/popovers", "span .btn", ".floating-node-container .btn"],
+  ["time-range-picker/picker", "#startTime", ".contextmenu.in"],
+  ["form/pickers", ".x-search-box input", ".x-data-list"],
+  ["image-viewer/dialogs", ".open-preview", ".layer-image-viewer.in"],
 ];
 
 const find = (selector: string) => document.querySelector<HTMLElement>(selector);
@@ -23,13 +23,16 @@ const shownSamples = () =>
   [...document.querySelectorAll<HTMLElement>("[data-sample]")]
     .map((view) => view.dataset.sample)
     .join();
-const nap = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
+const isDrawn = () =>
+  [...document.images].every(({ complete }) => complete) &&
+  document.getAnimations().every(({ playState }) => playState !== "running");
 
 /** Opens a view of the kit page, and waits until it is complete. */
 async function show(address: string, isThere: () => boolean): Promise<void> {
   location.hash = address;
   await expect.poll(isThere, { message: address }).toBe(true);
   await document.fonts.ready;
+  await expect.poll(isDrawn, { message: address }).toBe(true);
 }
 
 async function findObstacles(): Promise<readonly string[]> {
@@ -41,27 +44,30 @@ async function findObstacles(): Promise<readonly string[]> {
   );
 }
 
-test.each(["light", "dark"])(
-  "every sample and layer can be used by all, theme %s",
-  async (theme) => {
-    vi.spyOn(console, "error").mockImplementation(() => undefined);
-    await page.viewport(1000, 750);
-    await import("./kit");
-    await show(`#/?theme=${theme}&still`, () => find(".img-cropper:not(.empty)") !== null);
-    await nap(300);
-    expect(await findObstacles()).toEqual([]);
+beforeAll(async () => {
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+  await page.viewport(1000, 750);
+  await import("./kit");
+});
 
-    for (const [sample, opener] of OPENERS) {
-      await show(`#/${sample}?theme=${theme}&still`, () => shownSamples() === sample);
-      await userEvent.click(find(`[data-sample="${sample}"] ${opener}`) as HTMLElement);
-      const isOpen = () => find(".display.in, .floating-node-container, .x-data-list");
-      await expect.poll(isOpen, { message: `${sample} ${opener}` }).not.toBeNull();
-      await nap(100);
-      expect([opener, ...(await findObstacles())]).toEqual([opener]);
-      await userEvent.keyboard("{Escape}");
-      find(":focus")?.blur();
-      await expect.poll(isOpen).toBeNull();
-    }
-  },
-  120_000,
-);
+afterEach(async () => {
+  await userEvent.keyboard("{Escape}");
+  find(":focus")?.blur();
+});
+
+describe.each(["light", "dark"])("everybody can use, theme %s,", (theme) => {
+  test("every sample", async () => {
+    const isComplete = () =>
+      find(".img-cropper:not(.empty)") !== null && find("[data-lang=python] span[style]") !== null;
+    await show(`#/?theme=${theme}&still`, isComplete);
+    expect(await findObstacles()).toEqual([]);
+  });
+
+  test.each(OPENERS)("the layer of %s %s", async (sample, opener, layer) => {
+    await show(`#/${sample}?theme=${theme}&still`, () => shownSamples() === sample);
+    await userEvent.click(find(`[data-sample="${sample}"] ${opener}`) as HTMLElement);
+    await expect.poll(() => find(layer)).not.toBeNull();
+    await expect.poll(isDrawn).toBe(true);
+    expect(await findObstacles()).toEqual([]);
+  });
+});

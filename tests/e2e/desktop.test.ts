@@ -79,7 +79,9 @@ test("a window for any file name reads its object, closes and is forgotten", asy
   expect(await readObject(child)).toBe("first");
   expect(await openMindMap(file, "second")).toBe(true);
   expect(await readObject(child)).toBe("second");
-  expect(await child.evaluate(() => shellAPI.currentWindow.getSize())).toEqual([700, 520]);
+  await expect
+    .poll(() => child.evaluate(() => shellAPI.currentWindow.getSize()))
+    .toEqual([700, 520]);
 
   await child.evaluate(() => void shellAPI.currentWindow.close());
   await expect.poll(listChildren).toEqual([0, []]);
@@ -110,7 +112,6 @@ test("a requested logout closes the children, a dropped line and a child's own w
       unexpected,
     );
   await logOut(true);
-  await new Promise((resolve) => setTimeout(resolve, 300));
   expect((await listChildren())[0]).toBe(2);
   await logOut(false);
   await waitFor("the children to close", () => child.isClosed() && gallery.isClosed());

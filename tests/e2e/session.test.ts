@@ -64,6 +64,16 @@ const told = () => page.evaluate(() => testPage.told.splice(0));
 
 const statusName = () => page.evaluate(() => testPage.profile.user?.statusName);
 
+/** The page saves an account a moment after a change. */
+const whenSaved = () =>
+  waitFor("the account to be saved", () =>
+    page.evaluate(() => {
+      const { user } = testPage.profile;
+      const saved = user && testPage.getUserFromStore(user.identify);
+      return saved && (!user.rememberMe || saved.authKey === user.authKey);
+    }),
+  );
+
 async function loseLine(account = "mia"): Promise<void> {
   server.actions.cut(account);
   await waitFor("the client to notice", async () => (await statusName()) === "offline");
@@ -158,7 +168,7 @@ test("a server that answers on port 443 alone is found there, and again after a 
 test("a remembered login works on a machine whose clock is an hour wrong", async () => {
   server.actions.shiftClock(3_600_000);
   expect(await logIn(mia())).toEqual({ account: "mia" });
-  await page.waitForTimeout(200);
+  await whenSaved();
   await startPage();
   const saved = await page.evaluate(() => testPage.getLastUserFromStore());
   expect(saved).toMatchObject({ account: "mia", rememberMe: true });
@@ -435,7 +445,11 @@ test("settings changed without a line survive a restart and reach other clients,
   const laptop = await Peer.logIn(server.address, { account: "mia", device: "laptop" });
   const theirs = { "ui.app.onClose": "close", "shortcut.sendMessage": "Ctrl+Enter" };
   await laptop.ask("usersyncsettings", ["mia", theirs]);
-  await page.waitForTimeout(400);
+  await waitFor("the settings to be saved", () =>
+    page.evaluate(() =>
+      Object.values({ ...localStorage }).some((text) => text.includes("minimize")),
+    ),
+  );
   await startPage();
 
   const pushed = laptop.next("usersyncsettings");
@@ -465,7 +479,7 @@ test("nothing that proves a login gets out, and only what is to be remembered is
   await page.evaluate(() => localStorage.clear());
   await logIn(mia({ authKey: password, rememberMe: false }));
   const renewed = await page.evaluate(() => testPage.renewAuthToken());
-  await page.waitForTimeout(200);
+  await whenSaved();
   const forgotten = { ...(await secretsOfPage()), renewed: String(renewed) };
   const typed = [password, digest(password), digest("tavrix")];
   for (const secret of [...Object.values(forgotten), ...typed]) {
@@ -473,7 +487,7 @@ test("nothing that proves a login gets out, and only what is to be remembered is
     expect(await storage()).not.toContain(secret);
   }
   await logIn(mia({ authKey: password }));
-  await page.waitForTimeout(200);
+  await whenSaved();
   const { authToken, ...others } = await secretsOfPage();
   expect(await storage()).toContain(authToken);
   for (const secret of Object.values(others)) expect(await storage()).not.toContain(secret);

@@ -30,11 +30,14 @@ const clickBeside = (name: string) =>
 
 const button = () => stage.querySelector<HTMLElement>("#loginBtn");
 
-/** Answers the running login. */
-let refuse: () => void;
+/** Answers the login that runs, once it has asked the server. */
+let answer: ((response: Response) => void) | undefined;
+const whenAsked = () => vi.waitUntil(() => answer);
+const refuse = async () => (await whenAsked())(new Response("", { status: 401 }));
 
 beforeEach(async () => {
   localStorage.clear();
+  answer = undefined;
   for (const account of ["abe", "dea"]) {
     const server = "https://chat.example";
     const switches = { rememberMe: true, autoLogin: true };
@@ -45,7 +48,7 @@ beforeEach(async () => {
   vi.spyOn(window, "fetch").mockImplementation(
     () =>
       new Promise((resolve) => {
-        refuse = () => resolve(new Response("", { status: 401 }));
+        answer = resolve;
       }),
   );
   draw(<LoginForm />);
@@ -53,7 +56,7 @@ beforeEach(async () => {
 
 test("only the first form of a page logs in by itself: who has logged out wants to stay so", async () => {
   expect(field("account").disabled).toBe(true);
-  refuse();
+  await refuse();
   await expect.poll(() => field("account").disabled).toBe(false);
   draw(null);
   draw(<LoginForm />);
@@ -65,8 +68,7 @@ test("only the first form of a page logs in by itself: who has logged out wants 
 test("a key that was refused isn't offered again for its account", async () => {
   expect(field("account").value).toBe("dea");
   button()?.click();
-  await vi.waitFor(() => expect(fetch).toHaveBeenCalled());
-  refuse();
+  await refuse();
   await expect.poll(() => field("password").value).toBe("");
   await userEvent.fill(field("account"), "ab");
   await userEvent.fill(field("account"), "dea");
@@ -82,7 +84,7 @@ test("choosing another account ends the login that runs, whose answer then chang
   await page.getByText("@abe").click();
   await expect.poll(() => field("account").value).toBe("abe");
   expect(field("account").disabled).toBe(false);
-  refuse();
+  await refuse();
   await delay(100);
   expect(field("password").value).toBe(keyOf("abe"));
   expect(stage.querySelector("[role=alert]")).toBeNull();
@@ -103,8 +105,9 @@ test("a logout while the login still runs is no failure to tell about", async ()
   field("password").focus();
   button()?.click();
   await vi.waitFor(() => expect(field("account").disabled).toBe(true));
+  await whenAsked();
   void logout();
-  refuse();
+  await refuse();
   await expect.poll(() => field("account").disabled).toBe(false);
   expect(stage.querySelector("[role=alert]")).toBeNull();
   expect(document.activeElement).toBe(field("password"));

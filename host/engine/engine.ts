@@ -25,6 +25,7 @@ interface Handlers {
   onLost(message: string): void;
 }
 
+/** What the application's pages get without a question. */
 const permissions = [
   "audioCapture",
   "clipboardReadWrite",
@@ -32,7 +33,6 @@ const permissions = [
   "displayCapture",
   "durableStorage",
   "localNetworkAccess",
-  "notifications",
   "videoCapture",
 ];
 
@@ -161,13 +161,20 @@ class Engine {
         flatten: true,
         filter,
       }),
-      // Grants the application's own pages everything they need without a prompt. Web pages don't
-      // get these permissions.
-      browser
-        .send("Browser.grantPermissions", { origin: "file:///", permissions })
-        .catch((error) => console.warn("The browser will ask for permissions:", error)),
+      this.#grant(permissions),
       firstPage,
     ]);
+  }
+
+  async #grant(names: string[]) {
+    await this.browser
+      .send("Browser.grantPermissions", { origin: "file:///", permissions: names })
+      .catch((error) => console.warn("The browser will ask for permissions:", error));
+  }
+
+  /** Web pages embedded in the application's pages then get this permission, too. */
+  async allowNotifications(): Promise<void> {
+    await this.#grant([...permissions, "notifications"]);
   }
 
   /** Waits for the browser to end. Killing it would lose data that pages have stored recently. */

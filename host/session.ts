@@ -79,4 +79,12 @@ const cookies = {
   flushStore: async (): Promise<void> => {},
 } satisfies Calls<Pick<Electron.Cookies, "get" | "set" | "remove" | "flushStore">>;
 
-export const session = { defaultSession: { cookies, webRequest } };
+export const session = {
+  defaultSession: {
+    cookies,
+    webRequest,
+    // The browser grants permissions itself, see `engine.ts` and the attributes of frames.
+    setPermissionCheckHandler: () => {},
+    setPermissionRequestHandler: () => {},
+  },
+};

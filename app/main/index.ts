@@ -12,6 +12,7 @@ import { explainFolderTrouble, findFolderTrouble } from "./data-folder";
 import { bindLocalChannels } from "./local";
 import { maskConsole } from "./logging";
 import { connectHarness } from "./perf/harness";
+import { limitPermissions } from "./permissions";
 import { isLinux, isMac, macQuit } from "./platform";
 
 /** Seconds after the start in which a second launch counts as part of the same double click. */
@@ -47,11 +48,14 @@ function start(): void {
     app.quit();
     process.exit(0);
   }
+  // Web pages from chats have a session of their own.
+  app.on("session-created", limitPermissions);
   app.on("second-instance", () => handleSecondLaunch(application));
   app.on("ready", () => {
     console.log(">> ShellApp: ready.");
     PERF_MARK("ready");
     openServersToOwnPages(session.defaultSession);
+    limitPermissions(session.defaultSession);
     application.ready();
   });
   app

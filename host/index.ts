@@ -1,5 +1,6 @@
 /** Replaces the module `electron` in the main process, as far as the application uses it. */
 import "./frameless";
+import "./guests/attach";
 import "./new-pages";
 import "./notifications";
 

@@ -4,14 +4,8 @@ import { BrowserWindow, type BrowserWindowOptions } from "./browser-window";
 import { engine, type NewPage } from "./engine/engine";
 import { expectedPages } from "./expected-pages";
 import { hostCalls, type MessageEvent } from "./ipc-main";
+import type { WindowRequest } from "./page-contents";
 import type { WebContents } from "./web-contents";
-
-interface WindowRequest {
-  url: string;
-  frameName: string;
-  features: string;
-  disposition: "new-window" | "foreground-tab" | "background-tab";
-}
 
 interface AllowedChild {
   opener: WebContents;
@@ -22,8 +16,7 @@ const allowedChildren: AllowedChild[] = [];
 
 hostCalls.on("host:open-window", (event: MessageEvent, request: WindowRequest) => {
   const { sender } = event;
-  const details = { ...request, referrer: { url: "", policy: "default" as const } };
-  const answer = sender.windowOpenHandler?.(details) ?? { action: "allow" };
+  const answer = sender.requestWindow(request);
   if (answer.action === "allow")
     allowedChildren.push({
       opener: sender,
@@ -32,6 +25,12 @@ hostCalls.on("host:open-window", (event: MessageEvent, request: WindowRequest) =
     });
   event.returnValue = answer.action === "allow";
 });
+
+async function closeStranger({ target, session }: NewPage) {
+  // The frame that has opened the page may share its process, and would go on waiting with it.
+  await session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
+  await engine.browser.send("Target.closeTarget", { targetId: target.targetId });
+}
 
 engine.setHandlers({
   onPage: (page) => {
@@ -43,7 +42,7 @@ engine.setHandlers({
     }
     if (expectedPages.deliver(page)) return;
     console.warn(">> Closed a browser window that isn't ours.");
-    engine.browser.send("Target.closeTarget", { targetId: target.targetId }).catch(() => {});
+    closeStranger(page).catch(() => {});
   },
   onLost: (message) => {
     const reason = process.env.DISPLAY ? message : "There is no display: DISPLAY isn't set.";

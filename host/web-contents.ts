@@ -1,16 +1,14 @@
 /** The `WebContents` class: loading, scripts, messages, edit commands and events of a page. */
-import { EventEmitter } from "node:events";
 import { relative } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import type * as Electron from "electron";
 import { createCancellableEvent } from "./cancellable-event";
 import { type Greeting, greetingAddress, hostPrefix } from "./channel/messages";
 import { type PageLink, pageOrigin, pageServer } from "./channel/server";
-import { closeDevTools, hasDevTools, openDevTools } from "./dev-tools";
 import type { Calls } from "./electron-types";
 import type { EngineSession } from "./engine/connection";
 import { engine, type NewPage } from "./engine/engine";
-import type { Commands, PausedRequest } from "./engine/protocol";
+import type { PausedRequest } from "./engine/protocol";
 import {
   hostCalls,
   type InvokeEvent,
@@ -18,10 +16,10 @@ import {
   type MessageEvent,
   type PageFrame,
 } from "./ipc-main";
+import { allContents, PageContents, withoutHash } from "./page-contents";
+import { PageFrames } from "./page-frames";
 import { applicationFolder } from "./paths";
 import { webRequest } from "./web-request";
-
-export type WindowOpenHandler = Parameters<Electron.WebContents["setWindowOpenHandler"]>[0];
 
 /** Implemented by the window that contains the page. */
 export interface PageOwner {
@@ -38,7 +36,6 @@ export interface View {
   scale: number;
 }
 
-const withoutHash = (url: string): string => url.split("#", 1)[0] ?? "";
 const normalize = (url: string): string => (URL.canParse(url) ? new URL(url).href : url);
 
 function isApplicationPage(url: string): boolean {
@@ -47,35 +44,16 @@ function isApplicationPage(url: string): boolean {
   return path !== "" && !path.startsWith("..");
 }
 
-const editCommands = {
-  undo: "Undo",
-  redo: "Redo",
-  cut: "Cut",
-  copy: "Copy",
-  paste: "Paste",
-  pasteAndMatchStyle: "PasteAndMatchStyle",
-  delete: "Delete",
-  selectAll: "SelectAll",
-} as const;
-
-let lastId = 0;
-const all = new Map<number, WebContents>();
-
-export class WebContents extends EventEmitter {
-  readonly id = ++lastId;
+export class WebContents extends PageContents {
   readonly mainFrame: PageFrame;
-  windowOpenHandler: WindowOpenHandler | null = null;
+  readonly frames = new PageFrames(this);
   #owner: PageOwner;
-  #url = "";
-  #title = "";
   #expectedUrl = "";
   #targetId = "";
   #page: Promise<EngineSession>;
   #attach: (session: EngineSession) => void = () => {};
   #isAttached = false;
   #link: PageLink | null = null;
-  #isDestroyed = false;
-  #isCrashed = false;
   #isLeaving = false;
   #isLoading = false;
   #zoom = 1;
@@ -102,7 +80,6 @@ export class WebContents extends EventEmitter {
       },
       isDestroyed: () => contents.isDestroyed(),
     };
-    all.set(this.id, this);
   }
 
   /** Takes over a new page from the browser and resumes it. */
@@ -111,7 +88,7 @@ export class WebContents extends EventEmitter {
     this.#isAttached = true;
     this.#expectedUrl = withoutHash(normalize(expectedUrl));
     session.on("Fetch.requestPaused", (paused) => {
-      this.#handlePaused(session, paused).catch((error) => this.#reportFailure(error));
+      this.#handlePaused(session, paused).catch((error) => this.reportFailure(error));
     });
     session.on("Page.frameStartedNavigating", ({ frameId, navigationType }) => {
       if (this.isMainFrame(frameId)) this.#isLeaving = !/sameDocument/i.test(navigationType);
@@ -121,17 +98,17 @@ export class WebContents extends EventEmitter {
     });
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.parentId) return;
-      this.#url = `${frame.url}${frame.urlFragment ?? ""}`;
-      this.#isCrashed = false;
+      this.url = `${frame.url}${frame.urlFragment ?? ""}`;
+      this.hasCrashed = false;
       this.#isLeaving = false;
       this.#isLoading = true;
       if (frame.unreachableUrl)
         this.emit("did-fail-load", {}, -2, "ERR_FAILED", frame.unreachableUrl, true);
-      else this.emit("did-navigate", {}, this.#url);
+      else this.emit("did-navigate", {}, this.url);
     });
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
       if (!this.isMainFrame(frameId)) return;
-      this.#url = url;
+      this.url = url;
       this.emit("did-navigate-in-page", {}, url, true);
     });
     session.on("Page.domContentEventFired", () => {
@@ -152,21 +129,22 @@ export class WebContents extends EventEmitter {
     });
     session.on("Target.targetInfoChanged", ({ targetInfo }) => {
       const { title } = targetInfo;
-      if (title === this.#title) return;
-      this.#title = title;
+      if (title === this.title) return;
+      this.title = title;
       this.emit("page-title-updated", createCancellableEvent({}), title, true);
     });
     session.on("Target.targetCrashed", ({ status, errorCode }) => {
-      this.#isCrashed = true;
+      this.hasCrashed = true;
       this.#dropLink();
       const reason = status === "killed" ? "killed" : "crashed";
       this.emit("render-process-gone", {}, { reason, exitCode: errorCode });
     });
     session.on("Target.targetDestroyed", () => this.#handleDestroyed());
 
-    const failed = (error: unknown) => this.#reportFailure(error);
+    const failed = (error: unknown) => this.reportFailure(error);
     session.send("Fetch.enable", { patterns: this.#patterns }).catch(failed);
     session.send("Page.enable").catch(failed);
+    this.frames.follow(session);
     session.send("Runtime.runIfWaitingForDebugger").catch(failed);
     this.#attach(session);
   }
@@ -180,27 +158,17 @@ export class WebContents extends EventEmitter {
     return this.#page;
   }
 
+  protected get inputSession(): Promise<EngineSession> {
+    return this.#page;
+  }
+
   isMainFrame(frameId: string): boolean {
     return frameId === this.#targetId;
   }
 
   async loadURL(url: string): Promise<void> {
-    const loaded = new Promise<void>((resolve, reject) => {
-      const settle = (act: () => void) => {
-        this.off("did-finish-load", finish);
-        this.off("did-fail-load", fail);
-        this.off("destroyed", gone);
-        act();
-      };
-      const finish = () => settle(resolve);
-      const gone = () => settle(() => reject(new Error(`The window closed while loading ${url}`)));
-      const fail = (_: object, code: number, text: string) =>
-        settle(() => reject(new Error(`${text} (${code}) loading '${url}'`)));
-      this.on("did-finish-load", finish);
-      this.on("did-fail-load", fail);
-      this.on("destroyed", gone);
-    });
-    this.#url = url;
+    const loaded = this.whenLoaded(url);
+    this.url = url;
     this.#expectedUrl = withoutHash(normalize(url));
     if (this.#isAttached) {
       this.#isLeaving = true;
@@ -210,68 +178,32 @@ export class WebContents extends EventEmitter {
     await loaded;
   }
 
-  getURL = (): string => this.#url;
-  getTitle = (): string => this.#title;
   setTitle(title: string): void {
     const expression = `void (document.title = ${JSON.stringify(title)})`;
-    this.#run("Runtime.evaluate", { expression });
+    this.run("Runtime.evaluate", { expression });
   }
   getType = (): "window" => "window";
-  isDestroyed = (): boolean => this.#isDestroyed;
-  isCrashed = (): boolean => this.#isCrashed;
   isLoading = (): boolean => this.#isLoading;
 
   reload(): void {
     this.#isLeaving = true;
-    this.#isCrashed = false;
-    this.#run("Page.reload");
+    this.hasCrashed = false;
+    this.run("Page.reload");
   }
 
   reloadIgnoringCache(): void {
     this.#isLeaving = true;
-    this.#run("Page.reload", { ignoreCache: true });
+    this.run("Page.reload", { ignoreCache: true });
   }
 
   stop(): void {
-    this.#run("Page.stopLoading");
+    this.run("Page.stopLoading");
   }
 
   /** Messages are lost while the page isn't connected, as in Electron. */
   send(channel: string, ...args: unknown[]): void {
-    if (this.#isDestroyed) throw new TypeError("Object has been destroyed");
+    if (this.isClosed) throw new TypeError("Object has been destroyed");
     this.#link?.push(channel, ...args);
-  }
-
-  async executeJavaScript(code: string, userGesture = false): Promise<unknown> {
-    const page = await this.#page;
-    const { result, exceptionDetails } = await page.send("Runtime.evaluate", {
-      expression: code,
-      awaitPromise: true,
-      returnByValue: true,
-      userGesture,
-    });
-    if (!exceptionDetails) return result.value;
-    const { exception, text } = exceptionDetails;
-    throw new Error(exception?.description ?? String(exception?.value ?? text));
-  }
-
-  setWindowOpenHandler(handler: WindowOpenHandler): void {
-    this.windowOpenHandler = handler;
-  }
-
-  undo = () => this.#edit("undo");
-  redo = () => this.#edit("redo");
-  cut = () => this.#edit("cut");
-  copy = () => this.#edit("copy");
-  paste = () => this.#edit("paste");
-  pasteAndMatchStyle = () => this.#edit("pasteAndMatchStyle");
-  delete = () => this.#edit("delete");
-  selectAll = () => this.#edit("selectAll");
-
-  #edit(command: keyof typeof editCommands): void {
-    const commands = [editCommands[command]];
-    this.#run("Input.dispatchKeyEvent", { type: "rawKeyDown", commands });
-    this.#run("Input.dispatchKeyEvent", { type: "keyUp" });
   }
 
   getZoomFactor = (): number => this.#zoom;
@@ -294,36 +226,13 @@ export class WebContents extends EventEmitter {
   /** Zooms by changing the layout size and scaling the result to the window. */
   #applyZoom() {
     const { width, height, scale } = this.#view;
-    this.#run("Emulation.setDeviceMetricsOverride", {
+    this.run("Emulation.setDeviceMetricsOverride", {
       width: Math.ceil(width / this.#zoom),
       height: Math.ceil(height / this.#zoom),
       deviceScaleFactor: scale * this.#zoom,
       mobile: false,
       scale: this.#zoom,
     });
-  }
-
-  /** The tools always open in a separate window. */
-  openDevTools(_options?: Electron.OpenDevToolsOptions): void {
-    this.#page
-      .then(() => openDevTools(this.#targetId))
-      .catch((error) => this.#reportFailure(error));
-  }
-
-  closeDevTools(): void {
-    closeDevTools(this.#targetId).catch((error) => this.#reportFailure(error));
-  }
-
-  isDevToolsOpened = (): boolean => hasDevTools(this.#targetId);
-
-  toggleDevTools(): void {
-    if (this.isDevToolsOpened()) this.closeDevTools();
-    else this.openDevTools();
-  }
-
-  /** The debugging protocol can't select an element in the developer tools. */
-  inspectElement(_x: number, _y: number): void {
-    this.openDevTools();
   }
 
   forcefullyCrashRenderer(): void {
@@ -349,6 +258,23 @@ export class WebContents extends EventEmitter {
     return Promise.all(Array.from({ length: count }, find));
   }
 
+  /** Changes the sandbox of a frame for its next page; null removes it. */
+  async changeFrameSandbox(frameId: string, sandbox: string | null): Promise<void> {
+    const page = await this.#page;
+    const { backendNodeId } = await page.send("DOM.getFrameOwner", { frameId });
+    const { object } = await page.send("DOM.resolveNode", { backendNodeId });
+    const { objectId = "" } = object;
+    await page.send("Runtime.callFunctionOn", {
+      objectId,
+      functionDeclaration: `function (value) {
+        if (value === null) this.removeAttribute("sandbox");
+        else this.setAttribute("sandbox", value);
+      }`,
+      arguments: [{ value: sandbox }],
+    });
+    await page.send("Runtime.releaseObject", { objectId });
+  }
+
   /** Opens an empty window without the page's scripts noticing. */
   async openEmptyPage(): Promise<void> {
     const page = await this.#page;
@@ -361,7 +287,7 @@ export class WebContents extends EventEmitter {
 
   /** Closes the page without a "beforeunload" event. */
   close(): void {
-    if (this.#isDestroyed) return;
+    if (this.isClosed) return;
     this.#page.then(() =>
       engine.browser.send("Target.closeTarget", { targetId: this.#targetId }).catch(() => {}),
     );
@@ -370,19 +296,6 @@ export class WebContents extends EventEmitter {
   /** Called when the window closes before its page exists, or when the browser has ended. */
   abandon(): void {
     this.#handleDestroyed();
-  }
-
-  #run<Name extends keyof Commands>(method: Name, params?: Commands[Name]["params"]): void {
-    this.#page
-      .then((page) => page.send(method, params))
-      .catch((error) => this.#reportFailure(error));
-  }
-
-  #reportFailure(error: unknown) {
-    // Commands to a closed page fail as expected.
-    if (this.#isDestroyed || this.#isCrashed || !engine.isRunning) return;
-    if (/session with given id|Target closed|Invalid InterceptionId/i.test(String(error))) return;
-    console.error(`The page of window ${this.id}:`, error);
   }
 
   get #patterns() {
@@ -395,17 +308,26 @@ export class WebContents extends EventEmitter {
 
   /** Called when the request rules have changed. */
   renewPatterns(): void {
-    if (this.#isAttached) this.#run("Fetch.enable", { patterns: this.#patterns });
+    if (this.#isAttached) this.run("Fetch.enable", { patterns: this.#patterns });
   }
 
   async #handlePaused(session: EngineSession, paused: PausedRequest) {
-    const { request, requestId, resourceType } = paused;
+    const { request, requestId, resourceType, frameId } = paused;
     if (request.url.startsWith(greetingAddress)) return this.#greet(session, paused);
     if (resourceType !== "Document") return webRequest.handle(this, session, paused);
+    if (this.frames.handleRequest(request.url, frameId)) {
+      const responseHeaders = [{ name: "Content-Type", value: "text/html" }];
+      return session.send("Fetch.fulfillRequest", {
+        requestId,
+        responseCode: 200,
+        responseHeaders,
+      });
+    }
     if (this.#mayLoadDocument(paused)) return session.send("Fetch.continueRequest", { requestId });
     // "Aborted" keeps the current page; "BlockedByClient" shows an error inside the frame.
-    const errorReason = this.isMainFrame(paused.frameId) ? "Aborted" : "BlockedByClient";
-    return session.send("Fetch.failRequest", { requestId, errorReason });
+    const errorReason = this.isMainFrame(frameId) ? "Aborted" : "BlockedByClient";
+    await session.send("Fetch.failRequest", { requestId, errorReason });
+    if (this.isMainFrame(frameId)) this.frames.handleRefusedNavigation(request.url);
   }
 
   /**
@@ -423,7 +345,7 @@ export class WebContents extends EventEmitter {
 
   mayNavigate(url: string): boolean {
     const wanted = withoutHash(url);
-    if (wanted === this.#expectedUrl || wanted === withoutHash(normalize(this.#url))) return true;
+    if (wanted === this.#expectedUrl || wanted === withoutHash(normalize(this.url))) return true;
     const event = createCancellableEvent({ url, isMainFrame: true, isSameDocument: false });
     this.emit("will-navigate", event, url);
     if (event.defaultPrevented) return false;
@@ -442,7 +364,7 @@ export class WebContents extends EventEmitter {
       console.warn(`>> Refused the page channel to ${describeStranger(url)}.`);
       return session.send("Fetch.fulfillRequest", { requestId, responseCode: 403 });
     }
-    this.#url = url;
+    this.url = url;
     this.#dropLink();
     const { link, address } = await pageServer.admit({
       invoke: (channel, args) => this.#callsFor(channel).dispatchInvoke(this, channel, args),
@@ -469,10 +391,10 @@ export class WebContents extends EventEmitter {
   }
 
   #handleDestroyed() {
-    if (this.#isDestroyed) return;
-    this.#isDestroyed = true;
+    if (this.isClosed) return;
+    this.isClosed = true;
     this.#dropLink();
-    all.delete(this.id);
+    allContents.delete(this.id);
     this.emit("destroyed", {});
     this.#owner.handleClosed();
     this.removeAllListeners();
@@ -507,7 +429,8 @@ const describeStranger = (url: string): string =>
     : "an unknown page";
 
 webRequest.onChange = () => {
-  for (const contents of all.values()) contents.renewPatterns();
+  for (const contents of allContents.values())
+    if (contents instanceof WebContents) contents.renewPatterns();
 };
 
 hostCalls.handle("host:find-paths", ({ sender }: InvokeEvent, key: number, count: number) =>
@@ -522,8 +445,8 @@ hostCalls.on("host:context-menu", ({ sender }: MessageEvent, click: object) =>
 );
 
 export const webContents = {
-  fromId: (id: number) => all.get(id),
-  getAllWebContents: () => [...all.values()],
+  fromId: (id: number) => allContents.get(id),
+  getAllWebContents: () => [...allContents.values()],
   getFocusedWebContents: () => null as WebContents | null,
 } satisfies Calls<
   Pick<typeof Electron.webContents, "fromId" | "getAllWebContents" | "getFocusedWebContents">

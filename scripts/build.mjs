@@ -140,6 +140,11 @@ async function buildHostBundles() {
   });
   await build({
     ...pageBundle,
+    entryPoints: { "host-frame": join(root, "host/frame/index.ts") },
+    outdir: dist,
+  });
+  await build({
+    ...pageBundle,
     entryPoints: { "screenshot-bridge": join(root, "app/context-bridge/screenshot.ts") },
     outdir: dist,
     alias: { electron: join(root, "host/page/index.ts") },
@@ -151,9 +156,17 @@ async function buildHostBundles() {
     entryPoints: {
       "dist/start": join(root, "app/page-start/index.ts"),
       "dist/screenshot": join(root, "app/screenshot/index.ts"),
-      "assets/webapp-bridge": join(root, "app/assets/webapp-bridge.ts"),
     },
     outdir: join(buildFolder, "app"),
+  });
+  // Embedded pages load this script in the form that Electron expects.
+  await build({
+    ...pageBundle,
+    format: "cjs",
+    external: ["electron"],
+    sourcemap: false,
+    entryPoints: { "webapp-bridge": join(root, "app/assets/webapp-bridge.ts") },
+    outdir: join(buildFolder, "app/assets"),
   });
 }
 

@@ -34,6 +34,15 @@ export class EngineSession {
     this.on(name, once);
   }
 
+  /** The session of a frame inside this page, by the id from "Target.attachedToTarget". */
+  child(id: string): EngineSession {
+    return this.connection.session(id);
+  }
+
+  forgetChild(id: string): void {
+    this.connection.forget(id);
+  }
+
   handleEvent(name: string, event: unknown): void {
     // Copied, because listeners can add or remove others.
     for (const listener of [...(this.#listeners.get(name) ?? [])]) listener(event as never);

@@ -32,6 +32,8 @@ export interface PausedRequest {
   request: EngineRequest;
   frameId: string;
   resourceType: string;
+  /** Set when the request follows a redirect. */
+  redirectedRequestId?: string;
   responseErrorReason?: string;
   responseStatusCode?: number;
   responseStatusText?: string;
@@ -87,7 +89,15 @@ export interface Commands {
   "Target.openDevTools": Command<{ targetId: string; panelId?: string }, { targetId: string }>;
   "Target.detachFromTarget": Command<{ sessionId: string }>;
   "Page.enable": Command;
-  "Page.navigate": Command<{ url: string }, { errorText?: string }>;
+  "Page.navigate": Command<
+    { url: string; frameId?: string },
+    { errorText?: string; loaderId?: string; isDownload?: boolean }
+  >;
+  "Page.addScriptToEvaluateOnNewDocument": Command<{
+    source: string;
+    worldName?: string;
+    runImmediately?: boolean;
+  }>;
   "Page.reload": Command<{ ignoreCache?: boolean }>;
   "Page.stopLoading": Command;
   "Page.bringToFront": Command;
@@ -99,6 +109,13 @@ export interface Commands {
   "Page.captureScreenshot": Command<{ format?: string }, { data: string }>;
   "Page.crash": Command;
   "Page.createIsolatedWorld": Command<{ frameId: string }, { executionContextId: number }>;
+  "Runtime.enable": Command;
+  "Runtime.addBinding": Command<{ name: string; executionContextName?: string }>;
+  "Runtime.callFunctionOn": Command<{
+    objectId: string;
+    functionDeclaration: string;
+    arguments?: { value: unknown }[];
+  }>;
   "Runtime.runIfWaitingForDebugger": Command;
   "Runtime.evaluate": Command<
     {
@@ -112,6 +129,8 @@ export interface Commands {
   >;
   "Runtime.releaseObject": Command<{ objectId: string }>;
   "DOM.getFileInfo": Command<{ objectId: string }, { path: string }>;
+  "DOM.getFrameOwner": Command<{ frameId: string }, { backendNodeId: number }>;
+  "DOM.resolveNode": Command<{ backendNodeId: number }, { object: { objectId?: string } }>;
   "Fetch.enable": Command<{
     patterns: { urlPattern?: string; resourceType?: string; requestStage?: string }[];
   }>;
@@ -122,6 +141,7 @@ export interface Commands {
     responsePhrase?: string;
     responseHeaders?: Header[];
   }>;
+  "Fetch.getResponseBody": Command<{ requestId: string }, { body: string; base64Encoded: boolean }>;
   "Fetch.failRequest": Command<{ requestId: string; errorReason: string }>;
   "Fetch.fulfillRequest": Command<{
     requestId: string;
@@ -139,7 +159,10 @@ export interface Commands {
   }>;
   "Storage.getCookies": Command<object, { cookies: EngineCookie[] }>;
   "Storage.setCookies": Command<{ cookies: object[] }>;
-  "Network.deleteCookies": Command<{ name: string; url?: string }>;
+  "Network.enable": Command<{ maxTotalBufferSize?: number; maxResourceBufferSize?: number }>;
+  "Network.setUserAgentOverride": Command<{ userAgent: string }>;
+  "Network.setCacheDisabled": Command<{ cacheDisabled: boolean }>;
+  "Inspector.enable": Command;
 }
 
 export interface Events {
@@ -155,11 +178,25 @@ export interface Events {
   "Target.targetDestroyed": { targetId: string };
   "Target.targetCrashed": { targetId: string; status: string; errorCode: number };
   "Page.frameStartedNavigating": { frameId: string; navigationType: string };
+  "Page.frameStartedLoading": { frameId: string };
   "Page.frameStoppedLoading": { frameId: string };
   "Page.frameNavigated": { frame: Frame };
   "Page.navigatedWithinDocument": { frameId: string; url: string };
   "Page.domContentEventFired": object;
   "Page.loadEventFired": object;
   "Page.javascriptDialogOpening": { type: string; message: string };
+  "Page.windowOpen": { url: string; windowName: string; windowFeatures: string[] };
+  "Runtime.bindingCalled": { name: string; payload: string };
+  "Inspector.targetCrashed": object;
+  "Network.requestWillBeSent": {
+    requestId: string;
+    frameId?: string;
+    type?: string;
+    request: EngineRequest;
+  };
+  "Network.loadingFailed": { requestId: string; errorText: string };
+  "Network.responseReceivedExtraInfo": {
+    blockedCookies: { blockedReasons: string[]; cookie?: EngineCookie }[];
+  };
   "Fetch.requestPaused": PausedRequest;
 }

@@ -26,14 +26,16 @@ export interface ContextMenuClick {
   pageURL: string;
 }
 
-export function reportContextMenus(report: (click: ContextMenuClick) => void): void {
+export function reportContextMenus(
+  report: (click: ContextMenuClick, event: MouseEvent) => void,
+): void {
   window.addEventListener("contextmenu", (event) => {
     if (event.defaultPrevented) return;
     event.preventDefault();
     const path = event.composedPath();
     const target = path.find((item) => item instanceof Element) ?? null;
     const link = path.find((item) => item instanceof HTMLAnchorElement);
-    report({
+    const click: ContextMenuClick = {
       x: event.clientX,
       y: event.clientY,
       isEditable: isEditable(target),
@@ -43,6 +45,7 @@ export function reportContextMenus(report: (click: ContextMenuClick) => void): v
       srcURL: target instanceof HTMLImageElement ? target.currentSrc : "",
       mediaType: target instanceof HTMLImageElement ? "image" : "none",
       pageURL: location.href,
-    });
+    };
+    report(click, event);
   });
 }

@@ -14,6 +14,7 @@ import { replaceNotifications } from "./notification";
 import { drawMenus } from "./pop-up-menu";
 import { streamSources } from "./source-stream";
 import { nameShell } from "./user-agent";
+import { defineWebview } from "./webview";
 
 export { contextBridge } from "./context-bridge";
 export { webUtils } from "./files";
@@ -27,6 +28,7 @@ drawMenus();
 replaceNotifications();
 streamSources();
 followDragRegion();
+defineWebview();
 // Registered last, so that the page's listeners run first.
 cancelBrowserKeys(() => host.send("toggle-dev-tools"));
 reportContextMenus((click) => host.send("context-menu", click));

@@ -1,7 +1,6 @@
 /** Lets the main process decide about navigation and new windows. */
 import { host } from "./ipc-renderer";
-
-type Disposition = "new-window" | "foreground-tab" | "background-tab";
+import { type Disposition, followNewWindowLinks } from "./new-window-links";
 
 /** Asks the main process, which then expects the new window. */
 function mayOpen(url: string, frameName: string, features: string, disposition: Disposition) {
@@ -18,33 +17,6 @@ function guardWindowOpen() {
     // "popup" opens a window without an address bar. The main process sets its size.
     return open(url, target, "popup");
   };
-}
-
-function findLink(event: MouseEvent): HTMLAnchorElement | null {
-  const link = event
-    .composedPath()
-    .find((element) => element instanceof HTMLAnchorElement && element.href !== "");
-  return (link as HTMLAnchorElement | undefined) ?? null;
-}
-
-/**
- * Handles links that open a new window because of their target, the middle mouse button or a
- * modifier key.
- */
-function guardLinks() {
-  const handle = (event: MouseEvent) => {
-    if (event.defaultPrevented || event.button > 1) return;
-    const link = findLink(event);
-    if (!link) return;
-    const asksForTab = event.button === 1 || event.ctrlKey || event.metaKey;
-    const isForNewWindow = !["", "_self", "_top", "_parent"].includes(link.target);
-    if (!asksForTab && !event.shiftKey && !isForNewWindow) return;
-    event.preventDefault();
-    window.open(link.href, "_blank", event.shiftKey ? "popup" : "");
-  };
-  // Runs after the page's listeners, which may have handled the click.
-  window.addEventListener("click", handle);
-  window.addEventListener("auxclick", handle);
 }
 
 /** Asks the main process before the page begins to unload. */
@@ -86,7 +58,9 @@ function refuseDrops() {
 
 export function guardNavigation(): void {
   guardWindowOpen();
-  guardLinks();
+  followNewWindowLinks((url, disposition) =>
+    window.open(url, "_blank", disposition === "new-window" ? "popup" : ""),
+  );
   guardAddress();
   refuseDrops();
 }

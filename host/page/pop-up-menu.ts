@@ -1,5 +1,5 @@
 /**
- * Draws context menus in the page. The focus doesn't move, so that commands such as "Paste" apply
+ * Draws context menus in the page. Elements keep the focus, so that commands such as "Paste" apply
  * to the right field.
  */
 import { lookRules } from "@host/look";
@@ -99,6 +99,22 @@ class MenuPanel {
   }
 }
 
+/** Keys only reach this page while no frame inside it has the focus. */
+function takeFocusFromFrame(layer: HTMLElement): { giveBack(): void } {
+  const { activeElement } = document;
+  const isFrame = activeElement?.matches("iframe, webview-frame") ?? false;
+  if (isFrame) {
+    layer.tabIndex = -1;
+    layer.focus({ preventScroll: true });
+  }
+  return {
+    giveBack: () => {
+      if (isFrame && activeElement instanceof HTMLElement)
+        activeElement.focus({ preventScroll: true });
+    },
+  };
+}
+
 function showMenu(items: MenuItemView[], place: Place, close: (command: number | null) => void) {
   const layer = document.createElement("div");
   const root = layer.attachShadow({ mode: "closed" });
@@ -118,6 +134,7 @@ function showMenu(items: MenuItemView[], place: Place, close: (command: number |
   };
   const finish = (command: number | null) => {
     listening.abort();
+    focus.giveBack();
     layer.remove();
     close(command);
   };
@@ -179,6 +196,7 @@ function showMenu(items: MenuItemView[], place: Place, close: (command: number |
   // A popover is in the top layer, above the page's own dialogs.
   layer.popover = "manual";
   layer.showPopover();
+  const focus = takeFocusFromFrame(layer);
   open(items, place);
   return () => finish(null);
 }
@@ -193,6 +211,9 @@ export function drawMenus(): void {
     },
     { capture: true },
   );
+  host.on("menu-place", (_, screenX: number, screenY: number) => {
+    pointer = { x: screenX - window.screenX, y: screenY - window.screenY };
+  });
   host.on("show-menu", (_, id: number, items: MenuItemView[], place: Place | null) => {
     closeLast();
     closeLast = showMenu(items, place ?? pointer, (command) => {

@@ -5,6 +5,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
+import { findBrowser } from "@host/engine/program";
 import { openDisplay } from "@root/scripts/display.mjs";
 import type * as Electron from "electron";
 import { build } from "esbuild";
@@ -15,6 +16,8 @@ const pageFile = `<!doctype html>
   <head><meta charset="utf-8"><title>Little page</title><script src="dist/bridge.js"></script></head>
   <body><a id="link" href="https://example.com/">Link</a><textarea id="text">Text</textarea></body>
 </html>`;
+
+const browserWithCamera = "browser-with-camera";
 
 // Bundled CommonJS packages use `require` for Node.js modules.
 const requireForPackages =
@@ -42,10 +45,12 @@ async function buildApplication(folder: string): Promise<void> {
       target: "chrome130",
       format: "iife",
       alias: { electron: join(host, "page/index.ts") },
-      entryPoints: { bridge: "testing/page.ts" },
+      entryPoints: { bridge: "testing/page.ts", "host-frame": "frame/index.ts" },
       outdir: dist,
     }),
   ]);
+  const browser = `#!/bin/sh\nexec "${findBrowser()}" --use-fake-device-for-media-stream "$@"`;
+  writeFileSync(join(folder, browserWithCamera), browser, { mode: 0o755 });
   writeFileSync(join(folder, "index.html"), pageFile);
   writeFileSync(join(folder, "package.json"), '{ "name": "little", "version": "1.2.3" }');
 }
@@ -54,6 +59,8 @@ export interface TestApplication {
   readonly folder: string;
   readonly display: string;
   readonly userData: string;
+  /** For `TAVRIX_BROWSER`: the browser with a pretended camera and microphone. */
+  readonly browserWithCamera: string;
   /** Address of the application's page file. */
   pageUrl(query?: string): string;
   start(options?: StartOptions): Promise<RunningApplication>;
@@ -148,6 +155,7 @@ export async function prepareApplication({
     folder: application,
     display: display.name,
     userData: join(config, "little"),
+    browserWithCamera: join(application, browserWithCamera),
     pageUrl: (query = "") => `${pathToFileURL(join(application, "index.html")).href}${query}`,
     start,
     stop: async () => {

@@ -1,0 +1,270 @@
+/** Embedded pages (`<webview>`) in a real browser. */
+import { execFileSync } from "node:child_process";
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import {
+  prepareApplication,
+  type RunningApplication,
+  type TestApplication,
+  waitUntil,
+} from "@host/testing/application";
+import { startWebSite, type WebSite } from "@host/testing/web-site";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+
+const pdf = `%PDF-1.4
+1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 400 400] /Annots [4 0 R]>> endobj
+4 0 obj <</Type /Annot /Subtype /Link /Rect [0 0 400 400] /A <</S /URI /URI (https://example.com/pdf)>>>> endobj
+trailer <</Root 1 0 R>>`;
+
+const page = (title: string, body = "") => `<!doctype html><title>${title}</title>
+  <link rel="icon" href="/${title}.png"><script>seen = typeof bridged</script>
+  <body style="margin: 0">${body}`;
+
+let site: WebSite;
+let application: TestApplication;
+let app: RunningApplication;
+
+beforeAll(async () => {
+  site = await startWebSite({
+    "/first": page("first", '<a id="next" href="/strict" target="_top">Next</a>'),
+    "/strict": {
+      body: page("strict"),
+      headers: {
+        "X-Frame-Options": "DENY",
+        "Content-Security-Policy": "default-src 'unsafe-inline'; frame-ancestors 'none'",
+      },
+    },
+    "/windows": page("windows", '<a id="link" href="/linked" target="_blank">Link</a>'),
+    "/login": {
+      body: page("login", '<script>document.cookie = "script=1; SameSite=Strict"</script>'),
+      headers: { "Set-Cookie": ["lax=1; SameSite=Lax; HttpOnly", "strict=1; SameSite=Strict"] },
+    },
+    "/home": page("home"),
+    "/editor": page("editor", '<textarea style="position: fixed; inset: 0">word</textarea>'),
+    "/file.pdf": { body: pdf, type: "application/pdf" },
+    "/form": page("form", '<form action="/file.pdf" method="post"></form>'),
+    "/broken": null,
+  });
+  application = await prepareApplication();
+  writeFileSync(join(application.folder, "preload.js"), "window.bridged = true;");
+  app = await application.start({ env: { TAVRIX_BROWSER: application.browserWithCamera } });
+  await app.run(
+    async ({ BrowserWindow, Menu }, url, preload) => {
+      const window = new BrowserWindow({ width: 600, height: 400, x: 100, y: 100, frame: false });
+      const { webContents } = window;
+      const requests: string[] = [];
+      Object.assign(globalThis, { requests });
+      window.on("close", (event) => {
+        event.preventDefault();
+        requests.push("close");
+      });
+      webContents.on("will-navigate", (event) => event.preventDefault());
+      webContents.on("will-attach-webview", (_event, preferences) => {
+        preferences.preload = preload;
+      });
+      webContents.on("did-attach-webview", (_event, embedded) => {
+        embedded.setWindowOpenHandler(({ url: wanted, disposition }) => {
+          requests.push(`${disposition} ${wanted}`);
+          return { action: "deny" };
+        });
+        embedded.on("context-menu", () => Menu.buildFromTemplate([{ role: "cut" }]).popup());
+      });
+      await window.loadURL(url);
+    },
+    application.pageUrl(),
+    join(application.folder, "preload.js"),
+  );
+  await runInPage("document.body.innerHTML = ''; document.body.style.margin = 0; window.mark = 1;");
+});
+afterAll(async () => {
+  await application?.stop();
+  site?.stop();
+});
+afterEach(() => runInPage("view.remove();"));
+
+const runInPage = (code: string): Promise<unknown> =>
+  app.run(
+    ({ BrowserWindow }, body) =>
+      BrowserWindow.getAllWindows()[0]?.webContents.executeJavaScript(body, true),
+    `(async () => { ${code} })()`,
+  );
+
+/** Runs code in the embedded page. */
+const runInside = (code: string): Promise<unknown> =>
+  runInPage(`return view.executeJavaScript(${JSON.stringify(code)}, true);`);
+
+/** Adds an embedded page and waits until it has loaded. Its events are collected in `events`. */
+async function embed(path: string, attributes: Record<string, string> = {}): Promise<void> {
+  await runInPage(`
+    window.view = document.createElement("webview");
+    window.events = [];
+    for (const name of ["did-start-loading", "did-stop-loading", "did-finish-load", "dom-ready",
+      "did-fail-load", "did-navigate", "will-navigate", "page-title-updated", "page-favicon-updated"])
+      view.addEventListener(name, (event) => {
+        const { url, title, favicons, errorCode } = event;
+        events.push([name, url ?? title ?? favicons ?? errorCode].flat().filter(Boolean).join(" "));
+      });
+    const attributes = ${JSON.stringify({ src: site.origin + path, ...attributes })};
+    for (const [name, value] of Object.entries(attributes)) view.setAttribute(name, value);
+    view.style.cssText = "position: fixed; inset: 0";
+    const loaded = new Promise((resolve) => view.addEventListener("did-stop-loading", resolve));
+    document.body.append(view);
+    await loaded;`);
+}
+
+const load = (path: string) =>
+  runInPage(`await view.loadURL(${JSON.stringify(site.origin + path)});`);
+
+/** Everything that pages have requested since the last call. */
+const takeRequests = () =>
+  app.run(() => (Reflect.get(globalThis, "requests") as string[]).splice(0));
+
+const countRequests = () => app.run(() => (Reflect.get(globalThis, "requests") as string[]).length);
+
+const use = (...steps: (string | number)[]) =>
+  execFileSync("xdotool", steps.map(String), {
+    env: { ...process.env, DISPLAY: application.display },
+  });
+
+test("a page is embedded after its bridge script, and tells how it loads", async () => {
+  await embed("/first", { useragent: "Client/1" });
+  expect(await runInPage("return events.splice(0);")).toEqual([
+    "did-start-loading",
+    `did-navigate ${site.origin}/first`,
+    "page-title-updated first",
+    `page-favicon-updated ${site.origin}/first.png`,
+    "dom-ready",
+    "did-finish-load",
+    "did-stop-loading",
+  ]);
+  expect(await runInside("[seen, navigator.userAgent]")).toEqual(["boolean", "Client/1"]);
+
+  // A page that doesn't want to be in a frame, through a link that leaves frames.
+  await runInside("next.click()");
+  await waitUntil("the next page", () => runInPage("return events.includes('did-stop-loading');"));
+  expect(await runInPage("return [events[1], view.getTitle(), view.canGoBack()];")).toEqual([
+    `will-navigate ${site.origin}/strict`,
+    "strict",
+    true,
+  ]);
+  await runInPage("view.goBack();");
+  await waitUntil("the first page", () => runInPage("return view.getTitle() === 'first';"));
+  expect(await runInPage("return [view.canGoBack(), view.canGoForward()];")).toEqual([false, true]);
+});
+
+test("failures have Chromium's numbers, and the page can be loaded again", async () => {
+  await embed("/broken");
+  expect(await runInPage("return events;")).toEqual([
+    "did-start-loading",
+    "did-fail-load -324",
+    "did-stop-loading",
+  ]);
+  const open = (url: string) => runInPage(`await view.loadURL("${url}");`);
+  await expect(open("file:///etc/hostname")).rejects.toThrow("-301");
+  await load("/home");
+  expect(await runInPage("return view.getTitle();")).toBe("home");
+});
+
+test("new windows are refused and told", async () => {
+  await embed("/windows");
+  expect(await runInside("link.click(); String(open('krt:command', '_blank'))")).toBe("null");
+  await waitUntil("both requests", async () => (await countRequests()) === 2);
+  expect(await takeRequests()).toEqual([
+    `foreground-tab ${site.origin}/linked`,
+    "foreground-tab krt:command",
+  ]);
+});
+
+test("a login holds in the next view, but not in one with its own session", async () => {
+  await embed("/login");
+  await runInPage("view.remove();");
+  await embed("/home");
+  const readCookies = () => site.requests.findLast(({ path }) => path === "/home")?.cookie;
+  expect(readCookies()?.split("; ").sort()).toEqual(["lax=1", "script=1", "strict=1"]);
+  await runInPage("view.remove();");
+  await embed("/home", { partition: "chat-file" });
+  expect(readCookies()).toBe("");
+  expect(await runInside("try { document.cookie } catch { 'none' }")).toBe("none");
+});
+
+test("an embedded page reaches neither our page nor files, and gets no camera", async () => {
+  await embed("/home");
+  const attempts = `
+    const attempt = (act) => Promise.resolve().then(act).then(() => "reached", () => "refused");
+    Promise.all([
+      attempt(() => parent.document.body.id),
+      attempt(() => { top.location = "/first"; }),
+      attempt(() => fetch("file:///etc/hostname")),
+      attempt(() => navigator.mediaDevices.getUserMedia({ video: true })),
+      attempt(() => navigator.mediaDevices.getUserMedia({ audio: true })),
+      Notification.requestPermission(),
+      typeof bridge,
+      typeof hostReport,
+    ])`;
+  expect(await runInside(attempts)).toEqual([
+    ...Array(5).fill("refused"),
+    "denied",
+    "undefined",
+    "undefined",
+  ]);
+});
+
+test("keys and context menus belong to the embedded page", async () => {
+  await embed("/editor");
+  const read = () => runInside("document.querySelector('textarea').value");
+  const hasFocus = () =>
+    runInside("document.hasFocus() && document.activeElement.matches('textarea')");
+  /** Clicks only reach what has been drawn. */
+  const waitForMenu = async () => {
+    await waitUntil("the menu", () => runInPage("return document.querySelector('[popover]');"));
+    await runInPage("return new Promise((done) => requestAnimationFrame(() => setTimeout(done)));");
+  };
+
+  await waitUntil("the editor", () => {
+    use("mousemove", 300, 300, "click", 1);
+    return hasFocus();
+  });
+  use("key", "F5", "ctrl+n", "F1", "ctrl+a", "type", "new");
+  await waitUntil("the text", async () => (await read()) === "new");
+  use("key", "ctrl+a", "click", 3);
+  await waitForMenu();
+  await waitUntil("the menu's end", async () => {
+    use("key", "Escape");
+    return runInPage("return document.querySelector('[popover]') === null;");
+  });
+  await waitUntil("the focus", hasFocus);
+  use("click", 3);
+  await waitForMenu();
+  use("mousemove", 330, 318, "click", 1);
+  await waitUntil("the cut", async () => (await read()) === "");
+  use("type", "more");
+  await waitUntil("the text", async () => (await read()) === "more");
+  expect(await runInPage("return mark;")).toBe(1);
+});
+
+test("PDFs are shown, and their links ask for a new window", async () => {
+  await embed("/file.pdf");
+  await waitUntil("the link", async () => {
+    use("mousemove", 450, 300, "click", 1);
+    return (await countRequests()) > 0;
+  });
+  expect((await takeRequests())[0]).toBe("foreground-tab https://example.com/pdf");
+  use("key", "F5");
+
+  // The result of a form is requested once, although the browser shows no PDFs in a sandbox.
+  await load("/form");
+  await runInPage("events.length = 0;");
+  await runInside("document.forms[0].submit()");
+  await waitUntil("the result", () => runInPage("return events.includes('did-finish-load');"));
+  const results = site.requests.filter(({ path }) => path === "/file.pdf");
+  expect(results.map(({ method }) => method)).toEqual(["GET", "GET", "POST"]);
+
+  await load("/home");
+  expect(await runInside("document.title")).toBe("home");
+  expect(await runInPage("return mark;")).toBe(1);
+
+  await app.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]?.close());
+  await waitUntil("the window to ask", async () => (await takeRequests()).includes("close"));
+});

@@ -1,0 +1,51 @@
+/** A small web site on this machine, for tests of pages from another origin. */
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+
+export interface SiteAnswer {
+  body?: string;
+  type?: string;
+  headers?: Record<string, string | string[]>;
+}
+
+export interface WebSite {
+  readonly origin: string;
+  readonly requests: { method?: string; path: string; cookie: string }[];
+  stop(): void;
+}
+
+/** @param pages are answered with HTML unless they say otherwise; null breaks the connection */
+export async function startWebSite(
+  pages: Record<string, string | SiteAnswer | null>,
+): Promise<WebSite> {
+  const requests: WebSite["requests"] = [];
+  const server = createServer((request, response) => {
+    const {
+      method,
+      url: path = "",
+      headers: { cookie = "" },
+    } = request;
+    requests.push({ method, path, cookie });
+    const page = pages[path];
+    if (page === null) {
+      request.socket.destroy();
+      return;
+    }
+    const {
+      body = "",
+      type = "text/html; charset=utf-8",
+      headers = {},
+    } = typeof page === "string" ? { body: page } : (page ?? {});
+    response.writeHead(page === undefined ? 404 : 200, { "Content-Type": type, ...headers });
+    response.end(body);
+  });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  return {
+    origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    requests,
+    stop: () => {
+      server.close();
+      server.closeAllConnections();
+    },
+  };
+}

@@ -1,5 +1,9 @@
 import { expect, test, vi } from "vitest";
 
+vi.mock("electron", () => ({
+  contextBridge: { executeInMainWorld: ({ func }: Electron.ExecutionScript) => func() },
+}));
+
 test("a web page's dialogs become addresses for the view around it, or refusals", async () => {
   const open = vi.spyOn(window, "open").mockReturnValue(null);
   await import("./webapp-bridge");

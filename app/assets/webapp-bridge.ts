@@ -3,8 +3,9 @@
  * and "prompt" are refused, and "alert" becomes an address that the view around the page catches
  * and shows as a message.
  */
+import { contextBridge } from "electron";
 
-/** Its source text is injected into the page's own script world. */
+/** Runs among the page's own scripts, and can only use what is defined inside. */
 function replaceDialogs(): void {
   const refuse = (name: string) => () => {
     console.log(`The function "${name}" is disabled in the web view.`);
@@ -19,10 +20,4 @@ function replaceDialogs(): void {
   });
 }
 
-const script = document.createElement("script");
-script.textContent = `(${replaceDialogs})()`;
-// The document may still be without any element.
-(document.documentElement ?? document).append(script);
-script.remove();
-
-export {};
+contextBridge.executeInMainWorld({ func: replaceDialogs });

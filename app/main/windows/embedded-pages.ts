@@ -1,5 +1,6 @@
 /** Embedded web pages (`<webview>`). */
-import { app, BrowserWindow, shell, type WebContents } from "electron";
+import { join } from "node:path";
+import { app, BrowserWindow, shell, type WebContents, type WebPreferences } from "electron";
 import type { Payload } from "@/constants/channels";
 import { remoteEvents } from "@/constants/remote-events";
 import { bindContextMenu } from "./context-menu";
@@ -12,8 +13,32 @@ interface PageHolder {
   ): void;
 }
 
-/** Reports new-window requests of embedded pages to the page that embeds them. */
+/** Returns whether the page may be embedded, and limits what it can do. */
+export function prepareEmbeddedPage(
+  preferences: WebPreferences,
+  { src = "" }: Record<string, string>,
+): boolean {
+  Object.assign(preferences, {
+    preload: join(app.getAppPath(), "assets", "webapp-bridge.js"),
+    nodeIntegration: false,
+    nodeIntegrationInSubFrames: false,
+    nodeIntegrationInWorker: false,
+    contextIsolation: true,
+    sandbox: true,
+    webSecurity: true,
+    // Shows PDFs.
+    plugins: true,
+  } satisfies WebPreferences);
+  return URL.canParse(src) && /^https?:$/.test(new URL(src).protocol);
+}
+
+/** Also reports new-window requests of embedded pages to the page that embeds them. */
 export function bindEmbeddedPages(contents: WebContents, holder: PageHolder): void {
+  contents.on("will-attach-webview", (event, preferences, attributes) => {
+    if (prepareEmbeddedPage(preferences, attributes)) return;
+    event.preventDefault();
+    console.warn(">> Refused to embed a page that isn't from the web.");
+  });
   contents.on("did-attach-webview", (_event, embedded) => {
     embedded.setWindowOpenHandler(({ url, frameName, features, disposition, referrer }) => {
       const { url: referrerUrl, policy } = referrer;

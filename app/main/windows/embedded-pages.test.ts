@@ -1,0 +1,34 @@
+import type { WebPreferences } from "electron";
+import { expect, test, vi } from "vitest";
+
+vi.mock("electron", () => ({ app: { getAppPath: () => "/opt/tavrix/app" } }));
+
+const { prepareEmbeddedPage } = await import("./embedded-pages");
+
+test.each([
+  ["https://example.com/a?b#c", true],
+  ["HTTP://127.0.0.1:8080", true],
+  ["file:///etc/hostname", false],
+  ["javascript:alert(1)", false],
+  ["https:", false],
+  [undefined, false],
+])("whether %s may be embedded: %s", (src, expected) => {
+  expect(prepareEmbeddedPage({}, src === undefined ? {} : { src })).toBe(expected);
+});
+
+test("an embedded page gets its bridge and no access to the system, whatever was asked for", () => {
+  const preferences: WebPreferences = {
+    nodeIntegration: true,
+    contextIsolation: false,
+    preload: "/tmp/other.js",
+    partition: "chat-file",
+  };
+  prepareEmbeddedPage(preferences, { src: "https://example.com/" });
+  expect(preferences).toMatchObject({
+    nodeIntegration: false,
+    contextIsolation: true,
+    sandbox: true,
+    preload: "/opt/tavrix/app/assets/webapp-bridge.js",
+    partition: "chat-file",
+  });
+});

@@ -611,6 +611,7 @@ export const zhCN = {
   "diagnostics.startingDiagnoseNetwork":
     "开始诊断：服务器 {url}，账号 {account}，客户端版本 {version}",
   "diagnostics.suggestions": "解决建议",
+  "diagnostics.toolMissing": "此电脑无法运行 {tool}，已跳过这项检查。",
   "diagnostics.tracerouteError": "无法跟踪到 {hostname} 的网络路径。",
   "diagnostics.tracerouteInfo": "已跟踪到 {hostname} 的网络路径。",
   "diagnostics.waitForDiagnosing": "请稍后，正在诊断网络问题……",

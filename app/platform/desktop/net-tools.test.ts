@@ -47,6 +47,18 @@ test("only names of hosts and addresses reach a program", async () => {
   expect(started).toHaveBeenCalledTimes(5);
 });
 
+test("a program that the system doesn't have says nothing about the host", async () => {
+  const failure = Object.assign(new Error("spawn ENOENT"), { syscall: "spawn ping" });
+  const on = (event: string, tell: (error: Error) => void) => event === "error" && tell(failure);
+  Object.assign(bridge.localAPI, {
+    loadPingProbe: async () => () => Promise.reject(failure),
+    spawn: () => ({ on, stdout: { on }, stderr: { on } }),
+  });
+  const expected = { extras: { hostname: "nas", isMissing: true } };
+  await expect(netTools.ping("nas")).rejects.toMatchObject(expected);
+  await expect(netTools.traceroute("nas")).rejects.toMatchObject(expected);
+});
+
 test("a host that is silent is told with what ping wrote", async () => {
   const probe = async (host: string) => ({ host, alive: false, output: "100% loss", time: null });
   Object.assign(bridge.localAPI, { loadPingProbe: async () => probe });

@@ -15,10 +15,14 @@ function checkHost(hostname: string, code: string): void {
   throw new CodedError(code, `"${hostname}" is not the name of a host.`, { hostname });
 }
 
-/** Adds the host name to an error. */
+const syscallOf = (error: unknown): unknown =>
+  error instanceof Error ? Reflect.get(error, "syscall") : undefined;
+
+/** Adds the host name to an error, and whether the system has no such program to run. */
 function toolError(error: unknown, code: string, hostname: string): CodedError {
   const coded = CodedError.create(error, code);
-  coded.setExtras({ hostname });
+  const isMissing = String(syscallOf(error)).startsWith("spawn");
+  coded.setExtras({ hostname, ...(isMissing && { isMissing }) });
   return coded;
 }
 

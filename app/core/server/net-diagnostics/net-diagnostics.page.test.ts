@@ -43,6 +43,10 @@ const fails = (code: string) => async () => {
   throw new CodedError(code, "It failed.", { detail: "output" });
 };
 
+const lacksProgram = async () => {
+  throw new CodedError("NET_PING_FAIL", "spawn ping ENOENT", { isMissing: true });
+};
+
 const name = ({ type, code }: DiagnosisResult): string => (code ? `${type} ${code}` : type);
 
 const unreachable = () => new CodedError("HTTP_REQUEST_FAIL", "Failed to fetch");
@@ -62,6 +66,11 @@ test.each<[string, Partial<typeof healthy>, string[]]>([
       ping: async () => ({ alive: true, time: 1500, output: "" }),
     },
     ["warning NAMESERVER_NOT_FOUND", "info", "warning", "info", "error HTTP_REQUEST_FAIL", "error"],
+  ],
+  [
+    "nothing without the tools for it",
+    { ping: lacksProgram, traceroute: lacksProgram },
+    ["info", "info", "info", "info", "error HTTP_REQUEST_FAIL", "error"],
   ],
   [
     "a closed port behind a silent host",

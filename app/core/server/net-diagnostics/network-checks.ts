@@ -10,7 +10,7 @@ import { isValidIP } from "@/utils/string-helper";
 import type { Report } from "./report";
 
 const SLOW_PING = 1000;
-/** After a failed ping the way is likely cut, and each of its missing stations takes its time. */
+/** Without an answered ping the way may be cut, and each of its missing stations takes its time. */
 const TRACEROUTE_LIMIT = 15_000;
 const REPLY_LIMIT = 6000;
 const STATUSES_WITH_CODE = [401, 402, 403, 405];
@@ -52,8 +52,16 @@ async function lookUp(report: Report, hostname: string): Promise<string | null |
   }
 }
 
-async function ping(report: Report, hostname: string): Promise<boolean> {
-  if (!platform.has("netTools.ping")) return true;
+/** A check that the system can't run says nothing about the server. */
+function skipMissing(report: Report, error: unknown, tool: string): boolean {
+  if (!(error instanceof CodedError && error.extras.isMissing)) return false;
+  report.add("info", { message: lang.format("diagnostics.toolMissing", { tool }) });
+  return true;
+}
+
+/** Null when this system can't tell. */
+async function ping(report: Report, hostname: string): Promise<boolean | null> {
+  if (!platform.has("netTools.ping")) return null;
   try {
     const { time, output } = await platform.call("netTools.ping", hostname);
     const facts = { hostname, pingTime: Math.round(Number(time)) };
@@ -63,6 +71,7 @@ async function ping(report: Report, hostname: string): Promise<boolean> {
     report.add(isSlow ? "warning" : "info", finding);
     return true;
   } catch (error) {
+    if (skipMissing(report, error, "ping")) return null;
     report.add("error", { hostname, ...readFailure(error, Codes.NET_PING_FAIL) });
     return false;
   }
@@ -76,6 +85,7 @@ async function traceRoute(report: Report, hostname: string, limit: number): Prom
     report.add("info", { hostname, message, detail });
     return true;
   } catch (error) {
+    if (skipMissing(report, error, "traceroute")) return true;
     const message = lang.format("diagnostics.tracerouteError", { hostname });
     const failure = readFailure(error, Codes.NET_TRACEROUTE_ERROR);
     report.add("error", { hostname, ...failure, message });
@@ -166,5 +176,5 @@ export async function checkNetwork(
   const url = typeof serverInfoUrl === "string" ? serverInfoUrl : user.webServerInfoUrl;
   const target = { user, hostname, port: server.port, serverInfoUrl: url };
   const isAnswering = await askServer(report, target);
-  return isExplained || !(isReached && isWayKnown && isAnswering);
+  return isExplained || isReached === false || !(isWayKnown && isAnswering);
 }

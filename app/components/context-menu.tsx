@@ -42,6 +42,10 @@ export interface ContextMenuItem {
   className?: string;
   render?: (item: ContextMenuItem) => ReactNode;
   extraView?: ReactNode;
+  /** In place of the id, the click handler and the address: files describe their actions so. */
+  key?: string;
+  onClick?: ((event: MouseEvent<HTMLElement>) => unknown) | undefined;
+  href?: string;
   /** Becomes an attribute of the item, unless the name begins with "_". */
   [attribute: string]: unknown;
 }
@@ -95,11 +99,19 @@ interface MenuItemProps {
   onClick: (event: MouseEvent<HTMLElement>) => void;
 }
 
+function readItem({ key, onClick, href, ...item }: ContextMenuItem): ContextMenuItem {
+  const id = item.id ?? key;
+  const url = item.url ?? href;
+  const click = item.click ?? (onClick && ((_item, _index, event) => onClick(event)));
+  return { ...item, ...(id && { id }), ...(url && { url }), ...(click && { click }) };
+}
+
 function MenuItem({ item, className, onClick }: MenuItemProps): ReactNode {
   if (item.render) return item.render(item);
   const {
     id: _id,
-    label = item.title,
+    title,
+    label = title,
     icon,
     click: _click,
     url,
@@ -118,6 +130,7 @@ function MenuItem({ item, className, onClick }: MenuItemProps): ReactNode {
   return (
     <a
       {...attributesOf(rest)}
+      title={item.label === undefined ? undefined : title}
       href={disabled ? undefined : url}
       role={isChoice ? "menuitemcheckbox" : "menuitem"}
       {...(isChoice && { "aria-checked": checked })}
@@ -163,7 +176,7 @@ export function ContextMenuItems({
   };
   return items.map((entry, index) => {
     if (isValidElement(entry)) return entry;
-    const item = typeof entry === "string" ? { label: entry } : (entry as ContextMenuItem);
+    const item = typeof entry === "string" ? { label: entry } : readItem(entry as ContextMenuItem);
     const key = item.id ?? index;
     if (item.hidden) return null;
     if (isDivider(entry)) {

@@ -1,7 +1,7 @@
 import { draw, stage } from "@tests/stage";
 import { useEffect } from "react";
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { showContextMenu } from "@/components/context-menu";
 import HotkeyInputControl from "@/components/hotkey-input-control";
 import { showMessager } from "@/components/messager";
@@ -98,6 +98,15 @@ test("one Escape closes a dialog and its menu, and leads back to the field", asy
   expect(document.activeElement).toBe(field);
   await gone("menu");
   await gone("dialog");
+});
+
+test("a menu runs items that are described like a button, and closes", async () => {
+  const save = vi.fn();
+  showContextMenu({ x: 50, y: 50 }, [{ key: "a", title: "Save", onClick: save }], { id: "menu" });
+  await shown("menu");
+  await userEvent.click(page.getByRole("menuitem", { name: "Save" }));
+  await gone("menu");
+  expect(save).toHaveBeenCalledOnce();
 });
 
 test("dialogs that were raised above one another close with one Escape", async () => {

@@ -18,6 +18,7 @@ import { limitStringLength } from "@/utils/string-helper";
 import {
   type ContextMenuItem,
   formatContextMenuItems,
+  idOf,
   type MaybeMenuEntry,
   tryAddDividerItem,
 } from "./items";
@@ -199,9 +200,6 @@ function itemsOfName(name: string, context: MenuContext): MaybeMenuEntry[] {
   }
   return items;
 }
-
-const idOf = (entry: MaybeMenuEntry): string | undefined =>
-  typeof entry === "object" && entry ? entry.id : undefined;
 
 function copySelectionItem(options: RegistryMenuOptions): ContextMenuItem | undefined {
   const text = (options.selectedText ?? selectedText()).trim();

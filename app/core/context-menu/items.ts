@@ -24,6 +24,10 @@ export interface ContextMenuItem {
   className?: string;
   render?: ShownMenuItem["render"];
   extraView?: ReactNode;
+  /** In place of the id, the click handler and the address: files describe their actions so. */
+  key?: string;
+  onClick?: ShownMenuItem["onClick"];
+  href?: string;
   [attribute: string]: unknown;
 }
 
@@ -36,6 +40,9 @@ const DIVIDERS: ReadonlySet<unknown> = new Set(["divider", "-", "separator"]);
 
 const isItem = (entry: unknown): entry is ContextMenuItem =>
   typeof entry === "object" && entry !== null;
+
+export const idOf = (entry: unknown): string | undefined =>
+  isItem(entry) ? (entry.id ?? entry.key) : undefined;
 
 export const isDividerItem = (entry: unknown): boolean =>
   DIVIDERS.has(isItem(entry) ? entry.type : entry);
@@ -83,7 +90,8 @@ export function formatContextMenuItems(
     if (!isItem(entry)) continue;
     const labelled = withPlainLabel(entry);
     const item = formatter ? formatter(labelled) : labelled;
-    const place = item.id ? items.findIndex(({ id }) => id === item.id) : -1;
+    const id = idOf(item);
+    const place = id ? items.findIndex((earlier) => idOf(earlier) === id) : -1;
     if (place >= 0) items[place] = item;
     else items.push(item);
   }

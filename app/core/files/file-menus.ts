@@ -50,14 +50,23 @@ const fail = (error: unknown): void => {
   showMessager(lang.error(error), { type: "danger" });
 };
 
-/** An item whose failure is shown. */
-const item = (id: string, label: string, icon: string, run: () => unknown): ContextMenuItem => ({
-  id,
-  label,
+const perform = (run: () => unknown): void => {
+  Promise.resolve().then(run).catch(fail);
+};
+
+/** What can be done with a file. Menus show it, and rows of files as buttons. */
+export type FileAction = {
+  readonly key: string;
+  readonly title: string;
+  readonly icon: string;
+  readonly onClick: () => void;
+};
+
+const action = (key: string, title: string, icon: string, run: () => unknown): FileAction => ({
+  key,
+  title,
   icon,
-  click: () => {
-    Promise.resolve().then(run).catch(fail);
-  },
+  onClick: () => perform(run),
 });
 
 const OFFICE: ReadonlySet<PreviewType | undefined> = new Set(["doc", "ppt", "xls"]);
@@ -75,20 +84,20 @@ function isPreviewAllowed(file: FileData, canPreview: FileMenuOptions["canPrevie
   return !OFFICE.has(file.previewType) || canOpenDocuments();
 }
 
-function getUploadItems(file: FileData): ContextMenuItem[] | undefined {
+function getUploadItems(file: FileData): FileAction[] | undefined {
   const { isSendByMe, isInLocal, networking } = file;
   if (!isSendByMe || !isInLocal) return undefined;
   if (networking.isUploading) {
     const icon = "mdi-close-circle text-danger";
-    return [item("cancel", lang.string("common.cancel"), icon, () => abortUploadFile(file))];
+    return [action("cancel", lang.string("common.cancel"), icon, () => abortUploadFile(file))];
   }
   if (!networking.isUploadFail) return undefined;
   const icon = "mdi-close-circle text-warning";
   return [
-    item("reupload", lang.string("file.reupload"), "mdi-reload", () =>
+    action("reupload", lang.string("file.reupload"), "mdi-reload", () =>
       getChatsLink().sendAgain(file),
     ),
-    item("dismiss", lang.string("file.abort"), icon, () => dismissUploadFailedFile(file)),
+    action("dismiss", lang.string("file.abort"), icon, () => dismissUploadFailedFile(file)),
   ];
 }
 
@@ -102,10 +111,12 @@ const viewMessageItem = (
   id: string,
   icon: string,
   command: "showChatHistoryDialog" | "showChatMessage",
-): MaybeMenuEntry =>
+): FileAction | false =>
   messageID !== undefined &&
   isRegisteredCommand(command) &&
-  item(id, lang.string("chat.view.context"), icon, () => executeCommand(command, cgid, messageID));
+  action(id, lang.string("chat.view.context"), icon, () =>
+    executeCommand(command, cgid, messageID),
+  );
 
 export function getFileMenuItems(
   file: FileData,
@@ -115,39 +126,46 @@ export function getFileMenuItems(
     canViewMessage = false,
     canViewMessageContext = false,
   }: FileMenuOptions = {},
-): ContextMenuItem[] {
+): FileAction[] {
   const uploadItems = getUploadItems(file);
   if (uploadItems) return uploadItems;
   if (!file.isOK) return [];
   const isPreviewable = isPreviewAllowed(file, canPreview);
   const isHere = file.isInRemote && Boolean(file.cachePath);
-  const entries: MaybeMenuEntry[] = [
+  const actions = [
     isPreviewable &&
       file.editable &&
-      item("edit", lang.string("file.edit"), "mdi-pencil", () => editOfficeFile(file)),
+      action("edit", lang.string("file.edit"), "mdi-pencil", () => editOfficeFile(file)),
     isPreviewable &&
       !file.editable &&
-      item("preview", lang.string("file.preview"), "mdi-magnify", () =>
+      action("preview", lang.string("file.preview"), "mdi-magnify", () =>
         requestPreview(file, onRequestPreview),
       ),
     canViewMessageContext &&
       viewMessageItem(file, "view-context", "mdi-comment-eye-outline", "showChatHistoryDialog"),
     canViewMessage &&
       viewMessageItem(file, "view-message", "mdi-comment-arrow-right-outline", "showChatMessage"),
-    isHere && item("open", lang.string("file.open"), "open-in-app", () => openFile(file)),
+    isHere && action("open", lang.string("file.open"), "open-in-app", () => openFile(file)),
     isHere &&
-      item("open-folder", lang.string("file.openFolder"), "folder-outline", () =>
+      action("open-folder", lang.string("file.openFolder"), "folder-outline", () =>
         showFileInFolder(file),
       ),
     file.isInRemote &&
-      item("download", lang.string("common.download"), "mdi-arrow-down-bold-circle-outline", () =>
+      action("download", lang.string("common.download"), "mdi-arrow-down-bold-circle-outline", () =>
         saveFile(file),
       ),
   ];
-  return entries.filter((entry) => typeof entry === "object" && entry !== null);
+  return actions.filter((entry) => entry !== false);
 }
 
 // Pictures
+
+const item = (id: string, label: string, icon: string, run: () => unknown): ContextMenuItem => ({
+  id,
+  label,
+  icon,
+  click: () => perform(run),
+});
 
 /** Formats that other programs don't take from the clipboard as they are. */
 const DRAWN_TYPES = ["image/bmp", "image/tiff", "image/gif", "image/svg"] as const;

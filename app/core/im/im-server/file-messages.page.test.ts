@@ -98,12 +98,12 @@ test.each([
   expect([notices(), sent()]).toEqual([texts, []]);
   const [file] = filesStore.getChatUploadingFiles("a");
   const items = file ? getFileMenuItems(file) : [];
-  expect(items.map(({ id }) => id)).toEqual(["reupload", "dismiss"]);
+  expect(items.map(({ key }) => key)).toEqual(["reupload", "dismiss"]);
   vi.mocked(net.uploadFile).mockResolvedValue({ id: 7 });
   vi.mocked(messager.showMessager).mockClear();
   // Two quick clicks.
-  items[0]?.click?.({}, 0, {} as never);
-  items[0]?.click?.({}, 0, {} as never);
+  items[0]?.onClick();
+  items[0]?.onClick();
   await vi.waitFor(() => expect(sent()).toHaveLength(1));
   expect(notices()).toEqual([]);
   expect(filesStore.getChatUploadingFiles("a")).toEqual([]);
@@ -143,12 +143,10 @@ test.each([
   expect(sent()).toEqual([["plain", text]]);
 });
 
-const idsOf = (items: readonly { readonly id?: string }[]) => items.map(({ id }) => id);
-
 test("a received file offers what can be done with it here", async () => {
   const file = new FileData({ gid: "g", id: 3, name: "a.docx", size: 2, send: true, senderId: 2 });
   filesStore.store(file);
-  expect(idsOf(getFileMenuItems(file))).toEqual(["download"]);
+  expect(getFileMenuItems(file).map(({ key }) => key)).toEqual(["download"]);
 
   vi.spyOn(dialog, "showSaveDialog").mockResolvedValueOnce(null).mockResolvedValue("/docs/a.docx");
   vi.spyOn(net, "downloadFile").mockImplementation(async (_, moved) => {
@@ -158,10 +156,10 @@ test("a received file offers what can be done with it here", async () => {
   });
   expect([await saveFile("g"), await saveFile("g")]).toEqual([null, "/docs/a.docx"]);
   expect(net.downloadFile).toHaveBeenCalledOnce();
-  expect(idsOf(getFileMenuItems(file))).toEqual(["open", "open-folder", "download"]);
+  expect(getFileMenuItems(file).map(({ key }) => key)).toEqual(["open", "open-folder", "download"]);
   files.delete("/docs/a.docx");
   expect(await file.checkCachePath()).toBe(false);
-  expect(idsOf(getFileMenuItems(file))).toEqual(["download"]);
+  expect(getFileMenuItems(file).map(({ key }) => key)).toEqual(["download"]);
   expect(getFileMenuItems(new FileData({ ...file.data, send: 0 }))).toEqual([]);
 });
 
@@ -169,6 +167,6 @@ test("a picture within its message needs no download", () => {
   const content = "data:image/png;base64,AAAA";
   const about = { gid: "p", type: "base64", messageType: "image", originFile: content };
   const items = getImageMenuItems(about);
-  expect(idsOf(items)).toEqual(["copy-image", "save-image"]);
+  expect(items.map(({ id }) => id)).toEqual(["copy-image", "save-image"]);
   expect(items.some(({ disabled }) => disabled)).toBe(false);
 });

@@ -1,3 +1,4 @@
+// The controls listen to keys, and have a place for dialogs, on each page that loads them.
 import "@/components/display";
 import { getListeners } from "@tests/listeners";
 import { expect, test, vi } from "vitest";

@@ -140,7 +140,7 @@ export function isMatchWindowCondition(condition?: unknown): boolean {
   return condition !== false;
 }
 
-/** Keeps the tray's word of who is logged in up to date. */
+/** Shows in the tray who is logged in, and their status. */
 export const startNotice = (): Stop =>
   asStop(
     onSwapUser((user) => updateUserInfoOnTray(user)),

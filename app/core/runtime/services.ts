@@ -1,4 +1,7 @@
-/** The services of a page, in the order in which they start. */
+/**
+ * The services of a page, in the order in which they start. Importing their modules starts none of
+ * them. `./index.ts` then loads the language and adds the menus and notices of the chats.
+ */
 import { asStop, type Stop } from "@/core/events";
 import { startFilesStore } from "@/core/files/files-store";
 import { startActiveChat } from "@/core/im/chat-active-state";

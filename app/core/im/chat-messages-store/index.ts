@@ -383,6 +383,7 @@ export class ChatMessagesStore extends MessageLookUp {
 
   /** Drops messages from memory that no chat shows and nobody has subscribed. They can be had again. */
   forgetUnused(ids: Iterable<number>): void {
+    const uses = [...this.usedElsewhere];
     const shown = new Map<string, ReadonlySet<number>>();
     const isShown = ({ cgid, index }: ChatMessage): boolean => {
       const indexes =
@@ -398,7 +399,7 @@ export class ChatMessagesStore extends MessageLookUp {
     for (const id of ids) {
       const message = this.peekCacheItem(id);
       if (!message || message.isInLocal || isShown(message) || isSubscribed(message)) continue;
-      if ([...this.usedElsewhere].some((isUsed) => isUsed(message))) continue;
+      if (uses.some((isUsed) => isUsed(message))) continue;
       this.deleteCacheItem(id);
       this.unionIdMap.delete(message.unionId);
     }

@@ -203,6 +203,7 @@ test("what is selected can be copied when it is out of sight", async () => {
 test("Tab leads from the list to its newest message, later to the one visited last", async () => {
   await vi.waitFor(() => expect(find(LAST - 1)).not.toBeNull());
   const bubble = (index: number) => find(index)?.querySelector(".app-message-bubble");
+  await vi.waitFor(() => expect(bubble(LAST)).toBeTruthy());
   const list = findList();
   if (list instanceof HTMLElement) list.focus();
   for (const [keys, focused] of [

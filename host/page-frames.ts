@@ -84,6 +84,7 @@ export class PageFrames {
 
   /** Tells the page where to open the next context menu, in coordinates of the screen. */
   setMenuPlace(screenX: number, screenY: number): void {
-    this.contents.send(`${hostPrefix}menu-place`, screenX, screenY);
+    const zoom = this.contents.getZoomFactor();
+    this.contents.send(`${hostPrefix}menu-place`, screenX, screenY, zoom);
   }
 }

@@ -232,6 +232,8 @@ export class WebContents extends PageContents {
       deviceScaleFactor: scale * this.#zoom,
       mobile: false,
       scale: this.#zoom,
+      // Otherwise only a part of the page is drawn, as large as the layout.
+      dontSetVisibleSize: true,
     });
   }
 

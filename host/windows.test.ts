@@ -7,6 +7,7 @@ import {
   type TestApplication,
   waitUntil,
 } from "./testing/application";
+import { createCaptureOperations } from "./x11/capture";
 import { openConnection, type XConnection } from "./x11/connection";
 
 let application: TestApplication;
@@ -237,6 +238,12 @@ test("edit commands reach the page", async () => {
 
 test("a zoomed page fills its window, also after a change of size", async () => {
   const id = await openWindow();
+  await runInPage(id, "document.documentElement.style.background = 'red'");
+  const { captureArea } = createCaptureOperations(desktop);
+  const look = async (x: number, y: number) => {
+    const area = { x, y, width: 5, height: 5 };
+    return Buffer.from(await captureArea(area, area)).toString("base64");
+  };
   const change = (width: number, zoom: number) =>
     app.run(
       ({ BrowserWindow }, window, newWidth, factor) => {
@@ -254,6 +261,14 @@ test("a zoomed page fills its window, also after a change of size", async () => 
   ] as const) {
     await change(width, zoom);
     await waitUntil(`${inner} pixels`, () => runInPage(id, `innerWidth === ${inner}`));
+    const { x, y } = await app.run(
+      ({ BrowserWindow }, window) => BrowserWindow.fromId(window)?.getBounds() ?? { x: 0, y: 0 },
+      id,
+    );
+    await waitUntil(
+      "the same color in two corners",
+      async () => (await look(x + 2, y + 2)) === (await look(x + width - 10, y + 490)),
+    );
   }
 });
 

@@ -156,6 +156,7 @@ export interface Commands {
     deviceScaleFactor: number;
     mobile: boolean;
     scale?: number;
+    dontSetVisibleSize?: boolean;
   }>;
   "Storage.getCookies": Command<object, { cookies: EngineCookie[] }>;
   "Storage.setCookies": Command<{ cookies: object[] }>;

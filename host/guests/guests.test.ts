@@ -211,7 +211,10 @@ test("an embedded page reaches neither our page nor files, and gets no camera", 
   ]);
 });
 
-test("keys and context menus belong to the embedded page", async () => {
+test("keys and context menus belong to the embedded page, also in a zoomed window", async () => {
+  await app.run(({ BrowserWindow }) =>
+    BrowserWindow.getAllWindows()[0]?.webContents.setZoomFactor(1.25),
+  );
   await embed("/editor");
   const read = () => runInside("document.querySelector('textarea').value");
   const hasFocus = () =>

@@ -211,8 +211,8 @@ export function drawMenus(): void {
     },
     { capture: true },
   );
-  host.on("menu-place", (_, screenX: number, screenY: number) => {
-    pointer = { x: screenX - window.screenX, y: screenY - window.screenY };
+  host.on("menu-place", (_, screenX: number, screenY: number, zoom: number) => {
+    pointer = { x: (screenX - window.screenX) / zoom, y: (screenY - window.screenY) / zoom };
   });
   host.on("show-menu", (_, id: number, items: MenuItemView[], place: Place | null) => {
     closeLast();

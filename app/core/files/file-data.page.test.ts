@@ -57,6 +57,14 @@ test("a sender can't say where a file lies here, nor where else it comes from", 
   expect(remoteUrl).toMatch(/^https:\/\/chat\.firm\.com/);
 });
 
+test("a picture within its message is held by its record", () => {
+  const picture = { type: "base64", content: "data:image/png;base64,AAAA" };
+  const content = JSON.stringify(picture);
+  const file = FileData.create(new ChatMessage({ id: 9, contentType: "image", content }));
+  expect(file.data).toMatchObject({ ...picture, originFile: picture.content });
+  expect(file.plain()).not.toHaveProperty("content");
+});
+
 test("where a file lies becomes an address, whatever its name", () => {
   const file = new FileData({ name: "x", cachePath: "/tmp/50% #1?.png" });
   const shown = new URL(file.viewUrl ?? "");

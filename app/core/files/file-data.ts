@@ -52,6 +52,8 @@ export interface FileFields {
   readonly cacheThumbnailPath?: string | undefined;
   /** The content, of a file that comes from here; a text is a data address. */
   readonly originFile?: Blob | string | undefined;
+  /** The data address of a picture whose message holds it. */
+  readonly content?: string | undefined;
   /** In place of the chat server's address. */
   readonly url?: string | undefined;
   /** A document that several people edit on the server. */
@@ -124,6 +126,7 @@ const READERS: { readonly [Name in keyof FileFields]-?: (value: unknown) => File
   cachePath: toText,
   cacheThumbnailPath: toText,
   originFile: keep((value) => typeof value === "string" || value instanceof Blob),
+  content: keep((value) => typeof value === "string"),
   url: toText,
   editable: Boolean,
   sendMethod: toText,
@@ -230,9 +233,7 @@ export class FileData {
   }
 
   static fromMessage(message: ChatMessage): FileData {
-    const content = message.fileContent ?? message.imageContent;
-    if (!content) throw new TypeError("The message has neither a file nor a picture.");
-    return new FileData(content);
+    return new FileData(message.asFile);
   }
 
   /** The form that messages carry. */

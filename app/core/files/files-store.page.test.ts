@@ -165,6 +165,16 @@ test("saved files are found, also those that no view has asked for", async () =>
   ]);
 });
 
+test("code is found among the files of a chat, each piece by itself", async () => {
+  const code = { contentType: "code", id: undefined, gid: undefined };
+  await store(carry(1, { ...code, name: "a.ts" }), carry(2, { ...code, name: "b.ts" }), carry(3));
+  const found = await filesStore.loadChatFiles("a", "", 0, 0, true, false, "code");
+  expect(found.map(({ name, messageID, isInRemote }) => [name, messageID, isInRemote])).toEqual([
+    ["b.ts", 2, false],
+    ["a.ts", 1, false],
+  ]);
+});
+
 test("a failed upload stays in sight until it is dismissed", async () => {
   const file = FileData.create(new File(["x"], "a.txt"));
   file.change({ gid: "own", cgid: "a" });

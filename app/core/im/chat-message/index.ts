@@ -545,6 +545,14 @@ export class ChatMessage extends Entity {
     this.fileContent = { ...this.parseFields(), ...changes };
   }
 
+  /** The content among the files of a chat. Code is found there, too, though no file stands behind it. */
+  get asFile(): MessageFile {
+    const file = this.fileContent ?? this.imageContent;
+    if (file) return file;
+    const { gid: _gid, id: _id, ...fields } = this.parseFields({ name: "" });
+    return { time: this.sendTime, ...this.describe("file", fields) };
+  }
+
   private attach(value: object, description: FileDescription): void {
     this.content = JSON.stringify(description);
     if (isFileRecord(value) && value.originFile) this.attachedFile = value.originFile;

@@ -1,11 +1,14 @@
 import "@/platform/testing/bridge";
 import { draw, stage } from "@tests/stage";
+import { createRef } from "react";
 import { expect, test } from "vitest";
+import { loadEmoji } from "@/components/emoji";
+import { createCodeMessage } from "@/core/im/im-server/message-builders";
 import { enter, getChat, leave, list } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
 import { emitUserLoginEvent } from "@/core/profile";
 import { showChatCodeDialog } from "@/views/chats/chat-send-code-dialog";
-import ChatSendCodePanel from ".";
+import ChatSendCodePanel, { type ChatSendCodeHandle } from ".";
 
 test("whoever pastes more code than fits is told that its end is missing", async () => {
   await initLang();
@@ -22,6 +25,16 @@ test("whoever pastes more code than fits is told that its end is missing", async
   expect(notices()).toBe(0);
   paste(19_994);
   await expect.poll(notices).toBe(1);
+});
+
+test("code that is edited again shows its emoji, and is sent as before", async () => {
+  await loadEmoji();
+  const stored = "ok(); // ^TAVO_EMOJI:smile:$";
+  const panel = createRef<ChatSendCodeHandle>();
+  draw(<ChatSendCodePanel ref={panel} defaultValue={JSON.stringify({ code: stored })} />);
+  expect(stage.querySelector("textarea")?.value).toBe("ok(); // 😄");
+  const message = createCodeMessage(panel.current?.submit() ?? "", { gid: "a" });
+  expect(message.codeContent?.code).toBe(stored);
 });
 
 test("whoever logs in next doesn't find the code of somebody else on the screen", async () => {

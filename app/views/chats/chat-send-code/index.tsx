@@ -6,6 +6,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { decodeEmojiMessage } from "@/components/emoji";
 import InputControl from "@/components/input-control";
 import { showMessager } from "@/components/messager";
 import SelectBox from "@/components/select-box";
@@ -42,7 +43,8 @@ function readContent(json: string): CodeContent {
     // Whatever else it was, it is no code to begin with.
   }
   const { lang, code, name } = Object(value);
-  return { lang: toText(lang), code: toText(code), name: toText(name) };
+  // A message that was sent has its emoji in markers.
+  return { lang: toText(lang), code: decodeEmojiMessage(toText(code)), name: toText(name) };
 }
 
 /** A piece of code with its name and language. */

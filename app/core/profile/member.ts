@@ -126,7 +126,9 @@ export class Member extends Entity {
   get memberForm(): Record<string, unknown> {
     this.ensureGid();
     const { id, gid, account, email, phone, mobile, realnames, avatar, role, gender, dept } = this;
-    const { site, realname, isDeleted: deleted, admin } = this;
+    const { site, isDeleted: deleted, admin } = this;
+    // Not the name in the current language: the next start would show it in every language.
+    const realname = this.$get("realname") ?? "";
     return {
       ...{ id, gid, account, email, phone, mobile, realnames, avatar, role, gender, dept },
       ...{ site, realname, deleted, admin },

@@ -155,9 +155,8 @@ export class User extends ServerAccount {
   /** Takes over what a colleague's record says, when it is this very person. */
   updateFromMember(member: Member): void {
     if (member.account !== this.account) return;
-    const { realname, avatar, status } = member;
-    this.$set({ realname, avatar });
-    this.status = status;
+    this.$set({ realname: member.$get("realname"), avatar: member.avatar });
+    this.status = member.status;
   }
 
   get config(): UserConfig {

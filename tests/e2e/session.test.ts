@@ -356,6 +356,12 @@ test("who logs out while the line is being restored stays out", async () => {
   expect(server.control.arrived("userlogin")).toHaveLength(1);
 });
 
+test("a login in a mode that nobody knows is a normal one", async () => {
+  await logIn(mia());
+  expect(await logIn(mia({ account: "tom" }), "quick" as LoginMode)).toEqual({ account: "tom" });
+  expect(await page.evaluate(() => testPage.profile.user?.account)).toBe("tom");
+});
+
 test("another spelling of the account keeps the open database", async () => {
   await logIn(mia({ account: "MIA@example.com" }));
   const openDatabase = () => page.evaluate(() => testPage.db.database?.identify);

@@ -168,7 +168,8 @@ function begin(info: User | LoginInfo, mode: LoginMode): User {
   if (mode === "simple" && user.isUnverified) {
     throw invalidUser("User is not verified before reconnect.", user);
   }
-  if (mode === "normal") setCurrentUser(user);
+  // Callers outside the type check may pass any text, which counts as a normal login.
+  if (mode !== "simple" && mode !== "silent") setCurrentUser(user);
   console.collapse("Server.login", "indigoBg", mode, "indigoPale", user.identify, "");
   console.groupEnd();
   user.beginLogin();

@@ -42,7 +42,7 @@ export interface ContextMenuItem {
   className?: string;
   render?: (item: ContextMenuItem) => ReactNode;
   extraView?: ReactNode;
-  /** In place of the id, the click handler and the address: files describe their actions so. */
+  /** Other names of `id`, `click` and `url`, which the actions of files use. */
   key?: string;
   onClick?: ((event: MouseEvent<HTMLElement>) => unknown) | undefined;
   href?: string;

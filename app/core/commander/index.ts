@@ -25,14 +25,14 @@ export interface CommandMap {}
 
 export type CommandName = keyof CommandMap;
 
-/** Commands that nobody has declared, such as those of extensions, take anything. */
+/** The arguments of a command. Commands outside the map, such as those of extensions, take any. */
 export type CommandArgs<Name extends string> = Name extends CommandName
   ? CommandMap[Name] extends readonly unknown[]
     ? CommandMap[Name]
     : never
   : readonly unknown[];
 
-/** Links hand over texts: each argument that may be a number may be a text as well. */
+/** Links pass texts only, so an argument that accepts a number has to accept a text, too. */
 type TakesTexts<Args extends readonly unknown[]> = {
   [Index in keyof Args]-?: number extends Args[Index]
     ? string extends Args[Index]
@@ -46,7 +46,7 @@ type TakesTexts<Args extends readonly unknown[]> = {
 export interface CommandOptions<Args extends readonly unknown[] = readonly unknown[]> {
   /** The permission level that extensions need for running the command. */
   readonly apiLevel?: number;
-  /** May be run by links in content that others wrote. Its numbers may then be texts. */
+  /** Links in content that others wrote may run it. Arguments that accept numbers accept texts then. */
   readonly fromContent?: TakesTexts<Args>;
   readonly [note: string]: unknown;
 }

@@ -24,7 +24,7 @@ export interface ContextMenuItem {
   className?: string;
   render?: ShownMenuItem["render"];
   extraView?: ReactNode;
-  /** In place of the id, the click handler and the address: files describe their actions so. */
+  /** Other names of `id`, `click` and `url`, which the actions of files use. */
   key?: string;
   onClick?: ShownMenuItem["onClick"];
   href?: string;

@@ -30,12 +30,12 @@ declare module "@/core/events" {
 interface WebPageWindow {
   readonly id: string;
   readonly title: string;
-  /** An address, or what gives it once, before the window opens. */
+  /** An address, or a function that returns it when the window opens. */
   readonly source: string | (() => string | null);
   readonly favicon?: string;
   readonly theme?: string;
   readonly titleBarStyle?: object;
-  /** For the page itself, such as a script to run in it. */
+  /** Settings of the page, such as a script to run in it. */
   readonly options?: object;
   readonly windowOptions?: object;
 }

@@ -91,7 +91,7 @@ declare module "@/core/commander" {
   }
 }
 
-/** A row of the table. It registers the command when it is called. */
+/** A row of the table: a function that registers the command. */
 const command =
   <Name extends CommandName>(
     name: Name,

@@ -545,7 +545,7 @@ export class ChatMessage extends Entity {
     this.fileContent = { ...this.parseFields(), ...changes };
   }
 
-  /** The content among the files of a chat. Code is found there, too, though no file stands behind it. */
+  /** Describes the content as a file. Code messages are listed among files, too. */
   get asFile(): MessageFile {
     const file = this.fileContent ?? this.imageContent;
     if (file) return file;

@@ -52,14 +52,14 @@ async function lookUp(report: Report, hostname: string): Promise<string | null |
   }
 }
 
-/** A check that the system can't run says nothing about the server. */
+/** Reports a check whose program is missing. That says nothing about the server. */
 function skipMissing(report: Report, error: unknown, tool: string): boolean {
   if (!(error instanceof CodedError && error.extras.isMissing)) return false;
   report.add("info", { message: lang.format("diagnostics.toolMissing", { tool }) });
   return true;
 }
 
-/** Null when this system can't tell. */
+/** Returns null when this system can't run the check. */
 async function ping(report: Report, hostname: string): Promise<boolean | null> {
   if (!platform.has("netTools.ping")) return null;
   try {

@@ -43,7 +43,7 @@ function readContent(json: string): CodeContent {
     // Whatever else it was, it is no code to begin with.
   }
   const { lang, code, name } = Object(value);
-  // A message that was sent has its emoji in markers.
+  // Messages store the emoji of code as markers.
   return { lang: toText(lang), code: decodeEmojiMessage(toText(code)), name: toText(name) };
 }
 

@@ -106,11 +106,11 @@ async function embed(path: string, attributes: Record<string, string> = {}): Pro
         const { url, title, favicons, errorCode } = event;
         events.push([name, url ?? title ?? favicons ?? errorCode].flat().filter(Boolean).join(" "));
       });
-    const attributes = ${JSON.stringify({ src: site.origin + path, ...attributes })};
-    for (const [name, value] of Object.entries(attributes)) view.setAttribute(name, value);
     view.style.cssText = "position: fixed; inset: 0";
-    const loaded = new Promise((resolve) => view.addEventListener("did-stop-loading", resolve));
     document.body.append(view);
+    const loaded = new Promise((resolve) => view.addEventListener("did-stop-loading", resolve));
+    const attributes = ${JSON.stringify({ ...attributes, src: site.origin + path })};
+    for (const [name, value] of Object.entries(attributes)) view.setAttribute(name, value);
     await loaded;`);
 }
 

@@ -64,13 +64,18 @@ function createMembers(element: HTMLElement, frame: WebviewFrame) {
   const tell = (name: string, members: object = {}) =>
     element.dispatchEvent(Object.assign(new Event(name), members));
 
-  frame.onAdded = async () => {
+  let isAttaching = false;
+  const attach = async () => {
     const attributes = Object.fromEntries(
       [...element.attributes].map(({ name, value }) => [name, value]),
     );
+    // Without an address, the element waits for one.
+    if (isAttaching || !frame.isConnected || !attributes.src) return;
+    isAttaching = true;
     const guest = (await host.invoke("attach-guest", attributes)) as AttachedGuest | null;
+    isAttaching = false;
     if (!guest) return;
-    if (!frame.isConnected || id !== 0) {
+    if (!frame.isConnected) {
       host.send("command-guest", guest.id, "close" satisfies GuestCommand);
       return;
     }
@@ -81,7 +86,9 @@ function createMembers(element: HTMLElement, frame: WebviewFrame) {
     });
     frame.show(guest.frame);
     tell("did-attach");
+    if (element.getAttribute("src") !== attributes.src) load();
   };
+  frame.onAdded = attach;
   frame.onRemoved = () => {
     if (id !== 0) host.send("command-guest", id, "close" satisfies GuestCommand);
     listeners.delete(id);
@@ -97,9 +104,13 @@ function createMembers(element: HTMLElement, frame: WebviewFrame) {
   const ask = async <Result>(name: GuestOperation, ...args: unknown[]) =>
     (await host.invoke("ask-guest", getId(), name, ...args)) as Result;
 
-  new MutationObserver(() => {
+  const load = () => {
     const url = element.getAttribute("src");
-    if (id !== 0 && url) members.loadURL(url).catch(() => {});
+    if (url) members.loadURL(url).catch(() => {});
+  };
+  new MutationObserver(() => {
+    if (id === 0) attach();
+    else load();
   }).observe(element, { attributeFilter: ["src"] });
 
   const members = {

@@ -1,11 +1,14 @@
 import { type AnchorHTMLAttributes, memo, type ReactNode } from "react";
 import { pressable } from "@/components/pressable";
+import type { Chat } from "@/core/im/chat";
 import { classes } from "@/utils/html-helper";
-import ChatAvatar from "./chat-avatar";
+import ChatAvatar, { type ChatLook } from "./chat-avatar";
 import useChat from "./use-chat";
 
 export interface ChatListItemProps extends AnchorHTMLAttributes<HTMLAnchorElement> {
   gid: string;
+  /** In place of the stored chat, for groups that the user isn't in. */
+  chat?: (ChatLook & Pick<Chat, "name">) | undefined;
   badge?: ReactNode;
   grayOffline?: boolean;
   showStatusDot?: boolean;
@@ -14,6 +17,7 @@ export interface ChatListItemProps extends AnchorHTMLAttributes<HTMLAnchorElemen
 /** A chat in one line, for pickers and search results. */
 function ChatListItem({
   gid,
+  chat: given,
   className,
   badge,
   children,
@@ -21,7 +25,8 @@ function ChatListItem({
   showStatusDot = false,
   ...rest
 }: ChatListItemProps) {
-  const [chat] = useChat(gid);
+  const [stored] = useChat(gid);
+  const chat = given ?? stored;
   return (
     <a
       {...rest}
@@ -30,6 +35,7 @@ function ChatListItem({
     >
       <ChatAvatar
         gid={gid}
+        {...(given && { chat: given })}
         showStar={false}
         avatarClassName="avatar-sm"
         avatarSize={24}

@@ -13,10 +13,10 @@ import MessageHeader from "./message-header";
 import { joinsPrevious } from "./message-list-item/flow";
 import MessageReplied from "./message-replied";
 import MessageStatus from "./message-status";
-import type { SelectionState } from "./selection-context";
+import { useIsChosen } from "./selection-context";
 import { useChatMessageMarks } from "./use-chat/use-chat-message-unread";
 
-export interface MessageBubbleProps extends Partial<SelectionState> {
+export interface MessageBubbleProps {
   /** "auto" joins a message to the one before it where that is clear. */
   hideHeader?: boolean | "auto";
   avatarSize?: number;
@@ -34,7 +34,29 @@ export interface MessageBubbleItemProps extends MessageBubbleProps, HTMLAttribut
   showReplied?: boolean;
 }
 
-const NOBODY: ReadonlySet<number> = new Set();
+interface BubbleProps extends HTMLAttributes<HTMLDivElement> {
+  message: ChatMessage;
+}
+
+/** The message itself. While messages are being chosen it is a check box, unless it is still unsent. */
+function Bubble({ message, ...rest }: BubbleProps) {
+  const isChosen = useIsChosen(message.id);
+  const isOffered = isChosen !== null && !message.isInLocal;
+  return (
+    <>
+      {isOffered && (
+        <span className="checkbox-container" inert>
+          <Checkbox checked={isChosen} />
+        </span>
+      )}
+      <div
+        {...rest}
+        data-id={message.id}
+        {...(isOffered && { role: "checkbox", "aria-checked": isChosen })}
+      />
+    </>
+  );
+}
 
 /** One message as people see it, with its header where it needs one. */
 function MessageBubbleItem({
@@ -49,10 +71,6 @@ function MessageBubbleItem({
   hideActions = false,
   headDateFormat = "hh:mm",
   contentConverter,
-  selection = false,
-  chosen = NOBODY,
-  startMultiSelection: _,
-  onClickMultiSelection,
   ...rest
 }: MessageBubbleItemProps) {
   const [lang] = useLang();
@@ -65,7 +83,6 @@ function MessageBubbleItem({
       : hideHeader;
   const hasReply = showReplied && Boolean(replyTo);
   const { bulletin } = message;
-  const choose = selection ? () => onClickMultiSelection?.(id) : undefined;
   return (
     <div
       id={`message-${id}`}
@@ -87,19 +104,11 @@ function MessageBubbleItem({
         />
       )}
       <div className="app-message-body">
-        {selection && (
-          <div className="checkbox-container">
-            <Checkbox checked={chosen.has(id)} onChange={choose} />
-          </div>
-        )}
-        {/* biome-ignore lint/a11y/noStaticElementInteractions: the check box beside it does the same from the keyboard */}
-        {/* biome-ignore lint/a11y/useKeyWithClickEvents: see above */}
-        <div
+        <Bubble
+          message={message}
           className={classes("app-message-bubble", {
             "is-transparent": message.isEmotionContent && !hasReply,
           })}
-          data-id={id}
-          onClick={choose}
         >
           {hasReply && replyTo !== undefined && (
             <MessageReplied replyTo={replyTo} cgid={cgid} contentConverter={contentConverter} />
@@ -115,7 +124,7 @@ function MessageBubbleItem({
             {formatDate(message.date, "yyyy-MM-dd hh:mm:ss")}
             {isPinned && `, ${lang.string("chat.message.pinned")}`}
           </span>
-        </div>
+        </Bubble>
         {controls && !ignoreStatus && message.isInLocal && (
           <MessageStatus
             isSending={message.isSending}

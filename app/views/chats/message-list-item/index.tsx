@@ -17,17 +17,13 @@ export interface MessageListItemProps extends MessageBubbleProps, HTMLAttributes
   unread?: boolean;
 }
 
-/** What a line of the chat can do with: it has no header, no status and can't be chosen. */
+/** What a line of the chat can do with: it has no header and no status. */
 function lineProps({
   hideHeader: _hideHeader,
   avatarSize: _avatarSize,
   headDateFormat: _headDateFormat,
   hideActions: _hideActions,
   ignoreStatus: _ignoreStatus,
-  selection: _selection,
-  chosen: _chosen,
-  startMultiSelection: _startMultiSelection,
-  onClickMultiSelection: _onClickMultiSelection,
   ...line
 }: MessageBubbleProps & HTMLAttributes<HTMLDivElement>) {
   return line;

@@ -17,7 +17,7 @@ import { isDiffList } from "@/utils/list-helper";
 import "./messages.css";
 import ChatMessageListItem from "@/views/chats/chat-message-list-item";
 import MessageListItem, { type MessageListItemProps } from "@/views/chats/message-list-item";
-import SelectionContext from "@/views/chats/selection-context";
+import SelectionContext, { type MessageChoice } from "@/views/chats/selection-context";
 import { moveBetweenMessages } from "./message-keys";
 
 type Entry = ChatMessage | number;
@@ -48,12 +48,25 @@ const ONLY_IN_CHAT: ReadonlySet<unknown> = new Set([
   "message-reply",
 ]);
 
-/** What others wrote may look like a bubble of its own: only what is around it counts. */
-function findMessageID(target: Element): number {
-  const content = target.closest("[data-from-content]");
-  const around = content?.parentElement;
-  if (around) return findMessageID(around);
-  return Number(target.closest<HTMLElement>(".app-message-bubble")?.dataset.id);
+/** What others wrote may look like a message of its own: only what is around it counts. */
+function leaveContent(target: Element): Element {
+  const around = target.closest("[data-from-content]")?.parentElement;
+  return around ? leaveContent(around) : target;
+}
+
+const findMessageID = (target: Element): number =>
+  Number(leaveContent(target).closest<HTMLElement>(".app-message-bubble")?.dataset.id);
+
+/** While messages are being chosen, a click anywhere on one does nothing but that. */
+function chooseClicked(event: MouseEvent, choice: MessageChoice): void {
+  const target = event.target instanceof Element ? leaveContent(event.target) : null;
+  const bubble = target
+    ?.closest(".app-message-bubble-item")
+    ?.querySelector<HTMLElement>(":scope > .app-message-body > [role=checkbox]");
+  if (!bubble) return;
+  event.preventDefault();
+  event.stopPropagation();
+  choice.toggle(Number(bubble.dataset.id));
 }
 
 const isEntry = (entry: Entry | null | undefined): entry is Entry => Boolean(entry);
@@ -72,15 +85,8 @@ function arrangeIndexes(
 const drawEdge = (edge: ReactNode | (() => ReactNode)): ReactNode =>
   typeof edge === "function" ? edge() : edge;
 
-function useItemProps(listItemProps: MessageListProps["listItemProps"]) {
-  const { selection, chosen, onClickMultiSelection } = use(SelectionContext);
-  return (entry: Entry): ItemProps => ({
-    selection,
-    chosen,
-    onClickMultiSelection,
-    ...(typeof listItemProps === "function" ? listItemProps(entry) : listItemProps),
-  });
-}
+const propsOf = (entry: Entry, itemProps: MessageListProps["listItemProps"]): ItemProps =>
+  (typeof itemProps === "function" ? itemProps(entry) : itemProps) ?? {};
 
 /** So many places of a chat are drawn together. */
 const BLOCK = 20;
@@ -126,7 +132,6 @@ const MessageBlock = memo(function MessageBlock({
   listItemProps,
   unreadMessageIndexes,
 }: MessageBlockProps) {
-  const propsOf = useItemProps(listItemProps);
   const size = { "--rows": indexes.length } as CSSProperties;
   return (
     <div className="app-message-block" style={size}>
@@ -137,7 +142,7 @@ const MessageBlock = memo(function MessageBlock({
           messageIndex={index}
           prevMessageIndex={indexes[place - 1] ?? previous}
           unread={unreadMessageIndexes?.has(index) ?? false}
-          {...propsOf(index)}
+          {...propsOf(index, listItemProps)}
         />
       ))}
     </div>
@@ -152,7 +157,6 @@ function MessageItems({
   listItemProps,
   unreadMessageIndexes,
 }: MessageListProps) {
-  const propsOf = useItemProps(listItemProps);
   const entries = messagesOrIndexes.filter(isEntry);
   const [first] = entries;
   if (first === undefined) return null;
@@ -170,7 +174,7 @@ function MessageItems({
         message={message}
         prevMessage={messages[place - 1]}
         unread={unreadMessageIndexes?.has(message.index) ?? false}
-        {...propsOf(message)}
+        {...propsOf(message, listItemProps)}
       />
     </ErrorBoundary>
   ));
@@ -193,7 +197,7 @@ function MessageList(props: MessageListProps) {
     fromHistory = true,
     ...rest
   } = props;
-  const { startMultiSelection } = use(SelectionContext);
+  const { choice, startMultiSelection } = use(SelectionContext);
   const showMenu = (event: MouseEvent): void => {
     const target = event.target instanceof Element ? event.target : null;
     if (!target || target.matches("webview, iframe")) return;
@@ -211,7 +215,7 @@ function MessageList(props: MessageListProps) {
       event,
       message,
       options,
-      ...(startMultiSelection && { startMultiSelection }),
+      ...(startMultiSelection && !choice && { startMultiSelection: () => startMultiSelection(id) }),
     };
     if (!fromHistory) {
       chathistoryAPI.contextMenu.showContextMenu("message", context);
@@ -226,7 +230,8 @@ function MessageList(props: MessageListProps) {
       <div
         {...rest}
         ref={listRef}
-        className={classes("app-message-list", className)}
+        className={classes("app-message-list", className, { "is-choosing": Boolean(choice) })}
+        {...(choice && { onClickCapture: (event) => chooseClicked(event, choice) })}
         {...(bubbleContextMenu && { onContextMenu: showMenu, onKeyDown: moveBetweenMessages })}
       >
         {drawEdge(header)}

@@ -57,13 +57,18 @@ export function leadTabToMessages(flow: Element, list: HTMLElement): () => void 
 }
 
 /**
- * From a message, and from what has the focus in it, arrow keys go to the next one, and Enter opens the
- * menu of the one that they have come to.
+ * From a message, and from what has the focus in it, arrow keys go to the next one. Enter opens the menu of
+ * the one that they have come to, or chooses it while messages are being chosen, as Space does then.
  */
 export function moveBetweenMessages(event: ReactKeyboardEvent<HTMLElement>): void {
   const { target, currentTarget, key } = event;
   if (event.defaultPrevented || event.altKey || isComposing(event)) return;
   if (!(target instanceof Element) || target.matches(OWN_KEYS)) return;
+  if ((key === "Enter" || key === " ") && target.matches(".app-message-bubble[role=checkbox]")) {
+    event.preventDefault();
+    if (target instanceof HTMLElement && !event.repeat) target.click();
+    return;
+  }
   if (key === "Enter" && target.matches(".app-message-bubble")) {
     event.preventDefault();
     target.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, cancelable: true }));

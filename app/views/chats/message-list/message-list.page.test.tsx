@@ -15,6 +15,7 @@ import { socket } from "@/core/server/app-socket";
 import { setDebugLogLevel } from "@/utils/debug";
 import ChatControlsContext from "@/views/chats/chat-controls";
 import { chatControls } from "@/views/chats/chat-controls/controls";
+import SelectionContext, { MessageChoice } from "@/views/chats/selection-context";
 import MessageList from ".";
 
 setDebugLogLevel(0);
@@ -146,6 +147,35 @@ test("without a mouse one goes from message to message and opens their menus", a
   page.querySelector<HTMLElement>(".name")?.focus();
   await userEvent.keyboard("{ArrowDown}{ArrowDown}{ArrowDown}{ArrowDown}{ArrowUp}{Enter}");
   expect(openMenu.mock.calls.map(([, id]) => id)).toEqual([messages[1]?.id]);
+});
+
+test("while messages are being chosen, clicks and keys do nothing but that, whatever they meet", async () => {
+  const follow = vi.fn((event: Event) => event.preventDefault());
+  document.addEventListener("click", follow);
+  const [link, file, unsent] = [
+    write("text", "[a page](https://example.com)"),
+    write("file", JSON.stringify({ id: 7, name: "notes.txt", size: 5 })),
+    write("plain", "still here", { id: Number.MAX_SAFE_INTEGER - 1 }),
+  ] as const;
+  const choice = new MessageChoice([link.id]);
+  root.render(
+    <SelectionContext value={{ choice }}>
+      <MessageList messagesOrIndexes={[link, file, unsent]} bubbleContextMenu />
+    </SelectionContext>,
+  );
+  await vi.waitFor(() => expect(page.querySelectorAll("[role=checkbox]")).toHaveLength(2));
+  // The keyboard gets to what a mouse can't hit.
+  page.querySelector<HTMLElement>("a[href], [data-url]")?.click();
+  await userEvent.click(page.querySelector(".app-message-content-file") as Element, {
+    force: true,
+  });
+  expect([...choice.chosen]).toEqual([file.id]);
+  page.querySelector<HTMLElement>(".name")?.focus();
+  await userEvent.keyboard("{ArrowDown} ");
+  expect(choice.chosen).toContain(link.id);
+  expect(find(link)?.querySelector("[role=checkbox]")?.ariaChecked).toBe("true");
+  document.removeEventListener("click", follow);
+  expect(follow).not.toHaveBeenCalled();
 });
 
 test("what was written today was written yesterday when a night has passed", async () => {

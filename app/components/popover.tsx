@@ -38,6 +38,8 @@ interface Size {
 export interface PopoverOptions extends DisplayLayerProps {
   width?: number;
   height?: number;
+  /** Takes more than this height where the content needs it, away from the anchor. */
+  growing?: boolean;
   arrow?: boolean;
   arrowSize?: number | Size;
   /** Added to the computed position. */
@@ -78,6 +80,7 @@ export function showPopover(
   const {
     width,
     height,
+    growing = false,
     arrow = true,
     arrowSize = { width: 20, height: 10 },
     offset,
@@ -88,6 +91,7 @@ export function showPopover(
   const target = position.target === undefined ? focusedElement() : position.target;
   const size = { width: width || 200, height: height || 100 };
   const zoom = getPageZoom();
+  const room = { width: window.innerWidth / zoom, height: window.innerHeight / zoom };
   const placed = placePopover({
     x: (position.x ?? position.pageX ?? 0) / zoom,
     y: (position.y ?? position.pageY ?? 0) / zoom,
@@ -96,8 +100,15 @@ export function showPopover(
     align: position.align,
     size,
     arrow: sizeOfArrow(arrow, arrowSize),
-    window: { width: window.innerWidth / zoom, height: window.innerHeight / zoom },
+    window: room,
   });
+  const left = placed.left + (offset?.left ?? 0);
+  const top = placed.top + (offset?.top ?? 0);
+  const bottom = room.height - top - size.height;
+  const growingBox = {
+    ...{ width: size.width, minHeight: size.height, left },
+    ...(placed.placement === "top" ? { bottom } : { top }),
+  };
   return displayShow(
     {
       role: "group",
@@ -105,12 +116,7 @@ export function showPopover(
       animation: `scale-from-${FACING[placed.placement] ?? "top"}`,
       ...layer,
       className: classes("popover layer -rounded", className, `placement-${placed.placement}`),
-      style: {
-        ...size,
-        left: placed.left + (offset?.left ?? 0),
-        top: placed.top + (offset?.top ?? 0),
-        ...style,
-      },
+      style: { ...(growing ? growingBox : { ...size, left, top }), ...style },
       content,
       footer: arrow && renderArrow(placed),
       plugName: "popover",

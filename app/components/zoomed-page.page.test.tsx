@@ -65,6 +65,24 @@ describe.each([0.5, 1, 1.5])("on a page zoomed by %d", (zoom) => {
     expect(boxOf("#box")?.left).toBeCloseTo(anchor.left + 10 * zoom, 0);
   });
 
+  test("a popover that needs more height takes it away from its anchor", async () => {
+    const options = { id: "box", width: 60, height: 20, growing: true, animation: false } as const;
+    opener.style.top = "300px";
+    await new Promise((resolve) =>
+      showPopover(
+        { target: opener, placement: "top" },
+        <div style={{ height: 100 }} />,
+        options,
+        resolve,
+      ),
+    );
+    expect(boxOf("#box")?.height).toBeGreaterThan(100 * zoom);
+    expect(boxOf("#box .display-arrow")?.bottom).toBeCloseTo(
+      opener.getBoundingClientRect().top - 2 * zoom,
+      0,
+    );
+  });
+
   test("lists bring a row to their edge", async () => {
     const list = createRef<ScrollListHandle>();
     const rows = Array.from({ length: 50 }, (_, index) => (

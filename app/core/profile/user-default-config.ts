@@ -1,5 +1,5 @@
 export interface ChatFontSize {
-  readonly name: number | string;
+  readonly name?: number | string;
   readonly size: number;
   readonly lineHeight: number;
   readonly time?: string;

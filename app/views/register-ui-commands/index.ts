@@ -139,6 +139,10 @@ function findChat({ chat: subject }: CommandContext, given: unknown): Chat | nul
   return typeof chat === "string" ? chatsStore.getChat(chat) : null;
 }
 
+/** The chat that the caller names. */
+const asChat = (given: unknown): Chat | null | undefined =>
+  given instanceof Chat ? given : chatsStore.getChat(String(given ?? ""));
+
 /** `fromContent` stands where a command only shows something or leaves the last step to the person. */
 const commands = [
   command("showChatSendCodeDialog", { apiLevel: 4, fromContent: true }, async (context, given) => {
@@ -200,6 +204,22 @@ const commands = [
       return showHotkeySettingDialog(title, value, onChange, asCallback(callback));
     },
   ),
+  command("showChatTipPopover", {}, async (_context, position, callback) => {
+    const { showChatTipPopover } = await import("@/views/chats/chat-tip-popover");
+    return showChatTipPopover(position, asCallback(callback));
+  }),
+  command("showChangeFontPopover", {}, async (_context, position, callback) => {
+    const { showChangeFontPopover } = await import("@/views/chats/chat-change-font-popover");
+    return showChangeFontPopover(position, asCallback(callback));
+  }),
+  command("showChatBulletinSettingDialog", { apiLevel: 4 }, async (_context, given, callback) => {
+    const chat = asChat(given);
+    if (!chat) return undefined;
+    const { showChatBulletinSettingDialog } = await import(
+      "@/views/chats/chat-bulletin-setting-dialog"
+    );
+    return showChatBulletinSettingDialog(chat, asCallback(callback));
+  }),
   command(
     "showConfirmSendFilesDialog",
     { apiLevel: 4 },

@@ -47,7 +47,7 @@ declare module "@/core/commander" {
     ];
     showChangeFontPopover: [position: PopoverPosition, callback?: LayerCallback];
     showChatTipPopover: [position: PopoverPosition, callback?: LayerCallback];
-    showChatBulletinSettingDialog: [chat: Chat, callback?: LayerCallback];
+    showChatBulletinSettingDialog: [chat: Chat | string, callback?: LayerCallback];
   }
 }
 

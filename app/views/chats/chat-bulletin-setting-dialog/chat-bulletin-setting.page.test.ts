@@ -1,0 +1,45 @@
+import "@/platform/testing/bridge";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { enter, leave } from "@/core/im/testing/account";
+import { initLang, lang } from "@/core/lang";
+import type { User } from "@/core/profile/user";
+import type { ChatBulletinSetting } from "@/core/profile/user-config";
+import { setDebugLogLevel } from "@/utils/debug";
+import { showChatBulletinSettingDialog } from ".";
+
+setDebugLogLevel(0);
+
+const PENDING: ChatBulletinSetting = { type: "bulletin", duration: 2, unit: "week" };
+
+let user: User;
+
+beforeEach(async () => {
+  await initLang();
+  user = await enter();
+});
+afterEach(leave);
+
+const press = (key: string) => page.getByRole("button", { name: lang.string(key) }).click();
+
+test.each<[string, ChatBulletinSetting | null, () => Promise<void>, ChatBulletinSetting | null]>([
+  [
+    "0 days are one",
+    null,
+    () => userEvent.keyboard("0{Enter}"),
+    { type: "notice", duration: 1, unit: "day" },
+  ],
+  ["the button clears what was set", PENDING, () => press("chat.bulletin.cancel"), null],
+  ["Escape leaves it", PENDING, () => userEvent.keyboard("5{Escape}"), PENDING],
+  ["confirming keeps it", PENDING, () => press("common.confirm"), PENDING],
+])("an announcement: %s", async (_, before, act, after) => {
+  user.config.setChatBulletinSetting("a", before);
+  showChatBulletinSettingDialog({ gid: "a" });
+  const dialog = page.getByRole("dialog");
+  await expect.element(dialog).toHaveClass("in");
+  await userEvent.clear(dialog.getByRole("spinbutton"));
+  if (before) await userEvent.keyboard("2");
+  await act();
+  await expect.element(dialog).not.toBeInTheDocument();
+  expect(user.config.getChatBulletinSetting("a")).toEqual(after);
+});

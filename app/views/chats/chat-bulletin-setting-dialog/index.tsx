@@ -1,0 +1,48 @@
+import type { LayerCallback } from "@/components/display";
+import { displayHide } from "@/components/display";
+import { showModal } from "@/components/modal";
+import type { Chat } from "@/core/im/chat";
+import { lang } from "@/core/lang";
+import { getAllUserConfig } from "@/core/profile";
+import type { ChatBulletinSetting } from "@/core/profile/user-config";
+import ChatBulletinSettingForm from "./chat-bulletin-setting";
+
+const ID = "app-chat-bulletin-setting-dialog";
+const DEFAULT: ChatBulletinSetting = { type: "notice", duration: 3, unit: "day" };
+
+/** Lets the user send the next message in a group as an announcement. */
+export function showChatBulletinSettingDialog(
+  { gid }: Pick<Chat, "gid">,
+  callback?: LayerCallback | null,
+): ReturnType<typeof showModal> {
+  const settings = getAllUserConfig();
+  let setting = settings?.getChatBulletinSetting(gid) ?? DEFAULT;
+  const submit = (): void => settings?.setChatBulletinSetting(gid, setting);
+  return showModal(
+    {
+      id: ID,
+      title: lang.string("chat.bulletin.settings"),
+      style: { minWidth: 280 },
+      content: (
+        <ChatBulletinSettingForm
+          setting={setting}
+          onChange={(next) => {
+            setting = next;
+          }}
+        />
+      ),
+      actions: [{ type: "submit" }, { type: "cancel", label: lang.string("chat.bulletin.cancel") }],
+      onSubmit: submit,
+      // Escape only closes the dialog.
+      onCancel: () => settings?.setChatBulletinSetting(gid, null),
+      hotkey({ code }) {
+        if (code !== "Enter" && code !== "NumpadEnter") return;
+        submit();
+        displayHide(ID);
+      },
+    },
+    callback,
+  );
+}
+
+export default { show: showChatBulletinSettingDialog };

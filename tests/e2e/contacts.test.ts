@@ -32,10 +32,12 @@ afterAll(async () => {
   await server?.stop();
 });
 
-const card = () => page.locator(".contextmenu-member_profile");
+/** Once it has come in: before that, Escape is not meant for it. */
+const card = () => page.locator(".contextmenu-member_profile.in");
 const rows = () => page.locator(".app-contacts-page .app-list-item");
 const names = () => page.locator(".app-contacts-page .app-list-item .title").allInnerTexts();
 const dept = (name: string) => page.getByRole("treeitem", { name, exact: true });
+const team = () => server.actions.chatNamed("客户端研发组");
 const openChat = () => page.locator(".app-chat:not(.hidden)");
 const goTo = (route: string) =>
   page.evaluate((hash) => {
@@ -79,7 +81,7 @@ test("the keyboard alone leads to a colleague, by department, name and account, 
   await hasFocus(".app-chat-sendbox-editor");
   await page.keyboard.type("Lunch?");
   await page.keyboard.press("Enter");
-  await openChat().getByText("Lunch?", { exact: true }).waitFor();
+  await openChat().locator(".app-message-bubble").getByText("Lunch?").waitFor();
   expect(await countChatsOfTwo()).toBe(before + 1);
 
   // The next visit finds the department, but nothing in the search field.
@@ -100,6 +102,18 @@ test("a department clicked while the line is cut says so, and fills itself once 
   server.control.allowLogins();
   await expect.poll(names, { timeout: 20_000 }).toContain("王建国");
 }, 40_000);
+
+test.each([
+  ["the picture beside a message", ".app-message-header .avatar", "@"],
+  ["a mention", '.app-message-bubble a[href^="@"]', "@mia"],
+  ["the title of a chat of two", ".app-chat-title a", "@tom"],
+])("%s leads to the card", async (_, opener, account) => {
+  await goTo(account === "@tom" ? "#/chats/recents/1&2" : `#/chats/recents/${team()}`);
+  await openChat().locator(opener).last().click();
+  await card().getByText(account).first().waitFor();
+  await page.keyboard.press("Escape");
+  await card().waitFor({ state: "detached" });
+});
 
 test("a colleague's new status, name and department show in the open card", async () => {
   const tom = await Peer.logIn(server.address, "tom");

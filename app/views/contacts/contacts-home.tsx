@@ -1,4 +1,5 @@
 import { Activity, type HTMLAttributes, useState } from "react";
+import ScrollList from "@/components/scroll-list";
 import { classes } from "@/utils/html-helper";
 import MenuPane from "@/views/chats/menu/menu-pane";
 import Routes from "@/views/common/routes";
@@ -57,7 +58,9 @@ export default function ContactsHome({
               </nav>
             </div>
             <Activity mode={membersMode}>
-              <DeptsTree className="scrollbar-hover -flex-auto" activeGroupID={deptID} />
+              <ScrollList className="-flex-auto" useHotkey={false}>
+                <DeptsTree activeGroupID={deptID} />
+              </ScrollList>
             </Activity>
             {!isMembers && <GroupsMenu filterType={filterType} />}
           </section>

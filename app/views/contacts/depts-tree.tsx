@@ -54,6 +54,7 @@ export default function DeptsTree({
   const renderHeading = ({ id, title, list, root }: Group, branch: GroupList<Dept>) => {
     const isActive = String(id) === activeGroupID;
     const isParent = !root && Boolean(list?.length);
+    const name = String(title ?? "");
     const pressKey = ({ key }: KeyboardEvent): void => {
       if (isParent && key === "ArrowLeft") branch.collapse();
       if (isParent && key === "ArrowRight") branch.expand();
@@ -81,7 +82,9 @@ export default function DeptsTree({
             }}
           />
         )}
-        <span className="title">{String(title ?? "")}</span>
+        <span className="title" title={name}>
+          {name}
+        </span>
       </a>
     );
   };

@@ -130,7 +130,9 @@ export default function GroupsView({
   return (
     <section {...rest} className={classes("app-contacts-groups column", className)}>
       <header className="app-contacts-header user-app-dragable">
-        <strong className="title">{lang.string(`contacts.groups.${filterType}`)}</strong>
+        <strong className="title x-text-ellipsis">
+          {lang.string(`contacts.groups.${filterType}`)}
+        </strong>
         {isPublic && offered.isLoading && <Spinner iconSize={18} />}
         {isPublic && !offered.isLoading && (
           <Button

@@ -15,7 +15,6 @@ import { PERF_MARK } from "@/utils/perf";
 import { moveBetween } from "@/views/common/row-keys";
 import useLang from "@/views/common/use-lang";
 import useDept from "@/views/common/use-member/use-dept";
-import { ALL_MEMBERS } from "@/views/contacts/contacts-place";
 import EmptyNote from "@/views/contacts/empty-note";
 import ContactRow from "./contact-row";
 import useMembersPage from "./use-members-page";
@@ -49,9 +48,9 @@ export default function ContactsView({
   ...rest
 }: ContactsViewProps) {
   const [lang] = useLang();
-  const dept = useDept(deptID === ALL_MEMBERS ? null : deptID);
   const { visit, text, search } = useSearch();
   const question = { deptID: Number(deptID) || 0, search: text };
+  const dept = useDept(question.deptID || null);
   const { page, ids, total, isLoading, error, turn, reload } = useMembersPage(
     question,
     recPerPage,
@@ -76,8 +75,8 @@ export default function ContactsView({
   return (
     <section {...rest} className={classes("app-contacts-view column", className)}>
       <header className="app-contacts-header user-app-dragable">
-        <strong className="title">
-          {deptID === ALL_MEMBERS ? lang.string("contacts.members.all") : dept?.name}
+        <strong className="title x-text-ellipsis">
+          {question.deptID === 0 ? lang.string("contacts.members.all") : dept?.name}
         </strong>
         {isLoading && <Spinner iconSize={18} />}
         <div className="app-contacts-tools">

@@ -42,6 +42,9 @@ import { isRecord } from "@/utils/is-record";
 import { leadsToOtherMachine } from "@/utils/sanitize-html";
 import "@/views/common/member-profile-menu";
 
+/** One member, several, or several in one text. */
+type Ids = number | string | readonly (number | string)[];
+
 declare module "@/core/commander" {
   /** A callback is called once the dialog, toast or popover is on the page. */
   interface CommandMap {
@@ -69,10 +72,8 @@ declare module "@/core/commander" {
       isSizeLimit?: boolean,
       callback?: LayerCallback,
     ];
-    showCreateChatDialog: [
-      selections?: number | string | readonly (number | string)[],
-      callback?: LayerCallback,
-    ];
+    showCreateChatDialog: [selections?: Ids, callback?: LayerCallback];
+    showChatInviteDialog: [chat: Chat | string, selections?: Ids, excludes?: Ids];
     showChatMentionsDialog: [cgid: string, callback?: LayerCallback];
     showMessageInDialog: [
       message: ChatMessage | number | string,
@@ -204,6 +205,11 @@ const commands = [
       return showHotkeySettingDialog(title, value, onChange, asCallback(callback));
     },
   ),
+  // No link of others runs it: the dialog doesn't say into which chat it invites.
+  command("showChatInviteDialog", { apiLevel: 4 }, async (_context, chat, selections, excludes) => {
+    const { showChatInviteDialog } = await import("@/views/chats/chat-invite-dialog");
+    return showChatInviteDialog(chat, toIds(selections), toIds(excludes));
+  }),
   command("showChatTipPopover", {}, async (_context, position, callback) => {
     const { showChatTipPopover } = await import("@/views/chats/chat-tip-popover");
     return showChatTipPopover(position, asCallback(callback));

@@ -32,18 +32,22 @@ declare module "@/core/context-menu" {
 export type MenuEntries = MaybeMenuEntry[];
 
 /**
- * Does what an item stands for, and says why when that fails.
+ * Does what an item stands for, and says why when that fails. Then there is no answer.
  *
  * @param tellsRefusal false where the server's words are shown already
  */
-export async function perform(operation: () => unknown, tellsRefusal = true): Promise<void> {
+export async function perform<Answer>(
+  operation: () => Answer,
+  tellsRefusal = true,
+): Promise<Awaited<Answer> | undefined> {
   try {
-    await operation();
+    return await operation();
   } catch (error) {
     console.warn("What a menu item stands for has failed.", error);
-    if (error === undefined || (!tellsRefusal && isRefusal(error))) return;
+    if (error === undefined || (!tellsRefusal && isRefusal(error))) return undefined;
     const text = lang.error(isUserOnline() ? error : "SOCKET_CLOSE_ABNORMAL");
     showMessager(text, { type: "danger", autoHide: true });
+    return undefined;
   }
 }
 

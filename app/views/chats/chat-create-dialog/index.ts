@@ -4,27 +4,20 @@ import { getOne2OneChatGid } from "@/core/im/chat-helper";
 import { openChatToWrite } from "@/core/im/send-box-bridge";
 import { lang } from "@/core/lang";
 import { getCurrentUserID } from "@/core/profile";
+import { oneAtATime } from "@/utils/one-at-a-time";
 import { showChatCreateGroupsDialog } from "@/views/chats/chat-create-groups-dialog";
 import { showMembersSelectDialog } from "@/views/common/members-select-dialog";
 
-let isChoosing = false;
+const chooseMembers = oneAtATime(showMembersSelectDialog);
 
 /** Lets the user choose whom to talk with: one colleague, or several in a new group. */
 export async function showCreateChatDialog(
   selections: readonly number[] = [],
   onShown?: LayerCallback | null,
 ): Promise<void> {
-  // Of a double click.
-  if (isChoosing) return;
-  isChoosing = true;
   const me = getCurrentUserID();
   const excludes = me ? [me] : [];
-  const members = await showMembersSelectDialog(
-    { selections, excludes, scopes: ["depts"] },
-    onShown,
-  ).finally(() => {
-    isChoosing = false;
-  });
+  const members = (await chooseMembers({ selections, excludes, scopes: ["depts"] }, onShown)) ?? [];
   const [first] = members;
   if (first === undefined) return;
   if (members.length === 1) {

@@ -10,6 +10,8 @@ export interface ModalAction {
   order?: number;
   /** Answering false keeps the dialog open. */
   click?: (action: ModalAction, event: MouseEvent<HTMLElement>) => unknown;
+  /** Off at first; `disableModalAction` changes it while the dialog is open. */
+  disabled?: boolean;
   id?: string;
 }
 

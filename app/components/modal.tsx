@@ -5,6 +5,7 @@ import fuid from "@/utils/fuid";
 import { classes } from "@/utils/html-helper";
 import Button from "./button";
 import {
+  type DisplayLayer,
   type DisplayLayerProps,
   displayGetRef,
   displayHide,
@@ -15,10 +16,10 @@ import {
 } from "./display";
 import InputControl, { type InputControlProps } from "./input-control";
 import { arrangeActions, type ModalAction, type ModalActions } from "./modal-actions";
+import ModalFooter, { type ActionHandler } from "./modal-footer";
 
 export type { ModalAction, ModalActions } from "./modal-actions";
-
-type ActionHandler = (action: ModalAction, event: MouseEvent<HTMLElement>) => unknown;
+export { disableModalAction } from "./modal-footer";
 
 export interface HeaderButton {
   readonly id: string;
@@ -122,26 +123,10 @@ function createPress(id: string, { onAction, onSubmit, onCancel }: ModalOptions)
   };
 }
 
-function renderFooter(
-  actions: readonly ModalAction[],
-  footer: ReactNode,
-  press: ActionHandler,
-): ReactNode {
-  if (actions.length === 0) return null;
-  return (
-    <div className="footer toolbar -relative">
-      {footer}
-      {actions.map((action, index) => (
-        <Button
-          key={action.id ?? `${action.type}-${index}`}
-          className={classes("-rounded", action.className, `action-${action.type}`)}
-          label={action.label}
-          title={typeof action.label === "string" ? action.label : undefined}
-          onClick={(event) => press(action, event)}
-        />
-      ))}
-    </div>
-  );
+/** For `hotkey`: Enter presses the confirm button, so what that refuses stays on the screen. */
+export function confirmOnEnter({ code }: KeyboardEvent, { displayElement }: DisplayLayer): void {
+  if (code !== "Enter" && code !== "NumpadEnter") return;
+  displayElement?.querySelector<HTMLElement>(":scope > .footer > .action-submit")?.click();
 }
 
 export function showModal(options: ModalOptions = {}, callback?: LayerCallback | null): ShownLayer {
@@ -161,6 +146,7 @@ export function showModal(options: ModalOptions = {}, callback?: LayerCallback |
     ...layer
   } = options;
   const texts = { confirm: lang.string("common.confirm"), cancel: lang.string("common.cancel") };
+  const buttons = arrangeActions(actions, texts, isMac);
   return displayShow(
     {
       role: "dialog",
@@ -175,7 +161,11 @@ export function showModal(options: ModalOptions = {}, callback?: LayerCallback |
         hasCloseButton: closeButton,
         buttons: headerButtons,
       }),
-      footer: renderFooter(arrangeActions(actions, texts, isMac), footer, createPress(id, options)),
+      footer: buttons.length > 0 && (
+        <ModalFooter dialogID={id} actions={buttons} press={createPress(id, options)}>
+          {footer}
+        </ModalFooter>
+      ),
       enableBackdropClick,
       plugName: "modal",
     },

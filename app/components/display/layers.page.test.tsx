@@ -5,7 +5,13 @@ import { page, userEvent } from "vitest/browser";
 import { showContextMenu } from "@/components/context-menu";
 import HotkeyInputControl from "@/components/hotkey-input-control";
 import { showMessager } from "@/components/messager";
-import { showConfirm, showModal, showPrompt } from "@/components/modal";
+import {
+  confirmOnEnter,
+  disableModalAction,
+  showConfirm,
+  showModal,
+  showPrompt,
+} from "@/components/modal";
 import { initLang } from "@/core/lang";
 import "@/style/index.css";
 import Display, { DisplayLayer } from ".";
@@ -236,6 +242,27 @@ test("a button works once, however often it is pressed, until its handler refuse
   submit.click();
   expect(send).toHaveBeenCalledTimes(2);
   await gone("send");
+});
+
+test("a button that is off takes neither clicks nor Enter until the dialog's content switches it on", async () => {
+  const send = vi.fn();
+  showModal({
+    id: "send",
+    title: "Send",
+    content: "",
+    actions: [{ type: "submit", disabled: true }, { type: "cancel" }],
+    hotkey: confirmOnEnter,
+    onSubmit: send,
+  });
+  await shown("send");
+  buttonIn("send", "submit").click();
+  await userEvent.keyboard("{Enter}");
+  disableModalAction("send", "submit", false);
+  await expect.poll(() => buttonIn("send", "submit").ariaDisabled).toBeNull();
+  expect(send).not.toHaveBeenCalled();
+  await userEvent.keyboard("{Enter}");
+  await gone("send");
+  expect(send).toHaveBeenCalledOnce();
 });
 
 test("a slow answer closes its own dialog only, not the next one with its id", async () => {

@@ -1,6 +1,5 @@
 import type { LayerCallback } from "@/components/display";
-import { displayHide } from "@/components/display";
-import { showModal } from "@/components/modal";
+import { confirmOnEnter, showModal } from "@/components/modal";
 import type { Chat } from "@/core/im/chat";
 import { lang } from "@/core/lang";
 import { getAllUserConfig } from "@/core/profile";
@@ -17,7 +16,6 @@ export function showChatBulletinSettingDialog(
 ): ReturnType<typeof showModal> {
   const settings = getAllUserConfig();
   let setting = settings?.getChatBulletinSetting(gid) ?? DEFAULT;
-  const submit = (): void => settings?.setChatBulletinSetting(gid, setting);
   return showModal(
     {
       id: ID,
@@ -32,14 +30,10 @@ export function showChatBulletinSettingDialog(
         />
       ),
       actions: [{ type: "submit" }, { type: "cancel", label: lang.string("chat.bulletin.cancel") }],
-      onSubmit: submit,
+      onSubmit: () => settings?.setChatBulletinSetting(gid, setting),
       // Escape only closes the dialog.
       onCancel: () => settings?.setChatBulletinSetting(gid, null),
-      hotkey({ code }) {
-        if (code !== "Enter" && code !== "NumpadEnter") return;
-        submit();
-        displayHide(ID);
-      },
+      hotkey: confirmOnEnter,
     },
     callback,
   );

@@ -1,0 +1,51 @@
+import { type MouseEvent, type ReactNode, useEffect, useSyncExternalStore } from "react";
+import { classes } from "@/utils/html-helper";
+import { ListenerSet } from "@/utils/listener-set";
+import Button from "./button";
+import type { ModalAction } from "./modal-actions";
+
+export type ActionHandler = (action: ModalAction, event: MouseEvent<HTMLElement>) => unknown;
+
+/** What the contents of open dialogs have said of their buttons: by dialog, then by type. */
+const disabledTypes = new Map<string, ReadonlyMap<string, boolean>>();
+const changes = new ListenerSet<[]>();
+
+const subscribe = (listener: () => void): (() => void) => {
+  const { unsubscribe } = changes.add(listener);
+  return unsubscribe;
+};
+
+/** Switches the buttons of one type off, or on again, while their dialog is open. */
+export function disableModalAction(dialogID: string, type: string, isDisabled = true): void {
+  const before = disabledTypes.get(dialogID);
+  if (before?.get(type) === isDisabled) return;
+  disabledTypes.set(dialogID, new Map(before).set(type, isDisabled));
+  changes.call();
+}
+
+interface ModalFooterProps {
+  dialogID: string;
+  actions: readonly ModalAction[];
+  press: ActionHandler;
+  children?: ReactNode;
+}
+
+export default function ModalFooter({ dialogID, actions, press, children }: ModalFooterProps) {
+  const disabled = useSyncExternalStore(subscribe, () => disabledTypes.get(dialogID));
+  useEffect(() => () => void disabledTypes.delete(dialogID), [dialogID]);
+  return (
+    <div className="footer toolbar -relative">
+      {children}
+      {actions.map((action, index) => (
+        <Button
+          key={action.id ?? `${action.type}-${index}`}
+          className={classes("-rounded", action.className, `action-${action.type}`)}
+          label={action.label}
+          title={typeof action.label === "string" ? action.label : undefined}
+          disabled={disabled?.get(action.type ?? "") ?? action.disabled ?? false}
+          onClick={(event) => press(action, event)}
+        />
+      ))}
+    </div>
+  );
+}

@@ -117,8 +117,9 @@ function showMenu(context: CommandContext, ...args: readonly unknown[]): void {
   const options = optionsOf(context);
   const [position, items, props] = ["position", "items", "props"].map((name, index) => {
     const given = args[index];
-    // The options are the last argument too.
-    return readJSON(given === undefined || given === context.options ? options[name] : given);
+    // The options are the last argument too, but a list of items is none.
+    const isOptions = given === context.options && isRecord(given);
+    return readJSON(given === undefined || isOptions ? options[name] : given);
   });
   if (!isRecord(position) || !Array.isArray(items)) {
     throw new Error("A menu needs a position and a list of items.");

@@ -1,6 +1,6 @@
 import "@/platform/testing/bridge";
 import { expect, test } from "vitest";
-import { executeCommandLine } from "@/core/commander";
+import { executeCommand, executeCommandLine } from "@/core/commander";
 import { lang } from "@/core/lang";
 import registerUICommands from ".";
 
@@ -23,4 +23,9 @@ test("links that others wrote show pictures, but none of another machine", async
     .poll(() => [...document.images].map(({ src }) => src.slice(0, 5)))
     .toEqual(["data:"]);
   expect(document.querySelectorAll("[role=dialog]")).toHaveLength(1);
+});
+
+test("a menu needs no more than its place and its items", async () => {
+  await executeCommand("contextMenu", { x: 9, y: 9 }, [{ label: "Preview draft" }]);
+  await expect.poll(() => document.querySelector("[role=menu]")?.textContent).toBe("Preview draft");
 });

@@ -185,7 +185,8 @@ const readAsDataUrl = (source: unknown): Promise<string> =>
     }
   });
 
-async function createInlineImageMessage(
+/** A picture within its message. */
+export async function createInlineImageMessage(
   { originFile, name = "", size = 0 }: ImageSource,
   { gid }: Target,
 ): Promise<ChatMessage> {

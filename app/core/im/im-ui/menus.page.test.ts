@@ -12,6 +12,7 @@ import { getCurrentUser } from "@/core/profile";
 import type { User } from "@/core/profile/user";
 import platform from "@/platform";
 import { setDebugLogLevel } from "@/utils/debug";
+import { copyMessages } from "./copy-messages";
 import { registerIMMenus } from "./menus";
 
 setDebugLogLevel(0);
@@ -228,4 +229,39 @@ test("code is copied as Markdown with its language and name", () => {
   const context = { message: message({ contentType: "code", content }) };
   click("message.code", context, "message-copy-md");
   expect(clipboard.writeText).toHaveBeenCalledWith("```js:a.js\nlet a;\nlet b;\n```");
+});
+
+test("several messages are copied in the order of sending, each whole in plain and in rich editors", () => {
+  list({ gid: "g" });
+  const kinds: readonly (readonly [string, unknown])[] = [
+    ["plain", "List<String> a;\n[@Tom](@#2) :smile:"],
+    ["text", "**Look** at `a<b>`"],
+    ["code", { code: "  if (a < b) {\n  }" }],
+    ["file", { name: "a&b.pdf", id: 3 }],
+    ["image", { name: "sun.png", id: 4, type: "image/png" }],
+    ["image", { type: "base64", name: "dot.png", content: "data:image/png;base64,AA==" }],
+    ["emotion", { type: "emoji", content: ":smile:" }],
+    ["object", { type: "url", url: "https://a.b/?c&d" }],
+  ];
+  const messages = kinds.map(([contentType, value], place) => {
+    const content = typeof value === "string" ? value : JSON.stringify(value);
+    return message({ id: 20 + place, index: 20 + place, gid: `m${place}`, contentType, content });
+  });
+  copyMessages(messages.toReversed());
+  const { text = "", html = "" } = vi.mocked(clipboard.write).mock.lastCall?.[0] ?? {};
+  expect(text.split("\n")).toEqual([
+    ...["List<String> a;", "@Tom 😄", "Look at a<b>", "  if (a < b) {", "  }", "a&b.pdf"],
+    ...["sun.png", "dot.png", "😄", "https://a.b/?c&d"],
+  ]);
+  const pasted = new DOMParser().parseFromString(html, "text/html");
+  expect([...pasted.querySelectorAll("code")].map(({ textContent }) => textContent)).toEqual([
+    "a<b>",
+    "  if (a < b) {\n  }",
+  ]);
+  expect(pasted.body.textContent).toContain("List<String> a;");
+  const addresses = [...pasted.images].map(({ src }) => src);
+  expect(addresses).toEqual([
+    expect.stringMatching(/^https:\/\/a\.b.*fileDownload\?fileName=sun\.png/),
+    "data:image/png;base64,AA==",
+  ]);
 });

@@ -1,6 +1,6 @@
 /** The menus of messages, by what a message holds. */
 import { displayHide } from "@/components/display";
-import { convertEmojiToString, decodeEmojiMessage, EMOJI_PICTURE_CLASS } from "@/components/emoji";
+import { convertEmojiToString, decodeEmojiMessage } from "@/components/emoji";
 import { showMessager } from "@/components/messager";
 import config from "@/config";
 import { executeCommand, isRegisteredCommand } from "@/core/commander";
@@ -23,8 +23,8 @@ import { isRoutePathMatch, setRoutePath } from "@/core/ui/router";
 import { CodedError } from "@/utils/coded-error";
 import { getTimeBeforeDesc } from "@/utils/date-helper";
 import { escapeHTML } from "@/utils/html-helper";
-import { parseHTML } from "@/utils/parse-html";
 import { restoreMessageContainAt } from "@/utils/string-helper";
+import { copyContent } from "./copy-messages";
 import {
   canCopy,
   copyRich,
@@ -62,7 +62,7 @@ declare module "@/core/context-menu" {
 
 declare module "@/core/commander" {
   interface CommandMap {
-    showChatShareDialog: [content: ShareableContent];
+    showChatShareDialog: [content: ShareableContent | readonly ShareableContent[]];
   }
 }
 
@@ -71,32 +71,6 @@ const findMessage = ({ message }: MenuContext): ChatMessage | undefined =>
 
 const restoreMentions = (text: string | undefined): string =>
   String(restoreMessageContainAt(text ?? ""));
-
-/** Rows as lines and tabs between cells: so other programs take a table as one. */
-function layOutTables(body: HTMLElement): void {
-  for (const part of body.querySelectorAll("table, thead, tbody, tr")) {
-    part.replaceChildren(...part.children);
-  }
-  for (const cell of body.querySelectorAll("tr > * + *")) cell.prepend("\t");
-  for (const row of body.querySelectorAll("tr")) row.append("\n");
-}
-
-/** What people read in a piece of HTML, emoji pictures included. */
-function readText(html: string): string {
-  const { body } = parseHTML(html);
-  layOutTables(body);
-  for (const image of body.querySelectorAll("img")) image.replaceWith(image.alt);
-  for (const lineBreak of body.querySelectorAll("br")) lineBreak.replaceWith("\n");
-  return (body.textContent ?? "").trim();
-}
-
-const EMOJI_PICTURE = new RegExp(`<img class="${EMOJI_PICTURE_CLASS}" alt="([^"]*)"[^>]*>`, "g");
-
-/** As text and as HTML. Other programs can't load the client's emoji pictures. */
-function copyContent(html: string): void {
-  const shown = html.replace(EMOJI_PICTURE, "$1");
-  copyRich(readText(shown), shown);
-}
 
 function copyPinned(message: ChatMessage): void {
   const { fileContent } = message;
@@ -401,7 +375,7 @@ export function createMessageMenu(context: MenuContext): MenuEntries {
 
 /** A file of a chat, shown beside it. */
 export function createSidebarFileMenu({ file }: MenuContext): MenuEntries {
-  if (!file || !isRegisteredCommand("showChatShareDialog")) return [];
+  if (!file?.isOK || !isRegisteredCommand("showChatShareDialog")) return [];
   const share = (): Promise<unknown> => {
     const about = { user: getCurrentUser()?.id, cgid: file.cgid, date: Date.now() };
     const message = new ChatMessage({ ...about, contentType: CONTENT_TYPES.file });

@@ -1,6 +1,14 @@
 /** Where people write to a chat. What they typed stays until the chat has taken it. */
 import type { EditorEvents } from "@tiptap/core";
-import { type MouseEvent, memo, useEffect, useLayoutEffect, useRef, useState } from "react";
+import {
+  type MouseEvent,
+  memo,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import Button from "@/components/button";
 import { showMessager } from "@/components/messager";
 import RichTextEditor, { type RichTextEditorHandle } from "@/components/rich-text-editor";
@@ -12,6 +20,7 @@ import type { Chat } from "@/core/im/chat";
 import { isActiveChat, onActiveChat, setActiveChat } from "@/core/im/chat-active-state";
 import { chatsStore } from "@/core/im/chats-store";
 import { updateChatSendboxStatus } from "@/core/im/im-chat-typing";
+import { perform } from "@/core/im/im-ui/menu-helper";
 import { registerOpeners } from "@/core/im/openers";
 import {
   emitChatSendboxFocus,
@@ -28,6 +37,7 @@ import { SEARCH_INPUT } from "@/views/chats/menu-search-list";
 import { readDraft } from "./draft";
 import { insertPushed, takeMessage, takePasted } from "./insert-content";
 import { openDraft, type SendBoxDraft } from "./kept-draft";
+import { previewDraft } from "./preview-draft";
 import { sendDraft } from "./send-draft";
 import useSendboxPlaceholder from "./use-sendbox-placeholder";
 
@@ -76,6 +86,13 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
     const text = refusal instanceof Error ? refusal.message : lang.error(refusal);
     showMessager(text, { type: "danger" });
   }
+
+  const preview = useCallback((): void => {
+    const { current: editor } = editorRef;
+    const document = editor?.getJSON();
+    if (!editor || !document) return;
+    void perform(() => previewDraft(readDraft(document), chat, editor.focus));
+  }, [chat]);
 
   async function takePushed(payload: SendBoxPayload | null | undefined): Promise<void> {
     const { current: editor } = editorRef;
@@ -139,7 +156,11 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
   const hint = `${lang.string("chat.sendbox.toolbar.send")} (${hotkey} - ${lang.string("chat.sendbox.toolbar.changeHotkeyTip")})`;
   return (
     <div ref={boxRef} className={classes("app-chat-sendbox", className)}>
-      <ChatSendboxToolbar chatGid={gid} sendButtonDisabled={isEmpty} />
+      <ChatSendboxToolbar
+        chatGid={gid}
+        sendButtonDisabled={isEmpty}
+        onPreviewButtonClick={preview}
+      />
       <RichTextEditor
         ref={editorRef}
         chat={chat}

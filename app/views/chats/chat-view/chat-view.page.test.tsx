@@ -2,16 +2,18 @@ import "@/platform/testing/bridge";
 import { draw, stage } from "@tests/stage";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
 import { registerIMMenus } from "@/core/im/im-ui/menus";
 import { enter, getChat, leave, list, ME } from "@/core/im/testing/account";
-import { initLang } from "@/core/lang";
+import { initLang, lang } from "@/core/lang";
 import { setLocalConfig } from "@/core/local-config";
 import { createUser, getCurrentUser, setCurrentUser } from "@/core/profile";
 import { getRoutePathArray } from "@/core/ui/router";
 import { openRoute } from "@/core/ui/testing/open-route";
 import { setDebugLogLevel } from "@/utils/debug";
 import { delay } from "@/utils/delay";
+import "@/components/context-menu";
 import "@/style/index.css";
 import ChatsCache from "@/views/chats/chats-cache";
 import ChatView from ".";
@@ -123,4 +125,35 @@ test("a send box that nobody has sized leaves the messages most of a small windo
   stage.querySelector<HTMLElement>("[aria-orientation=horizontal]")?.focus();
   await userEvent.keyboard("{ArrowUp}");
   expect(height()).toBe(180);
+});
+
+test("a recalled message is no longer chosen, and writing goes on where it stopped", async () => {
+  list({ gid: "open" });
+  const about = { cgid: "open", user: 2, contentType: "plain", date: Date.now() };
+  const said = [7, 8, 9].map((id) => ({
+    ...about,
+    id,
+    index: id,
+    gid: `m${id}`,
+    content: `${id}`,
+  }));
+  chatMessagesStore.store(said);
+  await openRoute("chats", "recents", "open");
+  draw(<ChatView chatGid="open" />);
+  await expect.poll(() => document.activeElement?.matches("[contenteditable=true]")).toBe(true);
+  await userEvent.keyboard("half");
+  const bubble = (id: number) =>
+    stage.querySelector<HTMLElement>(`.app-message-bubble[data-id="${id}"]`);
+  await expect.poll(() => bubble(9)).not.toBeNull();
+  bubble(9)?.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, cancelable: true }));
+  await page.getByRole("menuitem", { name: lang.string("common.multiSelection") }).click();
+  bubble(7)?.click();
+  const count = () => stage.querySelector(".app-chat-selection [role=status]")?.textContent;
+  await expect.poll(count).toContain("(2)");
+  chatMessagesStore.store({ ...said[2], deleted: true });
+  await expect.poll(count).toContain("(1)");
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(() => document.activeElement?.matches("[contenteditable=true]")).toBe(true);
+  await userEvent.keyboard(" done");
+  expect(document.activeElement?.textContent).toBe("half done");
 });

@@ -20,8 +20,11 @@ import { chatControls } from "@/views/chats/chat-controls/controls";
 import ChatHeader from "@/views/chats/chat-header";
 import ChatSendbox from "@/views/chats/chat-sendbox";
 import ChatSendboxReplyView from "@/views/chats/chat-sendbox-reply-view";
+import SelectionButtons from "@/views/chats/selection-buttons";
+import SelectionContext, { type MessageChoice } from "@/views/chats/selection-context";
 import useChat from "@/views/chats/use-chat";
 import { describeLock, isLockedFor } from "./locked-chat";
+import useMultiSelection, { useChosen } from "./use-multi-selection";
 
 export interface ChatViewProps extends HTMLAttributes<HTMLDivElement> {
   chatGid: string;
@@ -55,6 +58,11 @@ interface WritablePaneProps extends Pick<ChatViewProps, "splitSize" | "onSplitSi
   children: ReactNode;
 }
 
+/** In a view of its own: the messages don't hear of each other's ticks. */
+function SelectionBar({ choice, onEnd }: { choice: MessageChoice; onEnd: () => void }) {
+  return <SelectionButtons chosen={useChosen(choice)} endMultiSelection={onEnd} />;
+}
+
 /** What is written to lies under what is read, with a seam that can be moved. */
 function WritablePane({ chat, userID, splitSize, onSplitSizeChange, children }: WritablePaneProps) {
   const { ui } = config;
@@ -64,6 +72,8 @@ function WritablePane({ chat, userID, splitSize, onSplitSizeChange, children }: 
       : 0,
   );
   const [isSized, setSized] = useState(keptSize > 0);
+  const { state, end } = useMultiSelection(chat.gid);
+  const { choice } = state;
   return (
     <SplitPane
       split="horizontal"
@@ -79,12 +89,13 @@ function WritablePane({ chat, userID, splitSize, onSplitSizeChange, children }: 
       }}
     >
       <div className="dock column">
-        {children}
+        <SelectionContext value={state}>{children}</SelectionContext>
         <ChatTransfers cgid={chat.gid} />
         <ChatSendboxReplyView gid={chat.gid} />
       </div>
       <ErrorBoundary>
-        <ChatSendbox chat={chat} className="dock" />
+        {choice && <SelectionBar choice={choice} onEnd={end} />}
+        <ChatSendbox chat={chat} className={choice ? "hidden" : "dock"} />
       </ErrorBoundary>
     </SplitPane>
   );

@@ -1,0 +1,98 @@
+/** Puts what messages show on the clipboard, for plain and for rich editors. */
+import { convertEmojiToString, decodeEmojiMessage, EMOJI_PICTURE_CLASS } from "@/components/emoji";
+import { filesStore } from "@/core/files/files-store";
+import type { ChatMessage } from "@/core/im/chat-message";
+import { type ByContentType, findByContentType } from "@/core/im/chat-message/kinds";
+import { getChatMessageSummaryText, renderChatMessageContent } from "@/core/im/chat-message-helper";
+import { escapeAttribute, escapeHTML } from "@/utils/html-helper";
+import { parseHTML } from "@/utils/parse-html";
+import { sanitizeHTML } from "@/utils/sanitize-html";
+import { copyRich } from "./menu-helper";
+
+interface Copied {
+  readonly text: string;
+  readonly html: string;
+}
+
+/** Rows as lines and tabs between cells: so other programs take a table as one. */
+function layOutTables(body: HTMLElement): void {
+  for (const part of body.querySelectorAll("table, thead, tbody, tr")) {
+    part.replaceChildren(...part.children);
+  }
+  for (const cell of body.querySelectorAll("tr > * + *")) cell.prepend("\t");
+  for (const row of body.querySelectorAll("tr")) row.append("\n");
+}
+
+/** What people read in a piece of HTML, emoji pictures included. */
+function readText(html: string): string {
+  const { body } = parseHTML(html);
+  layOutTables(body);
+  for (const image of body.querySelectorAll("img")) image.replaceWith(image.alt);
+  for (const lineBreak of body.querySelectorAll("br")) lineBreak.replaceWith("\n");
+  return (body.textContent ?? "").trim();
+}
+
+const EMOJI_PICTURE = new RegExp(`<img class="${EMOJI_PICTURE_CLASS}" alt="([^"]*)"[^>]*>`, "g");
+
+/** Other programs can't load the client's emoji pictures. */
+function readHTML(shown: string): Copied {
+  const html = shown.replace(EMOJI_PICTURE, "$1");
+  return { text: readText(html), html };
+}
+
+const readPlain = (text: string): Copied => ({ text, html: escapeHTML(text) });
+
+/** As text and as HTML. */
+export function copyContent(shown: string): void {
+  const { text, html } = readHTML(shown);
+  copyRich(text, html);
+}
+
+const readShownText = (message: ChatMessage): Copied =>
+  readHTML(sanitizeHTML(renderChatMessageContent(message)));
+
+function readCode({ codeContent }: ChatMessage): Copied {
+  const text = decodeEmojiMessage(codeContent?.code ?? "");
+  return { text, html: `<pre><code>${escapeAttribute(text)}</code></pre>` };
+}
+
+const readEmotion = ({ emotionContent }: ChatMessage): Copied =>
+  readPlain(convertEmojiToString({ shortname: emotionContent?.content ?? "" }));
+
+/** Rich editors load it from the server, unless the message holds it. */
+function readPicture(message: ChatMessage): Copied {
+  if (message.isEmotionContent) return readEmotion(message);
+  const { content, name = "" } = message.imageContent ?? {};
+  const address = content?.startsWith("data:image/")
+    ? content
+    : filesStore.getMessageFile(message)?.getRemoteUrl({ preview: false });
+  const text = name || getChatMessageSummaryText(message);
+  if (!address) return readPlain(text);
+  return { text, html: `<img src="${escapeAttribute(address)}" alt="${escapeAttribute(text)}" />` };
+}
+
+function readCard(message: ChatMessage): Copied {
+  const { url } = message.objectContent ?? {};
+  if (!url) return readPlain(getChatMessageSummaryText(message));
+  const address = escapeAttribute(url);
+  return { text: url, html: sanitizeHTML(`<a href="${address}">${address}</a>`) };
+}
+
+const READERS: ByContentType<(message: ChatMessage) => Copied> = {
+  text: readShownText,
+  plain: readShownText,
+  code: readCode,
+  emotion: readEmotion,
+  image: readPicture,
+  file: (message) => readPlain(getChatMessageSummaryText(message)),
+  object: readCard,
+};
+
+/** Copies messages below one another, in the order in which they were sent. */
+export function copyMessages(messages: readonly ChatMessage[]): void {
+  const copied = messages
+    .toSorted((a, b) => a.id - b.id)
+    .map((message) => (findByContentType(READERS, message.contentType) ?? readShownText)(message));
+  const html = copied.map((message) => `<div>${message.html}</div>`).join("\n");
+  copyRich(copied.map(({ text }) => text).join("\n"), `<div>${html}</div>`);
+}

@@ -1,0 +1,80 @@
+import { useEffect, useRef } from "react";
+import Button from "@/components/button";
+import { isComposing } from "@/components/keys";
+import { showMessager } from "@/components/messager";
+import { executeCommand, isRegisteredCommand } from "@/core/commander";
+import type { ChatMessage } from "@/core/im/chat-message";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { copyMessages } from "@/core/im/im-ui/copy-messages";
+import { canCopy, perform } from "@/core/im/im-ui/menu-helper";
+import useLang from "@/views/common/use-lang";
+import "./selection-buttons.css";
+
+export interface SelectionButtonsProps {
+  /** The ids of the messages. */
+  chosen: ReadonlySet<number>;
+  endMultiSelection: () => void;
+}
+
+/** In the order in which they were sent. */
+const findMessages = (chosen: ReadonlySet<number>): readonly ChatMessage[] =>
+  [...chosen].sort((a, b) => a - b).flatMap((id) => chatMessagesStore.peekCacheItem(id) ?? []);
+
+/** What can be done with several messages. It takes the place of the send box. */
+export default function SelectionButtons({ chosen, endMultiSelection }: SelectionButtonsProps) {
+  const [lang] = useLang();
+  const barRef = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const { current: bar } = barRef;
+    const chat = bar?.closest<HTMLElement>(".app-chat");
+    // The send box has just gone, and the keyboard with it. Who came from a message goes on there.
+    if (!document.activeElement?.closest(".app-message-list")) bar?.focus();
+    const pressKey = (event: KeyboardEvent): void => {
+      if (event.key !== "Escape" || event.defaultPrevented || isComposing(event)) return;
+      endMultiSelection();
+    };
+    chat?.addEventListener("keydown", pressKey);
+    return () => chat?.removeEventListener("keydown", pressKey);
+  }, [endMultiSelection]);
+
+  const share = (): void => {
+    void perform(() => executeCommand("showChatShareDialog", findMessages(chosen)));
+    endMultiSelection();
+  };
+  const copy = (): void => {
+    copyMessages(findMessages(chosen));
+    endMultiSelection();
+    showMessager(lang.string("common.copied"), { type: "success", autoHide: true });
+  };
+  const disabled = chosen.size === 0;
+  return (
+    <div ref={barRef} className="app-chat-selection dock" tabIndex={-1}>
+      <span className="muted" role="status">
+        {`${lang.string("chat.invite.choosed")} (${chosen.size})`}
+      </span>
+      <div className="app-chat-selection-buttons">
+        {isRegisteredCommand("showChatShareDialog") && (
+          <Button
+            icon="mdi-share-all-outline"
+            label={lang.string("chat.share")}
+            disabled={disabled}
+            onClick={share}
+          />
+        )}
+        {canCopy() && (
+          <Button
+            icon="mdi-content-copy"
+            label={lang.string("common.copy")}
+            disabled={disabled}
+            onClick={copy}
+          />
+        )}
+        <Button
+          icon="mdi-cancel"
+          label={lang.string("chat.sidebar.cancelSelection")}
+          onClick={endMultiSelection}
+        />
+      </div>
+    </div>
+  );
+}

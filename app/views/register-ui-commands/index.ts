@@ -36,10 +36,12 @@ import { Chat, toIds } from "@/core/im/chat";
 import { getActiveChatGid } from "@/core/im/chat-active-state";
 import { ChatMessage } from "@/core/im/chat-message";
 import { chatsStore } from "@/core/im/chats-store";
+import { registerOpeners } from "@/core/im/openers";
 import type { Lang } from "@/core/lang";
 import type { Todo } from "@/core/todo";
 import { isRecord } from "@/utils/is-record";
 import { leadsToOtherMachine } from "@/utils/sanitize-html";
+import type { Committers } from "@/views/chats/chat-committers-setting";
 import "@/views/common/member-profile-menu";
 
 /** One member, several, or several in one text. */
@@ -73,6 +75,11 @@ declare module "@/core/commander" {
       callback?: LayerCallback,
     ];
     showCreateChatDialog: [selections?: Ids, callback?: LayerCallback];
+    showChatCommittersSettingDialog: [
+      chat: Chat | string,
+      submit?: (chat: Chat, committers: Committers) => unknown,
+      callback?: LayerCallback,
+    ];
     showChatInviteDialog: [chat: Chat | string, selections?: Ids, excludes?: Ids];
     showChatMentionsDialog: [cgid: string, callback?: LayerCallback];
     showMessageInDialog: [
@@ -238,11 +245,41 @@ const commands = [
     },
   ),
   command(
+    "showChatGroupSettingsDialog",
+    { apiLevel: 4 },
+    async (context, given, submit, callback) => {
+      const chat = findChat(context, given);
+      if (!chat) return undefined;
+      const dialog = await import("@/views/chats/chat-group-settings-dialog");
+      return dialog.showChatGroupSettingsDialog(chat, submit, asCallback(callback));
+    },
+  ),
+  command(
+    "showChatCommittersSettingDialog",
+    { apiLevel: 4 },
+    async (context, given, submit, callback) => {
+      const chat = findChat(context, given);
+      if (!chat) return undefined;
+      const dialog = await import("@/views/chats/chat-committers-setting-dialog");
+      return dialog.showChatCommittersSettingDialog(chat, submit, asCallback(callback));
+    },
+  ),
+  command(
     "showCreateChatDialog",
     { apiLevel: 4, fromContent: true },
     async (_context, selections, callback) => {
       const { showCreateChatDialog } = await import("@/views/chats/chat-create-dialog");
       return showCreateChatDialog(toIds(selections), asCallback(callback));
+    },
+  ),
+  command(
+    "showChatAddCategoryDialog",
+    { apiLevel: 4, fromContent: true },
+    async (context, given, callback) => {
+      const chat = findChat(context, given);
+      if (!chat) return undefined;
+      const dialog = await import("@/views/chats/chat-add-category-dialog");
+      return dialog.showChatAddCategoryDialog(chat, asCallback(callback));
     },
   ),
   command(
@@ -292,4 +329,10 @@ const commands = [
 export default function registerUICommands(lang: Lang): void {
   setLangObj(lang);
   for (const register of commands) register();
+  registerOpeners({
+    async showAddCategoryDialog() {
+      const dialog = await import("@/views/chats/add-category-dialog");
+      return dialog.showAddCategoryDialog();
+    },
+  });
 }

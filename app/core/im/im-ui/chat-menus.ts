@@ -61,12 +61,12 @@ declare module "@/core/context-menu" {
 declare module "@/core/commander" {
   interface CommandMap {
     showChatGroupSettingsDialog: [
-      chat: Chat,
-      submit: typeof setChatGroupSettings,
+      chat: Chat | string,
+      submit?: typeof setChatGroupSettings,
       callback?: LayerCallback,
     ];
-    showChatAvatarSettingsDialog: [chat: Chat, callback?: LayerCallback];
-    showChatAddCategoryDialog: [chat: Chat, callback?: LayerCallback];
+    showChatAvatarSettingsDialog: [chat: Chat | string, callback?: LayerCallback];
+    showChatAddCategoryDialog: [chat: Chat | string, callback?: LayerCallback];
   }
 }
 

@@ -3,9 +3,8 @@ import Button from "@/components/button";
 import InputControl from "@/components/input-control";
 import RadioGroup from "@/components/radio-group";
 import SelectBox from "@/components/select-box";
-import { Chat } from "@/core/im/chat";
-import { getChatCategories } from "@/core/im/im-chats";
 import platform from "@/platform";
+import { listOwnCategories } from "@/views/chats/own-categories";
 import useLang from "@/views/common/use-lang";
 import "./chat-create-groups-info.css";
 
@@ -26,13 +25,8 @@ export interface ChatCreateGroupsInfoProps {
 
 const LONGEST_NAME = 16;
 
-/** Filled by the client itself. */
-const SYSTEM_CATEGORIES: ReadonlySet<string> = new Set(["_archived", "_dismissed", "_hidden"]);
-
 function readCategories(): readonly { readonly id: string; readonly title: string }[] {
-  const categories = getChatCategories("group").flatMap((entry) =>
-    entry instanceof Chat || SYSTEM_CATEGORIES.has(entry.id) ? [] : entry,
-  );
+  const categories = listOwnCategories();
   const hasDefault = categories.some(({ id }) => id === "");
   return hasDefault ? categories : [{ id: "", title: "" }, ...categories];
 }

@@ -1,0 +1,66 @@
+import "@/platform/testing/bridge";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { enter, getChat, leave, list } from "@/core/im/testing/account";
+import { initLang, lang } from "@/core/lang";
+import { getAllUserConfig } from "@/core/profile";
+import { socket } from "@/core/server/app-socket";
+import { SocketMessage } from "@/core/server/socket-message";
+import type { LangKey } from "@/lang/zh-cn";
+import { setDebugLogLevel } from "@/utils/debug";
+import { showAddCategoryDialog } from "./add-category-dialog";
+import { showChatAddCategoryDialog } from "./chat-add-category-dialog";
+
+setDebugLogLevel(0);
+
+let sent: unknown[];
+
+beforeEach(async () => {
+  await initLang();
+  await enter();
+  sent = [];
+  vi.spyOn(socket, "sendAndListen").mockImplementation(async (value) => {
+    const { method, params } = SocketMessage.create(value);
+    if (method === "chatSetCategory") sent.push(params);
+    return true as never;
+  });
+  list({ gid: "plain" }, { gid: "work", category: "Work" });
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await leave();
+});
+
+const dialogs = page.getByRole("dialog");
+const closed = () => expect.poll(() => dialogs.elements()).toEqual([]);
+const stays = async (text: LangKey) => {
+  await expect.element(dialogs.getByText(lang.string(text))).toBeVisible();
+  await expect.element(dialogs.last()).toHaveClass("in");
+  await userEvent.keyboard("{Escape}");
+  await closed();
+};
+const DEFAULT = "默认";
+
+test.each<[string, string, string, () => Promise<void>, unknown[]]>([
+  ["a name", "plain", "constructor", closed, [[["plain"], "constructor"]]],
+  ["none", "plain", "", () => stays("chats.menu.group.requiredNewName"), []],
+  ["one of the client's own", "plain", "_hidden", () => stays("chats.menu.group.existsTip"), []],
+  ["the default category's", "work", DEFAULT, closed, [[["work"], ""]]],
+  ["the chat's own", "work", "Work", closed, []],
+])("a chat goes to a category with a new name: %s", async (_, gid, name, ends, expected) => {
+  showChatAddCategoryDialog(getChat(gid));
+  await dialogs.getByLabelText(lang.string("chats.menu.group.create")).click();
+  const field = dialogs.getByRole("textbox");
+  await expect.element(field).toHaveFocus();
+  await userEvent.keyboard(`${name}{Enter}`);
+  await ends();
+  expect(sent).toEqual(expected);
+});
+
+test.each(["Work", DEFAULT, "_archived"])("there is no second category %s", async (name) => {
+  showAddCategoryDialog();
+  await expect.element(dialogs.getByRole("textbox")).toHaveFocus();
+  await userEvent.keyboard(`${name}{Enter}`);
+  await stays("chats.menu.group.existsTip");
+  expect(Object.keys(getAllUserConfig()?.groupsCategories ?? {}).sort()).toEqual(["", "Work"]);
+});

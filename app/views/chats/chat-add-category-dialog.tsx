@@ -1,0 +1,47 @@
+import { createRef } from "react";
+import type { LayerCallback } from "@/components/display";
+import { confirmOnEnter, showAlert, showModal } from "@/components/modal";
+import type { Chat } from "@/core/im/chat";
+import { setChatCategory } from "@/core/im/im-server/chat-operations";
+import { lang } from "@/core/lang";
+import ChatAddCategory, {
+  type CategoryChoice,
+  type ChatAddCategoryHandle,
+} from "./chat-add-category";
+import { isDefaultCategoryTitle, isSystemCategory } from "./own-categories";
+import { submitChange } from "./submit-change";
+
+function fileChat(chat: Chat, { type, name }: CategoryChoice): boolean | Promise<boolean> {
+  const isNew = type === "create";
+  if (isNew && name === "") {
+    showAlert(lang.string("chats.menu.group.requiredNewName"), { hotkey: confirmOnEnter });
+    return false;
+  }
+  // The form says that the name is taken.
+  if (isNew && isSystemCategory(name)) return false;
+  const category = isNew && isDefaultCategoryTitle(name) ? "" : name;
+  if (category === (chat.category ?? "")) return true;
+  return submitChange(() => setChatCategory(chat, category));
+}
+
+/** Lets the user file a chat in a category. */
+export function showChatAddCategoryDialog(
+  chat: Chat,
+  onShown?: LayerCallback | null,
+): ReturnType<typeof showModal> {
+  const form = createRef<ChatAddCategoryHandle>();
+  return showModal(
+    {
+      id: "app-chat-add-category-dialog",
+      title: lang.string("chats.menu.group.add"),
+      closeButton: false,
+      style: { width: 400 },
+      content: <ChatAddCategory key={chat.gid} ref={form} chat={chat} />,
+      hotkey: confirmOnEnter,
+      onSubmit: () => form.current !== null && fileChat(chat, form.current.category),
+    },
+    onShown,
+  );
+}
+
+export default { show: showChatAddCategoryDialog };

@@ -1,0 +1,56 @@
+import "@/platform/testing/bridge";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { setChatGroupSettings } from "@/core/im/im-server/chat-operations";
+import { enter, getChat, leave, list, ME, push } from "@/core/im/testing/account";
+import { initLang, lang } from "@/core/lang";
+import { socket } from "@/core/server/app-socket";
+import { SocketMessage } from "@/core/server/socket-message";
+import { setDebugLogLevel } from "@/utils/debug";
+import { showChatGroupSettingsDialog } from "./chat-group-settings-dialog";
+
+setDebugLogLevel(0);
+
+beforeEach(async () => {
+  await initLang();
+  await enter(["chatSetConfig"]);
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await leave();
+});
+
+test("the only speakers of a large group are chosen once its members are there, and outlast a lost connection", async () => {
+  let tellMembers = () => {};
+  const members = new Promise<void>((resolve) => {
+    tellMembers = resolve;
+  });
+  const sent: unknown[] = [];
+  let isOnline = false;
+  vi.spyOn(socket, "sendAndListen").mockImplementation(async (value) => {
+    const { method, params } = SocketMessage.create(value);
+    if (method === "chatgetmembers") {
+      await members;
+      return push("chatGetMembers", { gid: "large", members: [ME, 2] }) as never;
+    }
+    if (method !== "chatsetconfig") return true as never;
+    if (!isOnline) throw new Error("offline");
+    sent.push(params);
+    return true as never;
+  });
+  list({ gid: "large", members: undefined, createdBy: "tom" });
+  showChatGroupSettingsDialog(getChat("large"), setChatGroupSettings);
+
+  const dialog = page.getByRole("dialog");
+  const confirm = dialog.getByRole("button", { name: lang.string("common.confirm") });
+  await userEvent.selectOptions(dialog.getByRole("combobox"), "whitelist");
+  await expect.element(confirm).toHaveAttribute("aria-disabled", "true");
+  tellMembers();
+  await dialog.getByLabelText("Tom").click();
+  await confirm.click();
+  await expect.element(page.getByText("offline")).toBeVisible();
+  isOnline = true;
+  await confirm.click();
+  await expect.element(dialog).not.toBeInTheDocument();
+  expect(sent).toEqual([["large", { public: false, adminInvite: false, committers: "2" }]]);
+});

@@ -20,7 +20,7 @@ const MESSAGE = "UnsentMessage";
 /** A draft is saved within a second of a change. */
 const SAVE = { pause: 300, longestWait: 800 };
 /** How long a message waits for a slow disk before it is sent, in milliseconds. */
-const LONGEST_SAVE = 100;
+const LONGEST_SAVE = 1000;
 
 interface Save {
   readonly changes: readonly CommonChange[];

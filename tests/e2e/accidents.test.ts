@@ -176,10 +176,20 @@ class Writer {
     await this.check(0);
   }
 
-  async fillDisk(): Promise<void> {
+  private async fillDisk(): Promise<void> {
     this.isDiskFull = true;
     this.disk?.fill(random(300_000));
     await pause(500 + random(1500));
+  }
+
+  async crashOnFullDisk(): Promise<void> {
+    await this.fillDisk();
+    await this.crash();
+    this.isDiskFull = false;
+  }
+
+  async liveOnFullDisk(): Promise<void> {
+    await this.fillDisk();
     this.disk?.empty();
     setTimeout(() => {
       this.isDiskFull = false;
@@ -294,7 +304,8 @@ const accidents: Readonly<Record<string, Accident>> = {
   crash: (writer) => writer.crash(),
   reload: (writer, writing) => writer.reload(writing),
   "another account": (writer, writing) => writer.lendWindow(writing),
-  "full disk": (writer) => writer.fillDisk(),
+  "full disk": (writer) => writer.liveOnFullDisk(),
+  "crash on a full disk": (writer) => writer.crashOnFullDisk(),
   "clock set forward": ({ page }) => setClock(page, HOUR),
   "clock set back": ({ page }) => setClock(page, -HOUR),
   "lost line": ({ account }) => server.actions.cut(account),
@@ -316,7 +327,7 @@ test("nothing is lost, doubled or out of order", { timeout: 3_600_000 }, async (
   first = server.actions.messages(PAIR).length + 1;
   await Promise.all(writers.map((writer) => writer.start()));
   for (const writer of writers) await writer.open();
-  const kinds = Object.keys(accidents);
+  const kinds = process.env.KINDS?.split(",") ?? Object.keys(accidents);
   for (let number = 0; number < Number(ACCIDENTS); number++) {
     const kind = kinds[random(kinds.length)] ?? "";
     const [victim, other] = random(2) ? [mia, tom] : [tom, mia];

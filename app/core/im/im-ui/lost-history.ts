@@ -22,6 +22,8 @@ export const followLostHistory = (): Stop =>
     showMessager(lang.string("chats.history.lost"), {
       id: "lost-history",
       type: "warning",
+      // The user may be typing: clicks go through.
+      backdrop: false,
       actions: [
         {
           label: lang.string("chats.history.fetchAll"),

@@ -1,7 +1,6 @@
 /** Finding people and groups in the contacts, and the card that every name leads to. */
 import { type DevServer, startDevServer } from "@dev-server/server";
 import { ownAddress } from "@dev-server/testing/loopback";
-import { Peer } from "@dev-server/testing/peer";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import { type Application, startApplication } from "./harness/application";
@@ -20,7 +19,8 @@ beforeAll(async () => {
   application = await startApplication({ config: { ui: { defaultLang: "en" } } });
   page = await openMainWindow(application);
   await logInAs(page, server);
-  await page.locator(".app-menu-chat-item").first().waitFor();
+  // The first chat takes the keyboard when it opens.
+  await hasFocus(".app-chat-sendbox-editor");
 }, 60_000);
 afterEach(() => {
   server.control.rules.clear();
@@ -116,15 +116,18 @@ test.each([
 });
 
 test("a colleague's new status, name and department show in the open card", async () => {
-  const tom = await Peer.logIn(server.address, "tom");
+  server.actions.setStatus("tom", "away");
   await goTo("#/chats/recents/1&2");
   await openChat().locator(".app-chat-title a").click();
-  await card().getByText("Tom Becker").waitFor();
-  await card().getByText("Online").waitFor();
-  server.actions.ask("tom", "userupdate", [{ account: "tom", status: "", realname: "Tom B." }]);
+  await card().getByText("Away").waitFor();
   server.actions.setStatus("tom", "busy");
-  await card().getByText("Tom B.").waitFor();
-  await tom.leave();
   await card().getByText("Busy").waitFor();
-  await page.keyboard.press("Escape");
+  const { depts } = server.actions.ask("mia", "sysgetdepts", []) as {
+    depts: Record<string, { name: string }>;
+  };
+  const dept = Object.keys(depts).find((id) => depts[id]?.name === "总裁办");
+  const data = { id: 2, realname: "Tom B.", dept: Number(dept) };
+  server.actions.push("mia", { method: "userupdate", data });
+  await card().getByText("Tom B.").waitFor();
+  await card().getByText("总裁办").waitFor();
 });

@@ -8,7 +8,8 @@ import type { Chat } from "./chat";
 
 export interface MemberSelectOptions {
   readonly chatGid?: string;
-  readonly selection?: readonly number[];
+  /** Who is chosen at first. */
+  readonly selection?: number | null;
   readonly excludes?: readonly number[];
   readonly selectTip?: string;
 }

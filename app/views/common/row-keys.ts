@@ -24,3 +24,11 @@ export const moveBetween =
     event.preventDefault();
     list[step(current, list.length)]?.focus();
   };
+
+/** Before a row goes: the keyboard moves on to the one beside it. False when there is none. */
+export function focusBeside(row: HTMLElement): boolean {
+  const next = row.nextElementSibling ?? row.previousElementSibling;
+  if (!(next instanceof HTMLElement)) return false;
+  next.focus();
+  return true;
+}

@@ -1,21 +1,21 @@
-import { type KeyboardEvent, type Ref, useImperativeHandle, useRef, useState } from "react";
+import { type Ref, useImperativeHandle, useState } from "react";
 import Button from "@/components/button";
 import Checkbox from "@/components/checkbox";
 import type { LayerCallback } from "@/components/display";
 import Icon from "@/components/icon";
-import { isComposing } from "@/components/keys";
 import { showModal } from "@/components/modal";
-import SearchControl, { type SearchControlHandle } from "@/components/search-control";
+import SearchControl from "@/components/search-control";
 import fuid from "@/utils/fuid";
 import { classes } from "@/utils/html-helper";
 import MemberListItem from "@/views/common/member-list-item";
-import { moveBetween } from "@/views/common/row-keys";
+import { focusBeside, moveBetween } from "@/views/common/row-keys";
+import ScrolledRows from "@/views/common/scrolled-rows";
 import useLang from "@/views/common/use-lang";
 import DeptsMenu from "./depts-menu";
 import GroupsMenu from "./groups-menu";
-import GrowingMembers from "./growing-members";
 import { areAllChosen, type Choice, invertShown, toggleAll, toggleMember } from "./member-choice";
 import MembersSelect from "./members-select";
+import useMemberSearch from "./use-member-search";
 import "./members-select-dialog.css";
 
 export type MembersScope = "groups" | "depts";
@@ -35,7 +35,6 @@ export interface MembersSelectDialogProps {
   ref?: Ref<MembersSelectDialogHandle>;
 }
 
-const SEARCH_DELAY = 500;
 const SCOPES: readonly MembersScope[] = ["groups", "depts"];
 const SCOPE_LABELS = {
   groups: "chat.create.filterByGroup",
@@ -59,8 +58,6 @@ export function MembersSelectDialog({
   const [chosen, setChosen] = useState<Choice>(() => [...new Set(selections)]);
   const [deptID, setDeptID] = useState(0);
   const [chat, setChat] = useState(scope === "groups" ? cgid : "");
-  const [search, setSearch] = useState("");
-  const [shown, setShown] = useState<readonly number[] | null>(null);
   useImperativeHandle(ref, () => ({ selections: chosen }), [chosen]);
 
   const changeScope = (next: MembersScope): void => {
@@ -69,57 +66,12 @@ export function MembersSelectDialog({
     else setChat("");
   };
   const toggle = (id: number): void => setChosen((before) => toggleMember(before, id));
-  /** Enter was pressed here before there was anybody to take. */
-  const awaiting = useRef<HTMLInputElement>(null);
-  /** The text in the field has its person: who presses Enter twice doesn't want the next one as well. */
-  const isAnswered = useRef(false);
-  const takeFirst = (field: HTMLInputElement, found: readonly number[]): void => {
+  const { text, shown, listRef, controlProps, focusField, follow } = useMemberSearch((found) => {
     const first = found.find((id) => !chosen.includes(id));
-    if (first === undefined) return;
+    if (first === undefined) return false;
     toggle(first);
-    field.select();
-    isAnswered.current = true;
-  };
-  const searchRef = useRef<SearchControlHandle>(null);
-  /**
-   * Enter takes the first person found, and leaves the dialog open for the next. Escape takes back
-   * the search first: with the dialog goes everybody who was chosen.
-   */
-  const pressKey = (event: KeyboardEvent<HTMLInputElement>): void => {
-    const { currentTarget: field, key } = event;
-    const { value } = field;
-    awaiting.current = null;
-    if (isComposing(event)) return;
-    if (key === "Escape" && value !== "") {
-      event.preventDefault();
-      searchRef.current?.handleOnClearBtnClick();
-      setSearch("");
-    }
-    if (key !== "Enter") return;
-    event.preventDefault();
-    if (value === "" || isAnswered.current) return;
-    if (value === search && shown?.length) takeFirst(field, shown);
-    else awaiting.current = field;
-    setSearch(value);
-  };
-  const follow = (found: readonly number[]): void => {
-    setShown(found);
-    if (!awaiting.current || found.length === 0) return;
-    takeFirst(awaiting.current, found);
-    awaiting.current = null;
-  };
-  const ask = (): void => {
-    isAnswered.current = false;
-  };
-  /** The keyboard doesn't leave the dialog with a row that goes. */
-  const focusBeside = (row: HTMLElement): void => {
-    const next = row.nextElementSibling ?? row.previousElementSibling;
-    if (next instanceof HTMLElement) next.focus();
-    else searchRef.current?.inputControlRef?.focus();
-  };
-  const leaveField = (): void => {
-    awaiting.current = null;
-  };
+    return true;
+  });
   const isAllChosen = shown !== null && areAllChosen(chosen, shown);
   return (
     <div className="app-members-select-dialog">
@@ -149,14 +101,7 @@ export function MembersSelectDialog({
         <div className="app-members-select-tip">
           {selectTip || lang.string("chat.create.groupsTip")}
         </div>
-        <SearchControl
-          ref={searchRef}
-          autoFocus
-          placeholder={lang.string("common.search")}
-          changeDelay={SEARCH_DELAY}
-          onSearchChange={setSearch}
-          inputProps={{ onKeyDown: pressKey, onBlur: leaveField, onInput: ask }}
-        />
+        <SearchControl {...controlProps} placeholder={lang.string("common.search")} />
         <div className="app-members-select-tools">
           <Checkbox
             checked={isAllChosen}
@@ -169,13 +114,13 @@ export function MembersSelectDialog({
             onClick={() => setChosen(invertShown(chosen, shown ?? NOBODY))}
           />
         </div>
-        <div className="scrollbar-hover -flex-auto">
+        <div ref={listRef} className="scrollbar-hover -flex-auto">
           <MembersSelect
             cgid={chat}
             deptID={deptID}
             excludes={excludes}
             selections={chosen}
-            searchValue={search}
+            searchValue={text}
             onClickMember={toggle}
             onMembersChange={follow}
           />
@@ -187,15 +132,15 @@ export function MembersSelectDialog({
         </div>
         {/* biome-ignore lint/a11y/noStaticElementInteractions: its rows take the focus */}
         <div className="list scrollbar-hover -flex-auto" onKeyDown={moveBetweenMembers}>
-          <GrowingMembers
-            ids={chosen}
+          <ScrolledRows
+            items={chosen}
             itemRender={(id) => (
               <MemberListItem
                 key={id}
                 memberID={id}
                 tabIndex={id === chosen[0] ? 0 : -1}
                 onClick={({ currentTarget: row }) => {
-                  focusBeside(row);
+                  if (!focusBeside(row)) focusField();
                   toggle(id);
                 }}
               >

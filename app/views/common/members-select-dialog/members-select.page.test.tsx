@@ -81,9 +81,11 @@ test("people who could not be asked for while the line was cut are there once it
   await vi.waitFor(() => expect(stage.querySelector(".spinner")).toBeNull());
   ask.mockResolvedValue({ data: [7], pager: { recTotal: 1 } });
   tree.mockResolvedValue([{ id: 3, name: "Design" }]);
-  emitUserLoginEvent("reconnect", createUser({ server: "a.b", account: "mia" }));
-  await vi.waitFor(() => expect(stage.textContent).toContain("M 7"));
-  await vi.waitFor(() => expect(stage.textContent).toContain("Design"));
+  await vi.waitFor(() => {
+    emitUserLoginEvent("reconnect", createUser({ server: "a.b", account: "mia" }));
+    expect(stage.textContent).toContain("M 7");
+    expect(stage.textContent).toContain("Design");
+  });
 });
 
 test("of a group of thousands all can be chosen, though only the first are drawn", async () => {

@@ -4,13 +4,16 @@ import Spinner from "@/components/spinner";
 import { getCurrentUserID } from "@/core/profile";
 import MemberListItem from "@/views/common/member-list-item";
 import { moveBetween } from "@/views/common/row-keys";
+import ScrolledRows from "@/views/common/scrolled-rows";
 import useLang from "@/views/common/use-lang";
-import GrowingMembers from "./growing-members";
 import SelectionMark from "./selection-mark";
 import useOfferedMembers from "./use-offered-members";
+import "./members-select.css";
 
 export interface MembersSelectProps {
   selections: readonly number[];
+  /** Only one can be chosen, and only among those whom the group is known to have. */
+  isSingle?: boolean;
   excludes?: readonly number[];
   excludeSelf?: boolean;
   onClickMember: (id: number) => void;
@@ -29,6 +32,7 @@ const moveBetweenMembers = moveBetween(".item[tabindex]");
 /** People to choose from, a page at a time. */
 export default function MembersSelect({
   selections,
+  isSingle = false,
   excludes = NOBODY,
   excludeSelf = true,
   onClickMember,
@@ -41,27 +45,38 @@ export default function MembersSelect({
   const [lang] = useLang();
   const me = excludeSelf ? getCurrentUserID() : undefined;
   const left = useMemo(() => [...new Set(me ? [...excludes, me] : excludes)], [excludes, me]);
-  const question = { cgid, deptID, searchValue, excludes: left, recPerPage };
+  const question = {
+    cgid,
+    deptID,
+    searchValue,
+    excludes: left,
+    recPerPage,
+    isKnownEnough: isSingle,
+  };
   const { ids, total, isLoading, loadMore } = useOfferedMembers(question);
   const tell = useEffectEvent((shown: readonly number[]) => onMembersChange?.(shown));
   useEffect(() => tell(ids), [ids]);
   const chosen = new Set(selections);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: its rows take the focus
-    <div className="app-members-select list" onKeyDown={moveBetweenMembers}>
-      <GrowingMembers
+    <div
+      role={isSingle ? "radiogroup" : undefined}
+      className="app-members-select list"
+      onKeyDown={moveBetweenMembers}
+    >
+      <ScrolledRows
         key={`${cgid}/${deptID}/${searchValue}`}
-        ids={ids}
+        items={ids}
         itemRender={(id) => (
           <MemberListItem
             key={id}
             memberID={id}
             tabIndex={id === ids[0] ? 0 : -1}
-            role="checkbox"
+            role={isSingle ? "radio" : "checkbox"}
             aria-checked={chosen.has(id)}
             onClick={() => onClickMember(id)}
           >
-            <SelectionMark checked={chosen.has(id)} />
+            <SelectionMark checked={chosen.has(id)} isRound={isSingle} />
           </MemberListItem>
         )}
       />

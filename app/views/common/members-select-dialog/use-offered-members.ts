@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from "react";
-import { fetchChatMembersFromRemote } from "@/core/im/chats-store";
+import { chatsStore, fetchChatMembersFromRemote } from "@/core/im/chats-store";
 import { fetchMembersListOfDept } from "@/core/members/depts-store";
 import { membersStore } from "@/core/members/members-store";
 import useReconnect from "@/views/common/use-reconnect";
@@ -11,6 +11,8 @@ export interface MembersQuestion {
   readonly searchValue: string;
   readonly excludes: readonly number[];
   readonly recPerPage: number;
+  /** The members that the group is known to have will do. */
+  readonly isKnownEnough?: boolean;
 }
 
 interface Page {
@@ -42,7 +44,7 @@ export async function fetchMembersPage(
   pageID: number,
   recTotal: number,
 ): Promise<Page> {
-  const { cgid, deptID, searchValue, excludes, recPerPage } = question;
+  const { cgid, deptID, searchValue, excludes, recPerPage, isKnownEnough } = question;
   const pager = { pageID, recPerPage, recTotal };
   if (searchValue) {
     const where = { dept: deptID, ...(cgid && { chat: cgid }) };
@@ -51,8 +53,14 @@ export async function fetchMembersPage(
     return { ids: found.list.map(({ id }) => id), total: readTotal(found.pager) };
   }
   if (cgid) {
+    const left = new Set(excludes);
+    const offer = (members: Iterable<number>) => [...members].filter((id) => !left.has(id));
+    if (isKnownEnough) {
+      const ids = offer((await chatsStore.tryFetchChatMembers(cgid)) ?? []);
+      return { ids, total: ids.length };
+    }
     const members = await fetchChatMembersFromRemote(cgid);
-    return { ids: members.filter((id) => !excludes.includes(id)), total: members.length };
+    return { ids: offer(members), total: members.length };
   }
   const { data, pager: answered } = await fetchMembersListOfDept(deptID, pager, excludes);
   return { ids: data, total: readTotal(answered) };

@@ -1,0 +1,88 @@
+import { useState } from "react";
+import { displayHide, type LayerCallback } from "@/components/display";
+import { showModal } from "@/components/modal";
+import SearchControl from "@/components/search-control";
+import type { MemberSelectOptions } from "@/core/im/openers";
+import fuid from "@/utils/fuid";
+import DialogActionButtons from "@/views/common/dialog-action-buttons";
+import MembersSelect from "@/views/common/members-select-dialog/members-select";
+import useMemberSearch from "@/views/common/members-select-dialog/use-member-search";
+import useLang from "@/views/common/use-lang";
+import "./member-select-dialog.css";
+
+export interface MemberSelectDialogProps extends MemberSelectOptions {
+  /** Gets who was chosen; null when nobody was. */
+  onFinish?: (id: number | null) => unknown;
+}
+
+const PAGE_SIZE = 20;
+
+/** The members of a chat, to choose one. */
+export function MemberSelectDialog({
+  chatGid = "",
+  selection = null,
+  excludes,
+  selectTip,
+  onFinish,
+}: MemberSelectDialogProps) {
+  const [lang] = useLang();
+  const [chosen, setChosen] = useState(selection);
+  const { text, listRef, controlProps, follow } = useMemberSearch(([first]) => {
+    if (first === undefined) return false;
+    setChosen(first);
+    return true;
+  });
+  return (
+    <>
+      <strong className="app-member-select-tip">
+        {selectTip || lang.string("chat.group.transferTips")}
+      </strong>
+      <SearchControl {...controlProps} placeholder={lang.string("common.search")} />
+      <div ref={listRef} className="scrollbar-hover -flex-auto">
+        <MembersSelect
+          isSingle
+          cgid={chatGid}
+          {...(excludes && { excludes })}
+          excludeSelf={false}
+          recPerPage={PAGE_SIZE}
+          selections={chosen === null ? [] : [chosen]}
+          searchValue={text}
+          onClickMember={setChosen}
+          onMembersChange={follow}
+        />
+      </div>
+      <DialogActionButtons
+        onClickPrimary={chosen === null ? null : () => onFinish?.(chosen)}
+        onClickCancel={() => onFinish?.(null)}
+      />
+    </>
+  );
+}
+
+/** Lets the user choose one member of a chat. Answers null when the dialog was closed. */
+export function showMemberSelectDialog(
+  options: MemberSelectOptions = {},
+  callback?: LayerCallback | null,
+): Promise<number | null> {
+  const id = fuid();
+  return new Promise((resolve) => {
+    const finish = (member: number | null): void => {
+      resolve(member);
+      displayHide(id);
+    };
+    showModal(
+      {
+        id,
+        className: "app-member-select-modal",
+        modal: true,
+        closeButton: false,
+        actions: false,
+        content: <MemberSelectDialog {...options} onFinish={finish} />,
+        onHidden: () => resolve(null),
+      },
+      callback,
+    );
+  });
+}
+
+export default { show: showMemberSelectDialog };

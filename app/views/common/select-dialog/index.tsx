@@ -1,0 +1,75 @@
+import { displayHide, type LayerCallback } from "@/components/display";
+import { showModal } from "@/components/modal";
+import type { ChatMessage } from "@/core/im/chat-message";
+import { classes } from "@/utils/html-helper";
+import MessageView from "@/views/chats/message-view";
+import type { SelectEntry } from "./choice";
+import SelectPanelWithActions, {
+  type SelectPanelWithActionsProps,
+} from "./select-panel-with-actions";
+
+export type { SelectEntry, SelectGroup } from "./choice";
+export { default as SelectPanel } from "./select-panel";
+export { SelectPanelWithActions };
+
+type ListBuilder = SelectPanelWithActionsProps["listBuilder"];
+type Choice = readonly SelectEntry[] | undefined;
+
+export type SelectDialogOptions = Pick<
+  SelectPanelWithActionsProps,
+  "primaryBtnText" | "cancelBtnText" | "searchPlaceholderText" | "selections" | "header"
+>;
+
+const ID = "app-select-panel-dialog";
+
+/**
+ * Lets the user choose chats, people or other things from a tree of groups. Answers them in the order
+ * of choosing, or nothing when the dialog was cancelled.
+ */
+export const showSelectDialog = (
+  listBuilder: ListBuilder,
+  { header, ...options }: SelectDialogOptions = {},
+  callback?: LayerCallback | null,
+): Promise<Choice> =>
+  new Promise((resolve) => {
+    const finish = (entries?: Choice): void => {
+      resolve(entries);
+      displayHide(ID);
+    };
+    showModal(
+      {
+        id: ID,
+        className: classes(ID, { [`${ID}-with-preview`]: Boolean(header) }),
+        modal: true,
+        closeButton: false,
+        actions: false,
+        content: (
+          <SelectPanelWithActions
+            {...options}
+            header={header}
+            listBuilder={listBuilder}
+            onFinish={finish}
+          />
+        ),
+        onHidden: () => resolve(undefined),
+      },
+      callback,
+    );
+  });
+
+/** The same, below the message that goes to what is chosen. */
+export const showSelectDialogWithPreview = (
+  listBuilder: ListBuilder,
+  message: ChatMessage,
+  options: SelectDialogOptions = {},
+  callback?: LayerCallback | null,
+): Promise<Choice> => {
+  const header = (
+    <div className="app-select-panel-preview app-message-list scrollbar-hover">
+      <MessageView message={message} headDateFormat="" hideActions />
+    </div>
+  );
+  return showSelectDialog(listBuilder, { ...options, header }, callback);
+};
+
+export default { show: showSelectDialog, showSelectDialogWithPreview };

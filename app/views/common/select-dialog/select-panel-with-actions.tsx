@@ -1,0 +1,42 @@
+import { type ReactNode, useState } from "react";
+import DialogActionButtons from "@/views/common/dialog-action-buttons";
+import type { SelectEntry } from "./choice";
+import SelectPanel, { type SelectPanelProps } from "./select-panel";
+
+export interface SelectPanelWithActionsProps extends SelectPanelProps {
+  /** Gets what was chosen; nothing when people have cancelled. */
+  onFinish?: (entries?: readonly SelectEntry[]) => unknown;
+  primaryBtnText?: string | undefined;
+  cancelBtnText?: string | undefined;
+  /** Stands above the panel. */
+  header?: ReactNode;
+}
+
+export default function SelectPanelWithActions({
+  onFinish,
+  primaryBtnText,
+  cancelBtnText,
+  header,
+  onSelectionsChange,
+  ...rest
+}: SelectPanelWithActionsProps) {
+  const [chosen, setChosen] = useState<readonly SelectEntry[]>([]);
+  return (
+    <>
+      {header}
+      <SelectPanel
+        {...rest}
+        onSelectionsChange={(entries) => {
+          setChosen(entries);
+          onSelectionsChange?.(entries);
+        }}
+      />
+      <DialogActionButtons
+        primaryBtnText={primaryBtnText ?? null}
+        cancelBtnText={cancelBtnText ?? null}
+        onClickPrimary={chosen.length > 0 ? () => onFinish?.(chosen) : null}
+        onClickCancel={() => onFinish?.()}
+      />
+    </>
+  );
+}

@@ -1,0 +1,153 @@
+import { type HTMLAttributes, type ReactNode, useRef, useState } from "react";
+import GroupList from "@/components/group-list";
+import Icon from "@/components/icon";
+import SearchControl, { type SearchControlHandle } from "@/components/search-control";
+import { classes } from "@/utils/html-helper";
+import SelectionMark from "@/views/common/members-select-dialog/selection-mark";
+import { focusBeside, moveBetween } from "@/views/common/row-keys";
+import ScrolledRows from "@/views/common/scrolled-rows";
+import useLang from "@/views/common/use-lang";
+import {
+  isGroup,
+  isGroupChosen,
+  keyOf,
+  type SelectEntry,
+  type SelectGroup,
+  toChoice,
+  toggleEntry,
+  toggleGroup,
+} from "./choice";
+import GroupHeading from "./group-heading";
+import SelectRow from "./select-row";
+import "./select-panel.css";
+
+export interface SelectPanelProps extends HTMLAttributes<HTMLDivElement> {
+  /** What there is to choose from, for the text in the search field. Called with every drawing. */
+  listBuilder: (search: string) => SelectGroup | null | undefined;
+  /** Gets what is chosen, in the order of choosing, after each change. */
+  onSelectionsChange?: ((entries: readonly SelectEntry[]) => unknown) | undefined;
+  searchPlaceholderText?: string | undefined;
+  /** What is chosen at first. */
+  selections?: Parameters<typeof toChoice>[0] | undefined;
+  /** Stands below both panes. */
+  children?: ReactNode;
+}
+
+const NOTHING: readonly SelectEntry[] = [];
+
+const moveBetweenRows = moveBetween("[data-row]");
+
+/** Tab stops at the first row only, whether that is a heading or an entry. */
+function findFirst(group: SelectGroup): SelectEntry | SelectGroup | undefined {
+  if (group.title) return group;
+  const [first] = group.list ?? [];
+  return first && isGroup(first) ? findFirst(first) : first;
+}
+
+/** A tree of chats, people or other things at the left, what was chosen of it at the right. */
+export default function SelectPanel({
+  listBuilder,
+  onSelectionsChange,
+  searchPlaceholderText,
+  selections = NOTHING,
+  className,
+  children,
+  ...rest
+}: SelectPanelProps) {
+  const [lang] = useLang();
+  const [search, setSearch] = useState("");
+  const [choice, setChoice] = useState(() => toChoice(selections));
+  const searchRef = useRef<SearchControlHandle>(null);
+  const change = (next: typeof choice): void => {
+    setChoice(next);
+    onSelectionsChange?.([...next.values()]);
+  };
+  const root = listBuilder(search);
+  const first = root && findFirst(root);
+  const tabIndexOf = (entry: object) => (entry === first ? 0 : -1);
+
+  const renderHeading = (group: SelectGroup, branch: GroupList<SelectEntry>) =>
+    group.title ? (
+      <GroupHeading
+        title={group.title}
+        isOpen={branch.isExpand}
+        isChosen={isGroupChosen(choice, group)}
+        tabIndex={tabIndexOf(group)}
+        onToggle={branch.handleHeadingClick}
+        onChoose={() => change(toggleGroup(choice, group))}
+      />
+    ) : null;
+  const renderEntry = (entry: SelectEntry) => {
+    const isChosen = choice.has(keyOf(entry));
+    return (
+      <SelectRow
+        key={keyOf(entry)}
+        entry={entry}
+        role="checkbox"
+        aria-checked={isChosen}
+        tabIndex={tabIndexOf(entry)}
+        onClick={() => change(toggleEntry(choice, entry))}
+      >
+        <SelectionMark checked={isChosen} />
+      </SelectRow>
+    );
+  };
+
+  return (
+    <div {...rest} className={classes("app-select-panel dock", className)}>
+      <section className="column">
+        <SearchControl
+          ref={searchRef}
+          autoFocus
+          placeholder={searchPlaceholderText ?? lang.string("common.search")}
+          onSearchChange={setSearch}
+        />
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: its rows take the focus */}
+        <div className="scrollbar-hover -flex-auto" onKeyDown={moveBetweenRows}>
+          {root?.list?.length ? (
+            <GroupList<SelectEntry>
+              // Groups are closed at first, but not over what a search has found.
+              key={search === "" ? "all" : "found"}
+              group={root}
+              checkIsGroup={(entry) => isGroup(entry as SelectEntry | SelectGroup)}
+              headingCreator={(group, branch) => renderHeading(group as SelectGroup, branch)}
+              itemCreator={renderEntry}
+              defaultExpand={({ title }) => !title || search !== ""}
+              hideEmptyGroup={false}
+              showMoreText={lang.string("common.clickShowMoreFormat")}
+            />
+          ) : (
+            <div className="app-select-panel-note muted">
+              {lang.string("common.notFoundOptions")}
+            </div>
+          )}
+        </div>
+      </section>
+      <section className="column">
+        <div className="app-select-panel-count">
+          {`${lang.string("chat.invite.choosed")} (${choice.size})`}
+        </div>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: its rows take the focus */}
+        <div className="list scrollbar-hover -flex-auto" onKeyDown={moveBetweenRows}>
+          <ScrolledRows
+            items={[...choice.values()]}
+            itemRender={(entry) => (
+              <SelectRow
+                key={keyOf(entry)}
+                entry={entry}
+                tabIndex={entry === choice.values().next().value ? 0 : -1}
+                onClick={({ currentTarget: row }) => {
+                  if (!focusBeside(row)) searchRef.current?.inputControlRef?.focus();
+                  change(toggleEntry(choice, entry));
+                }}
+              >
+                <Icon name="sprite-selection-remove" aria-label={lang.string("common.delete")} />
+              </SelectRow>
+            )}
+          />
+        </div>
+      </section>
+      {children}
+    </div>
+  );
+}

@@ -23,6 +23,11 @@ const FORBIDDEN = new Set([
   "ref",
   "key",
   "style",
+  // A class of the application could lay the field over the whole window.
+  "class",
+  "classname",
+  "id",
+  "form",
   "dangerouslysetinnerhtml",
   "src",
   "srcset",
@@ -62,9 +67,10 @@ export default function DynamicForm({ inputProps, dataHandler, ...rest }: Dynami
         dataHandler?.(collect(event.currentTarget));
       }}
     >
-      {inputProps.map(({ type, name, label, value, helpText, addon, ...members }) => (
+      {inputProps.map(({ type, name, label, value, helpText, addon, ...members }, place) => (
         <InputControl
           key={name}
+          autoFocus={place === 0}
           name={name}
           inputType={type}
           label={label}
@@ -74,6 +80,8 @@ export default function DynamicForm({ inputProps, dataHandler, ...rest }: Dynami
           inputProps={safeAttributes(members)}
         />
       ))}
+      {/* Without one, Enter submits only forms of a single field. */}
+      <button type="submit" hidden />
     </form>
   );
 }

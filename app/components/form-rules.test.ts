@@ -10,6 +10,7 @@ test("a described field brings plain attributes only", () => {
     onClick: "alert(1)",
     ONFOCUS: "alert(1)",
     style: "color: red",
+    className: "affix",
     src: "https://10.0.0.5/x",
     formAction: "https://10.0.0.5/x",
     dangerouslySetInnerHTML: "<b>",

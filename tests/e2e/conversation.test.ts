@@ -1,4 +1,4 @@
-/** Two people in two windows write, drop files and paste, without losing anything. */
+/** Two people in two windows write, drop files, paste and hand over a group, without losing anything. */
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { type DevServer, startDevServer } from "@dev-server/server";
@@ -12,6 +12,7 @@ declare global {
 }
 
 const PAIR = "1&2";
+const BOT = "1&tavobot";
 /** Milliseconds after which a hidden chat view is removed. */
 const VIEW_LIFE = 3000;
 const PICTURE =
@@ -138,6 +139,24 @@ test("a message that attacks does nothing; what it may offer is there for a clic
   await clear(mia);
 });
 
+test("answers to a form of the bot stand behind what was typed, until the person sends them", async () => {
+  await open(mia, BOT);
+  await write(mia, "form");
+  const link = chat(mia).getByText("Ask for a day off").last();
+  await link.waitFor();
+  await mia.keyboard.type("Hello");
+  await link.click();
+  const form = mia.getByRole("dialog");
+  await form.getByLabel("Day").fill("2031-05-06");
+  await form.getByLabel("Reason").fill("a trip");
+  await mia.keyboard.press("Enter");
+  const { id } = server.actions.messages(BOT).at(-1) ?? {};
+  const answers = `Hello day-off day=2031-05-06&reason=a trip&messageId=${id}`;
+  await expect.poll(() => typed(mia)).toBe(answers);
+  expect(server.actions.messages(BOT).at(-1)?.id).toBe(id);
+  await clear(mia);
+});
+
 test("a dropped file is sent once that was confirmed", async () => {
   await open(mia, PAIR);
   const path = join(applications[0]?.folder ?? "", "Plan <b>.pdf");
@@ -233,7 +252,8 @@ test("a text that the chat refuses stays, also while the chat is closed", async 
     );
   await speakers("nobody", false);
   await write(mia, "one", "two");
-  await mia.locator(".messager").getByText("post").waitFor();
+  const refusal = mia.locator(".messager", { hasText: "post" });
+  await refusal.getByRole("button", { name: "Close" }).click();
   expect(await typed(mia)).toBe("one\ntwo");
   await speakers("nobody", true);
   await field(mia).waitFor({ state: "detached" });
@@ -241,4 +261,30 @@ test("a text that the chat refuses stays, also while the chat is closed", async 
   await expect.poll(() => typed(mia)).toBe("one\ntwo");
   await mia.keyboard.press("Enter");
   await waitFor("the message", () => server.actions.messages(gid).at(-1)?.content === "one\ntwo");
+});
+
+test("a group goes to the member whom its owner chooses, and both see whose it is", async () => {
+  const gid = server.actions.chatNamed("项目周会");
+  const handOver = (page: Page) => page.getByRole("menuitem", { name: "Hand over group" });
+  const openMenu = async (page: Page) => {
+    await page.evaluate((id) => {
+      location.hash = `#/chats/recents/${id}`;
+    }, gid);
+    await chat(page).locator(".app-chat-title").getByText("项目周会").waitFor();
+    await chat(page).locator("[data-id=chat-more]").click();
+    await page.getByRole("menuitem", { name: "Mute", exact: true }).waitFor();
+  };
+  await openMenu(mia);
+  await handOver(mia).click();
+  const dialog = mia.getByRole("dialog");
+  await mia.waitForFunction(() => document.activeElement?.matches(".modal input"));
+  await mia.keyboard.type("tom");
+  await mia.keyboard.press("Enter");
+  await dialog.getByRole("radio", { name: "Tom Becker", checked: true }).waitFor();
+  await dialog.getByRole("button", { name: "OK" }).click();
+  await mia.waitForFunction((id) => $chatsStore.peekCacheItem(id)?.ownedBy === "tom", gid);
+  await openMenu(tom);
+  await handOver(tom).waitFor();
+  await openMenu(mia);
+  expect(await handOver(mia).count()).toBe(0);
 });

@@ -13,6 +13,8 @@ export interface SendBoxOptions {
   readonly type?: "text" | "emoji" | "mention" | "image";
   /** The chat; the active one unless set. */
   readonly cgid?: string;
+  /** A blank keeps the text from the word before it. */
+  readonly isApart?: boolean;
   /** Empty the box first. */
   readonly clear?: boolean;
   /** Send what the box holds then. */

@@ -37,8 +37,9 @@ import { getActiveChatGid } from "@/core/im/chat-active-state";
 import { ChatMessage } from "@/core/im/chat-message";
 import { chatsStore } from "@/core/im/chats-store";
 import { registerOpeners } from "@/core/im/openers";
-import type { Lang } from "@/core/lang";
+import { type Lang, lang } from "@/core/lang";
 import type { Todo } from "@/core/todo";
+import type { DisplaySource } from "@/platform/desktop/display-media";
 import { isRecord } from "@/utils/is-record";
 import { leadsToOtherMachine } from "@/utils/sanitize-html";
 import type { Committers } from "@/views/chats/chat-committers-setting";
@@ -67,6 +68,13 @@ declare module "@/core/commander" {
     showEmojiPopover: [
       position: PopoverPosition,
       select: (emoji: PickerEmoji) => unknown,
+      callback?: LayerCallback,
+    ];
+    /** A form as JSON, and the command that its answers belong to. */
+    openFormAndSendToServerBySendbox: [form: string, command: string, callback?: LayerCallback];
+    showDisplaySourceSelector: [
+      sources: readonly DisplaySource[],
+      options?: ModalOptions,
       callback?: LayerCallback,
     ];
     showConfirmSendFilesDialog: [
@@ -206,6 +214,14 @@ const commands = [
     return showEmojiPopover(position, select, asCallback(callback));
   }),
   command(
+    "openFormAndSendToServerBySendbox",
+    { apiLevel: 6, fromContent: true },
+    async (context, form, line, callback) => {
+      const { askForAnswers } = await import("./ask-for-answers");
+      askForAnswers(context, form, line, asCallback(callback));
+    },
+  ),
+  command(
     "showHotkeySettingDialog",
     { apiLevel: 6 },
     async (_context, title, value, onChange, callback) => {
@@ -320,19 +336,28 @@ const commands = [
       return showChatMessageImagePreivew(cgid, Number(messageID), optionsOf(context));
     },
   ),
+  command("showDisplaySourceSelector", {}, async (_context, sources, options, callback) => {
+    const { showDisplaySourceSelector } = await import("@/views/common/display-source-selector");
+    const given = isRecord(options) ? options : {};
+    return showDisplaySourceSelector(sources, { ...given, Lang: lang }, asCallback(callback));
+  }),
   command("contextMenu", {}, showMenu),
   command("closeDisplay", { apiLevel: 2 }, closeDisplay),
   command("closeModal", { apiLevel: 2 }, closeDisplay),
 ];
 
 /** Once, when the window stands. */
-export default function registerUICommands(lang: Lang): void {
-  setLangObj(lang);
+export default function registerUICommands(texts: Lang): void {
+  setLangObj(texts);
   for (const register of commands) register();
   registerOpeners({
     async showAddCategoryDialog() {
       const dialog = await import("@/views/chats/add-category-dialog");
       return dialog.showAddCategoryDialog();
+    },
+    async showMemberSelectDialog(options) {
+      const dialog = await import("@/views/common/member-select-dialog");
+      return dialog.showMemberSelectDialog(options);
     },
   });
 }

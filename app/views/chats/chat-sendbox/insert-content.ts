@@ -74,17 +74,23 @@ function insertMentions(editor: RichTextEditorHandle, { content, members }: Send
   editor.insertContent(mentions);
 }
 
+/** Whether a text that is inserted now would be glued to a word. */
+function isBehindWord({ editor }: RichTextEditorHandle): boolean {
+  const caret = editor?.state.selection.$from;
+  return /\S$/.test(caret?.parent.textBetween(0, caret.parentOffset, "", " ") ?? "");
+}
+
 export async function insertPushed(
   editor: RichTextEditorHandle,
   payload: SendBoxPayload,
 ): Promise<void> {
-  const { type, content } = payload;
+  const { type, content, isApart } = payload;
   if (!content) return;
   if (type === "image") {
     const files = [content].flat().filter((file): file is File => file instanceof File);
     await insertImages(editor, files);
   } else if (type === "mention") insertMentions(editor, payload);
-  else editor.insertText(String(content));
+  else editor.insertText(isApart && isBehindWord(editor) ? ` ${content}` : String(content));
 }
 
 /** Files that are pasted together are asked about together. */

@@ -1,0 +1,25 @@
+import { expect, test } from "vitest";
+import { validateFormProps } from "./form-description";
+
+const field = { name: "day", type: "date" };
+
+test.each<[string, unknown]>([
+  ["null", null],
+  ["a list", [field]],
+  ["without a title", { inputs: [field] }],
+  ["without fields", { title: "Day off", inputs: [] }],
+  ["a field without a type", { title: "Day off", inputs: [field, { name: "reason" }] }],
+  ["more fields than a window can draw", { title: "x", inputs: Array(50_000).fill(field) }],
+])("no form: %s", (_, description) => {
+  expect(validateFormProps(JSON.stringify(description))).toBeNull();
+});
+
+test("a form keeps what can be drawn", () => {
+  expect(validateFormProps("{")).toBeNull();
+  const inputs = [{ ...field, required: true, label: { type: "b", props: {} } }];
+  const described = JSON.stringify({ title: "Day off", inputs, submitLabel: ["Ask"], id: "x" });
+  expect(validateFormProps(described)).toEqual({
+    title: "Day off",
+    inputs: [{ ...field, required: true }],
+  });
+});

@@ -1,0 +1,39 @@
+import type { LayerCallback } from "@/components/display";
+import { showMessager } from "@/components/messager";
+import type { CommandContext } from "@/core/commander";
+import { getActiveChatGid } from "@/core/im/chat-active-state";
+import { sendContentToChat } from "@/core/im/send-box-bridge";
+import { lang } from "@/core/lang";
+import { hasSendBox } from "@/views/chats/chat-sendbox/has-send-box";
+import { showDynamicFormDialog, validateFormProps } from "@/views/common/dynamic-form-dialog";
+
+/**
+ * Opens a form that a message offers. The answers go to the chat behind the command; those of a form
+ * that others wrote only into its send box, for the person to send.
+ */
+export function askForAnswers(
+  { targetElement, fromContent }: CommandContext,
+  form: string,
+  command: string,
+  callback: LayerCallback | null,
+): void {
+  const description = validateFormProps(form);
+  if (!description) {
+    console.warn("This is no form.", form);
+    return;
+  }
+  const cgid = getActiveChatGid();
+  if (!cgid || !hasSendBox(cgid)) {
+    showMessager(lang.string("chat.committers.blocked"), { type: "warning", autoHide: true });
+    return;
+  }
+  const messageID = targetElement?.closest(".app-message-bubble")?.getAttribute("data-id") ?? null;
+  const dataHandler = (answers: Readonly<Record<string, string>>): void => {
+    const query = Object.entries({ ...answers, messageId: messageID })
+      .map(([name, value]) => `${name}=${value}`)
+      .join("&");
+    const options = fromContent ? { isApart: true } : { send: true, clear: true };
+    sendContentToChat(`${command} ${query}`, { cgid, ...options });
+  };
+  showDynamicFormDialog({ ...description, dataHandler }, callback);
+}

@@ -133,6 +133,22 @@ test("a search box is used by keys, but not by those of a composition", async ()
   expect(stage.querySelector("[role=listbox]")).toBeNull();
 });
 
+test("a text that several options share names none of them, a picked one counts, and an emptied field names none", async () => {
+  const choose = vi.fn();
+  const options = [
+    { label: "Team", value: 1 },
+    { label: "Team", value: 2 },
+    { label: "", value: 3 },
+  ];
+  const input = draw(<SearchBox options={options} onChange={choose} />);
+  await userEvent.type(input, "Team");
+  expect(choose).toHaveBeenLastCalledWith(null);
+  await userEvent.keyboard("{ArrowDown}{ArrowDown}{Enter}");
+  expect(choose).toHaveBeenLastCalledWith(2);
+  stage.querySelector<HTMLElement>(".mdi-close")?.click();
+  expect(choose).toHaveBeenLastCalledWith(null);
+});
+
 test("a described form answers its texts, without files", () => {
   const handle = vi.fn();
   draw(

@@ -7,11 +7,13 @@ import { isComposing } from "./keys";
 export interface SearchBoxOption<Value extends string | number = string | number> {
   readonly label: string;
   readonly value: Value;
+  /** Shown behind the label, to tell apart what is called the same. */
+  readonly detail?: string;
 }
 
 export interface SearchBoxProps<Value extends string | number> {
   options: readonly SearchBoxOption<Value>[];
-  /** Called with the chosen value, or null while the text names none. */
+  /** Called with the chosen value, or null while the text names none, or more than one. */
   onChange?: (value: Value | null) => void;
   defaultValue?: string;
   placeholder?: string;
@@ -60,7 +62,8 @@ export function SearchBox<Value extends string | number>({
     setText(next);
     setCurrent(-1);
     open();
-    onChange?.(options.find(({ label }) => label === next)?.value ?? null);
+    const [named, another] = options.filter(({ label }) => label === next && next !== "");
+    onChange?.(named && !another ? named.value : null);
   };
   const pick = ({ label, value }: SearchBoxOption<Value>) => {
     setText(label);
@@ -108,8 +111,7 @@ export function SearchBox<Value extends string | number>({
         <Icon
           name="mdi-close"
           onClick={() => {
-            setText("");
-            setCurrent(-1);
+            type("");
             input.current?.focus();
           }}
         />
@@ -126,7 +128,8 @@ export function SearchBox<Value extends string | number>({
               className={classes("item", { hover: index === current })}
               onClick={() => pick(option)}
             >
-              {option.label}
+              <span className="title">{option.label}</span>
+              {option.detail && <span className="muted">{option.detail}</span>}
             </div>
           ))}
         </div>

@@ -18,7 +18,7 @@ import { TYPES } from "./chat-message";
 import { chatMessagesStore } from "./chat-messages-store";
 import { chatsStore } from "./chats-store";
 import { updateChatTyping } from "./im-chat-typing";
-import { EVENT_DISMISSED_CHAT, GroupManagementEvent } from "./im-server/events";
+import { EVENT_DISMISSED_CHAT, EVENT_MERGED_CHAT, GroupManagementEvent } from "./im-server/events";
 
 declare module "@/core/commander" {
   interface CommandMap {
@@ -72,13 +72,14 @@ const copy =
     for (const name of names) if (data[name] !== undefined) chat.$set(name, data[name]);
   };
 
-/** Somebody came or left: perhaps the user. */
+/** Somebody came or left: perhaps the user. A group that takes over another gets its members, too. */
 const onMembersChange = onSuccess((data) => {
   events.emit(GroupManagementEvent.chatMemberChange);
   const userID = getCurrentUser()?.id;
   if (typeof data.gid !== "string" || userID === undefined) return undefined;
   const held = chatsStore.peekCacheItem(data.gid);
   const chat = held ?? chatsStore.normalizeItem(data);
+  const alreadyMerged = held?.mergedChats ?? [];
   if (held) {
     held.isDeleted = false;
     copy("archiveDate", "members", "admins", "mergedChats")(held, data);
@@ -90,6 +91,9 @@ const onMembersChange = onSuccess((data) => {
   const isTold = Array.isArray(data.members) || typeof data.members === "string";
   if (!isTold || chat.isMember(userID)) chatsStore.store(chat);
   else if (held) chatsStore.removeChat(chat.gid);
+  for (const gid of chat.mergedChats) {
+    if (!alreadyMerged.includes(gid)) events.emit(EVENT_MERGED_CHAT, gid, chat.gid);
+  }
   chatsStore.announceUnread();
   return chat;
 });

@@ -359,5 +359,13 @@ export default function registerUICommands(texts: Lang): void {
       const dialog = await import("@/views/common/member-select-dialog");
       return dialog.showMemberSelectDialog(options);
     },
+    async showChatArchiveDialog(chat) {
+      const dialog = await import("@/views/chats/chat-archive-dialog");
+      return dialog.showChatArchiveDialog(chat);
+    },
+    async showChatMergeDialog(gid, name) {
+      const dialog = await import("@/views/chats/chat-merge-dialog");
+      return dialog.showChatMergeDialog(gid, name);
+    },
   });
 }

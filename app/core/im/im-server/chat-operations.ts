@@ -42,8 +42,8 @@ function ifAllowed<Answer>(
 }
 
 /** @param why as extensions get it; the code stands for the sentence that people read */
-const refuse = (why?: string, code?: string): Promise<never> =>
-  Promise.reject(code === undefined ? undefined : new CodedError(code, why));
+const refuse = (why?: string, code = "ACTION_NOT_ALLOWED"): Promise<never> =>
+  Promise.reject(new CodedError(code, why));
 
 const asList = <Item>(items: Item | readonly Item[]): Item[] => [items].flat() as Item[];
 
@@ -149,10 +149,11 @@ export async function dismissChat(chat: Chat): Promise<void> {
   if (await ask("chatDismiss", chat.gid)) events.emit(EVENT_CHAT_ACTION, chat, "dismiss");
 }
 
+/** Ends when the server has done it: it can't be undone, and whoever waits goes to the other group. */
 export async function mergeChat(chat: Chat, { gid }: Pick<Chat, "gid">): Promise<unknown> {
   const user = getCurrentUser();
-  if (user && chat.isOwner(user)) return write("chatMerge", chat.gid, gid);
-  return user?.isSuperAdmin ? ask("chatMerge", chat.gid, gid) : refuse();
+  if (!user || !(user.isSuperAdmin || chat.isOwner(user))) return refuse();
+  return ask("chatMerge", chat.gid, gid);
 }
 
 export async function renameChat(
@@ -205,10 +206,10 @@ async function ensureOnServer(chat: Chat): Promise<void> {
   if (chat.isLocal) await createChat(chat);
 }
 
-export async function toggleChatArchive(chat: Chat, archive?: boolean): Promise<SocketMessage> {
+export async function toggleChatArchive(chat: Chat, archive?: boolean): Promise<unknown> {
   const flag = archive ?? !chat.isArchived;
   await ensureOnServer(chat);
-  return write("chatarchive", flag, chat.gid);
+  return ask("chatarchive", flag, chat.gid);
 }
 
 export async function toggleChatStar(chat: Chat, star?: unknown): Promise<SocketMessage> {

@@ -9,6 +9,7 @@ export const EVENT_SEND_MESSAGE = "im.server.message.send";
 export const EVENT_RECEIVE_MESSAGE = "im.server.message.receive";
 export const EVENT_CHAT_ACTION = "im.server.chat.action";
 export const EVENT_DISMISSED_CHAT = "im.chats.dismissedChat";
+export const EVENT_MERGED_CHAT = "im.chats.mergedChat";
 
 /** Names of events that tell group administrators of changes. */
 export const GroupManagementEvent = {
@@ -25,6 +26,7 @@ declare module "@/core/events" {
     "im.server.message.send": [messages: readonly ChatMessage[], chat: Chat];
     "im.server.chat.action": [chat: Chat, action: ChatAction, value?: boolean];
     "im.chats.dismissedChat": [gid: string];
+    "im.chats.mergedChat": [gid: string, into: string];
     "group.management.rename": [];
     "group.management.chatMemberChange": [];
     "group.management.changeOwnership": [];

@@ -7,6 +7,7 @@ import { setActiveChat } from "@/core/im/chat-active-state";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { getGroupsChats } from "@/core/im/im-chats";
 import { enter, getChat, leave, list, push } from "@/core/im/testing/account";
+import { type DraftContent, unsentWords } from "@/core/im/unsent-words";
 import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
 import { socket } from "@/core/server/app-socket";
@@ -124,6 +125,24 @@ test("a chat that was left or disbanded gives way to its neighbour", async () =>
   events.emit("im.server.chat.action", getChat("a"), "join", false);
   expect(location.hash).toBe("#/chats/recents/b");
   menu.remove();
+});
+
+test("whoever writes in a group that is merged goes on in the other one", () => {
+  const { drafts } = unsentWords;
+  const openBox = (gid: string, ...content: DraftContent) => {
+    const box = { read: () => content, prepend: vi.fn() };
+    drafts.attach(gid, box);
+    return box;
+  };
+  const text = { type: "paragraph", content: [{ type: "text", text: "half a sen" }] };
+  openBox("a", text);
+  const box = openBox("b");
+  push("chatInvite", { gid: "b", members: [1, 2], mergedChats: ["a"] });
+  expect(location.hash).toBe("#/chats/recents/b");
+  expect(box.prepend).toHaveBeenCalledWith([text]);
+  setActiveChat("a");
+  push("chatInvite", { gid: "b", members: [1, 2, 3], mergedChats: ["a"] });
+  expect(location.hash).toBe("#/chats/recents/a");
 });
 
 const answered = new WeakSet<Element>();

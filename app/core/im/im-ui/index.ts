@@ -12,7 +12,11 @@ import {
   setActiveChat,
 } from "@/core/im/chat-active-state";
 import { chatsStore } from "@/core/im/chats-store";
-import { EVENT_DISMISSED_CHAT, onChatActionChanged } from "@/core/im/im-server/events";
+import {
+  EVENT_DISMISSED_CHAT,
+  EVENT_MERGED_CHAT,
+  onChatActionChanged,
+} from "@/core/im/im-server/events";
 import { sendMessageToChat } from "@/core/im/im-server/share-messages";
 import {
   emitChatSendboxFocus,
@@ -22,6 +26,7 @@ import {
   onSuggestSendImage,
   sendContentToChat,
 } from "@/core/im/send-box-bridge";
+import { unsentWords } from "@/core/im/unsent-words";
 import { delay } from "@/utils/delay";
 import { registerExtensionAPI } from "@/utils/extension-runtime";
 import { PERF, PERF_MARK, setPerfCommandHandlers } from "@/utils/perf";
@@ -62,6 +67,11 @@ const followChatActions = (): Stop =>
     }),
     events.on(EVENT_DISMISSED_CHAT, (gid) => {
       if (isActiveChat(gid)) leaveChat(gid);
+    }),
+    // Nobody would read what is written in the old group.
+    events.on(EVENT_MERGED_CHAT, (gid, into) => {
+      unsentWords.drafts.move(gid, into);
+      if (isOpenedActiveChat(gid)) setActiveChat(into);
     }),
   );
 

@@ -154,6 +154,17 @@ export class Drafts {
     if (this.isAttached(gid, editor)) this.onChange(gid);
   }
 
+  /** Takes what is typed in one chat over to another, before what stands there. */
+  move(from: string, to: string): void {
+    const source = this.drafts.get(from);
+    const content = source ? readText(source) : [];
+    if (content.length === 0) return;
+    const draft = this.getDraft(to);
+    if (draft.editor) draft.editor.prepend(content);
+    else draft.content = [...content, ...draft.content];
+    this.onChange(to);
+  }
+
   // Sending
 
   /** Keeps content that is being sent until `arrive` or `giveBack`. */

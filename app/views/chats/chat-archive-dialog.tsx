@@ -1,0 +1,25 @@
+import type { LayerCallback } from "@/components/display";
+import { confirmOnEnter, showModal } from "@/components/modal";
+import type { Chat } from "@/core/im/chat";
+import { toggleChatArchive } from "@/core/im/im-server/chat-operations";
+import { lang } from "@/core/lang";
+import { submitChange } from "./submit-change";
+
+/** Asks before a group is archived: nobody can write there any more. */
+export const showChatArchiveDialog = (
+  chat: Chat,
+  onShown?: LayerCallback | null,
+): ReturnType<typeof showModal> =>
+  showModal(
+    {
+      id: "app-chat-archive-dialog",
+      closeButton: false,
+      content: lang.string("chat.group.archive.alert"),
+      hotkey: confirmOnEnter,
+      // Somebody else may have archived it meanwhile.
+      onSubmit: () => submitChange(() => toggleChatArchive(chat, true)),
+    },
+    onShown,
+  );
+
+export default { show: showChatArchiveDialog };

@@ -1,0 +1,65 @@
+import "@/platform/testing/bridge";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { setActiveChat } from "@/core/im/chat-active-state";
+import { enter, getChat, leave, list } from "@/core/im/testing/account";
+import { initLang, lang } from "@/core/lang";
+import type { User } from "@/core/profile/user";
+import { socket } from "@/core/server/app-socket";
+import { setDebugLogLevel } from "@/utils/debug";
+import { showChatArchiveDialog } from "./chat-archive-dialog";
+import { showChatMergeDialog } from "./chat-merge-dialog";
+
+setDebugLogLevel(0);
+
+let user: User;
+const send = vi.spyOn(socket, "sendAndListen");
+
+beforeEach(async () => {
+  await initLang();
+  user = await enter();
+  send.mockReset().mockResolvedValue(true as never);
+});
+afterEach(leave);
+
+const dialog = page.getByRole("dialog");
+const findConfirm = () => dialog.getByRole("button", { name: lang.string("common.confirm") });
+
+test("a group goes into the one that was picked, and that one opens once the server has agreed", async () => {
+  const mine = { createdBy: user.account, name: "Team <b>1</b>" };
+  list(
+    { gid: "old", ...mine },
+    { gid: "archived", ...mine, archiveDate: 1_700_000_000 },
+    { gid: "newer", ...mine, lastMessageInfo: { id: 9, index: 9 } },
+    { gid: "older", ...mine, lastMessageInfo: { id: 8, index: 8 } },
+    { gid: "theirs", name: "Team <b>1</b>", createdBy: "tom" },
+  );
+  setActiveChat("old");
+  showChatMergeDialog("old", mine.name);
+  const confirm = findConfirm();
+  await expect.element(confirm).toHaveAttribute("aria-disabled", "true");
+  await userEvent.click(dialog.getByRole("combobox"));
+  expect(dialog.getByRole("option").elements()).toHaveLength(2);
+  await userEvent.keyboard("{ArrowDown}{ArrowDown}{Enter}");
+  send.mockRejectedValueOnce(new Error("refused"));
+  await confirm.click();
+  await expect.element(page.getByText("refused")).toBeVisible();
+  expect(location.hash).toContain("old");
+  await confirm.click();
+  await expect.element(dialog).not.toBeInTheDocument();
+  expect(send).toHaveBeenLastCalledWith(
+    { method: "chatMerge", params: ["old", "older"] },
+    false,
+    expect.anything(),
+  );
+  expect(location.hash).toContain("older");
+});
+
+test("a group that somebody else has archived meanwhile stays archived", async () => {
+  list({ gid: "g", createdBy: user.account });
+  showChatArchiveDialog(getChat("g"));
+  getChat("g").archiveDate = Date.now();
+  await findConfirm().click();
+  await expect.element(dialog).not.toBeInTheDocument();
+  expect(send.mock.lastCall?.[0]).toEqual({ method: "chatarchive", params: [true, "g"] });
+});

@@ -1,0 +1,64 @@
+import { createRef } from "react";
+import type { LayerCallback } from "@/components/display";
+import { disableModalAction, showModal } from "@/components/modal";
+import type { RawValues } from "@/core/db/entity";
+import type { Chat } from "@/core/im/chat";
+import { setActiveChat } from "@/core/im/chat-active-state";
+import { chatsStore, createChat } from "@/core/im/chats-store";
+import { mergeChat } from "@/core/im/im-server/chat-operations";
+import { perform } from "@/core/im/im-ui/menu-helper";
+import { lang } from "@/core/lang";
+import ChatMergeContent, { type ChatMergeContentHandle } from "./chat-merge-content";
+
+const ID = "app-chat-merge-dialog";
+
+/**
+ * Lets the owner of a group merge it into another one.
+ *
+ * @param candidates groups that the user need not be in, this one among them; without any, the user
+ * chooses from their own groups and the chosen one opens
+ */
+export function showChatMergeDialog(
+  gid: string,
+  name?: string,
+  onShown?: LayerCallback | null,
+  candidates: readonly RawValues[] = [],
+): ReturnType<typeof showModal> {
+  const groups = candidates.map(createChat);
+  const others = groups.filter((chat) => chat.gid !== gid);
+  const find = (wanted: string): Chat | null | undefined =>
+    groups.find((chat) => chat.gid === wanted) ?? chatsStore.getChat(wanted);
+  const form = createRef<ChatMergeContentHandle>();
+
+  async function merge(): Promise<boolean> {
+    const source = find(gid);
+    const target = find(form.current?.getMergeToChatGid() ?? "");
+    if (!source || !target) return false;
+    await mergeChat(source, target);
+    if (others.length === 0) setActiveChat(target.gid);
+    return true;
+  }
+  return showModal(
+    {
+      id: ID,
+      className: ID,
+      title: lang.string("chat.group.merge"),
+      style: { width: 520 },
+      content: (
+        <ChatMergeContent
+          ref={form}
+          chatName={name}
+          chatGid={gid}
+          chatGroups={others}
+          disableConfirmBtn={(isDisabled) => disableModalAction(ID, "submit", isDisabled)}
+        />
+      ),
+      actions: [{ type: "submit", disabled: true }, { type: "cancel" }],
+      // The dialog stays until the server has done it.
+      onSubmit: async () => (await perform(merge)) === true,
+    },
+    onShown,
+  );
+}
+
+export default { show: showChatMergeDialog };

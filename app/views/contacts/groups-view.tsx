@@ -86,7 +86,11 @@ function GroupRow({ chat, isPublic, tabIndex }: GroupRowProps) {
   };
   return (
     <ListItem
-      href={isPublic ? `krt://confirmJoinPublicChat/${gid}` : `#${Routes.chats.recents.id(gid)}`}
+      href={
+        isPublic
+          ? `krt://confirmJoinPublicChat/${encodeURIComponent(gid)}`
+          : `#${Routes.chats.recents.id(gid)}`
+      }
       tabIndex={tabIndex}
       data-gid={gid}
       draggable={false}
@@ -115,6 +119,7 @@ export default function GroupsView({
   const [page, setPage] = useState(defaultPage);
   const isPublic = filterType === "public";
   const offered = usePublicGroups(isPublic);
+  const isLoading = isPublic && offered.isLoading;
   useGroupChanges();
   useEffect(() => {
     PERF_MARK(
@@ -131,10 +136,10 @@ export default function GroupsView({
     <section {...rest} className={classes("app-contacts-groups column", className)}>
       <header className="app-contacts-header user-app-dragable">
         <strong className="title x-text-ellipsis">
-          {lang.string(`contacts.groups.${filterType}`)}
+          {lang.string(`contacts.groups.${filterType}`, lang.string("contacts.groups.joined"))}
         </strong>
-        {isPublic && offered.isLoading && <Spinner iconSize={18} />}
-        {isPublic && !offered.isLoading && (
+        {isLoading && <Spinner iconSize={18} />}
+        {isPublic && !isLoading && (
           <Button
             className="plain small"
             icon="refresh"
@@ -143,26 +148,29 @@ export default function GroupsView({
           />
         )}
       </header>
-      {groups.length === 0 && !(isPublic && offered.isLoading) && <EmptyNote />}
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: its rows are links */}
-      <div className="list scrollbar-hover -flex-auto" onKeyDown={moveBetweenRows}>
-        {groups.slice(0, size).map((chat, place) => (
-          <GroupRow
-            key={chat.gid}
-            chat={chat}
-            isPublic={isPublic}
-            tabIndex={place === 0 ? 0 : -1}
-          />
-        ))}
-        {groups.length > size && (
-          <ListItem
-            icon="chevron-double-down"
-            className="-items-center muted"
-            title={lang.format("common.clickShowMoreFormat", groups.length - size)}
-            onClick={() => setPage(page + 1)}
-          />
-        )}
-      </div>
+      {groups.length === 0 && !isLoading ? (
+        <EmptyNote />
+      ) : (
+        // biome-ignore lint/a11y/noStaticElementInteractions: its rows are links
+        <div className="list scrollbar-hover -flex-auto" onKeyDown={moveBetweenRows}>
+          {groups.slice(0, size).map((chat, place) => (
+            <GroupRow
+              key={chat.gid}
+              chat={chat}
+              isPublic={isPublic}
+              tabIndex={place === 0 ? 0 : -1}
+            />
+          ))}
+          {groups.length > size && (
+            <ListItem
+              icon="chevron-double-down"
+              className="-items-center muted"
+              title={lang.format("common.clickShowMoreFormat", groups.length - size)}
+              onClick={() => setPage(page + 1)}
+            />
+          )}
+        </div>
+      )}
     </section>
   );
 }

@@ -122,7 +122,7 @@ async function transferChat(chat: Chat, me: number): Promise<void> {
 
 /** A link in Markdown. A bracket in the name would end it early. */
 const createInvitation = ({ name = "", gid }: Chat): string =>
-  `[${name.replace(/[[\]\\]/g, "\\$&")}](krt://confirmJoinPublicChat/${gid})`;
+  `[${name.replace(/[[\]\\]/g, "\\$&")}](krt://confirmJoinPublicChat/${encodeURIComponent(gid)})`;
 
 /** What the user can do with a chat. */
 export function createChatActions(context: MenuContext): MenuEntries {
@@ -231,7 +231,7 @@ export function createChatMenu(context: MenuContext): MenuEntries {
   const chat = findChat(context);
   if (!chat || chat.isNotInGroup) {
     const gid = typeof context.chat === "string" ? context.chat : chat?.gid;
-    const url = `krt://confirmJoinPublicChat/${gid}`;
+    const url = `krt://confirmJoinPublicChat/${encodeURIComponent(gid ?? "")}`;
     return gid ? [{ id: "joinPublicGroup", label: lang.string("chat.create.join"), url }] : [];
   }
   const { menuType, viewType } = context;

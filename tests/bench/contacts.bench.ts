@@ -11,6 +11,7 @@ import { report, undisturbed } from "./ratio";
 interface Visit {
   turnPage(): Promise<void>;
   openBranch(): Promise<void>;
+  leave(): Promise<void>;
   comeBack(): Promise<void>;
 }
 
@@ -111,9 +112,12 @@ function prepareVisit(): void {
       toggle?.click();
       while (branch?.querySelector(".group-list")) await frame();
     },
-    async comeBack() {
+    async leave() {
       location.hash = "#/chats";
       while (isLaidOut(rows()[0])) await frame();
+      await new Promise((resolve) => setTimeout(resolve, 200));
+    },
+    async comeBack() {
       findAll(".nav-item[data-id=contacts]")[0]?.click();
       while (!isLaidOut(rows().at(-1))) await frame();
     },
@@ -137,6 +141,7 @@ test("pages, branches and coming back, in a company of 50,000 and one of 400", a
     const times: [number[], number[]] = [[], []];
     for (let round = 0; round < ROUNDS; round++) {
       for (const [place, company] of companies.entries()) {
+        if (step === "comeBack") await company.page.evaluate(() => contactsVisit.leave());
         const run = () => company.page.evaluate((method) => contactsVisit[method](), step);
         times[place]?.push(1000 * (await measure(company, run)));
       }

@@ -12,10 +12,10 @@ import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
 import type { User } from "@/core/profile/user";
 import { changeUserStatus, logout } from "@/core/server";
+import { createAuthorizedAddress } from "@/core/server/authorized-address";
 import { VersionSupport } from "@/core/server/feature-versions";
 import ui from "@/core/ui";
 import { getUpdaterStatus } from "@/core/updater";
-import { generateRequestURL } from "@/utils/url-helper";
 import MemberAvatar from "@/views/common/member-avatar";
 import { showLate } from "@/views/common/show-late";
 import StatusDot from "@/views/common/status-dot";
@@ -47,23 +47,7 @@ const createStatusItem = (user: User, status: (typeof STATUSES)[number]): Contex
 
 /** A page of the back end, which learns from its address who is asking. */
 function openAvatarPage(user: User): void {
-  const {
-    backendURL = "",
-    account,
-    authKeyForServer,
-    requestType = "GET",
-    requestFix = "-",
-  } = user;
-  const params = {
-    account,
-    token: authKeyForServer,
-    device: config.system.device || "desktop",
-    url: generateRequestURL("", "user", "changeavatar", {}, { requestType, requestFix: "_" }),
-  };
-  const url = generateRequestURL(backendURL, "im", "authorize", params, {
-    requestType,
-    requestFix,
-  });
+  const url = createAuthorizedAddress(user, "user", "changeavatar");
   const options = { title: lang.string("usermenu.changeAvatar") };
   executeCommand("openUrlInDialog", url, options).catch(console.warn);
 }

@@ -271,6 +271,16 @@ const commands = [
     },
   ),
   command(
+    "showChatAvatarSettingsDialog",
+    { apiLevel: 4, fromContent: true },
+    async (context, given, callback) => {
+      const chat = findChat(context, given);
+      if (!chat) return undefined;
+      const dialog = await import("@/views/chats/chat-avatar-settings-dialog");
+      return dialog.showChatAvatarSettingsDialog(chat, asCallback(callback));
+    },
+  ),
+  command(
     "showChatCommittersSettingDialog",
     { apiLevel: 4 },
     async (context, given, submit, callback) => {

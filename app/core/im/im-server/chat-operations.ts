@@ -199,6 +199,17 @@ export async function setChatGroupSettings(
   return undefined;
 }
 
+/** A text on a coloured disc, with emoji as shortnames, or a picture that has been uploaded. */
+export type NewChatAvatar =
+  | {
+      readonly type: "text";
+      readonly data: { readonly bgColor: string; readonly customText: string };
+    }
+  | { readonly type: "image"; readonly data: { readonly imgId: string | number } };
+
+export const setChatAvatar = ({ gid }: Chat, avatar: NewChatAvatar): Promise<unknown> =>
+  ask("chatsetavatar", gid, avatar);
+
 // How the user keeps it
 
 /** The server marks only chats that it has. */

@@ -1,0 +1,59 @@
+import { type ChangeEvent, useEffect, useState } from "react";
+import Icon from "@/components/icon";
+import { showMessager } from "@/components/messager";
+import { fileToBase64 } from "@/utils/file-helper";
+import { getImageSize } from "@/utils/image";
+import { ChatAvatarCommon } from "@/views/chats/chat-avatar";
+import { AVATAR_SIZE, type AvatarPaneProps } from "@/views/chats/chat-avatar-settings/avatar-state";
+import { showImgCropperDialog } from "@/views/common/cropper-dialog";
+import useLang from "@/views/common/use-lang";
+
+/** The round part of a picture from this computer. */
+export default function ChatImageAvatarSettings({
+  chat,
+  getAvatarState,
+  setAvatarState,
+}: AvatarPaneProps) {
+  const [lang] = useLang();
+  const [imgUrl, setImgUrl] = useState(() => getAvatarState().imageAvatarData.imgUrl);
+  useEffect(
+    () => setAvatarState({ type: "image", imageAvatarData: { imgUrl } }),
+    [setAvatarState, imgUrl],
+  );
+
+  async function cropFile({ target }: ChangeEvent<HTMLInputElement>): Promise<void> {
+    const [file] = target.files ?? [];
+    if (!file) return;
+    try {
+      const { base64 } = await fileToBase64(file);
+      // Any file can be called a picture.
+      await getImageSize(base64);
+      showImgCropperDialog(base64, setImgUrl);
+    } catch {
+      showMessager(lang.error("CANNOT_HANDLE_IMAGE"), { type: "danger", autoHide: true });
+    }
+  }
+  return (
+    <div className="app-chat-avatar-pane">
+      <ChatAvatarCommon
+        chat={imgUrl ? { isGroup: true, avatar: { type: "image", data: { imgUrl } } } : chat}
+        avatarSize={AVATAR_SIZE}
+        showNoticeBadge={false}
+      />
+      <div className="app-chat-avatar-upload">
+        <Icon name="mdi-arrow-up-bold-box-outline" size={55} />
+        <input
+          id="file-upload-button"
+          type="file"
+          accept=".jpg,.jpeg,.png"
+          aria-label={lang.string("chat.group.settings.groupAvatar.uploadAvatar")}
+          // So that the same file can be chosen again.
+          onClick={({ currentTarget }) => {
+            currentTarget.value = "";
+          }}
+          onChange={cropFile}
+        />
+      </div>
+    </div>
+  );
+}

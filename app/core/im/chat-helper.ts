@@ -25,9 +25,7 @@ export function getChatMembers(chat: Chat | null | undefined): Member[] {
     console.warn("Avoid getting the list of system session members after 4.0.");
     return membersStore.filter(({ isDeleted }) => !isDeleted);
   }
-  return Array.from(chat.members, membersStore.getMemberOrTemp).filter(
-    ({ isDeleted }) => !isDeleted,
-  );
+  return membersStore.listMembers([...chat.members]).filter(({ isDeleted }) => !isDeleted);
 }
 
 /** Kept on the chat until its name changes; an empty one is asked for again. */

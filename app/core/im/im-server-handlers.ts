@@ -94,6 +94,7 @@ const onMembersChange = onSuccess((data) => {
   for (const gid of chat.mergedChats) {
     if (!alreadyMerged.includes(gid)) events.emit(EVENT_MERGED_CHAT, gid, chat.gid);
   }
+  if (!isTold && held && held.members.size > 0) chatsStore.renewMembers(held.gid);
   chatsStore.announceUnread();
   return chat;
 });

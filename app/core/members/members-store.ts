@@ -114,6 +114,8 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
   );
 
   private readonly unread = new Set<number>();
+  /** Whom the database doesn't have. */
+  private readonly unstored = new Set<number>();
   private readonly readTask = new DelayAction(
     () => this.readWaitingMembers(),
     READ.pause,
@@ -188,15 +190,26 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
   };
 
   /** Somebody to show in any case; without names until they are known. */
-  readonly getMemberOrTemp = (id: number): Member =>
-    this.getMember(id) ?? new Member({ id, status: "offline", realname: "", account: "" });
+  readonly getMemberOrTemp = (id: number): Member => this.getMember(id) ?? createUnknown(id);
 
   getMembers(ids: readonly number[]): (Member | undefined)[] {
-    const members = this.getItemsFromCache(ids);
+    const members = this.peekMembers(ids);
+    for (const [index, id] of ids.entries()) if (members[index]) this.recordRecentAccess(id);
+    return members;
+  }
+
+  /** For long lists, in which nobody counts as looked at. */
+  peekMembers(ids: readonly number[]): (Member | undefined)[] {
+    const members = ids.map((id) => this.peekCacheItem(id));
     this.tryQueryMembersFromDatabase(ids.filter((_, index) => !members[index]));
     const old = ids.filter((_, index) => members[index]?.expired ?? true);
     if (old.length > 0) this.fetchFromRemote(old);
     return members;
+  }
+
+  /** The same, with somebody in each place. */
+  listMembers(ids: readonly number[]): Member[] {
+    return this.peekMembers(ids).map((member, index) => member ?? createUnknown(ids[index] ?? 0));
   }
 
   /** Somebody by "#12", by the id, by account or by name; the "@" of a mention may stand before it. */
@@ -307,14 +320,17 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
 
   tryQueryMembersFromDatabase(ids: readonly number[]): void {
     const { size } = this.unread;
-    for (const id of ids) this.unread.add(id);
+    for (const id of ids) if (!this.unstored.has(id)) this.unread.add(id);
     if (this.unread.size > size) this.readTask.do();
   }
 
   private async readWaitingMembers(): Promise<void> {
     const ids = [...this.unread];
     this.unread.clear();
-    await this.getMembersFromDatabase(ids);
+    const { identify } = this;
+    const members = await this.getMembersFromDatabase(ids);
+    if (!members || identify !== this.identify) return;
+    for (const [index, id] of ids.entries()) if (!members[index]) this.unstored.add(id);
   }
 
   /**
@@ -376,7 +392,7 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
       this.forgetNames();
       this.fetchTimer.cancel();
       this.readTask.cancel();
-      for (const ids of [this.waiting, this.unread, this.subscribed]) ids.clear();
+      for (const ids of [this.waiting, this.unread, this.unstored, this.subscribed]) ids.clear();
     } else if (inFlight) {
       // The lost line won't bring them, and nobody else is fetched while they count as under way.
       this.fetchFromRemote([...inFlight]);
@@ -384,6 +400,9 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
     return isOther;
   }
 }
+
+const createUnknown = (id: number): Member =>
+  new Member({ id, status: "offline", realname: "", account: "" });
 
 /** Makes a member of what the server or a caller gives, and links it with the chat of both. */
 function normalizeMember(value: Member | RawValues): Member {

@@ -5,15 +5,19 @@ import { getMenuItemsForContext } from "@/core/context-menu";
 import { showContextMenuWithItems } from "@/core/context-menu-independent";
 import type { Chat } from "@/core/im/chat";
 import type { Lang } from "@/core/lang";
+import { getAllUserConfig } from "@/core/profile";
 import platform from "@/platform";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
+import useUserConfig from "@/views/common/use-user-config";
 import ChatTitle from "./chat-title";
 import useChat from "./use-chat";
 
 export interface ChatHeaderProps {
   cgid: string;
   className?: string;
+  /** There is no room for the sidebar, so nothing opens it. */
+  forceHideSidebar?: boolean;
 }
 
 interface Tool {
@@ -24,29 +28,48 @@ interface Tool {
   readonly click: (event: MouseEvent<HTMLElement>) => unknown;
 }
 
-function createTools(chat: Chat, lang: Lang): Tool[] {
-  const getActions = () => getMenuItemsForContext("chat.toolbar.more", { chat });
-  const more: Tool = {
+const getActions = (chat: Chat) => getMenuItemsForContext("chat.toolbar.more", { chat });
+
+function createMoreTool(chat: Chat, lang: Lang): Tool | false {
+  if (getActions(chat).length === 0) return false;
+  return {
     id: "chat-more",
     icon: "sprite-more",
     label: lang.string("common.more"),
     click: (event) => {
       const options = { position: { direction: "bottom-left" } };
-      showContextMenuWithItems("chat.toolbar.more", getActions(), { event, options });
+      showContextMenuWithItems("chat.toolbar.more", getActions(chat), { event, options });
     },
   };
-  return getActions().length > 0 ? [more] : [];
 }
+
+const createSidebarTool = ({ gid }: Chat, isShown: boolean, lang: Lang): Tool => ({
+  id: "chat-sidebar",
+  icon: "sprite-sidebar",
+  label: lang.string(isShown ? "chat.sidebar.close" : "chat.toolbar.sidebar"),
+  click: () => getAllUserConfig()?.setChatSidebarShow(gid, !isShown),
+});
 
 const handleDoubleClick = (): void => {
   void platform.call("ui.handleTitlebarDblClick");
 };
 
 /** The top of a chat: its name and what can be done with it. The window is dragged by it. */
-function ChatHeader({ cgid, className }: ChatHeaderProps) {
+function ChatHeader({ cgid, className, forceHideSidebar = false }: ChatHeaderProps) {
   const [lang] = useLang();
   const [chat] = useChat(cgid);
-  const tools = chat && !config.ui["chat.simpleChatView"] ? createTools(chat, lang) : [];
+  const isSidebarShown = useUserConfig(`temp.ui.chat.showSidebar.${cgid}`) === true;
+  const tools: readonly (Tool | false)[] =
+    chat && !config.ui["chat.simpleChatView"]
+      ? [
+          createMoreTool(chat, lang),
+          !chat.isNotification &&
+            !chat.isBot &&
+            !forceHideSidebar &&
+            createSidebarTool(chat, isSidebarShown, lang),
+        ]
+      : [];
+  const shown = tools.filter((tool) => tool !== false);
   const isMac = document.body.classList.contains("os-mac");
   return (
     <header
@@ -54,16 +77,16 @@ function ChatHeader({ cgid, className }: ChatHeaderProps) {
       {...(isMac && { onDoubleClick: handleDoubleClick })}
     >
       <ChatTitle cgid={cgid} />
-      {tools.length > 0 && (
+      {shown.length > 0 && (
         <div className="app-chat-header-toolbar">
-          {tools.map((tool, place) => (
+          {shown.map((tool, place) => (
             <Button
               key={tool.id}
               className={classes(
                 "app-chat-header-toolbar-item iconbutton -rounded",
                 tool.className,
                 // The last hint would leave the window.
-                place === tools.length - 1 ? "hint--bottom-left" : "hint--bottom-right",
+                place === shown.length - 1 ? "hint--bottom-left" : "hint--bottom-right",
               )}
               icon={tool.icon}
               data-id={tool.id}

@@ -2,7 +2,7 @@ import { type AnchorHTMLAttributes, isValidElement, memo, type ReactNode } from 
 import { pressable } from "@/components/pressable";
 import { classes } from "@/utils/html-helper";
 import MemberAvatar from "./member-avatar";
-import useMember from "./use-member";
+import useMemberName from "./use-member/use-member-name";
 
 export interface MemberListItemProps extends AnchorHTMLAttributes<HTMLAnchorElement> {
   memberID: number;
@@ -29,7 +29,7 @@ function MemberListItem({
   children,
   ...rest
 }: MemberListItemProps) {
-  const [{ displayName }] = useMember(memberID);
+  const name = useMemberName(memberID);
   return (
     <a
       {...rest}
@@ -42,7 +42,7 @@ function MemberListItem({
         className={avatarClassName}
         showStatusDot
       />
-      {renderLabel(label, displayName)}
+      {renderLabel(label, name)}
       {children}
     </a>
   );

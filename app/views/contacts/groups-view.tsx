@@ -11,12 +11,12 @@ import { lang } from "@/core/lang";
 import { classes } from "@/utils/html-helper";
 import { PERF_MARK } from "@/utils/perf";
 import { ChatAvatarCommon } from "@/views/chats/chat-avatar";
+import EmptyNote from "@/views/common/empty-note";
 import Routes from "@/views/common/routes";
 import { moveBetween } from "@/views/common/row-keys";
 import useLang from "@/views/common/use-lang";
 import useReconnect from "@/views/common/use-reconnect";
 import ChatMarks from "./chat-marks";
-import EmptyNote from "./empty-note";
 
 export interface GroupsViewProps extends HTMLAttributes<HTMLDivElement> {
   /** "joined", "created" or "public". */

@@ -1,4 +1,5 @@
 import type { HTMLAttributes } from "react";
+import { pressable } from "@/components/pressable";
 import type { FileData } from "@/core/files/file-data";
 import type { FileMenuOptions } from "@/core/files/file-menus";
 import { classes } from "@/utils/html-helper";
@@ -8,8 +9,8 @@ import FileIcon from "./file-icon";
 import FileInfos, { DEFAULT_INFOS, type FileInfoType } from "./file-infos";
 import "./files.css";
 
-export interface FileListItemProps extends FileMenuOptions, HTMLAttributes<HTMLDivElement> {
-  file: FileData;
+/** How a file is shown in a list. */
+export interface FileLook extends FileMenuOptions {
   showIcon?: boolean;
   iconSize?: number;
   showDate?: boolean;
@@ -20,6 +21,10 @@ export interface FileListItemProps extends FileMenuOptions, HTMLAttributes<HTMLD
   /** False leaves out the buttons. */
   actions?: boolean;
   infos?: readonly FileInfoType[];
+}
+
+export interface FileListItemProps extends FileLook, HTMLAttributes<HTMLDivElement> {
+  file: FileData;
 }
 
 /** They make "holiday[…]gnp.exe" look like a picture. */
@@ -60,7 +65,8 @@ export default function FileListItem({
     >
       {showIcon && <FileIcon file={file} size={iconSize} />}
       <div className="content">
-        <div className="title" title={name}>
+        {/* The row has buttons of its own, so only its title is one for the keyboard. */}
+        <div className="title" title={name} {...pressable({ onClick: rest.onClick }, "button")}>
           {editable && <span className="label primary">{lang.string("file.collabora.abbr")}</span>}
           {name}
         </div>

@@ -96,8 +96,13 @@ export class Chat extends ReadableChat {
 
   // Roles
 
+  /** The account of whoever leads the chat. */
+  get owner(): string | undefined {
+    return this.ownedBy || this.createdBy;
+  }
+
   isOwner({ account }: Person): boolean {
-    const owner = this.ownedBy || this.createdBy;
+    const { owner } = this;
     return Boolean(owner) && account === owner;
   }
 

@@ -188,6 +188,14 @@ test.each([
   expect(held()?.isDeleted).toBe(isGone);
 });
 
+test("who came into a large group is known, though the server names no members", async () => {
+  push("chatGetList", [listed()]);
+  answer = ({ method }) =>
+    method === "chatgetmembers" && push("chatGetMembers", { gid: "g", members: [1, 2, 3] });
+  push("chatInvite", { gid: "g" });
+  await vi.waitFor(() => expect(held()?.members.size).toBe(3));
+});
+
 test.each([
   ["the next list", () => push("chatGetList", [listed()])],
   ["its record", () => push("chatCreate", listed())],

@@ -461,6 +461,14 @@ export class ChatsStore extends ChatQueries {
     return this.peekCacheItem(gid)?.members ?? new Set(members);
   }
 
+  /** For a large group whose members have changed: the server doesn't say who came or left. */
+  renewMembers(gid: string): void {
+    const renew = (): unknown =>
+      // The user may be the one who has left.
+      this.peekCacheItem(gid)?.isDeleted === false && fetchChatMembersFromRemote(gid);
+    this.idleTasks.request(renew, { name: "renewChatMembers", timeout: 3000 });
+  }
+
   /** Groups that anybody may join; they are not stored. */
   async fetchPublicChats(): Promise<Chat[]> {
     const fetch = () => socket.sendAndListen({ method: "chatGetPublicList" });

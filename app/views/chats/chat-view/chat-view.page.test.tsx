@@ -157,3 +157,19 @@ test("a recalled message is no longer chosen, and writing goes on where it stopp
   await userEvent.keyboard(" done");
   expect(document.activeElement?.textContent).toBe("half done");
 });
+
+test("a sidebar comes and goes beside a half-written message", async () => {
+  await page.viewport(1000, 750);
+  list({ gid: "open" });
+  await openRoute("chats", "recents", "open");
+  draw(<ChatView chatGid="open" />);
+  const find = (selector: string) => stage.querySelector(selector);
+  await vi.waitFor(() => expect(find("[contenteditable=true]")).not.toBeNull());
+  const kept = () => [find("[contenteditable=true]"), find(".app-message-list")];
+  const before = kept();
+  for (const isShown of [true, false]) {
+    getCurrentUser()?.config.setChatSidebarShow("open", isShown);
+    await vi.waitFor(() => expect(find(".app-chat-sidebar") !== null).toBe(isShown));
+    expect(kept()).toEqual(before);
+  }
+});

@@ -1,6 +1,7 @@
 import { type HTMLAttributes, memo, type ReactNode, useEffect, useState } from "react";
 import Avatar from "@/components/avatar";
 import ErrorBoundary from "@/components/error-boundary";
+import useWindowSizeType from "@/components/hooks/use-window-size-type";
 import SplitPane from "@/components/split-pane";
 import config from "@/config";
 import type { Chat } from "@/core/im/chat";
@@ -12,6 +13,7 @@ import type { User } from "@/core/profile/user";
 import { classes } from "@/utils/html-helper";
 import useCurrentUser from "@/views/common/use-current-user";
 import useLang from "@/views/common/use-lang";
+import useUserConfig from "@/views/common/use-user-config";
 import ChatTransfers from "@/views/files/chat-transfers";
 import "./chat-view.css";
 import ChatBody from "@/views/chats/chat-body";
@@ -24,6 +26,7 @@ import SelectionButtons from "@/views/chats/selection-buttons";
 import SelectionContext, { type MessageChoice } from "@/views/chats/selection-context";
 import useChat from "@/views/chats/use-chat";
 import { describeLock, isLockedFor } from "./locked-chat";
+import SidebarPane from "./sidebar-pane";
 import useMultiSelection, { useChosen } from "./use-multi-selection";
 
 export interface ChatViewProps extends HTMLAttributes<HTMLDivElement> {
@@ -114,6 +117,8 @@ function ChatView({
   const [lang] = useLang();
   const [chat] = useChat(chatGid);
   const [user] = useCurrentUser();
+  const { isSmallerThanNormal } = useWindowSizeType();
+  const isSidebarWanted = useUserConfig(`temp.ui.chat.showSidebar.${chatGid}`) === true;
   const isMended = chat ? isWronglyDeleted(chat) : false;
   const isOver = Boolean(chat && user && !chat.isVisible(user.dismissedGroupLife));
 
@@ -137,11 +142,13 @@ function ChatView({
   }
   if (isOver) return null;
   const isLocked = !isMended && isLockedFor(chat, user);
+  const hasNoSidebar = isSmallerThanNormal || config.ui["chat.hideAllSidebar"];
+  const isSidebarShown = isSidebarWanted && !hasNoSidebar && !chat.isRobot;
   const page = (
-    <ChatControlsContext value={chatControls}>
-      <ChatHeader cgid={chatGid} />
+    <>
+      <ChatHeader cgid={chatGid} forceHideSidebar={hasNoSidebar} />
       <ChatBody gid={chatGid} className="-flex-auto" />
-    </ChatControlsContext>
+    </>
   );
   return (
     <div
@@ -150,25 +157,30 @@ function ChatView({
       className={classes("app-chat dock", className, `chat-type-${chat.type}`, {
         hidden,
         "chat-readonly": isLocked,
+        "has-sidebar": isSidebarShown,
       })}
     >
-      {isLocked ? (
-        <div className="dock column">
-          {page}
-          {!chat.isRobot && <LockedBar chat={chat} user={user} />}
-        </div>
-      ) : (
-        <WritablePane
-          // A group that the next account is in too stays open.
-          key={user.id}
-          chat={chat}
-          userID={user.id}
-          splitSize={splitSize}
-          onSplitSizeChange={onSplitSizeChange}
-        >
-          {page}
-        </WritablePane>
-      )}
+      <ChatControlsContext value={chatControls}>
+        <SidebarPane chat={chat} hidden={hidden} isShown={isSidebarShown}>
+          {isLocked ? (
+            <div className="dock column">
+              {page}
+              {!chat.isRobot && <LockedBar chat={chat} user={user} />}
+            </div>
+          ) : (
+            <WritablePane
+              // A group that the next account is in too stays open.
+              key={user.id}
+              chat={chat}
+              userID={user.id}
+              splitSize={splitSize}
+              onSplitSizeChange={onSplitSizeChange}
+            >
+              {page}
+            </WritablePane>
+          )}
+        </SidebarPane>
+      </ChatControlsContext>
       {children}
     </div>
   );

@@ -12,10 +12,10 @@ import SearchControl from "@/components/search-control";
 import Spinner from "@/components/spinner";
 import { classes } from "@/utils/html-helper";
 import { PERF_MARK } from "@/utils/perf";
+import EmptyNote from "@/views/common/empty-note";
 import { moveBetween } from "@/views/common/row-keys";
 import useLang from "@/views/common/use-lang";
 import useDept from "@/views/common/use-member/use-dept";
-import EmptyNote from "@/views/contacts/empty-note";
 import ContactRow from "./contact-row";
 import useMembersPage from "./use-members-page";
 

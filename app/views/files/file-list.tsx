@@ -1,0 +1,91 @@
+import type { MouseEvent, ReactNode } from "react";
+import GrowingList, { type GrowingListProps } from "@/components/growing-list";
+import Icon from "@/components/icon";
+import config from "@/config";
+import type { FileData } from "@/core/files/file-data";
+import useLang from "@/views/common/use-lang";
+import FileListItem, { type FileListItemProps, type FileLook } from "./file-list-item";
+
+export interface FileListProps
+  extends FileLook,
+    Omit<GrowingListProps, "count" | "itemRender" | "loadMoreText"> {
+  files: readonly FileData[];
+  /** Draws a row in place of the usual one. */
+  itemRender?: (file: FileData, index: number, shownCount: number) => ReactNode;
+  /** Goes over the properties of each row, or makes them anew. */
+  itemProps?:
+    | Partial<FileListItemProps>
+    | ((
+        file: FileData,
+        props: FileListItemProps,
+        index: number,
+        shownCount: number,
+      ) => FileListItemProps);
+  onClickItem?: (file: FileData, event: MouseEvent<HTMLElement>) => unknown;
+}
+
+const START_PAGE_SIZE = Number(config.ui["page.start.size"]) || 20;
+const MORE_PAGE_SIZE = Number(config.ui["page.more.size"]) || 20;
+
+/** Files as rows, a page at a time. */
+export default function FileList({
+  files,
+  startPageSize = START_PAGE_SIZE,
+  morePageSize = MORE_PAGE_SIZE,
+  itemRender,
+  itemProps,
+  onClickItem,
+  showIcon,
+  iconSize,
+  showDate,
+  showSender,
+  multiLines,
+  divider,
+  compact,
+  actions,
+  infos,
+  onRequestPreview,
+  canPreview,
+  canViewMessageContext,
+  canViewMessage,
+  ...rest
+}: FileListProps) {
+  const [lang] = useLang();
+  const look: FileLook = {
+    ...{ showIcon, iconSize, showDate, showSender, multiLines, divider, compact, actions, infos },
+    ...{ onRequestPreview, canPreview, canViewMessageContext, canViewMessage },
+  };
+  const renderFile = (index: number, shownCount: number): ReactNode => {
+    const file = files[index];
+    if (!file) return null;
+    if (itemRender) return itemRender(file, index, shownCount);
+    const props = {
+      ...look,
+      file,
+      "data-file": file.gid,
+      ...(onClickItem && {
+        onClick: (event: MouseEvent<HTMLElement>) => void onClickItem(file, event),
+      }),
+    };
+    const given =
+      typeof itemProps === "function"
+        ? itemProps(file, props, index, shownCount)
+        : { ...props, ...itemProps };
+    return <FileListItem key={file.messageID ?? file.gid} {...given} />;
+  };
+  return (
+    <GrowingList
+      {...rest}
+      count={files.length}
+      startPageSize={startPageSize}
+      morePageSize={morePageSize}
+      itemRender={renderFile}
+      loadMoreText={({ totalCount, loadedCount }) => (
+        <>
+          <Icon name="chevron-double-down" className="-inline-block" />{" "}
+          {lang.format("common.clickShowMoreFormat", totalCount - loadedCount)}
+        </>
+      )}
+    />
+  );
+}

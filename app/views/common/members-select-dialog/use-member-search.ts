@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useRef, useState } from "react";
 import { isComposing } from "@/components/keys";
 import type { SearchControlHandle, SearchControlProps } from "@/components/search-control";
+import { handleSearchKey } from "@/views/common/search-keys";
 
 const SEARCH_DELAY = 500;
 
@@ -29,15 +30,8 @@ export default function useMemberSearch(take: (found: readonly number[]) => bool
     const { value } = field;
     awaiting.current = null;
     if (isComposing(event)) return;
-    if (key === "ArrowDown") {
-      event.preventDefault();
-      listRef.current?.querySelector<HTMLElement>(".item[tabindex='0']")?.focus();
-    }
-    if (key === "Escape" && value !== "") {
-      event.preventDefault();
-      controlRef.current?.handleOnClearBtnClick();
-      setText("");
-    }
+    handleSearchKey(event, controlRef, listRef);
+    if (key === "Escape") setText("");
     if (key !== "Enter") return;
     event.preventDefault();
     if (value === "" || isAnswered.current) return;

@@ -10,11 +10,8 @@ export interface PlainEntry extends Omit<ListItemProps, "id"> {
 
 export type SelectEntry = Chat | Member | PlainEntry;
 
-export interface SelectGroup extends ItemGroup<SelectEntry> {
-  /** A group without one has no heading, and is always open. */
-  readonly title?: string;
-  readonly list?: readonly (SelectEntry | SelectGroup)[];
-}
+/** A group without a title has no heading, and is always open. */
+export type SelectGroup = ItemGroup<SelectEntry>;
 
 export type EntryKey = string | number;
 
@@ -45,8 +42,8 @@ export function toggleEntry(choice: Choice, entry: SelectEntry): Choice {
   return changed;
 }
 
-const listLeaves = ({ list = [] }: SelectGroup): readonly SelectEntry[] =>
-  list.flatMap((entry) => (isGroup(entry) ? listLeaves(entry) : [entry]));
+const listLeaves = ({ list }: SelectGroup): readonly SelectEntry[] =>
+  list?.flatMap((entry) => (isGroup(entry) ? listLeaves(entry) : [entry])) ?? [];
 
 export const isGroupChosen = (choice: Choice, group: SelectGroup): boolean =>
   listLeaves(group).every((entry) => choice.has(keyOf(entry)));

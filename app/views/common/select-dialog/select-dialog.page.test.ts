@@ -43,7 +43,8 @@ test("a search opens the groups, and what it has found is handed over in the ord
   const search = dialog.getByRole("textbox");
   await userEvent.fill(search, "Beta");
   await userEvent.click(row("Beta"));
-  await userEvent.fill(search, "");
+  await userEvent.click(search);
+  await userEvent.keyboard("{Escape}");
   await expect.poll(() => row("Beta").elements()).toEqual([]);
   await userEvent.click(button("People"));
   await userEvent.click(row("Tom"));

@@ -6,6 +6,7 @@ import { classes } from "@/utils/html-helper";
 import SelectionMark from "@/views/common/members-select-dialog/selection-mark";
 import { focusBeside, moveBetween } from "@/views/common/row-keys";
 import ScrolledRows from "@/views/common/scrolled-rows";
+import { handleSearchKey } from "@/views/common/search-keys";
 import useLang from "@/views/common/use-lang";
 import {
   isGroup,
@@ -58,6 +59,7 @@ export default function SelectPanel({
   const [search, setSearch] = useState("");
   const [choice, setChoice] = useState(() => toChoice(selections));
   const searchRef = useRef<SearchControlHandle>(null);
+  const listRef = useRef<HTMLDivElement>(null);
   const change = (next: typeof choice): void => {
     setChoice(next);
     onSelectionsChange?.([...next.values()]);
@@ -69,7 +71,7 @@ export default function SelectPanel({
   const renderHeading = (group: SelectGroup, branch: GroupList<SelectEntry>) =>
     group.title ? (
       <GroupHeading
-        title={group.title}
+        title={String(group.title)}
         isOpen={branch.isExpand}
         isChosen={isGroupChosen(choice, group)}
         tabIndex={tabIndexOf(group)}
@@ -101,16 +103,17 @@ export default function SelectPanel({
           autoFocus
           placeholder={searchPlaceholderText ?? lang.string("common.search")}
           onSearchChange={setSearch}
+          inputProps={{ onKeyDown: (event) => handleSearchKey(event, searchRef, listRef) }}
         />
         {/* biome-ignore lint/a11y/noStaticElementInteractions: its rows take the focus */}
-        <div className="scrollbar-hover -flex-auto" onKeyDown={moveBetweenRows}>
+        <div ref={listRef} className="scrollbar-hover -flex-auto" onKeyDown={moveBetweenRows}>
           {root?.list?.length ? (
             <GroupList<SelectEntry>
               // Groups are closed at first, but not over what a search has found.
               key={search === "" ? "all" : "found"}
               group={root}
-              checkIsGroup={(entry) => isGroup(entry as SelectEntry | SelectGroup)}
-              headingCreator={(group, branch) => renderHeading(group as SelectGroup, branch)}
+              checkIsGroup={isGroup}
+              headingCreator={renderHeading}
               itemCreator={renderEntry}
               defaultExpand={({ title }) => !title || search !== ""}
               hideEmptyGroup={false}

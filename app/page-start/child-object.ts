@@ -8,9 +8,10 @@ export interface ChildObject {
   openerName: string;
 }
 
-/** Names the API object of a child window. The id is the part of the window name after "__id__". */
+/** Names the API object of a child window. The id is all that follows the first "__id__" of its name. */
 export function findChildObject(type: string, windowName: string): ChildObject | null {
   if (windowName === "" || !childTypes.includes(type)) return null;
-  const [, id] = windowName.split("__id__");
-  return { name: `${type}API`, openerName: id === undefined ? `${type}API` : `${type}API_${id}` };
+  const [, ...parts] = windowName.split("__id__");
+  const openerName = [`${type}API`, ...(parts.length > 0 ? [parts.join("__id__")] : [])].join("_");
+  return { name: `${type}API`, openerName };
 }

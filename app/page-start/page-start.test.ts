@@ -35,7 +35,7 @@ test.each([
   ["gallery", "", null],
   ["chathistory", "chathistory", ["chathistoryAPI", "chathistoryAPI"]],
   ["gallery", "gallery__id__7", ["galleryAPI", "galleryAPI_7"]],
-  ["webview", "webview__id__a__id__b", ["webviewAPI", "webviewAPI_a"]],
+  ["webview", "webview__id__a__id__b", ["webviewAPI", "webviewAPI_a__id__b"]],
   ["mindmap", `mindmap__id__${fileName}`, ["mindmapAPI", `mindmapAPI_${fileName}`]],
 ])("a %s window named %s finds its opener's object", (type, windowName, names) => {
   const object = findChildObject(type, windowName);

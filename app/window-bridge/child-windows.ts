@@ -1,6 +1,6 @@
 /** Registry of the child windows that a main window has opened. */
 import { remoteEvents } from "@/constants/remote-events";
-import { type EventSubscriptionId, events } from "@/core/events";
+import { asStop, type EventSubscriptionId, events, type Stop } from "@/core/events";
 
 declare global {
   interface Window {
@@ -18,6 +18,9 @@ declare module "@/core/events" {
     "window.child.closed": [name: string];
   }
 }
+
+/** Dispatched on the children's pages when language or theme of this page have changed. */
+export const OPENER_CHANGE = "tavrix-opener-change";
 
 const children = new Map<string, Window>();
 /** How many windows of a name left the registry before the main process reported them as closed. */
@@ -74,6 +77,22 @@ function handleChildClosed(name: string): void {
 export const onChildWindowClosed = (listener: (name: string) => unknown): EventSubscriptionId =>
   events.on("window.child.closed", listener);
 
+/**
+ * Children don't subscribe here: a page that ends without notice could not unsubscribe, and would
+ * stay in memory.
+ */
+function reportChange(): void {
+  for (const child of children.values()) {
+    if (!child.closed) child.dispatchEvent(new Event(OPENER_CHANGE));
+  }
+}
+
+function followOwnLook(): Stop {
+  const theme = new MutationObserver(reportChange);
+  theme.observe(document.body, { attributeFilter: ["class", "data-theme"] });
+  return asStop(events.on("lang.change", reportChange), () => theme.disconnect());
+}
+
 /** Installs the registry on a main window's page. Further calls have no effect. */
 export function initMainWindow(): void {
   if (window.$getChildWindow) return;
@@ -87,7 +106,9 @@ export function initMainWindow(): void {
     if (!unexpected && reason !== "PING_TIMEOUT") destroyAllChildren();
   });
   // Not on "beforeunload": the page can still cancel that.
+  const stopFollowing = followOwnLook();
   window.addEventListener("pagehide", () => {
+    stopFollowing();
     events.off(logout);
     destroyAllChildren();
   });

@@ -18,6 +18,13 @@ declare module "@/core/events" {
   }
 }
 
+declare global {
+  interface Window {
+    /** Also read by child windows, which have no texts of their own. */
+    $lang?: Lang;
+  }
+}
+
 const LANG_NAME = "LANG_NAME";
 const JUST_NOW = 1000;
 

@@ -1,0 +1,35 @@
+/** Keeps language and theme of a child window's page the same as the main window's. */
+import { events } from "@/core/events";
+import { lang } from "@/core/lang";
+import { zhCN } from "@/lang/zh-cn";
+import { OPENER_CHANGE } from "@/window-bridge";
+
+const isThemeClass = (name: string): boolean =>
+  name === "os-dark-mode" || name.startsWith("theme-");
+
+function takeTheme(source: HTMLElement): void {
+  const { classList, dataset } = document.body;
+  classList.remove(...[...classList].filter(isThemeClass));
+  classList.add(...[...source.classList].filter(isThemeClass));
+  if (source.dataset.theme === undefined) delete dataset.theme;
+  else dataset.theme = source.dataset.theme;
+}
+
+function takeLanguage({ name = "zh-cn", data }: { name?: string | undefined; data: object }): void {
+  if (name === lang.name) return;
+  lang.change(name, { ...zhCN, ...data });
+  document.documentElement.lang = name;
+  events.emit("lang.change", lang);
+}
+
+/** @param theme stays whatever the main window does, unless it is "auto" */
+export function followOpener(theme = "auto"): void {
+  const update = (): void => {
+    const opener: Window | null = window.opener;
+    takeLanguage(opener?.$lang ?? { data: {} });
+    if (theme === "auto" && opener) takeTheme(opener.document.body);
+  };
+  if (theme !== "auto") document.body.dataset.theme = theme;
+  window.addEventListener(OPENER_CHANGE, update);
+  update();
+}

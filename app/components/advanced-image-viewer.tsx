@@ -2,7 +2,7 @@
 import {
   type MouseEvent as ReactMouseEvent,
   type Ref,
-  type SyntheticEvent,
+  useCallback,
   useEffect,
   useEffectEvent,
   useImperativeHandle,
@@ -13,6 +13,7 @@ import { flushSync } from "react-dom";
 import lang from "@/core/lang";
 import { classes } from "@/utils/html-helper";
 import { getPageZoom } from "@/utils/page-zoom";
+import { usePicture } from "./guarded-picture";
 import { usePageEvent } from "./hooks/use-page-event";
 import { useTimer } from "./hooks/use-timer";
 import Icon from "./icon";
@@ -71,9 +72,6 @@ const LABEL_TIME = 1000;
 const SETTLE_TIME = 200;
 const TURN_BACK_DELAY = 100;
 
-/** Decoded, a picture takes four bytes a pixel; beyond this the browser hangs or gives up. */
-const MAX_PIXELS = 250_000_000;
-
 /** Runs a change of the page of which no transition shall be seen. */
 function withoutTransitions(change: () => void): void {
   const { classList } = document.body;
@@ -124,6 +122,14 @@ function Viewer({
   const [isLabelShown, setLabelShown] = useState(false);
   const viewerElement = useRef<HTMLDivElement>(null);
   const imageElement = useRef<HTMLImageElement>(null);
+  const load = usePicture(src);
+  const takeImage = useCallback(
+    (image: HTMLImageElement | null) => {
+      imageElement.current = image;
+      return load(image);
+    },
+    [load],
+  );
   const press = useRef({
     isDown: false,
     isDrag: false,
@@ -274,10 +280,6 @@ function Viewer({
     return () => viewer?.removeEventListener("wheel", listener);
   }, []);
 
-  const checkPicture = ({ currentTarget }: SyntheticEvent<HTMLImageElement>): void => {
-    const { naturalWidth, naturalHeight } = currentTarget;
-    setPicture(naturalWidth * naturalHeight > MAX_PIXELS ? "broken" : "shown");
-  };
   return (
     <div ref={viewerElement} className="image-viewer">
       {picture === "loading" && (
@@ -287,18 +289,17 @@ function Viewer({
         <BrokenMedia mediaType="image" brokenMessage={lang.string("error.CANNOT_HANDLE_IMAGE")} />
       ) : (
         <img
-          ref={imageElement}
+          ref={takeImage}
           className={classes("image-viewer-picture", { loading: picture === "loading" })}
           style={{
             transform: `scale(${scale}) rotate(${view.rotate}deg)`,
             ...(view.position && { position: "absolute", ...view.position }),
           }}
-          src={src}
           alt={src}
           aria-label={lang.string("file.image.title")}
           draggable={false}
           onMouseDown={handlePress}
-          onLoad={checkPicture}
+          onLoad={() => setPicture("shown")}
           onError={() => setPicture("broken")}
         />
       )}

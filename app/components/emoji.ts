@@ -58,9 +58,16 @@ function drawEmoji(emoji: FoundEmoji): string {
   return `<img class="${EMOJI_PICTURE_CLASS}" alt="${characters}" title="${shortname}" src="${source}"/>`;
 }
 
-const toPictures = (text: string): string =>
+/** In one text. Thousands of pictures would take the window far longer than thousands of letters. */
+const MAX_PICTURES = 200;
+
+function toPictures(text: string): string {
+  let count = 0;
+  const draw = (emoji: FoundEmoji): string =>
+    ++count > MAX_PICTURES ? toCharacters(emoji) : drawEmoji(emoji);
   // Shortnames first: the pictures' own titles are markup, which is left alone.
-  replaceEmoji(replaceEmoji(text, table, "shortnames", drawEmoji), table, "characters", drawEmoji);
+  return replaceEmoji(replaceEmoji(text, table, "shortnames", draw), table, "characters", draw);
+}
 
 /** Full IPv6 and MAC addresses: the groups between their colons can read like shortnames. */
 const ADDRESS =

@@ -1,4 +1,5 @@
 import { type ImgHTMLAttributes, type ReactNode, type SyntheticEvent, useState } from "react";
+import { usePicture } from "./guarded-picture";
 
 export interface ImageProps extends Omit<ImgHTMLAttributes<HTMLImageElement>, "children"> {
   /** What stands in the picture's place once it could not be loaded. */
@@ -7,11 +8,12 @@ export interface ImageProps extends Omit<ImgHTMLAttributes<HTMLImageElement>, "c
 
 export default function Image({ src, alt, children, onError, ...rest }: ImageProps) {
   const [failed, setFailed] = useState(false);
+  const picture = usePicture(src);
   if (failed) return children;
   const handleError = (event: SyntheticEvent<HTMLImageElement>) => {
     console.warn(`Cannot load image ${src}`, event.nativeEvent);
     setFailed(true);
     onError?.(event);
   };
-  return <img {...rest} src={src} alt={alt} onError={handleError} />;
+  return <img {...rest} ref={picture} alt={alt} onError={handleError} />;
 }

@@ -31,3 +31,12 @@ test.each([
     "Access-Control-Allow-Headers": "X-Requested-With",
   });
 });
+
+test("no page of the application shows an SVG picture of a server as it is", () => {
+  const responseHeaders = { "content-type": ["image/svg+xml; charset=utf-8"] };
+  const answer = { method: "GET", url: "https://b.test/a", responseHeaders };
+  const picture = { ...answer, frame: { origin: "file://" }, resourceType: "image" } as const;
+  expect(letOwnPagesRead(picture)).toEqual({ cancel: true });
+  expect(letOwnPagesRead({ ...picture, resourceType: "xhr" }).cancel).toBeUndefined();
+  expect(letOwnPagesRead({ ...picture, frame: { origin: "https://b.test" } })).toEqual({});
+});

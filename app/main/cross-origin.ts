@@ -16,18 +16,28 @@ const OWN_ORIGIN = "file://";
 const CREDENTIALED = /authorize.+uploadChatAvatar/;
 
 interface Answer
-  extends Pick<OnHeadersReceivedListenerDetails, "method" | "responseHeaders" | "url"> {
+  extends Pick<OnHeadersReceivedListenerDetails, "method" | "responseHeaders" | "url">,
+    Partial<Pick<OnHeadersReceivedListenerDetails, "resourceType">> {
   /** The frame that sent the request; null once it has been removed. */
   frame?: Pick<WebFrameMain, "origin"> | null;
 }
+
+const isVector = (headers: Record<string, string[]>): boolean =>
+  Object.entries(headers).some(
+    ([name, values]) =>
+      name.toLowerCase() === "content-type" && /^\s*image\/svg/i.test(values.join()),
+  );
 
 export function letOwnPagesRead({
   frame,
   method,
   url,
+  resourceType,
   responseHeaders = {},
 }: Answer): HeadersReceivedResponse {
   if (frame?.origin !== OWN_ORIGIN) return {};
+  // Drawing some of them takes a page minutes. The pages draw those that they expect in a safe way.
+  if (resourceType === "image" && isVector(responseHeaders)) return { cancel: true };
   const others = Object.entries(responseHeaders).filter(
     ([name]) => !name.toLowerCase().startsWith("access-control-"),
   );

@@ -27,6 +27,23 @@ test.each([
   expect(parse("> *a*")).toBe("<blockquote>\n<p><em>a</em></p>\n</blockquote>\n");
 });
 
+/** So long that a search from each sign to the end would take minutes. */
+test.each([
+  ["emphasis", "*a_"],
+  ["crossed emphasis", "a~*"],
+  ["quotes", ">>\n|-|-|\n"],
+  ["underlines", "- $=!\n|-|-|\n\\"],
+  ["tables", "\n|-|-|\n- "],
+])("%s without an end become text", (_, piece) => {
+  expect(parse(piece.repeat(10_000).slice(0, 100_000))).toContain("<");
+  expect(parse("a *b* ~~c~~\n\n|d|e|\n|-|-|\n|f|")).toContain("<td></td>");
+});
+
+test("a table of many empty cells is shown as it was written", () => {
+  const table = `|${"a|".repeat(150)}\n|${"-|".repeat(150)}\n${"|\n".repeat(2000)}`;
+  expect(parse(table)).not.toContain("<table>");
+});
+
 test.each([
   ["Report.PDF", "sprite-file-pdf"],
   ["photo.JPeG", "file-image"],

@@ -5,6 +5,7 @@
 import { Marked, Tokenizer } from "marked";
 import { getCopyCodeHint } from "./copy-code-hint";
 import { escapeAttribute } from "./html-helper";
+import { MAX_COLUMNS } from "./limit-markup";
 
 /** The copy command takes the text of the element after the control: the code has to follow it. */
 function renderCode(code: string, infoText = ""): string {
@@ -24,26 +25,76 @@ function renderCode(code: string, infoText = ""): string {
 const MAX_NESTING = 100;
 
 /**
- * Takes signs beyond that depth as text: without a limit one line of a thousand ">" overflows the
- * stack, and whoever shows that message fails with it.
+ * How many characters may be searched for the ends of emphasis, quotes, tables and underlined headings. Each
+ * one without an end is looked for up to the end of its paragraph, so thousands of them would take minutes.
  */
+const searchLimit = (text: string): number => 200_000 + 10 * text.length;
+
+const PARAGRAPH_END = /\n[ \t]*\n/;
+const LIST_BEGIN = /^ {0,3}(?:[*+-]|\d{1,9}[.)])/;
+const TABLE_BEGIN = /^[^\n]*\n[ \t:|-]+(?:\n|$)/;
+/** Short rows are filled up to the width of the header: with so many cells at most. */
+const MAX_ADDED = 1000;
+
+function paragraphLength(source: string): number {
+  const end = source.search(PARAGRAPH_END);
+  return end < 0 ? source.length : end;
+}
+
+function isTooLarge(table: string): boolean {
+  const [header = "", ...rows] = table.slice(0, paragraphLength(table)).split("\n");
+  const columns = header.split("|").length;
+  return columns > MAX_COLUMNS || columns * rows.length > table.length + MAX_ADDED;
+}
+
+/** Treats what goes beyond the limits as text. */
 class LimitedTokenizer extends Tokenizer {
   private depth = 0;
+  private searchable = 0;
+
+  /** Starts a new text. */
+  begin(text: string): void {
+    this.searchable = searchLimit(text);
+  }
 
   override blockquote(source: string) {
-    return this.nest(() => super.blockquote(source));
+    if (!/^ {0,3}>/.test(source)) return undefined;
+    return this.search(source, () => super.blockquote(source));
   }
 
   override list(source: string) {
+    if (!LIST_BEGIN.test(source) || this.searchable < 0) return undefined;
+    this.searchable -= paragraphLength(source);
     return this.nest(() => super.list(source));
   }
 
+  override table(source: string) {
+    if (!TABLE_BEGIN.test(source)) return undefined;
+    return this.search(source, () => (isTooLarge(source) ? undefined : super.table(source)));
+  }
+
+  override lheading(source: string) {
+    return this.search(source, () => super.lheading(source));
+  }
+
   override emStrong(source: string, maskedSource: string, previous?: string) {
-    return this.nest(() => super.emStrong(source, maskedSource, previous));
+    if (!/^[*_]/.test(source)) return undefined;
+    return this.search(source, () => super.emStrong(source, maskedSource, previous));
   }
 
   override del(source: string, maskedSource: string, previous?: string) {
-    return this.nest(() => super.del(source, maskedSource, previous));
+    if (!source.startsWith("~")) return undefined;
+    return this.search(source, () => super.del(source, maskedSource, previous));
+  }
+
+  private search<Token extends { raw: string }>(
+    source: string,
+    read: () => Token | undefined,
+  ): Token | undefined {
+    if (this.searchable < 0) return undefined;
+    const token = this.nest(read);
+    this.searchable -= token ? token.raw.length : paragraphLength(source);
+    return token;
   }
 
   private nest<Token>(read: () => Token): Token | undefined {
@@ -57,13 +108,17 @@ class LimitedTokenizer extends Tokenizer {
   }
 }
 
+const tokenizer = new LimitedTokenizer();
 const renderer = new Marked({
   breaks: true,
   gfm: true,
   renderer: { code: ({ text, lang }) => renderCode(text, lang) },
-}).setOptions({ tokenizer: new LimitedTokenizer() });
+}).setOptions({ tokenizer });
 
-export const parse = (text: string): string => renderer.parse(text, { async: false });
+export function parse(text: string): string {
+  tokenizer.begin(text);
+  return renderer.parse(text, { async: false });
+}
 
 const markdown = { parse };
 

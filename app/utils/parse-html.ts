@@ -11,13 +11,20 @@ const MARKED_NAME = new RegExp(`(</?[a-z]+)${MARK}`, "g");
 
 const HARMLESS = 20_000;
 
-/** For reading texts, links and pictures: formatting elements don't have their own names. */
-export const parseHTML = (html: string): Document =>
-  new DOMParser().parseFromString(html.replace(FORMATTING, `$1${MARK}`), "text/html");
+/** Each of these is a small page by itself, also in a document that nobody sees. */
+const SLOW = /(<\/?)(?:audio|marquee|video)(?=[\s/>])/gi;
+const MARQUEE = /(<\/?)marquee(?=[\s/>])/gi;
 
-/** Ends formatting that was never closed with its paragraph, where it could do harm. */
-export function closeFormatting(html: string): string {
+/** For reading texts, links and pictures: other elements may have different names. */
+export const parseHTML = (html: string): Document =>
+  new DOMParser().parseFromString(
+    html.replace(SLOW, "$1span").replace(FORMATTING, `$1${MARK}`),
+    "text/html",
+  );
+
+/** Changes what the parser would make far more elements of, or slower ones, than was written. */
+export function tameMarkup(html: string): string {
   const formats = html.match(FORMATTING)?.length ?? 0;
-  if (formats * html.split("<").length < HARMLESS) return html;
+  if (formats * html.split("<").length < HARMLESS) return html.replace(MARQUEE, "$1span");
   return parseHTML(html).body.innerHTML.replace(MARKED_NAME, "$1");
 }

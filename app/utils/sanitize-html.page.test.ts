@@ -16,8 +16,8 @@ test.each([
   ["the same, longer", '<img src="file:////host/a.png">', "<img>"],
   ["a link to a file", '<a href="file:///etc/passwd">x</a>', "<a>x</a>"],
   [
-    "a cover over the window",
-    '<p style="position: fixed; color: red; background-image: url(https://a.b/c)">x</p>',
+    "a style that covers the window or holds it up",
+    '<p style="position: fixed; columns: 2; color: red; background-image: url(https://a.b/c)">x</p>',
     '<p style="color: red;">x</p>',
   ],
   [
@@ -32,11 +32,9 @@ test.each([
   ],
   ["a click on a field of the window", '<label for="fileOpenButton">x</label>', "<label>x</label>"],
   ["the link of an image map", '<map><area href="https://a.b"></map>', "<map></map>"],
-  [
-    "a drawing's link of the old kind",
-    '<svg><a xlink:href="https://a.b">x</a></svg>',
-    "<svg><a>x</a></svg>",
-  ],
+  ["a drawing", "<svg><filter></filter></svg>x", "x"],
+  ["a drawing as a picture", '<img src=" data:image/svg+xml,x">', "<img>"],
+  ["a picture behind a field", '<input type="image" src="a.png">', '<input type="image">'],
   [
     "sound that begins by itself",
     '<audio autoplay src="a.mp3"></audio>',
@@ -64,6 +62,27 @@ test("formatting that is never closed doesn't multiply with the paragraphs after
   page.innerHTML = sanitizeHTML(`<p>${tags.join("")}a${"<p>x <i>y</i>".repeat(300)}`);
   expect(page.textContent).toBe(`a${"x y".repeat(300)}`);
   expect(page.querySelectorAll("*").length).toBeLessThan(1000);
+});
+
+const nest = (tag: string, depth: number): string => `${`<${tag}>`.repeat(depth)}x`;
+
+test.each([
+  ["deep nesting", nest("pre", 300), "pre", 50],
+  ["a wide table", `<table><tr>${"<td>x".repeat(201)}</table>`, "td", 0],
+  [
+    "cells that stretch",
+    `<table>${'<tr><td colspan="99" rowspan="99">x'.repeat(9)}</table>`,
+    "td",
+    0,
+  ],
+  ["many columns without cells", `<table><col span="201"><tr><td>x</table>`, "td", 0],
+  ["many players", '<video src="x"></video>'.repeat(20), "video", 5],
+  ["many pictures", '<img alt="x">'.repeat(300), "img", 200],
+])("%s ends as text", (_, html, selector, count) => {
+  const page = document.createElement("div");
+  page.innerHTML = sanitizeHTML(html);
+  expect(page.querySelectorAll(selector).length).toBe(count);
+  expect(page.textContent).toContain("x");
 });
 
 test("a rendered code block stays whole", () => {

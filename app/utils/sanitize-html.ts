@@ -1,20 +1,26 @@
 /**
  * Everything that enters a page as HTML goes through here: no scripts, no event handlers, no
- * addresses that run code, nothing that restyles or covers the rest of the window. The client's own
- * links ("krt:…", "!…", "|…", "@#12"), classes, data attributes and pictures stay.
+ * addresses that run code, nothing that restyles, covers or holds up the rest of the window. The
+ * client's own links ("krt:…", "!…", "|…", "@#12"), classes, data attributes and pictures stay.
  */
 import createPurifier, { type Config, type DOMPurify } from "dompurify";
-import { closeFormatting } from "./parse-html";
+import { leadsToOtherMachine } from "./foreign-address";
+import { escapeHTML } from "./html-helper";
+import { limitMarkup } from "./limit-markup";
+import { parseHTML, tameMarkup } from "./parse-html";
 
-const CONFIG: Config = {
+const CONFIG = {
+  // Drawings and formulas can make the browser work for minutes.
+  USE_PROFILES: { html: true },
   ALLOWED_URI_REGEXP:
     /^(?:(?:https?|ftp|mailto|tel|callto|sms|xmpp|krt|blob):|[^a-z]|[a-z+.-]+(?:[^a-z+.:-]|$))/i,
-  // The window doesn't follow links of image maps, nor those in drawings that are written the old way:
-  // a middle click would open them in a bare browser window.
+  // The window doesn't follow links of image maps.
   FORBID_TAGS: ["style", "form", "area"],
   FORBID_ATTR: [
-    "xlink:href",
     "srcset",
+    // Pictures whose size nothing checks before they are drawn.
+    "background",
+    "poster",
     // Sound that nobody has asked for.
     "autoplay",
     // What a click would lay over the window, or do to one of its own controls.
@@ -25,61 +31,78 @@ const CONFIG: Config = {
   ],
   // No id of theirs is one of the window's.
   SANITIZE_NAMED_PROPS: true,
-};
+  RETURN_DOM: true,
+} as const satisfies Config;
 
-const PICTURE_TAGS: ReadonlySet<string> = new Set(["IMG", "VIDEO", "AUDIO", "SOURCE", "TRACK"]);
-const ADDRESS_ATTRIBUTES: ReadonlySet<string> = new Set([
-  "src",
-  "href",
-  "poster",
-  "background",
-  "data-url",
-]);
+const MEDIA_TAGS: ReadonlySet<string> = new Set(["IMG", "VIDEO", "AUDIO", "SOURCE", "TRACK"]);
+const ADDRESS_ATTRIBUTES: ReadonlySet<string> = new Set(["src", "href", "data-url"]);
 
 /** The parser of addresses ignores blanks and control characters. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what is looked for
 const IGNORED_IN_ADDRESSES = /[\u0000-\u0020]/g;
 
-/** On Windows, asking for a file of a foreign machine hands it the user's log-in. */
-const LEADS_TO_OTHER_MACHINE = /^(?:file:)?[\\/]{2}(?![\\/][^\\/%])/i;
+/** Drawings count as code: the page draws them itself, and some take it minutes. */
+const RUNS_CODE = /^(?:javascript|vbscript|data(?!:image\/(?!svg))):/i;
 
-export const leadsToOtherMachine = (address: string): boolean =>
-  LEADS_TO_OTHER_MACHINE.test(address.replace(IGNORED_IN_ADDRESSES, ""));
+/** Properties that can neither leave their element's place nor take long to draw. */
+const ALLOWED_STYLES: ReadonlySet<string> = new Set([
+  "background-color",
+  "color",
+  "font-size",
+  "font-style",
+  "font-weight",
+  "height",
+  "text-align",
+  "text-decoration-line",
+  "vertical-align",
+  "white-space-collapse",
+  "width",
+]);
 
-const RUNS_CODE = /^(?:javascript|vbscript|data(?!:image\/)):/i;
-
-/** Styles that reach out of their element's place or fetch something. */
-const FOREIGN_STYLE = /url\(|image-set\(|expression\(|^(?:fixed|absolute|sticky)$/i;
-
-function cleanStyle(style: CSSStyleDeclaration): void {
-  for (const name of Array.from(style)) {
-    if (FOREIGN_STYLE.test(style.getPropertyValue(name))) style.removeProperty(name);
+function cleanStyle(element: HTMLElement): void {
+  for (const name of Array.from(element.style)) {
+    if (!ALLOWED_STYLES.has(name)) element.style.removeProperty(name);
   }
+  if (element.style.length === 0) element.removeAttribute("style");
 }
-
-const hasStyle = (element: object): element is ElementCSSInlineStyle => "style" in element;
 
 function preparePurifier(): DOMPurify {
   const purifier = createPurifier(window);
   purifier.addHook("uponSanitizeAttribute", (element, attribute) => {
     if (!ADDRESS_ATTRIBUTES.has(attribute.attrName)) return;
     const address = attribute.attrValue.replace(IGNORED_IN_ADDRESSES, "");
-    if (leadsToOtherMachine(address) || RUNS_CODE.test(address)) {
+    const isMedia = MEDIA_TAGS.has(element.nodeName);
+    const isForeign = attribute.attrName === "src" && !isMedia;
+    if (isForeign || leadsToOtherMachine(address) || RUNS_CODE.test(address)) {
       attribute.keepAttr = false;
-    } else if (/^file:/i.test(address) && PICTURE_TAGS.has(element.nodeName)) {
+    } else if (/^file:/i.test(address) && isMedia) {
       // Pictures that were downloaded before are shown from their file.
       attribute.forceKeepAttr = true;
     }
   });
   purifier.addHook("afterSanitizeAttributes", (element) => {
-    if (element.hasAttribute("style") && hasStyle(element)) cleanStyle(element.style);
+    if (element instanceof HTMLElement && element.hasAttribute("style")) cleanStyle(element);
   });
+  purifier.setConfig(CONFIG);
   return purifier;
 }
 
 let purifier: DOMPurify | undefined;
 
+/** More than long documents have. */
+const MAX_TAGS = 10_000;
+
+function toText(html: string): string {
+  const { body } = parseHTML(html);
+  for (const picture of body.querySelectorAll("img")) picture.replaceWith(picture.alt);
+  return escapeHTML(body.textContent);
+}
+
 export function sanitizeHTML(html: string): string {
+  if (html.split("<", MAX_TAGS + 1).length > MAX_TAGS) return toText(html);
   purifier ??= preparePurifier();
-  return purifier.sanitize(closeFormatting(html), CONFIG);
+  const body = purifier.sanitize(tameMarkup(html), CONFIG);
+  if (!body) return "";
+  limitMarkup(body);
+  return body.innerHTML;
 }

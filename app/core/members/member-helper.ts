@@ -2,7 +2,7 @@
 import { lang } from "@/core/lang";
 import { getCurrentUser, getCurrentUserID } from "@/core/profile";
 import { Member, memberStatus } from "@/core/profile/member";
-import { leadsToOtherMachine } from "@/utils/sanitize-html";
+import { leadsToOtherMachine } from "@/utils/foreign-address";
 
 /** Addresses, data and the names of icons; anything else lies on the chat server. */
 const COMPLETE = /^(?:https?:|file:|data:|mdi-|icon-)/;

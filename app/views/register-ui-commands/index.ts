@@ -40,8 +40,8 @@ import { registerOpeners } from "@/core/im/openers";
 import { type Lang, lang } from "@/core/lang";
 import type { Todo } from "@/core/todo";
 import type { DisplaySource } from "@/platform/desktop/display-media";
+import { leadsToOtherMachine } from "@/utils/foreign-address";
 import { isRecord } from "@/utils/is-record";
-import { leadsToOtherMachine } from "@/utils/sanitize-html";
 import type { Committers } from "@/views/chats/chat-committers-setting";
 import "@/views/common/member-profile-menu";
 

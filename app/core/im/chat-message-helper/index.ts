@@ -150,8 +150,7 @@ export function linkMentionsInText(html: string, plain = false): string {
 
 function renderText(message: ChatMessage, content: string): string {
   const plain = config.ui["chat.denyShowMemberProfile"];
-  const isMarkdown = message.isBroadcast || !message.isPlainTextContent;
-  if (!isMarkdown) {
+  if (message.isShownAsWritten) {
     return linkMentionsInText(linkInvitations(linkify(escapeHTML(content))), plain);
   }
   const html = markdown.parse(content);

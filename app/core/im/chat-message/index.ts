@@ -57,6 +57,8 @@ export type { Bulletin, PlainMessage } from "./message-schema";
 
 /** How long a sender may take a message back, in milliseconds. */
 export const DELETE_MESSAGE_TIME = 120_000;
+/** Characters. Some longer texts would keep the Markdown renderer busy for seconds. */
+const LONGEST_MARKDOWN = 100_000;
 
 /** After this time without an answer a message counts as not sent. */
 export const EXPIRATION_TIME = 20_000;
@@ -439,6 +441,12 @@ export class ChatMessage extends Entity {
 
   get isPlainTextContent(): boolean {
     return this.contentType === CONTENT_TYPES.plain;
+  }
+
+  /** Whether its text shows without formatting. */
+  get isShownAsWritten(): boolean {
+    if ((this.content?.length ?? 0) > LONGEST_MARKDOWN) return true;
+    return this.isPlainTextContent && !this.isBroadcast;
   }
 
   get isFileContent(): boolean {

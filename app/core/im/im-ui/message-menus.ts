@@ -1,6 +1,7 @@
 /** The menus of messages, by what a message holds. */
 import { displayHide } from "@/components/display";
 import { convertEmojiToString, decodeEmojiMessage } from "@/components/emoji";
+import { getPictureAddress } from "@/components/guarded-picture";
 import { showMessager } from "@/components/messager";
 import config from "@/config";
 import { executeCommand, isRegisteredCommand } from "@/core/commander";
@@ -288,7 +289,7 @@ export function createImageMenu(context: MenuContext): MenuEntries {
   const element = target instanceof Element ? target.closest("img") : null;
   if (!message || !element) return [];
   const file = filesStore.getMessageFile(message);
-  const address = element.getAttribute("src") || file?.viewUrl || "";
+  const address = getPictureAddress(element) || file?.viewUrl || "";
   const url = address.startsWith("file://") ? address.slice(7).replace(/\?.*$/s, "") : address;
   const image = message.imageContent;
   const options = { messageID: message.id };

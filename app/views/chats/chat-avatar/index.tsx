@@ -6,7 +6,6 @@ import type { Chat, ChatAvatar as CustomAvatar } from "@/core/im/chat";
 import type { Lang } from "@/core/lang";
 import { Color, isColor } from "@/utils/color";
 import { classes } from "@/utils/html-helper";
-import { leadsToOtherMachine } from "@/utils/sanitize-html";
 import useChat from "@/views/chats/use-chat";
 import MemberAvatar from "@/views/common/member-avatar";
 import useLang from "@/views/common/use-lang";
@@ -61,8 +60,7 @@ const textOf = (value: unknown): string => (typeof value === "string" ? value : 
 /** What the owner of a group has set, whatever that is. */
 function drawCustom({ type, data }: CustomAvatar, groupLabel: string): Drawn {
   if (type === "image") {
-    const address = textOf(data?.imgUrl);
-    const src = leadsToOtherMachine(address) ? "" : address;
+    const src = textOf(data?.imgUrl);
     const missing = <Icon name="comment-multiple muted" />;
     const image = (
       <Image key={src} src={src} alt="" className="-rounded-full">

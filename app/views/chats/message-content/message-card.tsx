@@ -7,6 +7,7 @@ import {
 } from "react";
 import Avatar from "@/components/avatar";
 import Icon from "@/components/icon";
+import Image from "@/components/image";
 import { CONTENT_MARK } from "@/core/ui/content-mark";
 import { classes } from "@/utils/html-helper";
 
@@ -33,7 +34,7 @@ export interface MessageCardProps extends HTMLAttributes<HTMLDivElement> {
 function CardMedia({ contentUrl, contentType }: Card) {
   if (!contentUrl) return null;
   if (contentType === "image") {
-    return <img className="card-media" src={contentUrl} alt="" loading="lazy" />;
+    return <Image className="card-media" src={contentUrl} alt="" loading="lazy" />;
   }
   if (contentType === "video") {
     // biome-ignore lint/a11y/useMediaCaption: nobody knows what a linked film says

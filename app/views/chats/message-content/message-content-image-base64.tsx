@@ -1,4 +1,5 @@
 import { type CSSProperties, memo, useState } from "react";
+import { usePicture } from "@/components/guarded-picture";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { classes } from "@/utils/html-helper";
@@ -23,11 +24,12 @@ function MessageContentImageBase64({
   // The picture itself, not an address that would be asked for.
   const src = content?.startsWith("data:image/") ? content : "data:,";
   const { cgid, id } = message;
+  const picture = usePicture(src);
   return (
     <img
       className={classes("app-message-content-image", className, { broken: isBroken })}
       style={imgHolderProps}
-      src={src}
+      ref={picture}
       alt={type}
       data-broken={isBroken ? lang.string("file.downloadFailed") : undefined}
       onError={() => setBroken(true)}

@@ -1,4 +1,5 @@
-import { type HTMLAttributes, memo } from "react";
+import { type HTMLAttributes, memo, useLayoutEffect, useRef } from "react";
+import { showPicturesIn } from "@/components/guarded-picture";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
 import type { MessageFilter } from "@/core/im/chat-message-helper";
@@ -39,20 +40,22 @@ function MessageContentRich({
 }: MessageContentProps) {
   // "@all" is in the interface's words.
   useLang();
-  const html = chathistoryAPI.renderChatMessageContent(message, contentConverter);
-  const { content = "", isPlainTextContent } = message;
+  const rendered = chathistoryAPI.renderChatMessageContent(message, contentConverter);
+  const { content = "", isShownAsWritten } = message;
+  const html = isShownAsWritten ? divideLines(rendered) : rendered;
+  const element = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => (element.current ? showPicturesIn(element.current) : undefined), [html]);
   return (
     <div
       {...rest}
+      ref={element}
       {...CONTENT_MARK}
       className={classes(className, {
         "is-long": mayBeHigh(content),
         "is-without-han": !HAN.test(content),
         "is-left-to-right": !FROM_THE_RIGHT.test(content),
       })}
-      dangerouslySetInnerHTML={{
-        __html: sanitizeHTML(isPlainTextContent ? divideLines(html) : html),
-      }}
+      dangerouslySetInnerHTML={{ __html: sanitizeHTML(html) }}
     />
   );
 }

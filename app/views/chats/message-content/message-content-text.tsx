@@ -12,7 +12,7 @@ function MessageContentText({ message, className, ...rest }: MessageContentProps
       message={message}
       className={classes("app-message-content-text content markdown-content", className, {
         "is-content-block": message.isBlockContent,
-        "is-plain-text": message.isPlainTextContent,
+        "is-plain-text": message.isShownAsWritten,
       })}
     />
   );

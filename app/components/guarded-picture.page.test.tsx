@@ -1,0 +1,47 @@
+import { createGif } from "@tests/gif";
+import { draw, stage } from "@tests/stage";
+import { expect, test, vi } from "vitest";
+import { sanitizeHTML } from "@/utils/sanitize-html";
+import Avatar from "./avatar";
+import { showPicturesIn } from "./guarded-picture";
+import { drawPicture } from "./sample-pictures";
+
+const picture = () => stage.querySelector("img");
+
+test("an SVG picture is shown in its size, but never loaded by the page itself", async () => {
+  draw(<Avatar image={drawPicture(31, 20)} />);
+  expect(picture()?.style.visibility).toBe("hidden");
+  await expect.poll(() => picture()?.style.visibility).toBe("");
+  expect([picture()?.naturalWidth, picture()?.naturalHeight]).toEqual([31, 20]);
+  expect(picture()?.currentSrc).toMatch(/^blob:/);
+});
+
+test("an avatar on another machine isn't asked for", () => {
+  vi.spyOn(console, "warn").mockReturnValue();
+  draw(<Avatar image="file:///x/..//host/a.png" imageErrorView="none" />);
+  expect(stage.textContent).toBe("none");
+  expect(picture()).toBeNull();
+});
+
+test.each([
+  ["a large picture", createGif(3000), ""],
+  ["a large picture that moves", createGif(3000, 2), "none"],
+  ["a giant picture", createGif(9000), "none"],
+])("%s", async (_, address, expected) => {
+  vi.spyOn(console, "warn").mockReturnValue();
+  draw(<Avatar image={address} imageErrorView="none" />);
+  await expect.poll(() => picture()?.style.visibility !== "hidden").toBe(true);
+  expect(stage.textContent).toBe(expected);
+});
+
+test("pictures that came as HTML are checked, too, and keep their text when they fail", async () => {
+  vi.spyOn(console, "warn").mockReturnValue();
+  stage.innerHTML = sanitizeHTML(
+    '<img alt="a" src="data:image/png,damaged"><img src="https://a.test/b.svg">',
+  );
+  const stop = showPicturesIn(stage);
+  const [damaged, vector] = stage.querySelectorAll("img");
+  expect(vector?.hasAttribute("src")).toBe(false);
+  await expect.poll(() => damaged?.style.visibility).toBe("");
+  stop();
+});

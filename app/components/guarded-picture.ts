@@ -1,0 +1,101 @@
+/**
+ * The one way in which a page shows pictures that others chose. An address may lead to another machine,
+ * an SVG picture may take minutes to draw, and a small file may hold a giant picture.
+ */
+import { type RefCallback, useCallback } from "react";
+import { callAll } from "@/utils/call-all";
+import { leadsToOtherMachine } from "@/utils/foreign-address";
+import { isAnimated, readPicture } from "./picture-data";
+import { drawVector } from "./vector-picture";
+
+/** Points. The browser decodes larger pictures while everything else waits. */
+const MAX_POINTS = 64_000_000;
+/** Larger ones that move would keep the browser decoding all the time. */
+const MAX_MOVING_POINTS = 5_000_000;
+/** From here on, decoding beside other work is worth that a picture appears a moment later. */
+const MANY_POINTS = 1_000_000;
+
+const VECTOR = /^data:image\/svg|^(?:file|https?):[^?#]*\.svgz?(?:[?#]|$)/i;
+
+async function isVector(address: string): Promise<boolean> {
+  const { headers } = await fetch(address);
+  return headers.get("content-type")?.startsWith("image/svg") ?? false;
+}
+
+/** Drawn pictures don't have their address as source. */
+const addresses = new WeakMap<Element, string>();
+
+export const getPictureAddress = (image: Element): string =>
+  addresses.get(image) ?? image.getAttribute("src") ?? "";
+
+async function showDrawn(image: HTMLImageElement, address: string, signal: AbortSignal) {
+  if (address.startsWith("blob:") && !(await isVector(address))) {
+    if (!signal.aborted) image.src = address;
+    return;
+  }
+  const { url, density } = await drawVector(address);
+  if (signal.aborted) return;
+  addresses.set(image, address);
+  image.srcset = `${url} ${density}x`;
+}
+
+async function checkMovement(address: string): Promise<void> {
+  if (await isAnimated(await readPicture(address))) throw new Error("It is too large to move.");
+}
+
+/**
+ * Loads a picture into an element, which stays invisible until its size is known. One that can't be
+ * shown gets the event "error", like any broken picture.
+ *
+ * @returns how to stop
+ */
+export function showPicture(image: HTMLImageElement, address: string): () => void {
+  const stopping = new AbortController();
+  const { signal } = stopping;
+  const refuse = (reason: unknown): void => {
+    if (signal.aborted) return;
+    console.warn("A picture isn't shown.", reason);
+    image.removeAttribute("src");
+    image.dispatchEvent(new Event("error"));
+  };
+  const reveal = (): void => {
+    image.style.removeProperty("visibility");
+  };
+  const checkSize = (event?: Event): void => {
+    const points = image.naturalWidth * image.naturalHeight;
+    if (points > MANY_POINTS) image.decoding = "async";
+    if (points > MAX_POINTS) {
+      event?.stopImmediatePropagation();
+      refuse("It is too large.");
+    } else if (points > MAX_MOVING_POINTS && !image.srcset) {
+      checkMovement(address).then(reveal, refuse);
+    } else reveal();
+  };
+  image.style.visibility = "hidden";
+  image.removeAttribute("srcset");
+  addresses.delete(image);
+  image.addEventListener("load", checkSize, { capture: true, signal });
+  image.addEventListener("error", reveal, { capture: true, signal });
+  if (leadsToOtherMachine(address)) refuse("It is a file of another machine.");
+  else if (address.startsWith("blob:") || VECTOR.test(address)) {
+    image.removeAttribute("src");
+    showDrawn(image, address, signal).catch(refuse);
+  } else {
+    if (image.getAttribute("src") !== address) image.src = address;
+    // The browser has it already, and would only tell so after the next frame.
+    if (image.complete && image.naturalWidth > 0) checkSize();
+  }
+  return () => stopping.abort();
+}
+
+/** For the `ref` of an image element without `src`. */
+export const usePicture = (address: string | undefined): RefCallback<HTMLImageElement> =>
+  useCallback((image) => (image && address ? showPicture(image, address) : undefined), [address]);
+
+/** For pictures that came as HTML. */
+export function showPicturesIn(root: Element): () => void {
+  const stops = Array.from(root.querySelectorAll<HTMLImageElement>("img[src]"), (image) =>
+    showPicture(image, image.getAttribute("src") ?? ""),
+  );
+  return () => callAll(stops);
+}

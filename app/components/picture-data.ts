@@ -1,0 +1,31 @@
+/** Reads files of this machine as well, which `fetch` doesn't. */
+export const readPicture = (address: string): Promise<Blob> =>
+  new Promise((resolve, reject) => {
+    const request = new XMLHttpRequest();
+    request.open("GET", address);
+    request.responseType = "blob";
+    request.onload = () => resolve(request.response);
+    request.onerror = () => reject(new Error("A picture can't be read."));
+    request.send();
+  });
+
+/** The formats that can hold several pictures, by their first bytes. Browsers go by these, too. */
+const ANIMATED_FORMATS: readonly (readonly [start: RegExp, type: string])[] = [
+  [/^\x89PNG/, "image/png"],
+  [/^GIF8/, "image/gif"],
+  [/^RIFF.{4}WEBP/s, "image/webp"],
+  [/^.{4}ftypavi/s, "image/avif"],
+];
+
+export async function isAnimated(picture: Blob): Promise<boolean> {
+  const start = String.fromCharCode(...new Uint8Array(await picture.slice(0, 12).arrayBuffer()));
+  const [, type] = ANIMATED_FORMATS.find(([format]) => format.test(start)) ?? [];
+  if (!type) return false;
+  const decoder = new ImageDecoder({ type, data: picture.stream() });
+  try {
+    await decoder.completed;
+    return Number(decoder.tracks.selectedTrack?.frameCount) > 1;
+  } finally {
+    decoder.close();
+  }
+}

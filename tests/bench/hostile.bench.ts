@@ -1,0 +1,89 @@
+/** Messages that once stopped the window, each compared with plain words of the same length. */
+import { type DevServer, startDevServer } from "@dev-server/server";
+import { type Application, startApplication } from "@tests/e2e/harness/application";
+import { logInAs, openMainWindow } from "@tests/e2e/harness/main-window";
+import { createGif } from "@tests/gif";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, test } from "vitest";
+import { medianOf, report } from "./ratio";
+
+const CHAT = "1&2";
+const ROUNDS = 7;
+const WORDS = "What people write on any day, and so on. ";
+
+const nest = (tag: string, depth: number, inner = "x"): string =>
+  `${`<${tag}>`.repeat(depth)}${inner}${`</${tag.split(" ")[0]}>`.repeat(depth)}`;
+
+const drawing = (content: string): string =>
+  `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="3000" height="3000">${content}</svg>`)}`;
+const COLUMNS = nest('div style="columns:2" xmlns="http://www.w3.org/1999/xhtml"', 26);
+const BLUR = '<filter id="a"><feGaussianBlur stdDeviation="200"/></filter>';
+const BLURRED = `${BLUR}${'<rect width="3000" height="3000" filter="url(#a)"/>'.repeat(50)}`;
+
+const MESSAGES: Readonly<Record<string, string>> = {
+  "columns in columns": nest('div style="columns:2"', 26),
+  "an SVG picture": `![x](${drawing(`<foreignObject width="9" height="9">${COLUMNS}</foreignObject>`)})`,
+  "SVG filters": `<svg width="3000" height="3000">${BLURRED}</svg>`,
+  blur: nest('div style="filter:blur(50px);width:5000px;height:5000px"', 50),
+  shadows: `<p style="text-shadow:${"0 0 99px red,".repeat(60)}0 0 red">${WORDS.repeat(99)}</p>`,
+  "cells over many columns": `<table>${'<tr><td colspan="1000" rowspan="9999">x'.repeat(120)}</table>`,
+  "20,000 columns": `<table><tr>${"<td>".repeat(20_000)}</table>`,
+  "rows that are filled up": `|${"a|".repeat(300)}\n|${"-|".repeat(300)}\n${"|\n".repeat(1800)}`,
+  "signs of emphasis": "*a_".repeat(10_000),
+  "brackets without a gap": "[a]".repeat(7000),
+  "text that scrolls": nest("marquee", 250),
+  "a giant picture": `![x](${createGif(20_000)})`,
+};
+
+let server: DevServer;
+let application: Application;
+let page: Page;
+
+beforeAll(async () => {
+  server = await startDevServer({ port: 0 });
+  application = await startApplication();
+  page = await openMainWindow(application);
+  // With the tests' debugger attached, each console line takes longer than its cause.
+  await page.evaluate(() => Reflect.get(window, "$setDebugLogLevel")(2));
+  await logInAs(page, server);
+  await page.evaluate((gid) => {
+    location.hash = `#/chats/recents/${gid}`;
+  }, CHAT);
+  await page.locator(".app-chat:not(.hidden) .app-message-bubble").first().waitFor();
+});
+afterAll(async () => {
+  await application.stop();
+  await server.stop();
+});
+
+/** Milliseconds until a message shows and the window draws again. */
+async function receive(text: string): Promise<number> {
+  const start = performance.now();
+  const {
+    date: _,
+    id,
+    index: __,
+    ...message
+  } = server.actions.write("tom", CHAT, text, {
+    contentType: "text",
+  });
+  await page.waitForFunction((own) => document.getElementById(`message-${own}`), id);
+  await page.evaluate(async () => {
+    for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+  });
+  const time = performance.now() - start;
+  // The next measurement begins in the same chat.
+  server.actions.ask("tom", "messageretract", [[{ ...message, deleted: true }]]);
+  await page.locator(`#message-${id} .app-message-bubble`).waitFor({ state: "detached" });
+  return time;
+}
+
+test.each(Object.entries(MESSAGES))("%s", async (name, text) => {
+  const plain = WORDS.repeat(Math.ceil(text.length / WORDS.length)).slice(0, text.length);
+  const [own, base]: [number[], number[]] = [[], []];
+  for (let round = 0; round < ROUNDS; round++) {
+    base.push(await receive(plain));
+    own.push(await receive(text));
+  }
+  report(`${name}, beside plain words`, medianOf(own) / medianOf(base), 1.5);
+});

@@ -8,6 +8,7 @@ import { startActiveChat } from "@/core/im/chat-active-state";
 import { startChatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { startChatMessagesStore } from "@/core/im/chat-messages-store";
 import { startChatsStore } from "@/core/im/chats-store";
+import { startDrawnChats } from "@/core/im/drawn-chats";
 import { startChatTyping } from "@/core/im/im-chat-typing";
 import { startIMServer } from "@/core/im/im-server";
 import { startMessageFiles } from "@/core/im/message-files";
@@ -38,6 +39,7 @@ export const startStores = (): Stop =>
 export const startServices = (): Stop =>
   asStop(
     startStores(),
+    startDrawnChats(),
     startActiveChat(),
     startNotice(),
     startChatTyping(),

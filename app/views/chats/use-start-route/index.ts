@@ -1,6 +1,7 @@
 import { useEffect, useReducer } from "react";
 import { createOne2OneChatGid } from "@/core/im/chat";
 import { chatsStore } from "@/core/im/chats-store";
+import { isFatal } from "@/core/im/drawn-chats";
 import { getCurrentUserID } from "@/core/profile";
 import Routes from "@/views/common/routes";
 
@@ -15,8 +16,10 @@ function findGid(named: string): string | undefined {
 
 function findChatToStart(): string | undefined {
   const unread = chatsStore.getLastChatWithUnreadMessages();
-  if (unread) return unread.gid;
-  const recents = chatsStore.getRecentChats({ maxRecentTime: 0 });
+  if (unread && !isFatal(unread.gid)) return unread.gid;
+  const recents = chatsStore
+    .getRecentChats({ maxRecentTime: 0 })
+    .filter(({ gid }) => !isFatal(gid));
   return recents.reduce<(typeof recents)[number] | undefined>(
     (latest, chat) => (latest && latest.lastAccessTime >= chat.lastAccessTime ? latest : chat),
     undefined,

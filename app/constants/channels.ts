@@ -249,6 +249,7 @@ export const localChannels = {
   "local:existsSync": sync<TestPath>(),
   "local:isDirectorySync": sync<TestPath>(),
   "local:isDirectory": async<TestPath>(),
+  "local:fileSize": async<(path: string) => number>(),
 
   /** The page gives the process its number; output and end come as "local:process". */
   "local:spawn":

@@ -81,6 +81,7 @@ export const localAPI = {
   fsExistsSync: asksNow("local:existsSync"),
   fsIsDirectory: asksNow("local:isDirectorySync"),
   fsIsDirectoryPromise: asks("local:isDirectory"),
+  fsFileSizePromise: asks("local:fileSize"),
 
   BufferFrom: bufferFrom,
   BufferConcat: joinBuffers,

@@ -57,6 +57,7 @@ describe.each([
         ],
         names: [api.fsReaddirSync(folder), await api.fsReaddirPromise(folder)],
         isDirectory: [api.fsIsDirectory(folder), await api.fsIsDirectoryPromise(`${folder}/none`)],
+        size: await api.fsFileSizePromise(path),
         exists: [api.fsExistsSync(path), api.fsExistsSync(`${path}3`)],
         failures: [
           await attempt(() => api.fsReadFileSync(`${folder}/none`)),
@@ -77,6 +78,7 @@ describe.each([
       ],
       names: [names, names],
       isDirectory: [true, false],
+      size: 6,
       exists: [true, false],
       failures: [
         ["ENOENT", true],

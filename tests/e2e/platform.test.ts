@@ -178,7 +178,7 @@ test("a download whose page goes leaves nothing under the final name", async () 
 
 test("an upload reaches a server that knows native clients only, and stays in the cache", async () => {
   const path = await transfer("upload", { gid: "g3", text: "你好" }, `${root}/fileUpload`);
-  expect(path).toMatch(/users\/mia@here\/medias\/g3\.txt$/);
+  expect(path).toMatch(/users\/mia@here\/medias\/7_g3\.txt$/);
   expect(readFileSync(path, "utf8")).toBe("你好");
   expect(received?.headers).toMatchObject({
     authorization: "key",

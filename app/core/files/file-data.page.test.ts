@@ -57,6 +57,16 @@ test("a sender can't say where a file lies here, nor where else it comes from", 
   expect(remoteUrl).toMatch(/^https:\/\/chat\.firm\.com/);
 });
 
+test.each([
+  ["a name that its sender chose", "/cache/images/g1.png", ""],
+  ["a name that holds the server's id", "/cache/images/7_g1.png", "/cache/images/7_g1.png"],
+  ["a place that the user chose", "/home/li/plan.png", "/home/li/plan.png"],
+])("a recorded copy with %s", (_, cacheFilePath, expected) => {
+  const content = JSON.stringify({ id: 7, gid: "g1", name: "plan.png" });
+  const message = new ChatMessage({ id: 9, contentType: "file", content, cacheFilePath });
+  expect(FileData.create(message).cachePath).toBe(expected);
+});
+
 test("a picture within its message is held by its record", () => {
   const picture = { type: "base64", content: "data:image/png;base64,AAAA" };
   const content = JSON.stringify(picture);

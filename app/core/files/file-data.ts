@@ -233,7 +233,11 @@ export class FileData {
   }
 
   static fromMessage(message: ChatMessage): FileData {
-    return new FileData(message.asFile);
+    const file = new FileData(message.asFile);
+    // A copy of an older version may be another file, so the cache has to check it.
+    const [name] = file.data.cachePath?.split(/[\\/]/).slice(-1) ?? [];
+    if (file.id && name === file.storageName) file.data = { ...file.data, cachePath: undefined };
+    return file;
   }
 
   /** The form that messages carry. */

@@ -75,4 +75,5 @@ export const fileHandlers = {
       () => false,
     ),
   ),
+  "local:fileSize": forAnyPage(async (path: string) => (await fs.promises.stat(path)).size),
 };

@@ -6,7 +6,11 @@ import { avoidPackageSuffix, isInUserData } from "./whole-file";
 /** The members of a file record that transfers and the cache use. */
 export interface TransferFile {
   readonly gid?: string;
+  /** The server's. It decides what is downloaded; the gid is the sender's choice. */
+  readonly id?: number | undefined;
   readonly name: string;
+  /** In bytes, as the message says. */
+  readonly size?: number;
   /** Gid of the chat that the file is sent to. */
   readonly cgid?: string;
   /** Content of a file that is being sent. A text is a data URL. */
@@ -34,8 +38,8 @@ export interface CacheOwner {
 /** Paths that were found or written since the page was loaded. */
 const filesCache = new Map<string, string>();
 
-const nameOf = ({ gid }: TransferFile, isThumbnail: boolean): string =>
-  ` ${gid}${isThumbnail ? "_thumb" : ""}`;
+const nameOf = ({ gid, id }: TransferFile, isThumbnail: boolean): string =>
+  ` ${id} ${gid}${isThumbnail ? "_thumb" : ""}`;
 
 /** Includes the account, because files of two accounts can have the same gid. */
 const keyOf = ({ identify }: CacheOwner, file: TransferFile, isThumbnail: boolean): string =>
@@ -53,14 +57,34 @@ export function rememberPath(
 const nameFolder = (type: string): string =>
   type === "" || type === "images" ? "images" : `${type}s`;
 
+/** Files without a server id, such as packages, have their storage name only. */
 export function createCachePath(
   file: TransferFile,
   user: CacheOwner,
   type = file.storageType ?? "",
   isThumbnail = false,
+  id = file.id,
 ): string {
-  const name = isThumbnail ? file.storageThumbnailName : file.storageName;
+  const ownName = isThumbnail ? file.storageThumbnailName : file.storageName;
+  const name = id ? `${id}_${ownName}` : ownName;
   return avoidPackageSuffix(os.createUserDataPath(user.identify, name, nameFolder(type)));
+}
+
+/**
+ * Older versions left the id out of the name, so their copy may belong to another file with the same
+ * gid. It is renamed if it has the right size, which is only known of whole files.
+ */
+async function takeOverOldCopy(
+  file: TransferFile,
+  user: CacheOwner,
+  type: string,
+  path: string,
+): Promise<boolean> {
+  const oldPath = createCachePath(file, user, type, false, 0);
+  const size = await localAPI.fsFileSizePromise(oldPath).catch(() => undefined);
+  if (!file.id || size === undefined || size !== file.size) return false;
+  await fs.rename(oldPath, path);
+  return true;
 }
 
 /** Returns the path of a local copy, or false. */
@@ -84,7 +108,11 @@ export async function checkFileCache(
     file.setCachePath(path, isThumbnail);
     return path;
   }
-  return false;
+  const isWhole = !isThumbnail || file.storageThumbnailName === file.storageName;
+  if (!isWhole || !(await takeOverOldCopy(file, user, type, computed))) return false;
+  rememberPath(user, file, computed, isThumbnail);
+  file.setCachePath(computed, isThumbnail);
+  return computed;
 }
 
 /** Deletes a file's copies from the cache. Files that the user saved elsewhere are kept. */

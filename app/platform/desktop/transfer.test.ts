@@ -170,6 +170,32 @@ test("a file that is gone from its recorded place is found in the cache", async 
   expect(await net.checkFileCache({ ...file, path: "/own.png" }, user)).toBe(false);
 });
 
+test("files for which their senders chose the same gid don't take each other's place", async () => {
+  const first = await net.downloadFile(user, makeFile({ id: 7 }));
+  const second = await net.downloadFile(user, makeFile({ id: 8 }));
+  expect([first.cachePath, second.cachePath]).toEqual([
+    `${cacheFolder}/7_g1.png`,
+    `${cacheFolder}/8_g1.png`,
+  ]);
+  expect(requests).toEqual(["/whole", "/whole"]);
+});
+
+test.each([
+  ["taken over", "of the right size", 4, {}, "here"],
+  ["fetched anew", "of another size", 5, {}, "new"],
+  ["fetched anew", "whose size is unknown", 4, { storageThumbnailName: "g1_thumb.png" }, "new"],
+])("an old copy is %s: %s", async (_, __, size, names, expected) => {
+  write(`${cacheFolder}/g1.png`, "here");
+  write(`${cacheFolder}/g1_thumb.png`, "here");
+  const file = makeFile({
+    ...{ id: 7, size, storageThumbnailName: "g1.png", thumbnailRemoteUrl: `${root}/whole` },
+    ...names,
+  });
+  await net.downloadFile(user, file, { isThumbnail: true });
+  expect(readAll()[file.cachePath]).toBe(expected);
+  expect(file.cachePath).toMatch(/\/7_g1(?:_thumb)?\.png$/);
+});
+
 test("a name that a sender made up stays inside the account's folder", async () => {
   const storageName = "../../.config/autostart/x.desktop";
   const file = await net.downloadFile(user, makeFile({ gid: "../x", storageName }));

@@ -3,6 +3,7 @@ import { logRequest } from "@/platform/common/fetch-reply";
 import { type OnProgress, uploadFile as sendFile } from "@/platform/common/transfer";
 import { CodedError, Codes } from "@/utils/coded-error";
 import { base64ToFile } from "@/utils/file-helper";
+import { isRecord } from "@/utils/is-record";
 import { maskSecrets } from "@/utils/mask-secrets";
 import { type DownloadOptions, downloadFileWithRequest } from "./download";
 import {
@@ -66,8 +67,10 @@ async function keepInCache(
   content: Blob,
   user: CacheOwner,
   copyCache: true | string,
+  id: number | undefined,
 ): Promise<void> {
-  const path = createCachePath(file, user, copyCache === true ? undefined : copyCache);
+  const type = copyCache === true ? undefined : copyCache;
+  const path = createCachePath(file, user, type, false, id);
   const source: unknown = Reflect.get(content, "path");
   await writeWhole(path, (draft) =>
     typeof source === "string" && source
@@ -113,7 +116,8 @@ export async function uploadFile<File extends TransferFile>(
   }
   if (copyCache) {
     // The upload itself succeeded, so a failed copy is only logged.
-    await keepInCache(file, content, user, copyCache).catch((error) =>
+    const id = isRecord(answer) ? Number(answer.id) || undefined : undefined;
+    await keepInCache(file, content, user, copyCache, id).catch((error) =>
       console.warn("The sent file was not kept in the cache.", error),
     );
   }

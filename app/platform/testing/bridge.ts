@@ -118,6 +118,7 @@ export const bridge = {
     fsExistsSync: (path: string) => files.has(paths.resolve(path)),
     fsIsDirectory: isDirectory,
     fsIsDirectoryPromise: async (path: string) => isDirectory(path),
+    fsFileSizePromise: async (path: string) => readFile(path).length,
     osPlatform: () => "linux",
     osUptime: () => 1,
     processArch: "x64",

@@ -216,6 +216,7 @@ export const zhCN = {
   "chat.sendbox.toolbar.tips": "使用提示",
   "chat.share": "转发",
   "chat.share.selectChats": "选择要转发到的聊天",
+  "chat.share.sendFail": "有 {0} 个聊天没有收到全部内容，可以在其中重新发送。",
   "chat.share.sendSuccess": "已成功转发到 {0} 个聊天",
   "chat.share.sending": "正在转发消息，请稍后...",
   "chat.sidebar.cancelSelection": "取消选择",

@@ -11,6 +11,15 @@ export const getOne2OneChatGid = (
   otherID: number = getCurrentUserID() ?? 0,
 ): string => createOne2OneChatGid(memberID, otherID);
 
+const PAIR = /^(\d+)&(\d+)$/;
+
+/** Whom a one-to-one chat is with, which need not exist yet; nothing for the chat with oneself. */
+export function getOne2OneMemberID(gid: string): number | undefined {
+  const pair = PAIR.exec(gid)?.slice(1).map(Number);
+  const me = getCurrentUserID() ?? 0;
+  return pair?.includes(me) ? pair.find((id) => id !== me) : undefined;
+}
+
 export function getOtherMemberInOne2OneChat(chat: Chat): Member | null {
   const { theOtherMemberID } = chat;
   return theOtherMemberID ? membersStore.getMemberOrTemp(theOtherMemberID) : null;

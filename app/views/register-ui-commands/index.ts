@@ -43,6 +43,7 @@ import type { DisplaySource } from "@/platform/desktop/display-media";
 import { leadsToOtherMachine } from "@/utils/foreign-address";
 import { isRecord } from "@/utils/is-record";
 import type { Committers } from "@/views/chats/chat-committers-setting";
+import { createShareProgress } from "@/views/chats/chat-share-messager";
 import "@/views/common/member-profile-menu";
 
 /** One member, several, or several in one text. */
@@ -167,6 +168,15 @@ const commands = [
     if (!chat) return;
     const { showChatCodeDialog } = await import("@/views/chats/chat-send-code-dialog");
     showChatCodeDialog(chat);
+  }),
+  // Not from content that others wrote: the dialog doesn't show what would go out.
+  command("showChatShareDialog", { apiLevel: 4 }, async ({ message }, content) => {
+    const { showChatShareDialog } = await import("@/views/chats/chat-share-dialog");
+    return showChatShareDialog(message instanceof ChatMessage ? message : content);
+  }),
+  command("showChatSendDialog", { apiLevel: 4, fromContent: true }, async (context) => {
+    const { showChatSendDialog } = await import("@/views/chats/chat-share-dialog");
+    return showChatSendDialog(context);
   }),
   command("showUpdateGuideDialog", {}, async (_context, callback) => {
     const { showUpdateGuideDialog } = await import("@/views/common/update-guide-dialog");
@@ -361,6 +371,7 @@ export default function registerUICommands(texts: Lang): void {
   setLangObj(texts);
   for (const register of commands) register();
   registerOpeners({
+    createShareProgress,
     async showAddCategoryDialog() {
       const dialog = await import("@/views/chats/add-category-dialog");
       return dialog.showAddCategoryDialog();

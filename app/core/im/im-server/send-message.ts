@@ -106,6 +106,9 @@ async function request(messages: readonly ChatMessage[], chat: Chat): SendResult
   }
 }
 
+/** It goes out as it is, and leaves alone what the user is about to write in the chat. */
+const isForwarded = ({ data }: ChatMessage): boolean => Boolean(data.forwardFrom);
+
 /**
  * Sends messages to their chat. They appear at once and show by themselves when they fail. Rejects
  * when the user may not speak there.
@@ -125,14 +128,14 @@ export async function sendChatMessage(
   if (!user) throw new Error("Nobody is logged in who could send messages.");
   if (!skipChecks && target.isReadonly(user)) throw new Error(getBlockedText());
   const repeated = batch.filter(({ wasSent }) => wasSent);
-  const fresh = batch.filter(({ wasSent }) => !wasSent);
+  const fresh = batch.filter((message) => !message.wasSent && !isForwarded(message));
   if (fresh.length > 0) applyPending(fresh, target, user);
   const isOnline = isUserOnline() ?? false;
   for (const message of batch) {
     message.beginSending();
     if (before) message.holdSending();
-    if (isOnline) answerLocalCommand(message);
-    else message.markSendFailed();
+    if (!isOnline) message.markSendFailed();
+    else if (!isForwarded(message)) answerLocalCommand(message);
     message.wasSent = true;
   }
   show(batch);

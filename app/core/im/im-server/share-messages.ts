@@ -18,6 +18,8 @@ declare module "@/core/commander" {
 }
 
 const PROGRESS_ID = "messager-chat-share-message";
+/** So many messages at a time. */
+const LARGEST_REQUEST = 50;
 
 /** Other contents are passed over. */
 export type ShareableContent = string | ChatMessage;
@@ -27,6 +29,8 @@ export interface ShareResult {
   readonly shared: readonly ShareableContent[];
   /** The chats that have taken something. */
   readonly chats: readonly Chat[];
+  /** The chats in which something waits to be sent again. */
+  readonly failed: readonly Chat[];
 }
 
 type ChatOrGid = Chat | string;
@@ -39,45 +43,45 @@ const findChats = (chats: ChatOrGid | readonly ChatOrGid[]): Chat[] =>
     typeof chat === "string" ? (chatsStore.getChat(chat) ?? []) : chat,
   );
 
-const isEditable = ({ fileContent }: ChatMessage): boolean => Boolean(fileContent?.editable);
+const isEditable = (content: ShareableContent): boolean =>
+  typeof content !== "string" && Boolean(content.fileContent?.editable);
 
-function copyFor({ gid }: Chat, source: ChatMessage): ChatMessage {
+function copyFor(chat: Chat, source: ShareableContent): ChatMessage {
+  if (typeof source === "string") return createTextChatMessage(source, chat, false);
   const { type, content, contentType, senderId, date } = source;
   const data = { forwardFrom: { gid: source.gid, user: senderId, date } };
-  return new ChatMessage({ user: getCurrentUserID(), cgid: gid, type, content, contentType, data });
-}
-
-/** Sends to one chat after the other; answers those that have taken it. */
-async function sendToEach(
-  chats: readonly Chat[],
-  build: (chat: Chat) => ChatMessage | readonly ChatMessage[],
-  onEachChat?: () => unknown,
-): Promise<Chat[]> {
-  const takers: Chat[] = [];
-  for (const chat of chats) {
-    if (await sendChatMessage(build(chat), chat)) takers.push(chat);
-    onEachChat?.();
-  }
-  return takers;
+  return new ChatMessage({
+    user: getCurrentUserID(),
+    cgid: chat.gid,
+    type,
+    content,
+    contentType,
+    data,
+  });
 }
 
 /** Documents that several people edit stay where they are. */
-function keepForwardable(messages: readonly ChatMessage[]): ChatMessage[] {
-  const kept = messages.filter((message) => !isEditable(message));
-  if (kept.length < messages.length) {
+function keepForwardable<Content extends ShareableContent>(contents: readonly Content[]) {
+  const kept = contents.filter((content) => !isEditable(content));
+  if (kept.length < contents.length) {
     showMessager(lang.string("file.collabora.forwardWarning"), { type: "warning" });
   }
   return kept;
 }
 
-async function forward(
-  messages: readonly ChatMessage[],
+/** Sends to one chat after the other; answers those that have taken it. */
+async function sendToEach(
   chats: readonly Chat[],
+  contents: readonly ShareableContent[],
   onEachChat?: () => unknown,
 ): Promise<Chat[]> {
-  const kept = keepForwardable(messages);
-  if (kept.length === 0) return [];
-  return sendToEach(chats, (chat) => kept.map((message) => copyFor(chat, message)), onEachChat);
+  const takers: Chat[] = [];
+  for (const chat of chats) {
+    const copies = contents.map((content) => copyFor(chat, content));
+    if (await sendChatMessage(copies, chat)) takers.push(chat);
+    onEachChat?.();
+  }
+  return takers;
 }
 
 /** Answers the messages that at least one chat has taken. */
@@ -86,13 +90,14 @@ export async function forwardMessage(
   chats: ChatOrGid | readonly ChatOrGid[],
   onEachChat?: () => unknown,
 ): Promise<ChatMessage[]> {
-  const list = asList(messages);
-  const takers = await forward(list, findChats(chats), onEachChat);
-  return takers.length > 0 ? list.filter((message) => !isEditable(message)) : [];
+  const kept = keepForwardable(asList(messages));
+  if (kept.length === 0) return [];
+  const takers = await sendToEach(findChats(chats), kept, onEachChat);
+  return takers.length > 0 ? kept : [];
 }
 
-/** Shows how far it is; the answer is called after each chat. */
-function showProgress(langKey: string, total: number): () => void {
+/** Shows how far it is; the answer is called with the number of contents that a chat was sent. */
+function showProgress(langKey: string, total: number): (count: number) => void {
   const progress = getOpener("createShareProgress")?.(langKey, total);
   if (!progress) return () => {};
   showMessager(progress.view, {
@@ -102,8 +107,8 @@ function showProgress(langKey: string, total: number): () => void {
     backdrop: false,
   });
   let current = 1;
-  return () => {
-    current = Math.min(current + 1, total);
+  return (count) => {
+    current = Math.min(current + count, total);
     progress.setCurrent(current);
   };
 }
@@ -117,28 +122,23 @@ export async function shareToChats(
   chats: ChatOrGid | readonly ChatOrGid[],
   langKey: string,
 ): Promise<ShareResult> {
-  const list = asList(contents).filter(Boolean);
+  const kept = keepForwardable(asList(contents).filter(Boolean));
   const targets = findChats(chats);
-  const advance = showProgress(langKey, list.length * targets.length);
+  const advance = showProgress(langKey, kept.length * targets.length);
   const shared: ShareableContent[] = [];
   const takers = new Set<Chat>();
+  const failed = new Set<Chat>();
   try {
-    for (const content of list) {
-      const taken =
-        typeof content === "string"
-          ? await sendToEach(
-              targets,
-              (chat) => createTextChatMessage(content, chat, false),
-              advance,
-            )
-          : await forward([content], targets, advance);
-      if (taken.length > 0) shared.push(content);
-      for (const chat of taken) takers.add(chat);
+    for (let start = 0; start < kept.length; start += LARGEST_REQUEST) {
+      const part = kept.slice(start, start + LARGEST_REQUEST);
+      const taken = await sendToEach(targets, part, () => advance(part.length));
+      if (taken.length > 0) shared.push(...part);
+      for (const chat of targets) (taken.includes(chat) ? takers : failed).add(chat);
     }
   } finally {
     displayHide(PROGRESS_ID);
   }
-  return { shared, chats: [...takers] };
+  return { shared, chats: [...takers], failed: [...failed] };
 }
 
 /** Answers the contents that at least one chat has taken. */

@@ -125,19 +125,22 @@ test("what is shared counts only where it arrived", async () => {
   expect(both.shared).toHaveLength(2);
   expect(both.chats.map(({ gid }) => gid)).toEqual(["g"]);
   expect(sent.map(({ cgid, content }) => `${cgid}: ${content}`)).toEqual([
-    ...["g: hello", "h: hello", "g: Read this", "h: Read this"],
+    ...["g: hello", "g: Read this", "h: hello", "h: Read this"],
   ]);
-  expect(await shareToChats("hello", "h", "chat.share.sending")).toEqual({ shared: [], chats: [] });
+  expect(both.failed.map(({ gid }) => gid)).toEqual(["h"]);
+  expect((await shareToChats("hello", "h", "chat.share.sending")).shared).toEqual([]);
 });
 
 test("a forwarded message names its source and answers nobody; shared documents stay", async () => {
   const editable = JSON.stringify({ name: "plan.docx", editable: true });
   const document = message({ id: 6, contentType: "file", content: editable });
   const original = message();
+  user.config.setChatReplyTo("h", 4);
   expect(await forwardMessage([original, document], "h")).toEqual([original]);
   expect(sent.map(({ data }) => JSON.parse(String(data)))).toEqual([
     { forwardFrom: { gid: original.gid, user: 2, date: 1_700_000_000_000 } },
   ]);
+  expect(user.config.getChatReplyTo("h")).toBe(4);
   expect(await forwardMessage(document, "h")).toEqual([]);
   expect(sent).toHaveLength(1);
 });

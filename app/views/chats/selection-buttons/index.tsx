@@ -2,7 +2,7 @@ import { useEffect, useRef } from "react";
 import Button from "@/components/button";
 import { isComposing } from "@/components/keys";
 import { showMessager } from "@/components/messager";
-import { executeCommand, isRegisteredCommand } from "@/core/commander";
+import { executeCommand } from "@/core/commander";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { copyMessages } from "@/core/im/im-ui/copy-messages";
@@ -53,14 +53,12 @@ export default function SelectionButtons({ chosen, endMultiSelection }: Selectio
         {`${lang.string("chat.invite.choosed")} (${chosen.size})`}
       </span>
       <div className="app-chat-selection-buttons">
-        {isRegisteredCommand("showChatShareDialog") && (
-          <Button
-            icon="mdi-share-all-outline"
-            label={lang.string("chat.share")}
-            disabled={disabled}
-            onClick={share}
-          />
-        )}
+        <Button
+          icon="mdi-share-all-outline"
+          label={lang.string("chat.share")}
+          disabled={disabled}
+          onClick={share}
+        />
         {canCopy() && (
           <Button
             icon="mdi-content-copy"

@@ -6,21 +6,22 @@ import { handleSearchKey } from "@/views/common/search-keys";
 const SEARCH_DELAY = 500;
 
 /**
- * The search field of a picker and the list below it. Enter takes the first person found, and leaves
- * the dialog open. Escape takes back the search first: with the dialog goes everybody who was chosen.
+ * The search field of a picker and the list below it. Enter takes the first person or chat found, and
+ * leaves the dialog open. Escape takes back the search first: with the dialog goes all that was chosen.
  *
- * @param take chooses one of those found; answers whether there was anybody to choose
+ * @typeParam ID a member's id or a chat's gid
+ * @param take chooses one of those found; answers whether there was anything to choose
  */
-export default function useMemberSearch(take: (found: readonly number[]) => boolean) {
+export default function useMemberSearch<ID = number>(take: (found: readonly ID[]) => boolean) {
   const [text, setText] = useState("");
-  const [shown, setShown] = useState<readonly number[] | null>(null);
+  const [shown, setShown] = useState<readonly ID[] | null>(null);
   const controlRef = useRef<SearchControlHandle>(null);
   const listRef = useRef<HTMLDivElement>(null);
   /** Enter was pressed here before there was anybody to take. */
   const awaiting = useRef<HTMLInputElement>(null);
   /** The text in the field has its person: who presses Enter twice doesn't want the next one as well. */
   const isAnswered = useRef(false);
-  const takeFirst = (field: HTMLInputElement, found: readonly number[]): void => {
+  const takeFirst = (field: HTMLInputElement, found: readonly ID[]): void => {
     if (!take(found)) return;
     field.select();
     isAnswered.current = true;
@@ -62,7 +63,7 @@ export default function useMemberSearch(take: (found: readonly number[]) => bool
     controlProps,
     focusField: () => controlRef.current?.inputControlRef?.focus(),
     /** Hears whom the list shows. */
-    follow(found: readonly number[]): void {
+    follow(found: readonly ID[]): void {
       setShown(found);
       if (!awaiting.current || found.length === 0) return;
       takeFirst(awaiting.current, found);

@@ -11,6 +11,8 @@ export interface MembersQuestion {
   readonly searchValue: string;
   readonly excludes: readonly number[];
   readonly recPerPage: number;
+  /** Further pages come below the first one, not in its place. Those of a search don't unless set. */
+  readonly isGrowing?: boolean;
   /** The members that the group is known to have will do. */
   readonly isKnownEnough?: boolean;
 }
@@ -97,11 +99,10 @@ export default function useOfferedMembers(question: MembersQuestion): OfferedMem
     };
   }, [key, page, isLoading]);
   useReconnect(!isLoading && shown.ids.length === 0, () => setAnswer(nothing));
-  const { cgid, searchValue, recPerPage } = question;
+  const { cgid, searchValue, recPerPage, isGrowing = !searchValue } = question;
   const pages = cgid && !searchValue ? 1 : Math.ceil(shown.total / recPerPage);
   const loadMore = (): void => {
-    // A search shows one page after the other, a list grows.
-    setAnswer({ ...shown, page: page + 1, isLoading: true, ...(searchValue && { ids: [] }) });
+    setAnswer({ ...shown, page: page + 1, isLoading: true, ...(!isGrowing && { ids: [] }) });
   };
   return { ...shown, loadMore: !isLoading && page < pages ? loadMore : undefined };
 }

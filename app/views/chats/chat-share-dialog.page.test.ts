@@ -1,0 +1,57 @@
+import "@/platform/testing/bridge";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { enter, leave, list } from "@/core/im/testing/account";
+import { initLang, lang } from "@/core/lang";
+import { socket } from "@/core/server/app-socket";
+import { SocketMessage } from "@/core/server/socket-message";
+import { setDebugLogLevel } from "@/utils/debug";
+import { showChatShareDialog } from "./chat-share-dialog";
+
+setDebugLogLevel(0);
+
+vi.mock("./chats-select-dialog", () => ({ showChatsSelectDialog: async () => ["g", "h"] }));
+
+beforeEach(async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  await initLang();
+  await enter();
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await leave();
+});
+
+const toasts = () =>
+  [...document.querySelectorAll(".messager .content")].map((one) => one.textContent);
+
+test.each<[string, string[], object, () => string]>([
+  ["all have got it", [], {}, () => lang.format("chat.share.sendSuccess", 2)],
+  ["one has not", ["h"], {}, () => lang.format("chat.share.sendFail", 1)],
+  [
+    "the user may no longer write in one",
+    [],
+    { committers: "$ADMINS" },
+    () => lang.string("chat.committers.blockedTip"),
+  ],
+])("says what has become of it: %s", async (_, refused, about, text) => {
+  list({ gid: "g" }, { gid: "h", ...about });
+  vi.spyOn(socket, "isConnected", "get").mockReturnValue(true);
+  vi.spyOn(socket, "sendAndListen").mockImplementation(async (value) => {
+    const { params } = SocketMessage.create(value);
+    if (refused.some((gid) => JSON.stringify(params).includes(`"cgid":"${gid}"`))) {
+      throw new Error("refused");
+    }
+    return SocketMessage.create({ method: "messagesend" }) as never;
+  });
+  await showChatShareDialog("hello");
+  await expect.poll(toasts).toContain(text());
+});
+
+test("a function gets the chosen chats, and nothing is sent", async () => {
+  list({ gid: "g" }, { gid: "h" });
+  const send = vi.spyOn(socket, "sendAndListen");
+  const take = vi.fn();
+  await showChatShareDialog(take);
+  expect(take.mock.calls[0]?.[0]).toMatchObject([{ gid: "g" }, { gid: "h" }]);
+  expect(send).not.toHaveBeenCalled();
+});

@@ -1,0 +1,37 @@
+import { createRef, type Ref, useImperativeHandle, useState } from "react";
+import type { ShareProgress } from "@/core/im/openers";
+import useLang from "@/views/common/use-lang";
+
+export interface ChatShareMessagerHandle {
+  setCurrent(count: number): void;
+}
+
+export interface ChatShareMessagerProps {
+  /** The key of a text. */
+  langString: string;
+  total: number;
+  /** At first. */
+  current?: number;
+  ref?: Ref<ChatShareMessagerHandle>;
+}
+
+/** How far content has been sent to several chats, in one line. */
+export default function ChatShareMessager({
+  langString,
+  total,
+  current = 1,
+  ref,
+}: ChatShareMessagerProps) {
+  const [lang] = useLang();
+  const [count, setCurrent] = useState(current);
+  useImperativeHandle(ref, () => ({ setCurrent }), []);
+  return `${lang.string(langString)}(${count}/${total})`;
+}
+
+export function createShareProgress(langString: string, total: number): ShareProgress {
+  const ref = createRef<ChatShareMessagerHandle>();
+  return {
+    view: <ChatShareMessager ref={ref} langString={langString} total={total} />,
+    setCurrent: (count) => ref.current?.setCurrent(count),
+  };
+}

@@ -1,0 +1,18 @@
+import type { AnchorHTMLAttributes } from "react";
+import { getOne2OneMemberID } from "@/core/im/chat-helper";
+import ChatListItem from "@/views/chats/chat-list-item";
+import MemberListItem from "@/views/common/member-list-item";
+
+export interface ChatOptionProps extends AnchorHTMLAttributes<HTMLAnchorElement> {
+  gid: string;
+}
+
+/** A chat in one line. For a colleague whom nobody has written to yet, drawing it makes no chat. */
+export default function ChatOption({ gid, ...rest }: ChatOptionProps) {
+  const memberID = getOne2OneMemberID(gid);
+  return memberID ? (
+    <MemberListItem {...rest} memberID={memberID} />
+  ) : (
+    <ChatListItem {...rest} gid={gid} showStatusDot />
+  );
+}

@@ -1,0 +1,137 @@
+import { type ReactNode, useState } from "react";
+import { displayHide, type LayerCallback } from "@/components/display";
+import Icon from "@/components/icon";
+import { showModal } from "@/components/modal";
+import SearchControl from "@/components/search-control";
+import fuid from "@/utils/fuid";
+import { type ChatsFilter, ChatsPickerMenu } from "@/views/chats/chats-menu";
+import ChatsOptionList from "@/views/chats/chats-option-list";
+import ChatOption from "@/views/chats/chats-option-list/chat-option";
+import DialogActionButtons from "@/views/common/dialog-action-buttons";
+import useMemberSearch from "@/views/common/members-select-dialog/use-member-search";
+import { focusBeside, moveBetween } from "@/views/common/row-keys";
+import useLang from "@/views/common/use-lang";
+import "@/views/common/members-select-dialog/members-select-dialog.css";
+import "./chats-select-dialog.css";
+
+type Gids = readonly string[];
+
+export interface ChatsSelectOptions {
+  /** What is chosen at first. */
+  readonly selections?: Gids;
+  /** What is never offered. */
+  readonly excludes?: Gids;
+  readonly selectTip?: string | undefined;
+}
+
+export interface ChatsSelectDialogProps extends ChatsSelectOptions {
+  /** Gets what was chosen, in the order of choosing; nothing when people have cancelled. */
+  onFinish: (gids: Gids) => void;
+  /** Stands above the columns. */
+  header?: ReactNode;
+}
+
+const NONE: Gids = [];
+
+const moveBetweenChats = moveBetween(".item[tabindex]");
+
+/** Where to look at the left, what is there in the middle, what is chosen at the right. */
+export function ChatsSelectDialog({
+  selections = NONE,
+  excludes = NONE,
+  selectTip,
+  onFinish,
+  header,
+}: ChatsSelectDialogProps) {
+  const [lang] = useLang();
+  const [chosen, setChosen] = useState<Gids>(() => [...new Set(selections)]);
+  const [filter, setFilter] = useState<ChatsFilter>("recents");
+  const toggle = (gid: string): void =>
+    setChosen((last) => (last.includes(gid) ? last.filter((one) => one !== gid) : [...last, gid]));
+  const { text, listRef, controlProps, focusField, follow } = useMemberSearch<string>((found) => {
+    const first = found.find((gid) => !chosen.includes(gid));
+    if (first === undefined) return false;
+    toggle(first);
+    return true;
+  });
+  const kind = typeof filter === "number" ? "contacts" : filter;
+  return (
+    <>
+      {header}
+      <div className="app-members-select-dialog">
+        <section className="column">
+          <div className="app-members-select-tip">{lang.string("common.filter")}</div>
+          <ChatsPickerMenu className="scrollbar-hover -flex-auto" onSelectMenuItem={setFilter} />
+        </section>
+        <section className="column">
+          <div className="app-members-select-tip">
+            {selectTip || lang.string("chat.create.groupsTip")}
+          </div>
+          <SearchControl {...controlProps} placeholder={lang.string(`chats.search.${kind}`)} />
+          <div ref={listRef} className="scrollbar-hover -flex-auto">
+            <ChatsOptionList
+              type={filter}
+              searchValue={text}
+              excludes={excludes}
+              selections={chosen}
+              onClickChat={toggle}
+              onOptionsChange={follow}
+            />
+          </div>
+        </section>
+        <section className="column">
+          <div className="app-members-select-tip">
+            {`${lang.string("chat.invite.choosed")} (${chosen.length})`}
+          </div>
+          {/* biome-ignore lint/a11y/noStaticElementInteractions: its rows take the focus */}
+          <div className="list scrollbar-hover -flex-auto" onKeyDown={moveBetweenChats}>
+            {chosen.map((gid, place) => (
+              <ChatOption
+                key={gid}
+                gid={gid}
+                tabIndex={place === 0 ? 0 : -1}
+                onClick={({ currentTarget: row }) => {
+                  if (!focusBeside(row)) focusField();
+                  toggle(gid);
+                }}
+              >
+                <Icon name="sprite-selection-remove" aria-label={lang.string("common.delete")} />
+              </ChatOption>
+            ))}
+          </div>
+        </section>
+      </div>
+      <DialogActionButtons
+        onClickPrimary={chosen.length > 0 ? () => onFinish(chosen) : null}
+        onClickCancel={() => onFinish(NONE)}
+      />
+    </>
+  );
+}
+
+/** Lets the user choose chats. Answers their gids, none when it was cancelled or closed. */
+export const showChatsSelectDialog = (
+  options: ChatsSelectOptions = {},
+  onShown?: LayerCallback | null,
+): Promise<Gids> =>
+  new Promise((resolve) => {
+    const id = fuid();
+    const finish = (gids: Gids): void => {
+      resolve(gids);
+      displayHide(id);
+    };
+    showModal(
+      {
+        id,
+        className: "app-members-select-modal app-chats-select-modal",
+        modal: true,
+        closeButton: false,
+        actions: false,
+        content: <ChatsSelectDialog {...options} onFinish={finish} />,
+        onHidden: () => resolve(NONE),
+      },
+      onShown,
+    );
+  });
+
+export default { show: showChatsSelectDialog };

@@ -1,0 +1,48 @@
+import type { Chat } from "@/core/im/chat";
+import { getChatPinYinName } from "@/core/im/chat-helper";
+import { chatsStore } from "@/core/im/chats-store";
+import { toSearchWords } from "@/core/im/chats-store/search";
+import { lang } from "@/core/lang";
+import { getCurrentUser } from "@/core/profile";
+import type { SelectGroup } from "@/views/common/select-dialog";
+
+const isNamed = (chat: Chat, words: readonly string[]): boolean => {
+  const names = `${chat.name?.toLowerCase()}\n${getChatPinYinName(chat)}`;
+  return words.every((word) => names.includes(word));
+};
+
+function listColleagues(): readonly Chat[] {
+  const user = getCurrentUser();
+  const isOpen = (chat: Chat): boolean =>
+    Boolean(chat.lastMessageInfo && user && !chat.isReadonly(user));
+  return chatsStore.getPrivateChats({ excludeLocal: true }).filter(isOpen);
+}
+
+/**
+ * The chats that a message can be sent to, as they are now. The answer picks those that a text names,
+ * and is asked at each drawing.
+ */
+export function listSendTargets(): (search: string) => SelectGroup {
+  const open = { includeReadonly: false, excludeBotChats: true, maxRecentTime: 0 } as const;
+  const groups = [
+    { title: lang.string("chat.menu.recents"), list: chatsStore.getRecentChats(open) },
+    {
+      title: lang.string("chat.menu.groups"),
+      list: chatsStore.getGroupsChats("recentFirst", false, false),
+    },
+    { title: lang.string("chat.menu.contacts"), list: listColleagues() },
+  ];
+  let last = { search: "", found: { root: true, list: groups } };
+  return (search) => {
+    if (search === last.search) return last.found;
+    const words = toSearchWords(search);
+    const list = groups
+      .map(({ title, list: chats }) => ({
+        title,
+        list: chats.filter((chat) => isNamed(chat, words)),
+      }))
+      .filter(({ list: chats }) => chats.length > 0);
+    last = { search, found: { root: true, list } };
+    return last.found;
+  };
+}

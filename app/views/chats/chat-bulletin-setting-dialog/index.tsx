@@ -20,7 +20,7 @@ export function showChatBulletinSettingDialog(
     {
       id: ID,
       title: lang.string("chat.bulletin.settings"),
-      style: { minWidth: 280 },
+      style: { width: 280, minWidth: 0 },
       content: (
         <ChatBulletinSettingForm
           setting={setting}

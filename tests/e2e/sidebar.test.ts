@@ -1,0 +1,89 @@
+/** What stands beside a chat, and how people come into a group and leave it. */
+import { type DevServer, startDevServer } from "@dev-server/server";
+import { ownAddress } from "@dev-server/testing/loopback";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Application, startApplication } from "./harness/application";
+import { logInAs, openMainWindow } from "./harness/main-window";
+
+const PAIR = "1&2";
+
+let server: DevServer;
+const applications: Application[] = [];
+let mia: Page;
+let tom: Page;
+
+async function logIn(account: string): Promise<Page> {
+  const application = await startApplication({ config: { ui: { defaultLang: "en" } } });
+  applications.push(application);
+  const page = await openMainWindow(application);
+  await logInAs(page, server, account);
+  return page;
+}
+
+beforeAll(async () => {
+  server = await startDevServer({ host: ownAddress });
+  [mia, tom] = await Promise.all([logIn("mia"), logIn("tom")]);
+}, 60_000);
+afterAll(async () => {
+  for (const application of applications) await application.stop();
+  await server.stop();
+});
+
+const view = (page: Page) => page.locator(".app-chat:not(.hidden)");
+const sidebar = (page: Page) => view(page).locator(".app-chat-sidebar");
+const names = (page: Page) => sidebar(page).locator(".app-member-list-item .title");
+
+async function open(page: Page, gid: string): Promise<void> {
+  await page.evaluate((chat) => {
+    location.hash = `#/chats/recents/${encodeURIComponent(chat)}`;
+  }, gid);
+  await page.locator(`[id="chat-view-${gid.replace("&", "_")}"]:not(.hidden)`).waitFor();
+}
+
+test("who is invited from the sidebar is there in every window, and greets", async () => {
+  const gid = server.actions.chatNamed("项目周会");
+  for (const page of [mia, tom]) {
+    await open(page, gid);
+    await view(page).locator("[data-id=chat-sidebar]").click();
+    await names(page).first().waitFor();
+  }
+  const before = await names(tom).count();
+  await sidebar(mia).getByText("Invite members").click();
+  const picker = mia.getByRole("dialog");
+  await picker.locator("input[type=text], input[type=search]").first().fill("robin");
+  await mia.keyboard.press("Enter");
+  await picker.getByText("(1)").waitFor();
+  await picker.getByRole("button", { name: "OK" }).click();
+  for (const page of [mia, tom]) await names(page).getByText("Robin").waitFor();
+  expect(await names(tom).count()).toBe(before + 1);
+  await view(tom).getByText("thanks for adding me").waitFor();
+});
+
+test("a click on a file leads to its message", async () => {
+  await open(mia, server.actions.chatNamed("资料共享"));
+  await view(mia).locator("[data-id=chat-sidebar]").click();
+  await sidebar(mia).getByRole("tab", { name: "Files" }).click();
+  const file = sidebar(mia).locator(".app-file-list-item .title").last();
+  const name = await file.innerText();
+  await file.click();
+  await view(mia).locator(".highlight-focus").getByText(name).waitFor();
+});
+
+test("a public group that was left is joined again by its invitation", async () => {
+  const gid = server.actions.chatNamed("新人问答");
+  server.actions.write("mia", PAIR, `[Ask us](krt://confirmJoinPublicChat/${gid})`);
+  const join = async () => {
+    await open(tom, PAIR);
+    await view(tom).getByRole("link", { name: "Ask us" }).click();
+    await tom.getByRole("dialog").getByText("Join", { exact: true }).click();
+    await tom.locator(`[id="chat-view-${gid}"]:not(.hidden)`).waitFor();
+    await view(tom).locator(".app-chat-sendbox-editor").waitFor();
+  };
+  await join();
+  await view(tom).locator("[data-id=chat-more]").click();
+  await tom.getByRole("menuitem", { name: "Leave group" }).click();
+  await tom.getByRole("dialog").getByRole("button", { name: "Leave group" }).click();
+  await tom.locator(`[id="chat-view-${gid}"]:not(.hidden)`).waitFor({ state: "detached" });
+  await join();
+});

@@ -249,18 +249,25 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
   ): Promise<FileData[]> {
     const files = await this.loadChatFiles(null, category, 0, 0, true, false, contentTypes);
     if (!keys) return files;
-    const words = keys.trim().toLowerCase().split(" ");
-    return files
-      .map((file) => ({ file, score: file.getMatchScore(words) }))
-      .filter(({ score }) => score > 0)
-      .sort((a, b) => b.score - a.score)
-      .map(({ file }) => file);
+    return rankFiles(files, keys.trim().toLowerCase().split(" "));
   }
 
   searchImages(keys?: string | null): Promise<FileData[]> {
     return this.searchFiles(keys, "", "image");
   }
 }
+
+/**
+ * Those in which a word is found, the best first.
+ *
+ * @param words in lower case
+ */
+export const rankFiles = (files: readonly FileData[], words: readonly string[]): FileData[] =>
+  files
+    .map((file) => ({ file, score: file.getMatchScore(words) }))
+    .filter(({ score }) => score > 0)
+    .sort((a, b) => b.score - a.score)
+    .map(({ file }) => file);
 
 export const filesStore = new FilesStore();
 export default filesStore;

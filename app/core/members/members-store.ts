@@ -193,13 +193,13 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
   readonly getMemberOrTemp = (id: number): Member => this.getMember(id) ?? createUnknown(id);
 
   getMembers(ids: readonly number[]): (Member | undefined)[] {
-    const members = this.peekMembers(ids);
+    const members = this.lookUpMembers(ids);
     for (const [index, id] of ids.entries()) if (members[index]) this.recordRecentAccess(id);
     return members;
   }
 
-  /** For long lists, in which nobody counts as looked at. */
-  peekMembers(ids: readonly number[]): (Member | undefined)[] {
+  /** The same for long lists: being in one doesn't count as an access. */
+  lookUpMembers(ids: readonly number[]): (Member | undefined)[] {
     const members = ids.map((id) => this.peekCacheItem(id));
     this.tryQueryMembersFromDatabase(ids.filter((_, index) => !members[index]));
     const old = ids.filter((_, index) => members[index]?.expired ?? true);
@@ -207,9 +207,9 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
     return members;
   }
 
-  /** The same, with somebody in each place. */
+  /** The same, with a nameless member for each unknown one. */
   listMembers(ids: readonly number[]): Member[] {
-    return this.peekMembers(ids).map((member, index) => member ?? createUnknown(ids[index] ?? 0));
+    return this.lookUpMembers(ids).map((member, index) => member ?? createUnknown(ids[index] ?? 0));
   }
 
   /** Somebody by "#12", by the id, by account or by name; the "@" of a mention may stand before it. */

@@ -3,6 +3,7 @@ import Icon from "@/components/icon";
 import SearchControl from "@/components/search-control";
 import { showContextMenu } from "@/core/context-menu";
 import type { FileData } from "@/core/files/file-data";
+import { rankFiles } from "@/core/files/files-store";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { perform } from "@/core/im/im-ui/menu-helper";
 import { showChatMessage } from "@/core/im/im-ui/show-message";
@@ -20,17 +21,6 @@ const INFOS = ["size", "sender", "date"] as const;
 /** A row has buttons and a link of its own. */
 const CONTROLS = ".app-file-actions, a";
 const NOT_HERE = ["message-unpin", "message-pin", "message-reply"];
-
-/** The files that a text finds, the best first. */
-function searchFiles(files: readonly FileData[], text: string): readonly FileData[] {
-  const words = text.trim().toLowerCase().split(/\s+/).filter(Boolean);
-  if (words.length === 0) return files;
-  return files
-    .map((file) => ({ file, score: file.getMatchScore(words) }))
-    .filter(({ score }) => score > 0)
-    .sort((a, b) => b.score - a.score)
-    .map(({ file }) => file);
-}
 
 /** The file whose menu is open, until the next click. */
 function useMarkedFile(): readonly [gid: string | undefined, mark: (gid: string) => void] {
@@ -50,7 +40,10 @@ function ChatSidebarFiles({ cgid, className, children, ...rest }: ChatSidebarFil
   const files = useChatFiles(cgid);
   const [search, setSearch] = useState("");
   const [marked, mark] = useMarkedFile();
-  const found = useMemo(() => searchFiles(files, search), [files, search]);
+  const found = useMemo(() => {
+    const words = search.toLowerCase().split(/\s+/).filter(Boolean);
+    return words.length > 0 ? rankFiles(files, words) : files;
+  }, [files, search]);
 
   const open = ({ messageID }: FileData, { target }: MouseEvent): void => {
     if (messageID === undefined || (target instanceof Element && target.closest(CONTROLS))) return;

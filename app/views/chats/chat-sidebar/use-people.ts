@@ -86,7 +86,7 @@ export default function usePeople(chat: Chat): People {
   const sortedIDs = useMemo(() => [...ids].sort((a, b) => a - b), [ids]);
   useEffect(() => {
     // Has those fetched who are missing or out of date.
-    const load = () => membersStore.peekMembers(sortedIDs);
+    const load = () => membersStore.lookUpMembers(sortedIDs);
     load();
     const id = onUserReconnect(load);
     return () => {

@@ -16,7 +16,7 @@ import Spinner from "@/components/spinner";
 import { type Chat, COMMITTERS_TYPES } from "@/core/im/chat";
 import { classes } from "@/utils/html-helper";
 import MemberNameSpan from "@/views/common/member-name-span";
-import useGrowingCount from "@/views/common/use-growing-count";
+import ScrolledRows from "@/views/common/scrolled-rows";
 import useLang from "@/views/common/use-lang";
 import { type Committers, committersOf, startWhitelist } from "./speakers";
 import useListedMembers from "./use-listed-members";
@@ -36,7 +36,6 @@ export interface ChatCommittersSettingProps extends HTMLAttributes<HTMLDivElemen
 }
 
 const TYPES = [COMMITTERS_TYPES.all, COMMITTERS_TYPES.admins, COMMITTERS_TYPES.whitelist];
-const STEPS = { first: 100, more: 100 };
 
 interface SpeakerProps {
   id: number;
@@ -68,7 +67,6 @@ export default function ChatCommittersSetting({
   const [members, isLoading] = useListedMembers(chat);
   const [type, setType] = useState(chat.committersType);
   const [whitelist, setWhitelist] = useState(() => startWhitelist(chat, members));
-  const [shownCount, endID] = useGrowingCount(members.length, STEPS);
   useImperativeHandle(ref, () => ({ getCommitters: () => committersOf(type, whitelist) }));
 
   const isListed = type === COMMITTERS_TYPES.whitelist;
@@ -111,10 +109,12 @@ export default function ChatCommittersSetting({
           aria-label={lang.string("chat.committers.type.whitelist")}
           className="app-chat-speakers"
         >
-          {members.slice(0, shownCount).map(({ id }) => (
-            <Speaker key={id} id={id} isTicked={whitelist.has(id)} onChange={tick} />
-          ))}
-          {shownCount < members.length && <div id={endID} />}
+          <ScrolledRows
+            items={members}
+            itemRender={({ id }) => (
+              <Speaker key={id} id={id} isTicked={whitelist.has(id)} onChange={tick} />
+            )}
+          />
           {isLoading && <Spinner />}
           {!isLoading && members.length === 0 && (
             <div className="muted">{lang.error("COMMON_ERROR")}</div>

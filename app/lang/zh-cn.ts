@@ -129,6 +129,7 @@ export const zhCN = {
   "chat.message.expandAllReplies": "展开全部回复",
   "chat.message.getFail": "没有获取到消息，请稍后再试。",
   "chat.message.loadCard": "载入卡片",
+  "chat.message.loadCardFailed": "无法载入卡片",
   "chat.message.notification.file.cancelReceive": "{0} 取消接收 {1}。",
   "chat.message.notification.file.cancelSend": "{0} 取消发送 {1}。",
   "chat.message.notification.file.exception": "{0} 发送中断，请 {1} 重新上传",

@@ -57,3 +57,13 @@ test("a pin that can't be had while the line is down shows once it can", async (
   pin(1, 2);
   await vi.waitFor(() => expect(shown()).toBe("text 2 2/2"));
 });
+
+test("a recalled message leaves the bar", async () => {
+  pin(1, 2);
+  say(1, 2);
+  draw(<ChatPinnedMessagesView gid="g" />);
+  expect(shown()).toBe("text 2 2/2");
+  const recalled = { id: 2, index: 2, gid: "m2", cgid: "g", user: 2, deleted: true };
+  chatMessagesStore.store([recalled], { putToDatabase: false });
+  await vi.waitFor(() => expect(shown()).toBe("text 1"));
+});

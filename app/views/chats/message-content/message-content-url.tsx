@@ -13,7 +13,7 @@ export interface MessageContentUrlProps extends HTMLAttributes<HTMLDivElement> {
   sleep?: boolean;
 }
 
-type State = "waiting" | "loading" | "loaded";
+type State = "waiting" | "loading" | "loaded" | "failed";
 
 /** A web address with what its page says about itself. */
 function MessageContentUrl({ message, sleep = false, className, ...rest }: MessageContentUrlProps) {
@@ -25,19 +25,20 @@ function MessageContentUrl({ message, sleep = false, className, ...rest }: Messa
   const latest = useRef<object | null>(null);
 
   const load = useCallback(
-    async (skipCache: boolean): Promise<void> => {
+    async (isRequested: boolean): Promise<void> => {
       const request = {};
       latest.current = request;
       setState("loading");
       let meta: UrlCard | undefined;
       try {
-        meta = await chathistoryAPI.getUrlMeta(url, skipCache);
+        meta = await chathistoryAPI.getUrlMeta(url, isRequested);
       } catch (error) {
         console.warn("The card of a link can't be loaded.", error);
       }
       if (latest.current !== request) return;
       setCard({ title: url, ...meta, url });
-      setState(meta ? "loaded" : "waiting");
+      // Many pages have no preview, which only matters to somebody who asked for it.
+      setState(meta ? "loaded" : isRequested ? "failed" : "waiting");
     },
     [url],
   );
@@ -57,7 +58,7 @@ function MessageContentUrl({ message, sleep = false, className, ...rest }: Messa
         isPage &&
         state !== "loaded" && (
           <Button
-            className="small hint--bottom-left"
+            className="small hint--left"
             disabled={state === "loading"}
             icon={state === "loading" ? "loading spin" : "mdi-cards-playing-outline"}
             data-hint={lang.string("chat.message.loadCard")}
@@ -65,7 +66,13 @@ function MessageContentUrl({ message, sleep = false, className, ...rest }: Messa
           />
         )
       }
-    />
+    >
+      {state === "failed" && (
+        <div className="card-note" role="alert">
+          {lang.string("chat.message.loadCardFailed")}
+        </div>
+      )}
+    </MessageCard>
   );
 }
 

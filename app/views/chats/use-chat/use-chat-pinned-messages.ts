@@ -10,10 +10,13 @@ const readPins = (gid: string): readonly number[] =>
 
 const isHere = (id: number): boolean => chatMessagesStore.hasCacheItem(id);
 
+/** Recalled messages stay pinned, but say nothing any more. */
+const isShown = (id: number): boolean => chatMessagesStore.peekCacheItem(id)?.retracted === false;
+
 /** Those that can be drawn at once. */
 function readShown(gid: string): readonly number[] {
   const pins = readPins(gid);
-  return pins.every(isHere) ? pins : NONE;
+  return pins.every(isHere) ? pins.filter(isShown) : NONE;
 }
 
 /** The pinned messages of a chat, as soon as all of them are loaded. */
@@ -23,8 +26,8 @@ export default function useChatPinnedMessages(gid: string): readonly number[] {
     let latest = NONE;
     let isMounted = true;
     const show = (): void => {
-      // One that can't be had would be an empty line.
-      const pins = latest.filter(isHere);
+      // One that can't be loaded would be an empty line.
+      const pins = latest.filter(isShown);
       setHeld((last) => (last.gid === gid && !isDiffList(last.pins, pins) ? last : { gid, pins }));
     };
     const check = (): void => {
@@ -43,10 +46,14 @@ export default function useChatPinnedMessages(gid: string): readonly number[] {
         .catch((error: unknown) => console.warn("Pinned messages can't be loaded.", error));
     };
     check();
-    const id = chatsStore.subscribe(gid, check);
+    const chat = chatsStore.subscribe(gid, check);
+    const messages = chatMessagesStore.subscribeAny((changed) => {
+      if (changed.some(({ id }) => latest.includes(id))) show();
+    });
     return () => {
       isMounted = false;
-      chatsStore.unsubscribe(id);
+      chatsStore.unsubscribe(chat);
+      chatMessagesStore.unsubscribe(messages);
     };
   }, [gid]);
   return held.gid === gid ? held.pins : readShown(gid);

@@ -17,6 +17,7 @@ const readTexts = () => ({
   zoomOutText: lang.string("media.zoomOut"),
   zoomResetText: lang.string("media.zoomReset"),
   rotate90Text: lang.string("media.rotate90"),
+  saveAsText: lang.string("menu.image.saveAs"),
 });
 
 /** Opens a preview over the whole window; a click or Escape closes it. */
@@ -27,7 +28,6 @@ export function showMediaPreviewDialog(
   const id = fuid();
   return showModal({
     id,
-    closeButton: false,
     actions: false,
     className: PICTURE_LAYER,
     content: (

@@ -1,9 +1,10 @@
 import "@/platform/testing/bridge";
 import "@/style/index.css";
 import { createRoot } from "react-dom/client";
-import { expect, test, vi } from "vitest";
+import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { page as browser } from "vitest/browser";
 import type { RawValues } from "@/core/db/entity";
+import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { initChatViewCache } from "@/core/im/im-ui/view-cache";
 import { enter, leave, list } from "@/core/im/testing/account";
@@ -11,6 +12,7 @@ import { initLang } from "@/core/lang";
 import { setDebugLogLevel } from "@/utils/debug";
 import ChatsPage from "@/views/chats";
 import { useHashLocation } from "@/views/common/hash-location";
+import { readWork, watchMainThread } from "./main-thread";
 import { report, undisturbed } from "./ratio";
 
 setDebugLogLevel(0);
@@ -20,12 +22,14 @@ const MANY = 5000;
 const VISITED = 12;
 const MESSAGES = 20;
 const ROUNDS = 3;
+/** Of a chat that somebody reads from its beginning. */
+const LONG = 2000;
 const START = new Date(2026, 2, 11, 9).getTime();
 
 const gidOf = (chat: number): string => `group-${chat}`;
 
 /** The first chats have the newest messages, so they are at the top of the list. */
-const idOf = (chat: number, index: number): number => (MANY - chat) * 100 + index;
+const idOf = (chat: number, index: number): number => (MANY - chat) * 10_000 + index;
 
 const said = (chat: number, index: number): RawValues => ({
   ...{ id: idOf(chat, index), index, gid: `m${chat}-${index}`, cgid: gidOf(chat), user: 2 },
@@ -34,12 +38,26 @@ const said = (chat: number, index: number): RawValues => ({
 });
 
 /** Simulates the server's chat list. */
-function listChats(count: number): void {
-  const chats = Array.from({ length: count }, (_, chat) => ({
-    ...{ id: chat + 1, gid: gidOf(chat), name: `Group ${chat}`, lastReadMessageIndex: MESSAGES },
-    lastMessageInfo: said(chat, MESSAGES),
-  }));
+function listChats(count: number, lengthOf = (_chat: number) => MESSAGES): void {
+  const chats = Array.from({ length: count }, (_, chat) => {
+    const last = lengthOf(chat);
+    const about = { id: chat + 1, gid: gidOf(chat), name: `Group ${chat}` };
+    return { ...about, lastReadMessageIndex: last, lastMessageInfo: said(chat, last) };
+  });
   list(...chats);
+}
+
+/** Draws the chats page. The answer removes it. */
+async function showPage(): Promise<() => void> {
+  const page = document.body.appendChild(document.createElement("div"));
+  Object.assign(page.style, { position: "fixed", inset: "0" });
+  const root = createRoot(page);
+  root.render(<Section />);
+  await vi.waitFor(() => expect(page.querySelector(".app-menu-chat-item")).not.toBeNull());
+  return () => {
+    root.unmount();
+    page.remove();
+  };
 }
 
 function Section() {
@@ -63,10 +81,10 @@ const soon = (): Promise<unknown> =>
   });
 
 /** Time from the click until the messages are laid out. */
-async function open(chat: number): Promise<number> {
+async function open(chat: number, last = MESSAGES): Promise<number> {
   const start = performance.now();
   location.hash = `#/chats/recents/${gidOf(chat)}`;
-  const bubble = `message-${idOf(chat, MESSAGES)}`;
+  const bubble = `message-${idOf(chat, last)}`;
   while (!document.getElementById(bubble)?.getBoundingClientRect().height) await soon();
   return performance.now() - start;
 }
@@ -93,26 +111,26 @@ async function measure(count: number): Promise<Visits> {
     said(Math.floor(place / MESSAGES), (place % MESSAGES) + 1),
   );
   chatMessagesStore.store(messages, { putToDatabase: false });
-  const page = document.body.appendChild(document.createElement("div"));
-  Object.assign(page.style, { position: "fixed", inset: "0" });
-  const root = createRoot(page);
-  root.render(<Section />);
-  await vi.waitFor(() => expect(page.querySelector(".app-menu-chat-item")).not.toBeNull());
+  const removePage = await showPage();
   await open(0);
   await wait(1000);
   const visits = { first: await visit(), again: await visit() };
-  root.unmount();
-  page.remove();
+  removePage();
   await leave();
   return visits;
 }
 
-test("opening a chat among 5,000 and among 50", { timeout: 240_000 }, async () => {
-  // Logging would take longer than what is measured.
-  for (const name of ["warn", "error", "log"] as const) vi.spyOn(console, name).mockReturnValue();
+beforeAll(async () => {
   await browser.viewport(1000, 750);
   await initLang();
   initChatViewCache();
+});
+beforeEach(() => {
+  // Logging would take longer than what is measured.
+  for (const name of ["warn", "error", "log"] as const) vi.spyOn(console, name).mockReturnValue();
+});
+
+test("opening a chat among 5,000 and among 50", { timeout: 240_000 }, async () => {
   await measure(FEW);
   const [few, many]: [Visits[], Visits[]] = [[], []];
   // Measured in turns, since the speed of browser and machine changes over time.
@@ -131,4 +149,62 @@ test("opening a chat among 5,000 and among 50", { timeout: 240_000 }, async () =
     console.log(`${name}: ${base?.toFixed(1)} → ${own?.toFixed(1)} ms`);
     report(name, Number(own) / Number(base), 1.2);
   }
+});
+
+/** Main-thread time for each switch between two chats. */
+async function switchChats(): Promise<number> {
+  const costs: number[] = [];
+  for (let round = 0; round < 24; round++) {
+    const start = await readWork();
+    await open(round % 2);
+    await wait(150);
+    costs.push((await readWork()) - start);
+  }
+  return undisturbed(costs);
+}
+
+const countRows = (): number => document.querySelectorAll(".app-message-item[id]").length;
+
+test("switching chats after others were read", { timeout: 240_000 }, async () => {
+  const [long, gid] = [2, gidOf(2)];
+  const lengthOf = (chat: number): number => (chat === long ? LONG : MESSAGES);
+  await enter();
+  listChats(FEW, lengthOf);
+  const rich = { contentType: "text", content: "A **bold** `word` in a list:\n\n- one\n- two" };
+  const messages = Array.from({ length: FEW }, (_, chat) =>
+    Array.from({ length: lengthOf(chat) }, (_, place) => ({ ...said(chat, place + 1), ...rich })),
+  );
+  chatMessagesStore.store(messages.flat(), { putToDatabase: false });
+  const removePage = await showPage();
+  await watchMainThread();
+  await open(0);
+  await open(1);
+  await wait(1000);
+  await switchChats();
+  const base = await switchChats();
+
+  await open(long, LONG);
+  while (chatMessagesListStore.getList(gid).list[0] !== 1) {
+    await chatMessagesListStore.loadMoreList(gid, 100);
+    await wait(50);
+  }
+  await vi.waitFor(() => expect(countRows()).toBeGreaterThan(LONG));
+  // Whoever leaves it there goes on reading there.
+  const list = document.querySelector(".app-chat:not(.hidden) .app-chat-messages");
+  list?.dispatchEvent(new WheelEvent("wheel", { deltaY: -1e6 }));
+  await wait(1000);
+  await open(0);
+  await vi.waitFor(() => expect(countRows()).toBeLessThan(LONG / 4), { timeout: 30_000 });
+  const afterLong = await switchChats();
+
+  for (let chat = long + 1; chat < FEW; chat++) await open(chat);
+  await open(0);
+  const afterMany = await switchChats();
+  vi.restoreAllMocks();
+  const [own, all, plain] = [afterLong, afterMany, base].map((cost) => cost.toFixed(1));
+  console.log(`a switch: ${plain} ms, after a long chat ${own} ms, after ${FEW} chats ${all} ms`);
+  report("a switch after a third chat was read 2,000 messages back", afterLong / base, 1.2);
+  report("a switch after all chats were opened", afterMany / base, 1.5);
+  removePage();
+  await leave();
 });

@@ -60,6 +60,8 @@ export default class CustomScroller {
 
   #request: { readonly target: number | undefined; readonly animate: boolean } | null = null;
   #frame = 0;
+  /** Since it was measured last: then nobody has seen where it stood. */
+  #wasHidden = false;
   #lastMove = Number.NEGATIVE_INFINITY;
   #lastWheel = Number.NEGATIVE_INFINITY;
   /** The wheel began to turn over a box that scrolled: at its end the list stays where it is. */
@@ -195,7 +197,8 @@ export default class CustomScroller {
     this.info = { ...info, ...thumbOf(info, this.options.minScrollbarHeight) };
     const now = performance.now();
     // Before anything moves: the callbacks below may measure, which starts the glide.
-    this.#mark(!animate || (isMoved && now - this.#lastMove < RAPID_TIME));
+    this.#mark(!animate || this.#wasHidden || (isMoved && now - this.#lastMove < RAPID_TIME));
+    this.#wasHidden = false;
     if (isMoved) this.#lastMove = now;
     this.#place();
     if (isMoved) this.options.onScroll?.({ ...this.info }, previous);
@@ -243,8 +246,9 @@ export default class CustomScroller {
   }
 
   readonly #handleResize = (): void => {
-    if (!this.elements || isHidden(this.elements.list)) return;
-    if (this.#request || this.#isResized()) this.#askToMeasure();
+    if (!this.elements) return;
+    if (isHidden(this.elements.list)) this.#wasHidden = true;
+    else if (this.#request || this.#isResized()) this.#askToMeasure();
   };
 
   /** The browser can't do this where it doesn't scroll. What was clicked is in view already. */

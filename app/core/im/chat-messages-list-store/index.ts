@@ -242,7 +242,8 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
     if (!item || item.list.length <= limit) return;
     const chat = chatsStore.peekCacheItem(cgid);
     if (chat) {
-      chat.shrinkMessageIndexList(DEFAULT_LIMIT);
+      // The item follows its chat, which would bring the others back.
+      chat.shrinkMessageIndexList(Math.min(limit, DEFAULT_LIMIT));
       chatsStore.store(chat, { putToDatabase: false });
     }
     const canLoadMore = chat ? hasOlder(chat) : false;

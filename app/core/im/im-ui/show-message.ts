@@ -8,8 +8,9 @@ import { scrollIntoView } from "@/utils/html-helper";
 
 const DEFAULT_PAGES = 5;
 const CHAT_OPENS = 1000;
-/** Each further page makes a longer list to draw. */
-const PAGE_DRAWS = 600;
+/** A long list is drawn bit by bit. */
+const LONGEST_DRAWING = 5000;
+const LOOK_AGAIN = 100;
 const HIGHLIGHT = "highlight-focus";
 const HIGHLIGHT_AFTER = 500;
 const HIGHLIGHT_LASTS = 5000;
@@ -30,6 +31,15 @@ function scrollToMessage(id: number): boolean {
   return true;
 }
 
+/** Shows a message that its chat has listed, once that is drawn. */
+async function scrollWhenDrawn(id: number): Promise<boolean> {
+  for (let time = 0; time < LONGEST_DRAWING; time += LOOK_AGAIN) {
+    await delay(LOOK_AGAIN);
+    if (scrollToMessage(id)) return true;
+  }
+  return false;
+}
+
 /** Shows a message in its chat, loading older ones; false when that doesn't reach it. */
 export async function showMessageInList(
   gid: string,
@@ -47,11 +57,7 @@ export async function showMessageInList(
   const { index } = message;
   for (let pages = 0; ; pages++) {
     const { list } = chatMessagesListStore.getList(gid);
-    // Perhaps all that is missing is that a slow machine draws it.
-    if (list.includes(index)) {
-      await delay(PAGE_DRAWS * Math.max(1, pages));
-      return scrollToMessage(id);
-    }
+    if (list.includes(index)) return scrollWhenDrawn(id);
     const [first = index] = list;
     if (first < index || pages >= maxPages) return false;
     if (!(await chatMessagesListStore.loadMoreList(gid))) return false;

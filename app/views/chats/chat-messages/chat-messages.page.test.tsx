@@ -300,6 +300,26 @@ test("who comes back to a chat reads on, however much was written there meanwhil
   await settle();
 });
 
+test("a hidden chat keeps what is around its reader's place, and the rest comes back with it", async () => {
+  while (!find(1)) await chatMessagesListStore.loadMoreList("g").then(frame);
+  await scroll(-1e6);
+  const read = topOf(10);
+  page.style.display = "none";
+  await vi.waitFor(() => expect(find(LAST)).toBeNull());
+  expect(find(10)).not.toBeNull();
+  page.style.display = "flex";
+  while (!find(LAST)) {
+    await frame();
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(topOf(10)).toBeCloseTo(read, 0);
+  }
+  jump()?.click();
+  await settle();
+  page.style.display = "none";
+  await vi.waitFor(() => expect(chatMessagesListStore.getList("g").list.length).toBeLessThan(LAST));
+  expect(find(LAST)).not.toBeNull();
+});
+
 test("a chat opens where it was left, also when others have written since", async () => {
   await scroll(-500);
   const read = topOf(LAST - 12);

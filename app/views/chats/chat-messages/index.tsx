@@ -111,11 +111,11 @@ function JumpButton({ gid, unseen, onClick }: JumpButtonProps) {
 function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
   const [chat] = useChat(gid);
   const { list, localMessages, loading, canLoadMore } = useChatMessagesList(gid);
-  const { scroller, flow, isAtNewest, day, follow, goToNewest } = useReadingPlace(gid, list);
+  const reading = useReadingPlace(gid, list);
+  const { scroller, flow, isAtNewest, restingBlocks, day, follow, goToNewest } = reading;
   const unseen = useUnseenMessages(gid, list, isAtNewest);
   const font = useUserConfig("ui.chat.fontSize");
   const isReversed = chat?.isNotification ?? false;
-
   useEffect(() => {
     const id = onSendChatMessages((_, target) => {
       if (target.gid !== gid) return;
@@ -170,6 +170,7 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
         messagesOrIndexes={entries}
         header={isReversed ? null : loadRow}
         footer={isReversed ? loadRow : null}
+        restingBlocks={restingBlocks}
         unreadMessageIndexes={isAtNewest ? null : unseen}
         bubbleContextMenu
         fromHistory={false}

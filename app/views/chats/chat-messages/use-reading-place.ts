@@ -13,7 +13,12 @@ import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { setChatCacheState, takeOutChatCacheState } from "@/core/im/im-ui";
 import { boundsOf } from "@/utils/page-zoom";
 import { leadTabToMessages } from "@/views/chats/message-list/message-keys";
-import { holdSelection, walkRows } from "@/views/chats/message-list/message-rows";
+import {
+  findRow,
+  holdSelection,
+  listFarBlocks,
+  walkRows,
+} from "@/views/chats/message-list/message-rows";
 import {
   findList,
   findReadingPlace,
@@ -21,9 +26,13 @@ import {
   keepReadingPlace,
   type ReadingPlace,
 } from "./reading-place";
+import useRestingBlocks from "./use-resting-blocks";
 
 /** Messages are drawn, and pictures have their size, before the pane counts as too empty. */
 const SETTLED = 1500;
+
+/** A chat that is left at its newest end keeps so many messages: enough to fill any window. */
+const KEPT = 60;
 
 /** Nobody is taken further back than this by themselves. */
 const LONGEST_WAY = 500;
@@ -81,6 +90,8 @@ export interface Reading {
   readonly scroller: RefObject<ScrollListHandle | null>;
   readonly flow: RefCallback<HTMLDivElement>;
   readonly isAtNewest: boolean;
+  /** Blocks of messages that are far from what is read, and not drawn for now. */
+  readonly restingBlocks: ReadonlySet<number>;
   readonly day: HTMLElement | null;
   readonly follow: (info: ScrollInfo) => void;
   readonly goToNewest: (isAnimated: boolean) => void;
@@ -98,12 +109,33 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
   const goal = useRef<SavedPlace | null>(null);
   const isCorrecting = useRef(false);
   const [isAtNewest, setAtNewest] = useState(true);
+  const [isShown, setShown] = useState(true);
   const [day, setDay] = useState<HTMLElement | null>(null);
   const fill = useFilling(gid, scroller, flow);
 
   const showDay = useCallback((): void => {
-    if (scroller.current && flow.current) setDay(findDay(scroller.current, flow.current));
+    // A hidden chat has the date that it had.
+    if (scroller.current && findList(flow.current)?.clientHeight && flow.current) {
+      setDay(findDay(scroller.current, flow.current));
+    }
   }, []);
+  const findFar = useCallback((): readonly number[] => {
+    const { current: element } = flow;
+    // Whoever is on the way back has no place yet.
+    if (!element || goal.current) return [];
+    const isNewestLast = scroller.current?.scrollInfo.stickyToBottom;
+    const newest = isNewestLast ? element.lastElementChild : element.firstElementChild;
+    const read = place.current ? findRow(element, place.current.elementID) : newest;
+    return read ? listFarBlocks(element, read, day) : [];
+  }, [day]);
+  const shorten = useCallback((): boolean => {
+    const { isStickiedAtBegin, stickyToBottom } = scroller.current?.scrollInfo ?? {};
+    // All notifications are there from the beginning: nobody could load them again.
+    if (!isStickiedAtBegin || !stickyToBottom) return false;
+    chatMessagesListStore.shrinkList(gid, KEPT);
+    return true;
+  }, [gid]);
+  const { resting, wakeSeen } = useRestingBlocks({ flow, isShown, findFar, shorten });
 
   useLayoutEffect(() => {
     const saved = takeOutChatCacheState(gid, "scrollPos");
@@ -157,6 +189,7 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
     const listElement = findList(element);
     if (!element || !listElement) return undefined;
     const keep = (): void => {
+      setShown(listElement.clientHeight > 0);
       const wanted = goal.current ?? place.current;
       if (scroller.current && wanted) {
         isCorrecting.current = true;
@@ -199,12 +232,13 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
     ({ isStickiedAtBegin }: ScrollInfo): void => {
       // Whoever is on the way back to where they read passes the newest end without looking.
       setAtNewest(isStickiedAtBegin && goal.current === null);
+      wakeSeen();
       showDay();
       if (!isStickiedAtBegin && isCorrecting.current) return;
       if (!isStickiedAtBegin) goal.current = null;
       remember();
     },
-    [showDay, remember],
+    [showDay, remember, wakeSeen],
   );
   const goToNewest = useCallback((isAnimated: boolean): void => {
     goal.current = null;
@@ -212,5 +246,6 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
     setAtNewest(true);
     scroller.current?.scrollToBegin(isAnimated);
   }, []);
-  return { scroller, flow: takeFlow, isAtNewest, day, follow, goToNewest };
+  const restingBlocks = resting;
+  return { scroller, flow: takeFlow, isAtNewest, restingBlocks, day, follow, goToNewest };
 }

@@ -1,4 +1,12 @@
-import { type HTMLAttributes, memo, type ReactNode, useEffect, useState } from "react";
+import {
+  type HTMLAttributes,
+  memo,
+  type ReactNode,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import Avatar from "@/components/avatar";
 import ErrorBoundary from "@/components/error-boundary";
 import useWindowSizeType from "@/components/hooks/use-window-size-type";
@@ -104,6 +112,15 @@ function WritablePane({ chat, userID, splitSize, onSplitSizeChange, children }: 
   );
 }
 
+/**
+ * The browser looks for the place of a caret that can't be seen in all that follows it, several times for
+ * each picture: in a page full of hidden chats.
+ */
+function releaseCaret(view: Element | null): void {
+  const selection = getSelection();
+  if (selection?.anchorNode && view?.contains(selection.anchorNode)) selection.removeAllRanges();
+}
+
 /** Everything of one chat. A hidden one keeps its state and goes on following the chat. */
 function ChatView({
   chatGid,
@@ -119,6 +136,7 @@ function ChatView({
   const [user] = useCurrentUser();
   const { isSmallerThanNormal } = useWindowSizeType();
   const isSidebarWanted = useUserConfig(`temp.ui.chat.showSidebar.${chatGid}`) === true;
+  const view = useRef<HTMLDivElement>(null);
   const isMended = chat ? isWronglyDeleted(chat) : false;
   const isOver = Boolean(chat && user && !chat.isVisible(user.dismissedGroupLife));
 
@@ -129,6 +147,9 @@ function ChatView({
     known.isDeleted = false;
     chatsStore.store(known);
   }, [chatGid, isMended]);
+  useLayoutEffect(() => {
+    if (hidden) releaseCaret(view.current);
+  }, [hidden]);
   useEffect(() => {
     if (isOver && !hidden) activeNextChatOnMenu({ lastChatGid: chatGid });
   }, [chatGid, isOver, hidden]);
@@ -153,6 +174,7 @@ function ChatView({
   return (
     <div
       {...rest}
+      ref={view}
       id={`chat-view-${chatGid.replace("&", "_")}`}
       className={classes("app-chat dock", className, `chat-type-${chat.type}`, {
         hidden,

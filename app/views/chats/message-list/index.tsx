@@ -37,6 +37,8 @@ export interface MessageListProps extends HTMLAttributes<HTMLDivElement> {
   /** True for the menu of messages. */
   bubbleContextMenu?: boolean | ((event: MouseEvent, messageID: number) => unknown);
   unreadMessageIndexes?: ReadonlySet<number> | null | undefined;
+  /** Blocks of places that take up room, but aren't drawn. */
+  restingBlocks?: ReadonlySet<number>;
   /** Leaves out what only works where the chat goes on. */
   fromHistory?: boolean;
 }
@@ -97,6 +99,8 @@ interface MessageBlockProps
   indexes: readonly number[];
   /** The place before the first one; 0 for none. */
   previous: number;
+  name: number;
+  isResting: boolean;
 }
 
 /** Each place always belongs to the same block: its row is never made anew. */
@@ -116,6 +120,7 @@ function divideIntoBlocks(indexes: readonly number[]) {
 const isSameBlock = (last: MessageBlockProps, next: MessageBlockProps): boolean =>
   last.cgid === next.cgid &&
   last.previous === next.previous &&
+  last.isResting === next.isResting &&
   last.listItemProps === next.listItemProps &&
   !isDiffList(last.indexes, next.indexes) &&
   next.indexes.every(
@@ -129,12 +134,18 @@ const MessageBlock = memo(function MessageBlock({
   cgid,
   indexes,
   previous,
+  name,
+  isResting,
   listItemProps,
   unreadMessageIndexes,
 }: MessageBlockProps) {
-  const size = { "--rows": indexes.length } as CSSProperties;
+  const attributes = {
+    "data-key": name,
+    style: { "--rows": indexes.length } as CSSProperties,
+  };
+  if (isResting) return <div {...attributes} className="app-message-block is-resting" />;
   return (
-    <div className="app-message-block" style={size}>
+    <div {...attributes} className="app-message-block">
       {indexes.map((index, place) => (
         <ChatMessageListItem
           key={index}
@@ -156,6 +167,7 @@ function MessageItems({
   reverse = false,
   listItemProps,
   unreadMessageIndexes,
+  restingBlocks,
 }: MessageListProps) {
   const entries = messagesOrIndexes.filter(isEntry);
   const [first] = entries;
@@ -163,7 +175,13 @@ function MessageItems({
   if (isIndex(first)) {
     const indexes = arrangeIndexes(entries.filter(isIndex), { needResort, reverse });
     return divideIntoBlocks(indexes).map(({ key, ...block }) => (
-      <MessageBlock key={key} {...block} {...{ cgid, listItemProps, unreadMessageIndexes }} />
+      <MessageBlock
+        key={key}
+        name={key}
+        isResting={restingBlocks?.has(key) ?? false}
+        {...block}
+        {...{ cgid, listItemProps, unreadMessageIndexes }}
+      />
     ));
   }
   const messages = entries.filter(isMessage);
@@ -189,6 +207,7 @@ function MessageList(props: MessageListProps) {
     reverse: _reverse,
     listItemProps: _itemProps,
     unreadMessageIndexes: _unread,
+    restingBlocks: _resting,
     header,
     footer,
     className,

@@ -9,6 +9,44 @@ export const ROWS = `:is(:scope, :scope > ${BLOCK}) > `;
 export const findRow = (flow: Element, id: string): Element | null =>
   flow.querySelector(`${ROWS}#${CSS.escape(id)}`);
 
+const keyOf = (block: Element): number => Number(block.getAttribute("data-key"));
+
+/** So many blocks before and after a row are near it. */
+const NEAR = 2;
+
+/**
+ * The keys of the blocks that are far from a row, the farthest first.
+ *
+ * @param kept further rows whose blocks count as near
+ */
+export function listFarBlocks(
+  flow: Element,
+  row: Element,
+  ...kept: readonly (Element | null)[]
+): readonly number[] {
+  const blocks = [...flow.querySelectorAll(`:scope > ${BLOCK}`)];
+  const near = new Set(kept.map((other) => other?.closest(BLOCK)));
+  const place = blocks.findIndex((block) => block.contains(row));
+  const distanceOf = (block: Element): number => Math.abs(blocks.indexOf(block) - place);
+  return blocks
+    .filter((block) => distanceOf(block) > NEAR && !near.has(block))
+    .sort((a, b) => distanceOf(b) - distanceOf(a))
+    .map(keyOf);
+}
+
+/** The keys of the blocks that aren't drawn though they are in view, or would be after the next page key. */
+export function listRestingInView(flow: Element): readonly number[] {
+  const list = flow.parentElement?.parentElement;
+  if (!list) return [];
+  const { top, bottom, height } = boundsOf(list);
+  return [...flow.querySelectorAll(`:scope > ${BLOCK}.is-resting`)]
+    .filter((block) => {
+      const place = boundsOf(block);
+      return place.top < bottom + height && place.bottom > top - height;
+    })
+    .map(keyOf);
+}
+
 /** They stand below one another: the first one that ends below a height. */
 function findFirstBelow({ children }: Element, height: number): Element | undefined {
   let [from, to] = [0, children.length];

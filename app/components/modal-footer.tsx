@@ -1,4 +1,4 @@
-import { type MouseEvent, type ReactNode, useEffect, useSyncExternalStore } from "react";
+import { type MouseEvent, type ReactNode, useEffect, useState, useSyncExternalStore } from "react";
 import { classes } from "@/utils/html-helper";
 import { ListenerSet } from "@/utils/listener-set";
 import Button from "./button";
@@ -23,6 +23,9 @@ export function disableModalAction(dialogID: string, type: string, isDisabled = 
   changes.call();
 }
 
+/** An action that takes longer than this, in milliseconds, shows that it is running. */
+const PATIENCE = 300;
+
 interface ModalFooterProps {
   dialogID: string;
   actions: readonly ModalAction[];
@@ -33,6 +36,16 @@ interface ModalFooterProps {
 export default function ModalFooter({ dialogID, actions, press, children }: ModalFooterProps) {
   const disabled = useSyncExternalStore(subscribe, () => disabledTypes.get(dialogID));
   useEffect(() => () => void disabledTypes.delete(dialogID), [dialogID]);
+  const [running, setRunning] = useState<ModalAction | null>(null);
+  const run = async (action: ModalAction, event: MouseEvent<HTMLElement>): Promise<void> => {
+    const timer = setTimeout(setRunning, PATIENCE, action);
+    try {
+      await press(action, event);
+    } finally {
+      clearTimeout(timer);
+      setRunning(null);
+    }
+  };
   return (
     <div className="footer toolbar -relative">
       {children}
@@ -40,10 +53,13 @@ export default function ModalFooter({ dialogID, actions, press, children }: Moda
         <Button
           key={action.id ?? `${action.type}-${index}`}
           className={classes("-rounded", action.className, `action-${action.type}`)}
+          icon={action === running ? "loading spin" : null}
           label={action.label}
           title={typeof action.label === "string" ? action.label : undefined}
-          disabled={disabled?.get(action.type ?? "") ?? action.disabled ?? false}
-          onClick={(event) => press(action, event)}
+          disabled={
+            action === running || (disabled?.get(action.type ?? "") ?? action.disabled ?? false)
+          }
+          onClick={(event) => run(action, event)}
         />
       ))}
     </div>

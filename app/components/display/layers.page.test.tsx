@@ -234,8 +234,9 @@ test("a button works once, however often it is pressed, until its handler refuse
   submit.click();
   submit.click();
   expect(send).toHaveBeenCalledTimes(1);
+  await expect.poll(() => submit.ariaDisabled).toBe("true");
   answer(false);
-  await nap(10);
+  await expect.poll(() => submit.ariaDisabled).toBeNull();
   send.mockReturnValue(true);
   submit.click();
   await nap(10);

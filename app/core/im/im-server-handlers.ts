@@ -89,12 +89,11 @@ const onMembersChange = onSuccess((data) => {
   }
   // Of large groups the members aren't told: then it says nothing about the user either.
   const isTold = Array.isArray(data.members) || typeof data.members === "string";
-  if (!isTold || chat.isMember(userID)) chatsStore.store(chat);
-  else if (held) chatsStore.removeChat(chat.gid);
-  for (const gid of chat.mergedChats) {
-    if (!alreadyMerged.includes(gid)) events.emit(EVENT_MERGED_CHAT, gid, chat.gid);
-  }
-  if (!isTold && held && held.members.size > 0) chatsStore.renewMembers(held.gid);
+  if (!isTold || chat.isMember(userID)) {
+    chatsStore.store(chat);
+    const added = chat.mergedChats.filter((gid) => !alreadyMerged.includes(gid));
+    for (const gid of added) events.emit(EVENT_MERGED_CHAT, gid, chat.gid);
+  } else if (held) chatsStore.removeChat(chat.gid);
   chatsStore.announceUnread();
   return chat;
 });

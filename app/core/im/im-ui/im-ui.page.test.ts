@@ -140,6 +140,7 @@ test("whoever writes in a group that is merged goes on in the other one", () => 
   push("chatInvite", { gid: "b", members: [1, 2], mergedChats: ["a"] });
   expect(location.hash).toBe("#/chats/recents/b");
   expect(box.prepend).toHaveBeenCalledWith([text]);
+  expect(drafts.gids).not.toContain("a");
   setActiveChat("a");
   push("chatInvite", { gid: "b", members: [1, 2, 3], mergedChats: ["a"] });
   expect(location.hash).toBe("#/chats/recents/a");

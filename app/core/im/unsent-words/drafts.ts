@@ -158,11 +158,14 @@ export class Drafts {
   move(from: string, to: string): void {
     const source = this.drafts.get(from);
     const content = source ? readText(source) : [];
-    if (content.length === 0) return;
+    if (!source || content.length === 0) return;
+    // The old editor still shows the text: it must not be kept twice.
+    source.editor = undefined;
+    source.content = [];
     const draft = this.getDraft(to);
     if (draft.editor) draft.editor.prepend(content);
     else draft.content = [...content, ...draft.content];
-    this.onChange(to);
+    for (const gid of [from, to]) this.onChange(gid);
   }
 
   // Sending

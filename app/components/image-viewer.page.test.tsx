@@ -146,7 +146,7 @@ test("damaged, giant and endless pictures are left by keys or a click; a failed 
   await expect.poll(() => find(".media-broken")).not.toBeNull();
   await userEvent.keyboard("{ArrowRight}");
   await expect.poll(() => find(".note")?.textContent).toContain("recalled");
-  await userEvent.click(find(".media-preview-step.next") as HTMLElement);
+  await userEvent.keyboard("{ArrowRight}");
   await expect.poll(() => find(".note")?.textContent).toContain("recalled");
   expect(given).toEqual([items[0], items[0], items[1], items[2], items[3]]);
   expect(given.every((item) => items.includes(item as MediaItem))).toBe(true);

@@ -23,6 +23,8 @@ export interface MediaItem {
   readonly src?: string | undefined;
   readonly mediaType?: MediaType;
   readonly title?: string;
+  /** The name to save it under. */
+  readonly fileName?: string | undefined;
   /** False: there is none; true or an item: there is one; absent: not known yet. */
   readonly prev?: object | boolean;
   readonly next?: object | boolean;
@@ -188,12 +190,14 @@ export default function MediaPreview({
     if (delivery.isObtained) notifyShown(delivery.item);
   }, [delivery]);
 
-  const handleKey = (event: KeyboardEvent): void => {
+  // Also beside an item that can't be shown.
+  usePageEvent("keydown", (event) => {
     if (event.defaultPrevented) return; // a menu above has used it
+    if (event.target instanceof HTMLMediaElement) return; // players seek with the same keys
     if (event.key === "ArrowLeft") step("prev");
     else if (event.key === "ArrowRight") step("next");
     else zoomByKey(viewer.current, event);
-  };
+  });
   const handleContextMenu = (event: MouseEvent): void => {
     if (!isPicture || !onContextMenu) return;
     event.preventDefault();
@@ -256,7 +260,6 @@ export default function MediaPreview({
           ref={viewer}
           src={src}
           onRequestClose={onRequestClose}
-          onKeyDown={handleKey}
           onMovableChange={setMovable}
         />
         {showActions && (

@@ -1,8 +1,7 @@
 /** Desktop services of pages: windows, clipboard, dialogs, sounds, shortcuts. */
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { findBrowser } from "@host/engine/program";
@@ -10,11 +9,12 @@ import { chromium, type Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, startApplication, waitFor } from "./harness/application";
 import { bundleForPage, loadIntoPage } from "./harness/modules";
+import { replaceSaveDialog, type SaveDialog } from "./harness/save-dialog";
 
 let script: string;
 let application: Application;
 let page: Page;
-let saveDialog: { answer(path: string): void; readQuestion(): string; remove(): void };
+let saveDialog: SaveDialog;
 
 const loadModules = async (): Promise<void> => {
   await loadIntoPage(page, script);
@@ -25,20 +25,8 @@ beforeAll(async () => {
   script = await bundleForPage(
     fileURLToPath(new URL("./harness/desktop-page.ts", import.meta.url)),
   );
-  const programs = mkdtempSync(join(tmpdir(), "tavrix-programs-"));
-  // Replaces the desktop's file dialog: records its arguments and returns the next path.
-  const notes = join(programs, "notes");
-  writeFileSync(
-    join(programs, "zenity"),
-    `#!/bin/sh\nprintf '%s\\n' "$@" > '${notes}'\ncat '${programs}/answer'\n`,
-    { mode: 0o755 },
-  );
-  saveDialog = {
-    answer: (path) => writeFileSync(join(programs, "answer"), path),
-    readQuestion: () => readFileSync(notes, "utf8"),
-    remove: () => rmSync(programs, { recursive: true }),
-  };
-  const env = { BROWSER_URL_PARAMS: "ENTRY=blank", PATH: `${programs}:${process.env.PATH}` };
+  saveDialog = replaceSaveDialog();
+  const env = { BROWSER_URL_PARAMS: "ENTRY=blank", PATH: saveDialog.path };
   application = await startApplication({ env });
   page = await application.page();
   await loadModules();

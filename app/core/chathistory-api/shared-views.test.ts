@@ -1,8 +1,9 @@
 import { build } from "esbuild";
 import { expect, test } from "vitest";
 
-/** What the main window and the history window both draw. */
+/** What the main window and the history window both draw, and pages of other child windows. */
 const VIEWS = [
+  "@/entries/gallery",
   "@/views/chats/chat-list-item",
   "@/views/chats/chat-title",
   "@/views/chats/message-list",
@@ -24,6 +25,7 @@ const HARMLESS = [
   "lang/index",
   "lang/lang-context",
   "profile/member-status",
+  "ui/browser-window",
   "ui/content-mark",
 ];
 

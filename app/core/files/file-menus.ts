@@ -214,12 +214,7 @@ function placeOverChat(): { readonly style?: React.CSSProperties } {
   return { style: { position: "absolute", top: top + height - 80 || 20, left: width / 2 } };
 }
 
-/** Asks where to save a picture, and offers to open it there. */
-export async function saveImage({
-  viewUrl,
-  extName,
-  name,
-}: Pick<FileData, "viewUrl" | "extName" | "name">): Promise<void> {
+async function saveImage({ viewUrl, extName, name }: FileData): Promise<void> {
   const [address = ""] = (viewUrl ?? "").split("?", 1);
   const path = await platform.call("dialog.saveAsImageFromUrl", address, "", extName, name);
   if (!path) return;

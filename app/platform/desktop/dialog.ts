@@ -6,7 +6,7 @@ import { env } from "./env";
 import { toFileName } from "./file-name";
 import { fs } from "./fs";
 import { writeImage } from "./image";
-import { readAsPng, toLocalPath } from "./picture";
+import { readAsPng, toLocalPath, tryToDecode } from "./picture";
 import { writeWhole } from "./whole-file";
 
 const { pathBasename, pathDirname, pathExtname, pathJoin } = localAPI;
@@ -96,24 +96,34 @@ const saveCopy = (options: SaveOptions): Promise<string | null> =>
     ).catch(reject);
   });
 
-/** Saves a picture from a data URL, blob URL or file. */
+/** The name that a picture has in the web; an empty text where the address names none. */
+function findPictureName(address: string): string {
+  const name = tryToDecode(new URL(address).pathname.split("/").at(-1) ?? "");
+  return /.\.(?:png|jpe?g|gif|webp|bmp|svg|avif|ico|tiff?)$/i.test(name) ? name : "";
+}
+
+/** Saves a picture from a data URL, blob URL, web address or file. */
 async function saveAsImageFromUrl(
   url: string,
   type = "",
   ext = "",
   name = "",
 ): Promise<string | null> {
-  const isData = url.startsWith("data:image/") || type === "base64";
+  const suggest = (ownName: string): SaveOptions => {
+    const filename = name || ownName;
+    const extension = ext || pathExtname(filename).slice(1) || "*";
+    return { filename, filters: [{ name: "Image", extensions: [extension] }] };
+  };
+  const isWeb = /^https?:/i.test(url);
   const isBlob = url.startsWith("blob:");
-  const source = isData || isBlob ? undefined : toLocalPath(url);
-  const filename = name || (source === undefined ? "tavrix-image.png" : pathBasename(source));
-  const extension = ext || pathExtname(filename).slice(1) || "*";
-  const options = { filename, filters: [{ name: "Image", extensions: [extension] }] };
-  if (source !== undefined) return saveCopy({ ...options, sourceFilePath: source });
-
-  const path = await showSaveDialog(options);
+  if (!isWeb && !isBlob && !url.startsWith("data:image/") && type !== "base64") {
+    const source = toLocalPath(url);
+    return saveCopy({ ...suggest(pathBasename(source)), sourceFilePath: source });
+  }
+  const webName = isWeb ? findPictureName(url) : "";
+  const path = await showSaveDialog(suggest(webName || "tavrix-image.png"));
   if (path === null) return null;
-  if (isBlob) return downloadFileWithRequest(url, path);
+  if (isBlob || webName) return downloadFileWithRequest(url, path);
   await writeImage(path, await readAsPng(url));
   return path;
 }

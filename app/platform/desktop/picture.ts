@@ -6,16 +6,20 @@ import { fs } from "./fs";
 
 const FILE = "file://";
 
+/** Returns the text as it is if it isn't percent-encoded. */
+export function tryToDecode(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}
+
 /** Returns the path of a file URL, whether it is percent-encoded or not. */
 export function toLocalPath(address: string): string {
   if (!address.startsWith(FILE)) return address;
   const path = address.slice(FILE.length);
-  if (fs.pathExistsSync(path)) return path;
-  try {
-    return decodeURIComponent(path);
-  } catch {
-    return path;
-  }
+  return fs.pathExistsSync(path) ? path : tryToDecode(path);
 }
 
 const isAddress = (text: string): boolean => /^(https?|data|blob):/i.test(text);

@@ -14,10 +14,11 @@ const getBackground = (): string => (isDarkThemeMode() ? "#343434" : "#ececec");
 
 async function bringToFront({ shellAPI }: Window): Promise<void> {
   // A window that is still loading has no bridge yet, and comes to the front by itself.
-  const window = shellAPI?.currentWindow;
-  if (window?.isMinimized()) await window.restore();
-  await window?.show();
-  await window?.focus();
+  if (!shellAPI) return;
+  const { currentWindow } = shellAPI;
+  if (currentWindow.isMinimized()) await currentWindow.restore();
+  else await currentWindow.show();
+  await currentWindow.focus();
 }
 
 export interface ChildWindowRequest {

@@ -23,12 +23,14 @@ import {
   showPrompt,
 } from "@/components/modal";
 import type { PopoverPosition } from "@/components/popover";
+import { registerPictureOpener } from "@/components/rich-text-editor/picture-opener";
 import {
   type CommandArgs,
   type CommandContext,
   type CommandHandler,
   type CommandName,
   type CommandOptions,
+  executeCommand,
   registerCommand,
 } from "@/core/commander";
 import type { FileData } from "@/core/files/file-data";
@@ -120,6 +122,10 @@ const command =
 
 const optionsOf = ({ options }: CommandContext): Record<string, unknown> =>
   isRecord(options) ? options : {};
+
+/** A link that others wrote could put its picture into the window of another one. */
+const windowOptionsOf = (context: CommandContext): Record<string, unknown> =>
+  context.fromContent ? {} : optionsOf(context);
 
 /** Calls end with a callback or with options; the registry has read the options. */
 const asCallback = (value: unknown): LayerCallback | null =>
@@ -336,15 +342,14 @@ const commands = [
       return showMessageInDialog(shown, chat, asCallback(callback));
     },
   ),
-  command("viewMedia", { apiLevel: 2, fromContent: true }, async ({ fromContent }, media) => {
-    if (fromContent && leadsToOtherMachine(String(media))) {
+  command("viewMedia", { apiLevel: 2, fromContent: true }, async (context, media) => {
+    if (context.fromContent && leadsToOtherMachine(String(media))) {
       console.warn("A link that others wrote asks for a file of another machine.", media);
       return;
     }
-    const { showMediaPreviewDialog } = await import("@/components/media-preview-dialog");
-    return showMediaPreviewDialog(
-      isRecord(media) ? media : { current: { src: String(media ?? "") } },
-    );
+    const { showMediaPreviewWindow } = await import("@/views/common/media-preview-window");
+    const shown = isRecord(media) ? media : String(media ?? "");
+    return showMediaPreviewWindow(shown, windowOptionsOf(context));
   }),
   command(
     "viewChatMessageImage",
@@ -353,7 +358,7 @@ const commands = [
       const { showChatMessageImagePreivew } = await import(
         "@/views/chats/message-content/chat-message-image-preview"
       );
-      return showChatMessageImagePreivew(cgid, Number(messageID), optionsOf(context));
+      return showChatMessageImagePreivew(cgid, Number(messageID), windowOptionsOf(context));
     },
   ),
   command("showDisplaySourceSelector", {}, async (_context, sources, options, callback) => {
@@ -370,6 +375,9 @@ const commands = [
 export default function registerUICommands(texts: Lang): void {
   setLangObj(texts);
   for (const register of commands) register();
+  registerPictureOpener((src, title) =>
+    executeCommand("viewMedia", { current: { src, title, prev: false, next: false } }),
+  );
   registerOpeners({
     createShareProgress,
     async showAddCategoryDialog() {

@@ -1,7 +1,8 @@
 import "@/platform/testing/bridge";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { executeCommand, executeCommandLine } from "@/core/commander";
 import { lang } from "@/core/lang";
+import { md5 } from "@/utils/md5";
 import registerUICommands from ".";
 
 registerUICommands(lang);
@@ -14,15 +15,15 @@ test.each([
   expect(answer instanceof Error).toBe(!may);
 });
 
-test("links that others wrote show pictures, but none of another machine", async () => {
+test("links that others wrote show pictures, but none of another machine or in another's window", async () => {
+  vi.spyOn(window, "open").mockReturnValue(window);
   const show = (address: string) =>
-    executeCommandLine(`viewMedia/${encodeURIComponent(address)}`, { fromContent: true });
+    executeCommandLine(`viewMedia/${encodeURIComponent(address)}/?id=known`, { fromContent: true });
   await show("file:////other/share/a.png");
-  await show(document.createElement("canvas").toDataURL());
-  await expect
-    .poll(() => [...document.images].map(({ src }) => src.slice(0, 5)))
-    .toEqual(["data:"]);
-  expect(document.querySelectorAll("[role=dialog]")).toHaveLength(1);
+  const picture = document.createElement("canvas").toDataURL();
+  await show(picture);
+  const exposed = Object.keys(window).filter((name) => name.startsWith("galleryAPI"));
+  expect(exposed).toEqual([`galleryAPI_${md5(picture)}`]);
 });
 
 test("a menu needs no more than its place and its items", async () => {

@@ -15,6 +15,7 @@ export interface ImageNeighbours {
 export interface ChatImageItem {
   src?: string | undefined;
   title?: string;
+  fileName?: string | undefined;
   /** False for none, true for one that nobody has asked for yet. */
   prev?: ChatImageItem | boolean;
   next?: ChatImageItem | boolean;
@@ -67,8 +68,12 @@ export function getPrevAndNextImageMessage(
 }
 
 /** Each takes the place of the other: a picture can be asked for again. */
-type Source = Pick<ChatImageItem, "src" | "errorMessage">;
-const present = (src: string | null): Source => ({ src: src ?? undefined, errorMessage: "" });
+type Source = Pick<ChatImageItem, "src" | "errorMessage" | "fileName">;
+const present = (src: string | null, fileName?: string): Source => ({
+  src: src ?? undefined,
+  errorMessage: "",
+  fileName,
+});
 const absent = (errorMessage: string): Source => ({ src: undefined, errorMessage });
 
 async function findSource(message: ChatMessage): Promise<Source> {
@@ -83,7 +88,7 @@ async function findSource(message: ChatMessage): Promise<Source> {
   await downloadFileNoThrows(file);
   // Saving it elsewhere may have failed: its copy is here all the same.
   const isMissing = file.networking.isDownloadFail && !file.cachePath;
-  return isMissing ? failure : present(file.viewUrl);
+  return isMissing ? failure : present(file.viewUrl, file.name);
 }
 
 export class ChatMessageImageObtainer {

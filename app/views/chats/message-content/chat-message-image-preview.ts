@@ -1,39 +1,27 @@
-import type { MediaItem } from "@/components/media-preview";
-import { saveImage } from "@/core/files/file-menus";
-import { filesStore } from "@/core/files/files-store";
 import {
   type ChatImageItem,
   ChatMessageImageObtainer,
 } from "@/core/im/chat-message-image-obtainer";
-import platform from "@/platform";
+import {
+  type MediaPreviewWindowOptions,
+  showMediaPreviewWindow,
+} from "@/views/common/media-preview-window";
 
-export interface ImagePreviewOptions {
+export interface ImagePreviewOptions extends MediaPreviewWindowOptions {
   /** What is known of the picture already. */
-  imageInfo?: Partial<ChatImageItem>;
-  readonly [option: string]: unknown;
+  readonly imageInfo?: Partial<ChatImageItem>;
 }
 
 /** Shows a picture of a chat large; from there people step to the others. */
-export async function showChatMessageImagePreivew(
+export function showChatMessageImagePreivew(
   cgid: string,
   messageID: number,
-  { imageInfo }: ImagePreviewOptions = {},
-): Promise<void> {
-  const { showMediaPreviewDialog } = await import("@/components/media-preview-dialog");
+  { imageInfo, ...options }: ImagePreviewOptions = {},
+): Window | null {
   const obtainer = new ChatMessageImageObtainer(cgid, messageID, imageInfo);
-  let shownID = messageID;
-  const save = (viewUrl: string): void => {
-    const { name = "", extName = "" } = filesStore.getMessageFile(shownID) ?? {};
-    saveImage({ viewUrl, name, extName }).catch(console.warn);
-  };
-  await showMediaPreviewDialog(obtainer, {
-    mediaPreviewProps: {
-      onShow: ({ data }: MediaItem & Partial<Pick<ChatImageItem, "data">>) => {
-        shownID = data?.messageID ?? shownID;
-      },
-      ...(platform.has("dialog.saveAsImageFromUrl") && { handleMediaSaveAs: save }),
-    },
-  });
+  // Without an address, the window can't be named by it.
+  const id = imageInfo?.src ? undefined : `message-${messageID}`;
+  return showMediaPreviewWindow(obtainer, { ...(id && { id }), ...options });
 }
 
 export default showChatMessageImagePreivew;

@@ -1,0 +1,35 @@
+import type { MediaPreviewProps } from "@/components/media-preview";
+import { type Lang, lang } from "@/core/lang";
+import { md5 } from "@/utils/md5";
+import { openChildWindow } from "@/views/common/open-child-window";
+
+export interface GalleryAPI {
+  readonly Lang: Lang;
+  readonly obtainer: MediaPreviewProps["obtainer"];
+}
+
+export interface MediaPreviewWindowOptions {
+  /** One window for each id. */
+  readonly id?: string;
+}
+
+/** Shows media in a window of its own: an address, or what an obtainer hands out one by one. */
+export function showMediaPreviewWindow(
+  media: string | MediaPreviewProps["obtainer"],
+  { id }: MediaPreviewWindowOptions = {},
+): Window | null {
+  const obtainer = typeof media === "string" ? { current: { src: media } } : media;
+  return openChildWindow({
+    type: "gallery",
+    id: id ?? md5(obtainer.current?.src ?? ""),
+    features: {
+      title: lang.string("media.preview"),
+      minWidth: 500,
+      minHeight: 300,
+      maximize: true,
+      overlayIcon: "gallery-win.png",
+      vibrancy: "popover",
+    },
+    createAPI: (): GalleryAPI => ({ Lang: lang, obtainer }),
+  });
+}

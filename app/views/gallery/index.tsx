@@ -1,0 +1,56 @@
+import { useState } from "react";
+import { showContextMenu } from "@/components/context-menu";
+import MediaPreview, { type MediaItem, type MediaPreviewProps } from "@/components/media-preview";
+import { getMediaPreviewTexts } from "@/components/media-preview-texts";
+import { ChildWindow } from "@/views/common/child-page";
+import type { GalleryAPI } from "@/views/common/media-preview-window";
+import useLang from "@/views/common/use-lang";
+import "./gallery.css";
+import { copyPicture, savePicture } from "./picture-actions";
+
+declare global {
+  interface Window {
+    readonly galleryAPI?: GalleryAPI;
+  }
+}
+
+/** Pictures, films and sounds, large and one at a time. */
+export default function Gallery() {
+  const [lang] = useLang();
+  const [obtainer] = useState(() => window.galleryAPI?.obtainer);
+  // The obtainer fills its items in place, so copies of them are kept.
+  const [item, setItem] = useState<MediaItem>(() => ({ ...obtainer?.current }));
+  const title = lang.string("media.preview");
+  const save = (src: string) => savePicture(src, item.fileName);
+  const showPictureMenu: MediaPreviewProps["onContextMenu"] = (place, src) =>
+    void showContextMenu(place, [
+      {
+        id: "copy-image",
+        label: lang.string("menu.image.copy"),
+        icon: "mdi-content-copy",
+        click: () => copyPicture(src),
+      },
+      {
+        id: "save-image",
+        label: lang.string("menu.image.saveAs"),
+        icon: "mdi-content-save-outline",
+        click: () => save(src),
+      },
+    ]);
+  return (
+    <ChildWindow title={[title, item.title].filter(Boolean).join(" - ")}>
+      {obtainer && (
+        <MediaPreview
+          className="dock app-gallery"
+          obtainer={obtainer}
+          onShow={(shown) => setItem({ ...shown })}
+          title={title}
+          showActions
+          {...getMediaPreviewTexts(lang)}
+          onContextMenu={showPictureMenu}
+          handleMediaSaveAs={save}
+        />
+      )}
+    </ChildWindow>
+  );
+}

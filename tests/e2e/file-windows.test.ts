@@ -1,0 +1,122 @@
+/** Windows that show files beside the conversation. */
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { type DevServer, startDevServer } from "@dev-server/server";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Application, startApplication, waitFor } from "./harness/application";
+import { logInAs, openMainWindow } from "./harness/main-window";
+import { replaceSaveDialog, type SaveDialog } from "./harness/save-dialog";
+
+declare global {
+  var $executeCommand: typeof import("@/core/commander").executeCommand;
+}
+
+let server: DevServer;
+let saveDialog: SaveDialog;
+let application: Application;
+let main: Page;
+
+beforeAll(async () => {
+  saveDialog = replaceSaveDialog();
+  server = await startDevServer();
+  application = await startApplication({
+    windowManager: true,
+    config: { ui: { defaultLang: "en" } },
+    env: { PATH: saveDialog.path },
+  });
+  main = await openMainWindow(application);
+  await logInAs(main, server);
+});
+afterAll(async () => {
+  await application?.stop();
+  await server?.stop();
+  saveDialog?.remove();
+});
+
+const listWindows = (): Promise<string[]> =>
+  main.evaluate(() =>
+    (window.$getAllChildWindow?.() ?? []).map(
+      ({ pageEnvironment }) => pageEnvironment?.WIN_NAME ?? "",
+    ),
+  );
+
+/** Waits for the page of the only child window. */
+async function findWindow(): Promise<Page> {
+  const name = await waitFor("a window", async () => (await listWindows())[0]);
+  return application.page(name);
+}
+
+async function closeWindow(child: Page): Promise<void> {
+  await child.evaluate(() => void shellAPI.currentWindow.close());
+  await expect.poll(listWindows).toEqual([]);
+}
+
+async function openChat(name: string): Promise<void> {
+  const gid = server.actions.chatNamed(name);
+  await main.evaluate((chat) => {
+    location.hash = `#/chats/recents/${chat}`;
+  }, gid);
+  await main.locator(`[id="chat-view-${gid.replace("&", "_")}"]:not(.hidden)`).waitFor();
+}
+
+const readCopiedSize = () => main.evaluate(() => shellAPI.clipboardReadImage().getSize());
+
+test("a picture of a chat opens in one window, which steps to the others", async () => {
+  await openChat("Photos & scans");
+  const picture = main.getByAltText("IMG_017.PNG");
+  await picture.dispatchEvent("dblclick");
+  const gallery = await findWindow();
+  const shown = gallery.locator(".image-viewer-picture");
+  const readPlace = async () => [await gallery.title(), await shown.getAttribute("src")];
+  await expect.poll(() => gallery.title()).toMatch(/^Preview - .+, /);
+  const first = await readPlace();
+  await gallery.keyboard.press("ArrowLeft");
+  await expect.poll(readPlace).not.toContain(first[0]);
+  await gallery.keyboard.press("ArrowRight");
+  await expect.poll(readPlace).toEqual(first);
+
+  await gallery.evaluate(() => shellAPI.currentWindow.minimize());
+  const isMinimized = () => gallery.evaluate(() => shellAPI.currentWindow.isMinimized());
+  await expect.poll(isMinimized).toBe(true);
+  await picture.dispatchEvent("dblclick");
+  await expect.poll(isMinimized).toBe(false);
+  await expect.poll(() => gallery.evaluate(() => shellAPI.currentWindow.isFocused())).toBe(true);
+  expect(await listWindows()).toHaveLength(1);
+
+  const saved = join(application.folder, "saved.png");
+  saveDialog.answer(saved);
+  await gallery.mouse.move(5, 5);
+  await gallery.getByRole("button", { name: "Save picture as…" }).click();
+  await gallery.getByText(`Saved to ${saved}`).waitFor();
+  expect(saveDialog.readQuestion()).toMatch(/IMG_017\.PNG$/m);
+  const path = decodeURI(new URL(first[1] ?? "").pathname);
+  expect(readFileSync(saved).equals(readFileSync(path))).toBe(true);
+  await closeWindow(gallery);
+});
+
+const GIF = "data:image/gif;base64,R0lGODlhAwACAIAAAP8AAAAAACH5BAAAAAAALAAAAAADAAIAAAIChF8AOw==";
+
+test("a GIF and a picture from the web are copied and saved, too", async () => {
+  const portrait = `${server.address}avatar/1.png?size=2`;
+  const saved = join(application.folder, "portrait.png");
+  saveDialog.answer(saved);
+  for (const source of [GIF, portrait]) {
+    await main.evaluate((src) => $executeCommand("viewMedia", src), source);
+    const gallery = await findWindow();
+    const picture = gallery.locator(".image-viewer-picture:not(.loading)");
+    const size = await picture.evaluate(({ naturalWidth, naturalHeight }: HTMLImageElement) => ({
+      width: naturalWidth,
+      height: naturalHeight,
+    }));
+    await picture.click({ button: "right" });
+    await gallery.getByRole("menuitem", { name: "Copy picture" }).click();
+    await expect.poll(readCopiedSize).toEqual(size);
+    await picture.click({ button: "right" });
+    await gallery.getByRole("menuitem", { name: "Save picture as…" }).click();
+    await gallery.getByText(`Saved to ${saved}`).waitFor();
+    await closeWindow(gallery);
+  }
+  const original = await (await fetch(portrait)).arrayBuffer();
+  expect(readFileSync(saved).equals(Buffer.from(original))).toBe(true);
+});

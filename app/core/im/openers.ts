@@ -40,6 +40,12 @@ export interface Openers {
   createConferenceProcedures(): unknown;
   showDetachedConferenceJoinDialog(): unknown;
   showConferenceAppointmentDialog(): unknown;
+  /** Invites more people to a meeting that runs. */
+  showConferenceInviteDialog(
+    conferenceNumber: string,
+    excludeIds: readonly number[],
+    onDone?: () => unknown,
+  ): unknown;
   joinConference(conferenceNumber: string): unknown;
   /** The number in groups, as people read it out. */
   addSpaceForConferenceNumber(conferenceNumber: string): string;

@@ -47,11 +47,9 @@ test("private contacts and the status stay in memory; extensions see no gid", ()
   expect(Reflect.has(member.proxy, "gid")).toBe(false);
 });
 
-test("after a conference people return to the status from before", () => {
-  const member = new Member({ id: 1, status: "busy" });
-  member.setLastStatusBeforeDisconnect(member.status);
+test("who loses the line during a meeting is in it again afterwards", () => {
+  const member = new Member({ id: 1, status: "meeting" });
   member.setStatusBeforeJoinconference("away");
-  expect(member.lastStatusBeforeDisconnect?.name).toBe("away");
-  member.setStatusBeforeJoinconference("");
-  expect(member.lastStatusBeforeDisconnect?.name).toBe("busy");
+  member.setLastStatusBeforeDisconnect(member.status);
+  expect(member.lastStatusBeforeDisconnect?.name).toBe("meeting");
 });

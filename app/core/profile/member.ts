@@ -283,9 +283,9 @@ export class Member extends Entity {
     this.beforeDisconnect = memberStatus.create(status);
   }
 
-  /** What a reconnection announces again. A conference doesn't survive the lost connection. */
+  /** What a reconnection announces again: also a meeting, whose window stays open meanwhile. */
   get lastStatusBeforeDisconnect(): MemberStatusKeeper | undefined {
-    return this.beforeConference ?? this.beforeDisconnect;
+    return this.beforeDisconnect;
   }
 
   isMember(account: string): boolean {

@@ -2,6 +2,7 @@
  * The services of a page, in the order in which they start. Importing their modules starts none of
  * them. `./index.ts` then loads the language and adds the menus and notices of the chats.
  */
+import { startConferences } from "@/core/conference";
 import { asStop, type Stop } from "@/core/events";
 import { startFilesStore } from "@/core/files/files-store";
 import { startActiveChat } from "@/core/im/chat-active-state";
@@ -44,6 +45,7 @@ export const startServices = (): Stop =>
     startNotice(),
     startChatTyping(),
     startIMServer(),
+    startConferences(),
     startServer(),
     startClosing(),
     startLinks(),

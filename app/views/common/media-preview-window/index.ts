@@ -1,7 +1,7 @@
 import type { MediaPreviewProps } from "@/components/media-preview";
 import { type Lang, lang } from "@/core/lang";
+import { openChildWindow } from "@/core/ui/open-child-window";
 import { md5 } from "@/utils/md5";
-import { openChildWindow } from "@/views/common/open-child-window";
 
 export interface GalleryAPI {
   readonly Lang: Lang;

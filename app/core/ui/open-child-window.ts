@@ -1,5 +1,5 @@
 /** Opens child windows, each with the object that its page works on. `getTargetWindow` finds an open one. */
-import { isDarkThemeMode } from "@/core/ui/browser-window";
+
 import {
   exposeInWindow,
   generateWindowFeatures,
@@ -8,11 +8,13 @@ import {
   openWindow,
   type WindowFeatures,
 } from "@/window-bridge";
+import { isDarkThemeMode } from "./browser-window";
 
 /** The window's background until its page is drawn. */
 const getBackground = (): string => (isDarkThemeMode() ? "#343434" : "#ececec");
 
-async function bringToFront({ shellAPI }: Window): Promise<void> {
+/** Shows a child window, also when it is minimised. */
+export async function bringToFront({ shellAPI }: Window): Promise<void> {
   // A window that is still loading has no bridge yet, and comes to the front by itself.
   if (!shellAPI) return;
   const { currentWindow } = shellAPI;

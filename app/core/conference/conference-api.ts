@@ -1,0 +1,112 @@
+/** Starts meetings and joins them, and holds all requests about them. */
+import { showMessager } from "@/components/messager";
+import { lang } from "@/core/lang";
+import type { LangKey } from "@/lang/zh-cn";
+import { type Conference, ConferenceType } from "./conference";
+import {
+  assertConferenceAllowed,
+  checkConferenceWindowOpen,
+  getConferenceDomain,
+  openConferenceWindow,
+} from "./conference-helper";
+import {
+  conferenceGetByNumber,
+  leaveConference,
+  type NewConferenceOptions,
+  requestJoin,
+  requestNewConference,
+} from "./conference-requests";
+import { conferenceStore } from "./conference-store";
+import { openJitsiWindow } from "./open-jitsi-window";
+
+export * from "./conference-requests";
+
+const showError = (text: string) =>
+  showMessager(text, { type: "danger", icon: "alert", autoHide: false });
+
+/** Nobody can be in two meetings: shows the open one instead. */
+export function refuseSecondConference(): boolean {
+  if (!checkConferenceWindowOpen()) return false;
+  showError(lang.string("conference.error.alreadyExist"));
+  openConferenceWindow();
+  return true;
+}
+
+function enter(conference: Conference): void {
+  try {
+    openJitsiWindow(conference);
+  } catch (error) {
+    leaveConference(conference.number).catch(console.warn);
+    throw error;
+  }
+}
+
+let isEntering = false;
+
+/**
+ * One at a time: a double click would start two meetings, and the second one would never end.
+ *
+ * @param failure key of the text for a failure
+ */
+async function enterOnce(
+  find: () => Promise<Conference | null>,
+  failure: LangKey,
+): Promise<boolean> {
+  if (isEntering || refuseSecondConference()) return false;
+  isEntering = true;
+  try {
+    const conference = await find();
+    if (conference) enter(conference);
+    return conference !== null;
+  } catch (error) {
+    console.error(failure, error);
+    showError(lang.string(failure));
+    return false;
+  } finally {
+    isEntering = false;
+  }
+}
+
+async function plan(options: NewConferenceOptions): Promise<boolean> {
+  try {
+    await requestNewConference(options);
+  } catch (error) {
+    console.error("conference.message.createFail", error);
+    showError(lang.string("conference.message.createFail"));
+    return false;
+  }
+  showMessager(lang.string("conference.appointment.success"), { type: "info" });
+  return true;
+}
+
+/**
+ * Opens the new meeting, unless it is planned for later. People are told of failures; the answer says
+ * whether there is a new meeting.
+ */
+export async function createJitsiConference(options: NewConferenceOptions): Promise<boolean> {
+  assertConferenceAllowed();
+  return options.type === ConferenceType.scheduled
+    ? plan(options)
+    : enterOnce(() => requestNewConference(options), "conference.message.createFail");
+}
+
+/** Null after telling people why they can't join. */
+async function findAndJoin(number: string): Promise<Conference | null> {
+  const present = await conferenceGetByNumber(number);
+  if (!present || present.status === "closed") {
+    conferenceStore.removeInvitedConference(number);
+    const reason = present ? "conference.message.closed" : "conference.invalidNumber";
+    showError(lang.string(reason));
+    return null;
+  }
+  const conference = await requestJoin(number);
+  conferenceStore.removeInvitedConference(number);
+  return conference;
+}
+
+/** People are told of failures. */
+export async function joinConference(number: string): Promise<void> {
+  if (getConferenceDomain()) {
+    await enterOnce(() => findAndJoin(number), "conference.message.joinFail");
+  } else showError(lang.error("ACTION_NOT_ALLOWED"));
+}

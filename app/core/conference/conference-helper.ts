@@ -1,0 +1,49 @@
+/** Where meetings can be held, how their numbers are written, and the one window they are shown in. */
+import { chatsStore } from "@/core/im/chats-store";
+import { getCurrentUser } from "@/core/profile";
+import { VersionSupport } from "@/core/server/feature-versions";
+import { bringToFront } from "@/core/ui/open-child-window";
+import platform from "@/platform";
+import { getTargetWindow } from "@/window-bridge";
+
+export const jitsiWindowID = "jitsimeet";
+
+/** The conference server that the company's chat server names. */
+export function getConferenceDomain(): string | undefined {
+  const domain = getCurrentUser()?.conference?.domain;
+  return typeof domain === "string" && domain !== "" ? domain : undefined;
+}
+
+/** Whether the user can start a meeting, in this chat if one is given. */
+export function canUseConference(cgid?: string): boolean {
+  if (!platform.isDesktop || !getConferenceDomain()) return false;
+  if (!getCurrentUser()?.isVersionSupport(VersionSupport.jitsiConference)) return false;
+  const chat = cgid === undefined ? undefined : chatsStore.getChat(cgid, false);
+  if (!chat) return true;
+  const isClosed = chat.isArchived || chat.isDeleted || chat.isDismissed || chat.isMerged;
+  return !isClosed && !(chat.isBot || chat.isNotification || chat.isPrivate || chat.isRobot);
+}
+
+export function assertConferenceAllowed(): void {
+  if (!canUseConference()) throw new Error("ACTION_NOT_ALLOWED");
+}
+
+export const isConferenceNumber = (text: string): boolean => !Number.isNaN(Number(text));
+
+export const removeStringSpace = (text: string): string => text.replace(/\s/g, "");
+
+/** Groups the last digits by three, as people read a number out: 1234 567 890. */
+export const addSpaceForConferenceNumber = (number: string): string =>
+  number.replace(/(.)(.{3})$/, "$1 $2").replace(/(.)(.{3} .{3})$/, "$1 $2");
+
+function findConferenceWindow(): Window | undefined {
+  const present = getTargetWindow(jitsiWindowID);
+  return present?.closed ? undefined : present;
+}
+
+export const checkConferenceWindowOpen = (): boolean => findConferenceWindow() !== undefined;
+
+export function openConferenceWindow(): void {
+  const present = findConferenceWindow();
+  if (present) bringToFront(present).catch(console.error);
+}

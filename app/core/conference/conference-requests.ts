@@ -1,0 +1,105 @@
+/** What the client asks of the chat server about meetings. Windows and notices are left to the callers. */
+import { socket } from "@/core/server/app-socket";
+import type { SocketMessage } from "@/core/server/socket-message";
+import { type Conference, ConferenceSchema, ConferenceType, readConference } from "./conference";
+import { assertConferenceAllowed } from "./conference-helper";
+import { activeCloseConference, conferenceStore } from "./conference-store";
+
+export interface ConferenceOptions {
+  readonly cgid?: string;
+  readonly invitee?: readonly number[];
+  readonly type?: ConferenceType;
+  readonly subject?: string;
+  readonly password?: string;
+  /** As "YYYY-MM-DD HH:mm:ss". */
+  readonly startTime?: string;
+  readonly endTime?: string;
+  readonly reminderTime?: number;
+  readonly note?: string;
+  /** Only people of the company can join. */
+  readonly isInner?: boolean;
+}
+
+export interface NewConferenceOptions extends ConferenceOptions {
+  /** Members of the chat who aren't invited hear nothing of it. */
+  readonly isPrivate?: boolean;
+}
+
+const send = (method: string, ...params: readonly unknown[]): Promise<SocketMessage> =>
+  socket.send({ method, params });
+
+const ask = (method: string, ...params: readonly unknown[]): Promise<unknown> =>
+  socket.sendAndListen({ method, params });
+
+/** Of a new or changed meeting, in the order of the server's parameters. */
+const describe = (options: ConferenceOptions): readonly unknown[] => [
+  options.cgid ?? "",
+  options.invitee ?? [],
+  options.type ?? ConferenceType.default,
+  options.subject ?? "",
+  options.password ?? "",
+  options.startTime ?? "",
+  options.endTime ?? "",
+  options.reminderTime ?? 0,
+  options.note ?? "",
+];
+
+export async function requestNewConference(options: NewConferenceOptions): Promise<Conference> {
+  const { isPrivate = false, isInner = true } = options;
+  const params = [...describe(options), isPrivate, isInner];
+  return ConferenceSchema.parse(await ask("conferencecreatedetached", ...params));
+}
+
+export const editConference = (
+  options: ConferenceOptions & { readonly number: string },
+): Promise<unknown> =>
+  ask("conferenceEdit", options.number, ...describe(options), options.isInner ?? true);
+
+/** Enters the user into the list of those who take part. */
+export const requestJoin = async (number: string): Promise<Conference> =>
+  ConferenceSchema.parse(await ask("conferencejoin", number));
+
+/** Null for a number without a meeting. */
+export async function conferenceGetByNumber(number: string): Promise<Conference | null> {
+  const answer = await ask("conferencegetbynumber", number);
+  return answer ? ConferenceSchema.parse(answer) : null;
+}
+
+/** Null when the chat has no open meeting. */
+export async function getLastOpenConferenceByChat(cgid: string): Promise<Conference | null> {
+  const answer = await ask("conferencegetlastopenbychat", cgid);
+  return answer ? (readConference(answer) ?? null) : null;
+}
+
+export async function inviteConference(
+  number: string,
+  memberIds: readonly number[],
+): Promise<SocketMessage> {
+  assertConferenceAllowed();
+  return send("conferenceInvite", number, memberIds);
+}
+
+/** Refuses a call. */
+export async function ignoreConference(number: string): Promise<SocketMessage> {
+  assertConferenceAllowed();
+  conferenceStore.removeInvitedConference(number);
+  return send("conferencereject", number);
+}
+
+export const leaveConference = (number: string): Promise<SocketMessage> =>
+  send("conferenceleave", number);
+
+/** Ends the meeting for everybody. The user's own window closes by itself. */
+export function closeConference(number: string): Promise<SocketMessage> {
+  activeCloseConference.number = number;
+  return send("conferenceclose", number);
+}
+
+/** Takes a meeting that is over off the user's list. */
+export const hideConference = (number: string): Promise<unknown> => ask("conferenceHide", number);
+
+export const cancelScheduledConference = (number: string): Promise<SocketMessage> =>
+  send("conferenceCancelScheduled", number);
+
+export const grantModerator = (number: string, memberId: number): Promise<SocketMessage> =>
+  send("conferencegrantmoderator", number, memberId);

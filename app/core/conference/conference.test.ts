@@ -1,0 +1,47 @@
+import { expect, test } from "vitest";
+import { ConferenceSchema } from "./conference";
+
+const sent = {
+  number: "123456789",
+  status: "open",
+  invitee: "5,,9,",
+  moderators: "",
+  participants: "1",
+  subscribers: "1",
+  openedDate: 1_700_000_000,
+  openedBy: "1",
+  type: "default",
+  isPrivate: "0",
+  isInner: "1",
+  reminderTime: "",
+};
+
+test("a record from the server is read field by field", () => {
+  const { openedDate } = sent;
+  const extras = { cgid: null, topic: "周会", startTime: 0, endTime: openedDate, secret: "x" };
+  expect(ConferenceSchema.parse({ ...sent, ...extras })).toEqual({
+    number: "123456789",
+    status: "open",
+    topic: "周会",
+    invitee: [5, 9],
+    moderators: [],
+    participants: [1],
+    subscribers: [1],
+    endTime: openedDate,
+    openedDate,
+    openedBy: 1,
+    type: "default",
+    isPrivate: false,
+    isInner: true,
+    reminderTime: 0,
+  });
+});
+
+test.each([
+  ["no time of its opening", { ...sent, openedDate: undefined }],
+  ["an unknown status", { ...sent, status: "paused" }],
+  ["a list in place of a text", { ...sent, invitee: [5] }],
+  ["a reply without data", true],
+])("no meeting: %s", (_, value) => {
+  expect(() => ConferenceSchema.parse(value)).toThrow(/^Not a meeting/);
+});

@@ -1,0 +1,113 @@
+/** The window of the meeting that the user takes part in, and what the server hears of that. */
+import { asStop, type Stop } from "@/core/events";
+import { getOpener, type Openers } from "@/core/im/openers";
+import { type Lang, lang } from "@/core/lang";
+import { getCurrentUser, onUserLogin, onUserStatusChange } from "@/core/profile";
+import type { User } from "@/core/profile/user";
+import { socket } from "@/core/server/app-socket";
+import { openChildWindow } from "@/core/ui/open-child-window";
+import { openUrlInBrowser } from "@/core/ui/url";
+import platform from "@/platform";
+import { onChildWindowClosed } from "@/window-bridge";
+import type { Conference } from "./conference";
+import { checkConferenceWindowOpen, jitsiWindowID } from "./conference-helper";
+import { closeConference, grantModerator, leaveConference } from "./conference-requests";
+import { announceConferenceUpdate } from "./conference-store";
+
+/** The meeting that the window shows. */
+export const OpenedJitsiWindowContext: { conference?: Conference | undefined } = {};
+
+/** What the meeting's page works on. */
+export interface JitsimeetAPI {
+  readonly currentUser: User;
+  readonly conference: Conference;
+  readonly openUrlInBrowser: (url: string) => Promise<unknown>;
+  readonly Lang: Lang;
+  readonly showConferenceInviteDialog: Openers["showConferenceInviteDialog"] | undefined;
+  readonly showAndFocusMainWindow: () => unknown;
+  readonly grantModerator: typeof grantModerator;
+  readonly closeConference: typeof closeConference;
+}
+
+/** Numbers of meetings whose window has closed, until the server has surely heard of it. */
+const left = new Set<string>();
+
+/** Tells the server whether the user is in a meeting. What it doesn't hear is told after the next login. */
+async function reportPresence(): Promise<void> {
+  const user = getCurrentUser();
+  const statusBefore = user?.statusBeforeJoinconference?.name;
+  if (!user?.isOnline || !statusBefore) return;
+  const isInMeeting = checkConferenceWindowOpen();
+  const numbers = [...left];
+  for (const number of numbers) leaveConference(number).catch(console.warn);
+  // The server replies to this request only, so the reply confirms the others, too.
+  const isHeard = await socket.changeUserStatus(isInMeeting ? "meeting" : statusBefore);
+  if (!isHeard) return;
+  for (const number of numbers) left.delete(number);
+  if (!isInMeeting && !checkConferenceWindowOpen()) user.setStatusBeforeJoinconference();
+}
+
+function endMeeting(): void {
+  const { conference } = OpenedJitsiWindowContext;
+  OpenedJitsiWindowContext.conference = undefined;
+  if (conference && getCurrentUser()?.isVerified) left.add(conference.number);
+}
+
+/** Returns null when a meeting is open: its window comes to the front instead. */
+export function openJitsiWindow(conference: Conference): Window | null {
+  const currentUser = getCurrentUser();
+  if (!currentUser) throw new Error("Nobody is logged in who could join a meeting.");
+  const opened = openChildWindow({
+    type: jitsiWindowID,
+    features: {
+      title: lang.string("conference.window.title"),
+      minWidth: 1000,
+      width: 1000,
+      minHeight: 600,
+      overlayIcon: "conference-win.png",
+      vibrancy: "popover",
+      closeConfirm: true,
+      closeConfirmLabel: "app.conference.closeConfirm",
+    },
+    createAPI: (): JitsimeetAPI => ({
+      currentUser,
+      conference,
+      openUrlInBrowser,
+      Lang: lang,
+      showConferenceInviteDialog: getOpener("showConferenceInviteDialog"),
+      showAndFocusMainWindow: () => platform.call("ui.showAndFocusWindow"),
+      grantModerator,
+      closeConference,
+    }),
+  });
+  if (!opened) return null;
+  // The window before may have closed without its report having arrived yet.
+  endMeeting();
+  left.delete(conference.number);
+  OpenedJitsiWindowContext.conference = conference;
+  if (!currentUser.statusBeforeJoinconference) {
+    currentUser.setStatusBeforeJoinconference(currentUser.status);
+  }
+  void reportPresence();
+  announceConferenceUpdate();
+  return opened;
+}
+
+function handleWindowClosed(name: string): void {
+  if (name !== jitsiWindowID || checkConferenceWindowOpen()) return;
+  endMeeting();
+  void reportPresence();
+  announceConferenceUpdate();
+}
+
+function forgetMeetings(user: User): void {
+  left.clear();
+  user.setStatusBeforeJoinconference();
+}
+
+export const startConferenceWindow = (): Stop =>
+  asStop(
+    onChildWindowClosed(handleWindowClosed),
+    onUserLogin((_, error) => void (error || reportPresence())),
+    onUserStatusChange((_, __, user) => void (user.isUnverified && forgetMeetings(user))),
+  );

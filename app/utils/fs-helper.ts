@@ -252,6 +252,7 @@ export function createFileHelpers(services: FileServices) {
     copyFileSync,
     copy,
     copySync,
+    readdir: services.fsReaddirPromise,
     rename: services.fsRenamePromise,
     renameSync: services.fsRenameSync,
   };

@@ -1,6 +1,7 @@
 /**
- * Two people write to each other through accidents of all kinds: nothing is lost, doubled or out of
- * order, and what was begun is there after each of them. `ACCIDENTS` and `SEED` make other runs.
+ * Two people write to each other through accidents of all kinds. No message is lost, doubled or out of
+ * order, and drafts are still there. Normally it's a few fixed ones; the variables `ACCIDENTS`, a
+ * number, and `SEED` start a random run.
  */
 import { type DevServer, startDevServer } from "@dev-server/server";
 import { mountSmallDisk, type SmallDisk } from "@tests/small-disk";
@@ -8,14 +9,14 @@ import type { Page } from "playwright-core";
 import { afterAll, expect, test } from "vitest";
 import { type Application, startApplication, waitFor } from "./harness/application";
 import { setClock } from "./harness/clock";
-import { logInAs, openMainWindow } from "./harness/main-window";
+import { logInAs, openChat, openMainWindow } from "./harness/main-window";
 
 declare global {
   var $chatsStore: typeof import("@/core/im/chats-store").chatsStore;
   var $chatMessagesStore: typeof import("@/core/im/chat-messages-store").chatMessagesStore;
 }
 
-const { ACCIDENTS = "9", SEED = "1" } = process.env;
+const { ACCIDENTS, SEED = "1" } = process.env;
 
 const PAIR = "1&2";
 const HOUR = 3_600_000;
@@ -25,21 +26,33 @@ const FRESH = 1000;
 const SAVED_AGAIN = 5000;
 const DISK_SIZE = 80;
 
-let state = Number(SEED);
-/** The same numbers in each run, from 0 to below the limit. */
-function random(limit: number): number {
-  state = (state * 48_271) % 2_147_483_647;
-  return state % limit;
+/** Returns the same numbers in each run, from 0 to below the limit. */
+function createRandom(seed: number): (limit: number) => number {
+  let state = seed;
+  return (limit) => {
+    state = (state * 48_271) % 2_147_483_647;
+    return state % limit;
+  };
 }
+const random = createRandom(Number(SEED));
 
 const pause = (time: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, time));
 
 interface Written {
   readonly text: string;
   readonly time: number;
-  /** Typed while the disk was full. */
+  /** It may be lost in a crash, since the disk was full. */
   isUnsafe: boolean;
 }
+
+const FIXED = [
+  "clock set back",
+  "lost line",
+  "lost request",
+  "doubled answer",
+  "another account",
+  "crash on a full disk",
+] as const;
 
 let server: DevServer;
 
@@ -50,9 +63,12 @@ class Writer {
   private written: Written[] = [];
   private draft: Written = { text: "", time: 0, isUnsafe: false };
   private isDiskFull = false;
+  private recovery: ReturnType<typeof setTimeout> | undefined;
   private isInterrupted = false;
   private count = 0;
-  /** Sent again by hand, and so behind what was written later. */
+  /** Both write at the same time. */
+  private readonly random = createRandom(Number(SEED) + 1);
+  /** Texts that were sent again: they follow later ones. */
   readonly repeated = new Set<string>();
 
   /** @param own the chat with oneself */
@@ -90,33 +106,25 @@ class Writer {
     return this.page.locator(".app-chat:not(.hidden) .app-chat-sendbox-editor");
   }
 
-  async open(gid = PAIR): Promise<void> {
-    const view = this.page.locator(`[id="chat-view-${gid.replace("&", "_")}"]:not(.hidden)`);
-    // The window itself opens a chat at the start.
-    await waitFor(`the chat "${gid}"`, async () => {
-      await this.page.evaluate((one) => {
-        location.hash = `#/chats/recents/${one}`;
-      }, gid);
-      return view.isVisible();
-    });
-    await this.box.click();
+  open(gid = PAIR): Promise<void> {
+    return openChat(this.page, gid);
   }
 
   private note(text: string): Written {
     return { text, time: Date.now(), isUnsafe: this.isDiskFull };
   }
 
-  /** Ends with the text that is being typed when it is interrupted. */
+  /** An interruption ends it after the present text. */
   async write(): Promise<void> {
     this.isInterrupted = false;
     try {
-      for (let left = 2 + random(5); left > 0 && !this.isInterrupted; left--) {
+      for (let left = 2 + this.random(5); left > 0 && !this.isInterrupted; left--) {
         const text = `${this.account} ${String(this.count++).padStart(4, "0")}`;
         this.written.push(this.note(text));
         await this.page.keyboard.type(text);
         await this.page.keyboard.press("Enter");
-        // Enter takes a moment, and then opens the chat again.
-        await pause(30 + random(150));
+        // A moment after Enter, the window opens the chat that was written in.
+        await pause(30 + this.random(150));
       }
     } catch (error) {
       if (!this.isInterrupted) throw error;
@@ -177,9 +185,18 @@ class Writer {
   }
 
   private async fillDisk(): Promise<void> {
+    clearTimeout(this.recovery);
     this.isDiskFull = true;
-    this.disk?.fill(random(300_000));
-    await pause(500 + random(1500));
+    // As before a crash, what was typed a moment ago isn't saved yet.
+    for (const one of [...this.written, this.draft]) {
+      one.isUnsafe ||= one.time > Date.now() - FRESH;
+    }
+    this.disk?.fill(random(3) * 50_000);
+    const group = server.actions.chatNamed("客户端研发组");
+    for (let left = 30 + random(60); left > 0; left--) {
+      server.actions.write("zhao.min", group, "x".repeat(2000));
+      await pause(20);
+    }
   }
 
   async crashOnFullDisk(): Promise<void> {
@@ -191,13 +208,13 @@ class Writer {
   async liveOnFullDisk(): Promise<void> {
     await this.fillDisk();
     this.disk?.empty();
-    setTimeout(() => {
+    this.recovery = setTimeout(() => {
       this.isDiskFull = false;
       for (const one of [...this.written, this.draft]) one.isUnsafe = false;
     }, SAVED_AGAIN);
   }
 
-  // What has become of the words
+  // Checks
 
   private readUnsent(): Promise<string[]> {
     return this.page.evaluate(
@@ -216,7 +233,7 @@ class Writer {
         if (!$profile.isUserOnline) await $server.reconnect().catch(() => {});
         const unsent = $chatsStore.getChat(gid)?.localMessagesList ?? [];
         const isSending = unsent.some((id) => $chatMessagesStore.peekCacheItem(id)?.isSending);
-        // Of a lost answer the server is asked a moment later.
+        // After a lost answer, the client asks the server what it has.
         const isKnown = $chatMessagesStore.catchUp.syncPoint.held.length === 0;
         return $profile.isUserOnline && $chatMessagesStore.isReady && !isSending && isKnown;
       }, PAIR),
@@ -224,9 +241,9 @@ class Writer {
   }
 
   /**
-   * Each text stands in one place: at the server, among the unsent messages or in the box.
+   * Each text is in exactly one place: on the server, in an unsent message or in the send box.
    *
-   * @param end when the program ended without a warning; 0 when nothing may be lost
+   * @param end the time of a crash; 0 when nothing may be lost
    */
   async check(end = 0): Promise<void> {
     const mayBeLost = ({ time, isUnsafe }: Written): boolean => time > end - FRESH || isUnsafe;
@@ -245,12 +262,13 @@ class Writer {
       const places = [
         ...texts.filter((text) => text === one.text).map(() => "server"),
         ...unsent.filter((text) => text === one.text).map(() => "unsent"),
-        ...(inBox === one.text ? ["box"] : []),
+        // On a full disk, the removal of a draft can't be saved either.
+        ...(inBox === one.text && !one.isUnsafe ? ["box"] : []),
       ];
       if (places.length > 1 || (places.length === 0 && !(end > 0 && mayBeLost(one)))) {
-        throw new Error(`"${one.text}" stands in [${places}].`);
+        throw new Error(`"${one.text}" is in [${places}].`);
       }
-      return places.length === 1 && one.text !== inBox;
+      return places.length === 1 && places[0] !== "box";
     });
   }
 
@@ -259,7 +277,7 @@ class Writer {
     for (const text of await this.readUnsent()) {
       this.repeated.add(text);
       const message = this.page.locator(".app-message-body", { hasText: text });
-      // The list may show others at the moment.
+      // It can be outside the visible part of the list.
       await message.getByRole("button", { name: "Send again" }).dispatchEvent("click");
       await message.locator(".is-send-failed").waitFor({ state: "detached" });
       await this.settle();
@@ -298,7 +316,9 @@ let first = 0;
 const taken = (): [index: number, text: string][] =>
   server.actions.messages(PAIR, first).map(({ index, content }) => [index, content]);
 
+/** @param writing what the writer types meanwhile */
 type Accident = (writer: Writer, writing: Promise<void>) => unknown;
+
 const times = 1;
 const accidents: Readonly<Record<string, Accident>> = {
   crash: (writer) => writer.crash(),
@@ -327,11 +347,13 @@ test("nothing is lost, doubled or out of order", { timeout: 3_600_000 }, async (
   first = server.actions.messages(PAIR).length + 1;
   await Promise.all(writers.map((writer) => writer.start()));
   for (const writer of writers) await writer.open();
-  const kinds = process.env.KINDS?.split(",") ?? Object.keys(accidents);
-  for (let number = 0; number < Number(ACCIDENTS); number++) {
-    const kind = kinds[random(kinds.length)] ?? "";
+  const kinds = Object.keys(accidents);
+  const plan = ACCIDENTS
+    ? Array.from({ length: Number(ACCIDENTS) }, () => kinds[random(kinds.length)] ?? "")
+    : FIXED;
+  for (const [number, kind] of plan.entries()) {
     const [victim, other] = random(2) ? [mia, tom] : [tom, mia];
-    const story = `Accident ${number}: ${kind} of ${victim.account}`;
+    const story = `Accident ${number}, ${kind} of ${victim.account}`;
     console.log(story);
     try {
       if (random(2)) await victim.beginDraft();

@@ -4,7 +4,7 @@ import { Peer } from "@dev-server/testing/peer";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, startApplication, waitFor } from "./harness/application";
-import { logInAs, openMainWindow } from "./harness/main-window";
+import { logInAs, openChat, openMainWindow } from "./harness/main-window";
 
 declare global {
   var $getDatabaseTable: () => import("@/core/db").UserDatabase | null;
@@ -39,13 +39,7 @@ const chat = () => page.locator(".app-chat:not(.hidden)");
 const field = () => chat().locator(".app-chat-sendbox-editor");
 const row = (gid: string) => page.locator(`.app-menu-chat-item[data-gid="${gid}"]`);
 
-async function open(gid: string): Promise<void> {
-  await page.evaluate((one) => {
-    location.hash = `#/chats/recents/${one}`;
-  }, gid);
-  const id = `chat-view-${gid.replace("&", "_")}`;
-  await page.locator(`[id="${id}"]:not(.hidden) .app-chat-sendbox-editor`).click();
-}
+const open = (gid: string) => openChat(page, gid);
 
 /** What the database keeps of unsent words, as one text. */
 const saved = () =>

@@ -38,6 +38,10 @@ export async function changeCommonData(changes: readonly CommonChange[]): Promis
 export const putCommonDataItem = (type: string, key: string, value: unknown): Promise<void> =>
   changeCommonData([{ type, key, value }]);
 
+export async function getCommonDataRows(types: readonly string[]): Promise<CommonChange[]> {
+  return openTable().where("type").anyOf(types).toArray();
+}
+
 /** All values of a type, by key. */
 export async function getCommonDataItems(type: string): Promise<Map<string, unknown>> {
   const rows = await openTable().where("type").equals(type).toArray();

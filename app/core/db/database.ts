@@ -140,6 +140,8 @@ export class UserDatabase {
   db: Dexie | null = null;
   /** It was opened, and nobody but the browser has closed it since. */
   isInUse = false;
+  /** It was created here, and not read from the disk. */
+  isNew = false;
   private opening: Promise<Dexie> | null = null;
   /** Says why an upgrade was aborted; the library only tells that it was. */
   private upgrade: IDBTransaction | null = null;
@@ -209,7 +211,10 @@ export class UserDatabase {
     });
     const database = await this.opening;
     this.isInUse = true;
-    if (this.isCreated) this.isLost = isKnown(this.identify);
+    if (this.isCreated) {
+      this.isNew = true;
+      this.isLost = isKnown(this.identify);
+    }
     this.isCreated = false;
     remember(this.identify);
     return database;

@@ -1,7 +1,7 @@
 /** The main window, from the login form to the chats. */
 import type { DevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
-import type { Application } from "./application";
+import { type Application, waitFor } from "./application";
 
 declare global {
   var $server: typeof import("@/core/server").default;
@@ -34,4 +34,17 @@ export async function tabTo(page: Page, selector: string): Promise<void> {
     if (await page.evaluate((wanted) => document.activeElement?.matches(wanted), selector)) return;
   }
   throw new Error(`No way by keyboard to ${selector}.`);
+}
+
+/** Opens a chat and focuses its send box. */
+export async function openChat(page: Page, gid: string): Promise<void> {
+  const view = page.locator(`[id="chat-view-${gid.replace("&", "_")}"]:not(.hidden)`);
+  // After a login the window opens another chat by itself.
+  await waitFor(`the chat "${gid}"`, async () => {
+    await page.evaluate((one) => {
+      location.hash = `#/chats/recents/${one}`;
+    }, gid);
+    return view.isVisible();
+  });
+  await view.locator(".app-chat-sendbox-editor").focus();
 }

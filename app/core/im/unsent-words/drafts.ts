@@ -75,14 +75,19 @@ export class Drafts {
   constructor(private readonly onChange: (gid: string) => void) {}
 
   /** Replaces all drafts; returns the keys of saved pictures that no draft uses. */
-  load(rows: ReadonlyMap<string, unknown>, pictures: ReadonlyMap<string, unknown>): string[] {
+  load(rows: readonly CommonChange[]): string[] {
     this.drafts = new Map();
+    const pictures = new Map<string, unknown>();
+    for (const { type, key, value } of rows) {
+      if (type === PICTURE) pictures.set(key, Reflect.get(Object(value), "src"));
+    }
     const unused = new Set(pictures.keys());
-    for (const [gid, row] of rows) {
+    for (const { type, key: gid, value } of rows) {
+      if (type !== DRAFT) continue;
       const draft = this.getDraft(gid);
       const saved = new Map<string, string>();
-      draft.content = mapPictures(Reflect.get(Object(row), "content") ?? [], (key) => {
-        const address: unknown = Reflect.get(Object(pictures.get(key)), "src");
+      draft.content = mapPictures(Reflect.get(Object(value), "content") ?? [], (key) => {
+        const address = pictures.get(key);
         if (typeof address !== "string") return key;
         unused.delete(key);
         saved.set(address, key);

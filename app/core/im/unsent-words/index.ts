@@ -2,8 +2,8 @@
  * Drafts and unsent messages: what the user has written and the server doesn't have yet. They are saved
  * in the account's own database and restored after a restart, a reload or a change of account.
  */
-import { onInitedDatabase, onLostDatabase, writeToDatabase } from "@/core/db";
-import { type CommonChange, changeCommonData, getCommonDataItems } from "@/core/db/common-data";
+import { db, onInitedDatabase, onLostDatabase, writeToDatabase } from "@/core/db";
+import { type CommonChange, changeCommonData, getCommonDataRows } from "@/core/db/common-data";
 import type { RawValues } from "@/core/db/entity";
 import { flushOnLeave, WriteQueue } from "@/core/db/write-queue";
 import { asStop, events, type Stop } from "@/core/events";
@@ -12,10 +12,12 @@ import { delay } from "@/utils/delay";
 import { isRecord } from "@/utils/is-record";
 import { skipLocalID } from "@/utils/local-id";
 import { DRAFT, Drafts, PICTURE } from "./drafts";
+import { RowFiles } from "./row-files";
 
 export type { DepartingWords, DraftContent, DraftEditor } from "./drafts";
 
 const MESSAGE = "UnsentMessage";
+const TYPES = [DRAFT, PICTURE, MESSAGE];
 
 /** A draft is saved within a second of a change. */
 const SAVE = { pause: 300, longestWait: 800 };
@@ -41,6 +43,7 @@ export class UnsentWords {
     batchSize: Number.POSITIVE_INFINITY,
     ...SAVE,
   });
+  readonly files = new RowFiles();
   readonly drafts = new Drafts((gid) =>
     this.unsaved.add(`${DRAFT} ${gid}`, () => this.drafts.save(gid)),
   );
@@ -50,30 +53,37 @@ export class UnsentWords {
     if (identify === this.identify) return;
     this.identify = identify;
     this.unsaved.clear();
-    this.messages.clear();
-    this.returning.clear();
-    this.drafts.load(new Map(), new Map());
+    this.load([]);
     try {
-      const [drafts, pictures, messages] = await Promise.all(
-        [DRAFT, PICTURE, MESSAGE].map(getCommonDataItems),
-      );
+      await this.files.open(identify);
+      const saved = await getCommonDataRows(TYPES);
+      const isLost = db.database?.isNew && saved.length === 0;
+      const rows = isLost ? await this.files.read() : saved;
       if (identify !== this.identify) return;
-      for (const key of this.drafts.load(drafts ?? new Map(), pictures ?? new Map())) {
-        this.unsaved.add(`${PICTURE} ${key}`, () => ({ changes: [{ type: PICTURE, key }] }));
-      }
-      for (const [gid, row] of messages ?? []) {
-        if (!isRecord(row)) continue;
-        this.returning.set(gid, row);
-        skipLocalID(Number(row.id) || 0);
-      }
+      this.load(rows);
+      this.files.replaceAll(rows);
     } catch (error) {
       console.error("The drafts and unsent messages can't be read.", error);
+    }
+  }
+
+  private load(rows: readonly CommonChange[]): void {
+    this.messages.clear();
+    this.returning.clear();
+    for (const key of this.drafts.load(rows)) {
+      this.unsaved.add(`${PICTURE} ${key}`, () => ({ changes: [{ type: PICTURE, key }] }));
+    }
+    for (const { type, key, value } of rows) {
+      if (type !== MESSAGE || !isRecord(value)) continue;
+      this.returning.set(key, value);
+      skipLocalID(Number(value.id) || 0);
     }
   }
 
   private async write(entries: ReadonlyMap<string, () => Save>): Promise<void> {
     const saves = [...entries.values()].map((read) => read());
     const changes = saves.flatMap((save) => save.changes);
+    this.files.add(changes);
     const isWritten = await writeToDatabase(this.identify, () => changeCommonData(changes));
     if (!isWritten) throw new Error("The user's database is not open.");
     for (const save of saves) save.onSaved?.();
@@ -129,6 +139,7 @@ export const startUnsentWords = (): Stop =>
   asStop(
     onInitedDatabase((identify) => unsentWords.open(identify)),
     flushOnLeave(unsentWords.unsaved),
+    flushOnLeave(unsentWords.files.unsaved),
     onLostDatabase(() => unsentWords.saveAll()),
     events.on("file.upload.dismissed", ({ originFile }) => unsentWords.drafts.arriveAs(originFile)),
   );

@@ -106,31 +106,39 @@ test("a database that has lost its content gets everything again that is in memo
   expect(await readSaved("UnsentMessage")).toHaveLength(1);
 });
 
-test("nothing gets into the next account's database, and all is there when the first one is back", async () => {
-  const first = getCurrentUser()?.identify ?? "";
-  openBox("a").type(picture, line("mine"));
-  await sendTextMessage("unsent", { gid: "b" });
-  const departing = drafts.depart("b", [line("leaving")]);
-  await unsentWords.unsaved.flush();
-  await enter();
-  list({ gid: "a" }, { gid: "b" });
-  drafts.giveBack([departing], departing.content);
-  drafts.arrive(departing);
-  expect(openBox("a").box.read()).toEqual([]);
-  expect([await readSaved("Draft"), await readSaved("UnsentMessage")]).toEqual([[], []]);
-  await leave();
+test.each([
+  ["is back", false],
+  ["is back and its database has lost its content", true],
+])(
+  "nothing gets into the next account's database, and all is there when the first one %s",
+  async (_, isLost) => {
+    const first = getCurrentUser()?.identify ?? "";
+    openBox("a").type(picture, line("mine"));
+    await sendTextMessage("unsent", { gid: "b" });
+    const departing = drafts.depart("b", [line("leaving")]);
+    await saveWaitingRows();
+    await saveWaitingRows();
+    await enter();
+    if (isLost) await Dexie.delete(first);
+    list({ gid: "a" }, { gid: "b" });
+    drafts.giveBack([departing], departing.content);
+    drafts.arrive(departing);
+    expect(openBox("a").box.read()).toEqual([]);
+    expect([await readSaved("Draft"), await readSaved("UnsentMessage")]).toEqual([[], []]);
+    await leave();
 
-  await initUserDatabase(first);
-  list({ gid: "a" }, { gid: "b" });
-  expect(openBox("a").box.read()).toEqual([picture, line("mine")]);
-  expect(openBox("b").box.read()).toEqual([line("leaving")]);
-  expect(getChat("a").draft).toBe(lang.string("chat.message.type.image"));
-  await chatMessagesStore.catchUp.run();
-  const [id = 0] = getChat("b").localMessagesList;
-  expect(chatMessagesStore.peekCacheItem(id)).toMatchObject({
-    content: "unsent",
-    isSendFailed: true,
-  });
-  // From now on, ids are higher: what is written next stands below it.
-  expect(new ChatMessage().id).toBeGreaterThan(id);
-});
+    await initUserDatabase(first);
+    list({ gid: "a" }, { gid: "b" });
+    expect(openBox("a").box.read()).toEqual([picture, line("mine")]);
+    expect(openBox("b").box.read()).toEqual([line("leaving")]);
+    expect(getChat("a").draft).toBe(lang.string("chat.message.type.image"));
+    await chatMessagesStore.catchUp.run();
+    const [id = 0] = getChat("b").localMessagesList;
+    expect(chatMessagesStore.peekCacheItem(id)).toMatchObject({
+      content: "unsent",
+      isSendFailed: true,
+    });
+    // From now on, ids are higher: what is written next stands below it.
+    expect(new ChatMessage().id).toBeGreaterThan(id);
+  },
+);

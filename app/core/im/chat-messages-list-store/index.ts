@@ -8,6 +8,7 @@ import { getLocalNotificationIndexes } from "@/core/im/chat-message/local-notifi
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
 import { isChatOpened } from "@/core/im/opened-chat";
+import { delay } from "@/utils/delay";
 import { isDiffList } from "@/utils/list-helper";
 import { LoadTurns } from "./load-turns";
 
@@ -88,6 +89,20 @@ const loadIndexes = (
   turns.run(cgid, isChatOpened(cgid), () =>
     chatMessagesStore.asyncGetMessages(cgid, indexes, "index"),
   );
+
+/** Quotes show with their answers, unless they take longer than this. */
+const QUOTE_PATIENCE = 300;
+
+/** Loads what messages answer, and what that answers: as far as quotes show by themselves. */
+async function loadQuoted(
+  cgid: string,
+  messages: readonly (ChatMessage | undefined)[],
+  levels = 3,
+): Promise<void> {
+  const quoted = messages.flatMap((message) => (!message?.retracted && message?.replyTo) || []);
+  if (levels === 0 || quoted.length === 0) return;
+  await loadQuoted(cgid, await chatMessagesStore.asyncGetMessages(cgid, quoted), levels - 1);
+}
 
 const hasOlder = ({ isNotification, lastMessageIndex, latestMessageIndexes }: Chat): boolean =>
   !isNotification && lastMessageIndex > 0 && !latestMessageIndexes.includes(1);
@@ -174,11 +189,13 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
 
   /** Shows that a load begins or has ended, whatever came of it. */
   private setLoading(cgid: string, isLoading: boolean): void {
-    const [item] = this.update(cgid, isLoading);
+    // Somebody waits for the open chat.
+    const isUrgent = isChatOpened(cgid);
+    const [item] = this.update(cgid, isLoading, isUrgent);
     if (!item) return;
     const { canLoadMore, loading } = buildItem(cgid, isLoading);
     if (item.loading === loading && item.canLoadMore === canLoadMore) return;
-    this.store({ ...item, canLoadMore, loading });
+    this.put([{ ...item, canLoadMore, loading }], isUrgent);
   }
 
   /** Shows older messages; false when there are none or another load of the chat would be in the way. */
@@ -221,6 +238,10 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
       const lowest = indexes?.at(-1);
       if (!indexes || lowest === undefined) return;
       const messages = await loadIndexes(cgid, indexes);
+      const quoted = loadQuoted(cgid, messages).catch((error: unknown) =>
+        console.warn("Quoted messages can't be loaded.", error),
+      );
+      await Promise.race([quoted, delay(QUOTE_PATIENCE)]);
       // What the server could not be asked for is loaded the next time.
       const isKnown = (index: number, place: number): boolean =>
         messages[place] !== undefined || chatMessagesStore.isNowhere(cgid, index);

@@ -108,9 +108,25 @@ function JumpButton({ gid, unseen, onClick }: JumpButtonProps) {
   );
 }
 
+/** A chat whose newest messages take longer shows what it has. */
+const PATIENCE = 500;
+
+/** Whether a chat that has just been opened can be drawn in one piece. */
+function useFirstLoad(isLoading: boolean): boolean {
+  const [isOver, setOver] = useState(!isLoading);
+  if (!isLoading && !isOver) setOver(true);
+  useEffect(() => {
+    if (isOver) return undefined;
+    const timer = setTimeout(() => setOver(true), PATIENCE);
+    return () => clearTimeout(timer);
+  }, [isOver]);
+  return isOver;
+}
+
 function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
   const [chat] = useChat(gid);
   const { list, localMessages, loading, canLoadMore } = useChatMessagesList(gid);
+  const isReady = useFirstLoad(loading);
   const reading = useReadingPlace(gid, list);
   const { scroller, flow, isAtNewest, restingBlocks, day, follow, goToNewest } = reading;
   const unseen = useUnseenMessages(gid, list, isAtNewest);
@@ -129,13 +145,16 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
 
   const entries = useMemo(
     // A message that nobody has any more leaves no gap between its neighbours.
-    () => [...list.filter((index) => !chatMessagesStore.isNowhere(gid, index)), ...localMessages],
-    [gid, list, localMessages],
+    () =>
+      isReady
+        ? [...list.filter((index) => !chatMessagesStore.isNowhere(gid, index)), ...localMessages]
+        : [],
+    [gid, list, localMessages, isReady],
   );
   const isEmpty = entries.length === 0 && !canLoadMore;
   const loadRow = useMemo(
-    () => !isEmpty && <LoadRow gid={gid} loading={loading} canLoadMore={canLoadMore} />,
-    [gid, loading, canLoadMore, isEmpty],
+    () => isReady && !isEmpty && <LoadRow gid={gid} loading={loading} canLoadMore={canLoadMore} />,
+    [gid, loading, canLoadMore, isEmpty, isReady],
   );
   const handleScroll = (info: ScrollInfo): void => {
     follow(info);

@@ -1,4 +1,4 @@
-/** The defaults of the whole application. Keys are flat: a dotted key is one key. */
+/** The application's default settings. Keys are flat: "app.name" is a single key. */
 import { isNotEmptyString } from "@/utils/check-empty";
 import lang from "./lang.json";
 import { type Manifest, pkg } from "./manifest";
@@ -8,15 +8,17 @@ import ui from "./ui.json";
 
 export interface SystemConfig
   extends Omit<typeof system, "permissions" | "localExtensions.enabled"> {
-  /** The extension permissions that this installation grants; null grants all. */
+  /** Extension permissions granted by this installation; null grants all. */
   permissions: readonly string[] | null;
   "localExtensions.enabled": boolean | string;
   specialVersion?: string;
-  /** Where language files lie, "{0}" standing for the language's name. */
+  /** Path of the language files, with "{0}" for the language's name. */
   langFilePathFormat?: string;
-  /** The key that updates are signed with; without one the application doesn't update itself. */
+  /** Public key that verifies updates. Without it, the application doesn't update itself. */
   "updater.publicKey"?: string;
-  /** User settings laid over the built-in ones and under those a user stored. */
+  /**
+   * Default user settings. They override the built-in ones, and stored user settings override them.
+   */
   defaultConfig?: Record<string, unknown>;
 }
 
@@ -24,7 +26,7 @@ export type MediaConfig = typeof media & { [imagePath: `image.path.${string}`]: 
 
 export type CodeLanguage = string | { label: string; value: string };
 
-/** Fields that the login view starts with. */
+/** Initial values of the login form. */
 export interface DefaultUser {
   server?: string;
   account?: string;
@@ -51,31 +53,31 @@ export interface UIConfig
   "chat.sendCode.langs": readonly CodeLanguage[];
   defaultUser: DefaultUser | null;
   defaultLang?: string;
-  /** A text that the about view shows. */
+  /** Text shown in the about dialog. */
   about?: string;
   "chat.hideMessageTipPopover"?: boolean;
 }
 
 export interface OfferedLanguage {
   readonly name: string;
-  /** The language's name in that language itself. */
+  /** The language's name in the language itself. */
   readonly label: string;
-  /** Its name in the other languages. */
+  /** The language's name in other languages. */
   readonly labels?: Readonly<Record<string, string | undefined>>;
 }
 
 export interface LangConfig {
-  /** Taken when the system's language matches none. */
+  /** Used if no language matches the system's. */
   DEFAULT: string;
-  /** Match the system's language by its beginning. */
+  /** Also matches a system language by its prefix, such as "zh". */
   FUZZY_MATCH: boolean;
   ALL: readonly OfferedLanguage[];
-  /** Under a language's name: texts laid over its table. */
+  /** Texts that override a language's table, by the language's name. */
   [language: string]: unknown;
 }
 
 export interface ExtsConfig {
-  /** Extension descriptions added to the built-in ones. */
+  /** Descriptions of extensions, in addition to the built-in ones. */
   internals?: readonly Record<string, unknown>[];
   buildInPublisher?: string;
   buildInAuthor?: string;
@@ -92,12 +94,12 @@ export interface Config {
 
 const sections = ["system", "media", "ui", "pkg", "exts", "lang"] as const;
 
-/** Values by section and key, as a file or another process gives them. */
+/** Settings by section and key, from a file or another process. */
 export type ConfigOverrides = { readonly [section: string]: unknown };
 
 /**
- * Lays values over a configuration, key by key; a list or record is replaced whole. Sections that
- * don't exist are ignored.
+ * Overrides settings key by key; lists and records are replaced as a whole. Unknown sections are
+ * ignored.
  */
 export function updateConfig(overrides: ConfigOverrides): Config;
 export function updateConfig<T extends object>(overrides: ConfigOverrides, target: T): T;
@@ -112,7 +114,7 @@ export function updateConfig(overrides: ConfigOverrides, target: object = config
   return target;
 }
 
-/** The name of a special edition, or an empty text. */
+/** Returns the name of a special edition, or an empty text. */
 export function getSpecialVersionName(): string {
   const name: unknown = config.system.specialVersion;
   return isNotEmptyString(name) ? name : config.pkg.specialVersion;

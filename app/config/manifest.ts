@@ -1,12 +1,12 @@
 import manifest from "@/package.json";
 
 export interface BuildFacts {
-  /** The source commit, 40 hexadecimal digits. */
+  /** Hash of the source commit. */
   readonly commit: string;
   readonly buildTime: string;
 }
 
-/** Written into the bundles by the build; sources that run unbuilt don't have it. */
+/** Defined by the build. Undefined when the sources run without one. */
 declare const BUILD_FACTS: BuildFacts | undefined;
 
 export interface Manifest extends BuildFacts {
@@ -32,12 +32,12 @@ export interface Manifest extends BuildFacts {
   readonly companyShortName?: string;
   readonly distributeTime?: string;
   readonly repository?: string;
-  /** Overrides of a rebranded build, by section. */
+  /** Settings of a rebranded build, by section. */
   readonly configurations?: Readonly<Record<string, unknown>>;
 }
 
 const buildFacts = typeof BUILD_FACTS === "undefined" ? { commit: "", buildTime: "" } : BUILD_FACTS;
 const { type: _moduleType, ...members } = manifest;
 
-/** The application's manifest as pages and main process know it. */
+/** The application's manifest, for pages and the main process. */
 export const pkg: Manifest = { ...members, ...buildFacts };

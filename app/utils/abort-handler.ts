@@ -1,4 +1,4 @@
-/** Lets the starter of a task stop it; the task says how. */
+/** Lets the caller of a task cancel it. The task provides the function that does so. */
 export class AbortHandler {
   private aborted = false;
   private abortCallback: (() => void) | undefined;
@@ -17,7 +17,7 @@ export class AbortHandler {
   }
 }
 
-/** An abort controller that aborts itself after a time. */
+/** Creates an abort controller that aborts after a time limit. */
 export function createTimeoutAbortController(milliseconds: number): AbortController {
   const controller = new AbortController();
   setTimeout(() => controller.abort(), milliseconds);

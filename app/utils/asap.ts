@@ -3,7 +3,7 @@ export interface AsapTask {
   readonly type: "timeout";
 }
 
-/** Runs a function after the code now running and the promise continuations already queued. */
+/** Runs a function after the current code and all queued microtasks. */
 export function executeAsap(run: () => void): AsapTask {
   return { id: setTimeout(run, 0), type: "timeout" };
 }

@@ -1,4 +1,4 @@
-/** Longer argument lists overflow the stack. */
+/** A longer argument list would overflow the stack. */
 const CHUNK = 0x8000;
 
 export function encodeBase64(bytes: Uint8Array): string {
@@ -9,7 +9,7 @@ export function encodeBase64(bytes: Uint8Array): string {
   return btoa(parts.join(""));
 }
 
-/** Also takes the form for addresses, with "-" and "_". */
+/** Also accepts URL-safe Base64, with "-" and "_". */
 export function decodeBase64(text: string): Uint8Array<ArrayBuffer> {
   const binary = atob(text.replaceAll("-", "+").replaceAll("_", "/"));
   const bytes = new Uint8Array(binary.length);

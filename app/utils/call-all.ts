@@ -1,7 +1,4 @@
-/**
- * Makes every call even if some of them fail, and throws the first error afterwards: one failing
- * listener costs nobody else a notice.
- */
+/** Calls all functions even if some of them throw, then throws the first error. */
 export function callAll(calls: Iterable<() => unknown>): void {
   const errors: unknown[] = [];
   for (const call of calls) {

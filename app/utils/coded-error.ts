@@ -1,6 +1,6 @@
 import { isRecord } from "./is-record";
 
-/** The codes raised by the common ground; other modules raise further codes as plain texts. */
+/** Error codes of the shared modules. Other modules use further codes as plain texts. */
 export const Codes = {
   COMMON_ERROR: "COMMON_ERROR",
   SERVER_VERSION_UNKNOWN: "SERVER_VERSION_UNKNOWN",
@@ -33,14 +33,14 @@ export const Codes = {
 export type ErrorExtras = Record<string, unknown>;
 
 /**
- * A failure that can be shown to people: the language table turns its code into a sentence and
- * fills that sentence's placeholders from the extras.
+ * An error that can be shown to users. The language table has a sentence for its code, whose
+ * placeholders are filled from `extras`.
  */
 export class CodedError extends Error {
   override readonly name = "CodedError";
   readonly code: string;
   readonly extras: ErrorExtras;
-  /** When the error was made, in milliseconds. */
+  /** Creation time in milliseconds. */
   readonly time = Date.now();
 
   constructor(code: string, extras: ErrorExtras);
@@ -52,7 +52,7 @@ export class CodedError extends Error {
     this.extras = { ...(onlyExtras ? messageOrExtras : extras) };
   }
 
-  /** Makes a coded error of anything that was thrown; a coded error is handed back as it is. */
+  /** Converts any thrown value to a coded error. Coded errors are returned unchanged. */
   static create(value: unknown, code: string = Codes.COMMON_ERROR): CodedError {
     if (typeof value === "string") return new CodedError(code, value);
     if (value instanceof CodedError) return value;

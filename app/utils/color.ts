@@ -6,7 +6,7 @@ export interface RgbColor {
 }
 
 export interface HslColor {
-  /** Degrees, 0 to 360. */
+  /** In degrees, 0 to 360. */
   readonly h: number;
   readonly s: number;
   readonly l: number;
@@ -30,7 +30,7 @@ export function hexToRgb(text: string): RgbColor {
 export const isColor = (text: string): boolean =>
   text.toLowerCase() === "transparent" || HEX_PATTERN.test(text.trim().toLowerCase());
 
-/** Channels are rounded down: the rest of a division must not cost a whole step. */
+/** Removes floating-point errors, because channels are rounded down later. */
 const toChannel = (part: number): number => Number((part * 255).toFixed(6));
 
 export function hslToRgb({ h, s = 1, l = 1, a = 1 }: Partial<HslColor>): RgbColor {
@@ -76,7 +76,7 @@ const linear = (channel: number): number => {
 
 const toHexDigits = (channel: number): string => channel.toString(16).padStart(2, "0");
 
-/** One colour. What changes it changes it in place and answers it again, so that calls chain. */
+/** A colour. Its methods change the instance and return it, so that calls can be chained. */
 export class Color {
   private channels: RgbColor = { r: 0, g: 0, b: 0, a: 1 };
 
@@ -93,7 +93,7 @@ export class Color {
     }
   }
 
-  /** The value itself when it is a colour already. */
+  /** Returns the value itself if it is a colour already. */
   static create(source?: ColorSource, g?: number, b?: number, a?: number): Color {
     return source instanceof Color ? source : new Color(source, g, b, a);
   }
@@ -240,7 +240,7 @@ export class Color {
     return this.lightness(percent);
   }
 
-  /** Sets the opacity; it isn't lowered by the percentage. */
+  /** Sets the opacity to a percentage. */
   fade(percent: number): this {
     return this.setRgb({ a: percent / 100 });
   }
@@ -258,7 +258,7 @@ export class Color {
     return this.setHsl({ l: clamp(this.L + percent / 100, 1) });
   }
 
-  /** The colour for text on this one. */
+  /** Returns a readable text colour for this background. */
   contrast(dark: ColorSource = "#000", light: ColorSource = "#fff", threshold?: number): Color {
     const [first, second] = [Color.create(dark), Color.create(light)];
     const [darker, lighter] = first.luma > second.luma ? [second, first] : [first, second];

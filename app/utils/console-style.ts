@@ -1,16 +1,16 @@
 /**
- * Console lines made of styled texts. The two operations are added to the console itself, so that
- * every module reaches them without an import; the level flags bring this module along.
+ * Console output with styled texts. The methods are added to `console`, so that modules can use
+ * them without an import.
  */
 
 declare global {
   interface Console {
     /**
-     * Logs one line of texts, each followed by its style: text, style, text, style … A style is a name,
-     * raw CSS, a list of both, or CSS properties by name.
+     * Logs one line of texts, each followed by its style. A style is a name, CSS, a list of both,
+     * or CSS properties by name.
      */
     color(...textsAndStyles: readonly unknown[]): void;
-    /** Opens a collapsed group whose title is made the same way. */
+    /** Opens a collapsed group with a styled title. */
     collapse(...textsAndStyles: readonly unknown[]): void;
   }
 }
@@ -67,7 +67,7 @@ function toCss(style: unknown): string {
     .join("");
 }
 
-/** The console's arguments for texts that are each followed by a style. */
+/** Returns the console's arguments for texts that are each followed by a style. */
 export function styledLine(textsAndStyles: readonly unknown[]): readonly string[] {
   if (textsAndStyles.length < 2) return textsAndStyles.map(String);
   const styles = textsAndStyles.filter((_, index) => index % 2 === 1);

@@ -1,6 +1,6 @@
 /**
- * The hint of the copy control beside a code block. Texts belong to a later row, so the language
- * service hands this one in.
+ * Hint of the copy button at code blocks. The language service sets it, because this module can't
+ * import texts.
  */
 let readHint = (): string => "";
 

@@ -1,4 +1,4 @@
-/** The one place that reads and writes times. */
+/** Parses and formats times. */
 
 export const TIME_DAY = 86_400_000;
 
@@ -6,11 +6,11 @@ export type DateSource = Date | number | string | null | undefined;
 
 const FIRST_MILLISECONDS = 10_000_000_000;
 
-/** Smaller numbers are seconds, as the server counts; larger ones are milliseconds already. */
+/** The server sends seconds. Larger numbers are milliseconds already. */
 export const toMilliseconds = (time: number): number =>
   time < FIRST_MILLISECONDS ? time * 1000 : time;
 
-/** Nothing, 0 and the empty text mean now. */
+/** Null, 0 and an empty text give the current time. */
 export function createDate(value: DateSource = null): Date {
   if (!value) return new Date();
   if (value instanceof Date) return value;
@@ -31,7 +31,7 @@ export function isSameDay(a: DateSource, b?: DateSource): boolean {
   return isSameMonth(a, b) && createDate(a).getDate() === createDate(b).getDate();
 }
 
-/** Weeks run from Sunday to Saturday and are counted in UTC days. */
+/** Weeks begin on Sunday and are counted in UTC days. */
 const weekNumber = (date: Date): number =>
   Math.floor((Math.floor(date.getTime() / TIME_DAY) + 4) / 7);
 
@@ -50,11 +50,11 @@ export const isYesterday = (value: DateSource, reference?: DateSource): boolean 
 export const isTomorrow = (value: DateSource, reference?: DateSource): boolean =>
   isDaysFrom(1, value, reference);
 
-/** The day before yesterday. */
+/** Whether a date is the day before yesterday. */
 export const isDBY = (value: DateSource, reference?: DateSource): boolean =>
   isDaysFrom(-2, value, reference);
 
-/** One letter writes the number as it is, more letters its last digits. */
+/** Writes a number with two digits, or three for "SSS". A single letter keeps it as it is. */
 function writeNumber(value: number, letters: string): string {
   if (letters.length === 1) return String(value);
   const length = letters.startsWith("SSS") ? 3 : 2;
@@ -74,8 +74,8 @@ const FIELDS: readonly (readonly [RegExp, (date: Date) => number])[] = [
 ];
 
 /**
- * Writes a date by a pattern of y, M, d, h, m, s and S (milliseconds). The first run of each letter
- * counts, wherever it stands; a date that can't be read gives an empty text.
+ * Formats a date with the letters y, M, d, h, m, s and S (milliseconds). Only the first group of
+ * each letter is replaced. Returns an empty text for an invalid date.
  */
 export function formatDate(value: DateSource, pattern = "yyyy-MM-dd hh:mm"): string {
   const date = createDate(value);
@@ -91,7 +91,7 @@ const SPAN_FORMS = { full: "yyyy-M-d", month: "M-d", day: "d", str: "{0} ~ {1}" 
 
 export type DateSpanForms = Partial<typeof SPAN_FORMS>;
 
-/** Writes a span of days as shortly as it can be understood: "3-3 ~ 9". */
+/** Formats a range of days in its shortest form, such as "3-3 ~ 9". */
 export function formatDateSpan(from: DateSource, to: DateSource, forms?: DateSpanForms): string {
   const { full, month, day, str } = { ...SPAN_FORMS, ...forms };
   const [start, end] = [createDate(from), createDate(to)];
@@ -113,7 +113,7 @@ const PERIOD_DAYS = {
 const daysOf = (table: Readonly<Record<string, number>>, name: string): number | undefined =>
   Object.hasOwn(table, name) ? table[name] : undefined;
 
-/** When a named period before now began; 0, the beginning of time, for any other name. */
+/** Returns the start of a named period before now, or 0 for an unknown name. */
 export function getTimeBeforeDesc(period: string): number {
   const days = daysOf(PERIOD_DAYS, period);
   return days === undefined ? 0 : Date.now() - days * TIME_DAY;
@@ -129,7 +129,7 @@ const UNIT_DAYS = {
   year: 365,
 };
 
-/** The time that lies so many units after (or before) the base. */
+/** Adds a number of units to a time, or subtracts it. */
 export function calculateTimestamp(
   amount: number,
   unit: string,
@@ -140,7 +140,7 @@ export function calculateTimestamp(
   return forward ? base + span : base - span;
 }
 
-/** Writes a duration in hours, minutes and seconds. */
+/** Formats a duration as hours, minutes and seconds. */
 export function formatTime(duration: number): string {
   const seconds = Math.floor(duration / 1000) % 60;
   const minutes = Math.floor(duration / 60_000) % 60;

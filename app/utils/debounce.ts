@@ -1,4 +1,4 @@
-/** A function that runs `action` with the arguments of its latest call, `wait` ms after that call. */
+/** Returns a function that calls `action` once its own calls have paused for `wait` ms. */
 export function debounce<Args extends readonly unknown[]>(
   action: (...args: Args) => unknown,
   wait = 1000,

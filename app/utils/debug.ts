@@ -1,21 +1,18 @@
 /**
- * The level flags. Test the flag of a message's kind before building anything to log: a lower
- * level then costs nothing.
+ * Log levels. Check the flag before building a log message, so that disabled levels cost nothing.
  */
 import "./console-style";
 
 export let LOG_LEVEL = 0;
 export let DEBUG = false;
-/** Errors. */
 export let DEBUG_E = false;
-/** Warnings. */
 export let DEBUG_W = false;
-/** Store changes, messages on the socket, transfers. */
+/** Store changes, socket messages and transfers. */
 export let DEBUG_I = false;
-/** Everything, down to single subscriptions. */
+/** Everything, including each subscription. */
 export let DEBUG_V = false;
 
-/** Also reachable in a running page's console; counts from the next message on. */
+/** Can also be called in the console of a running page. */
 export function setDebugLogLevel(level = 3): number {
   LOG_LEVEL = level;
   DEBUG = level > 0;

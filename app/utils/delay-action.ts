@@ -1,16 +1,16 @@
 import { QuietTimer } from "./quiet-timer";
 
-/** A restartable delayed call: of several calls in a short time only the last one runs. */
+/** A delayed call that restarts with each new call, so that only the last one runs. */
 export class DelayAction<Args extends readonly unknown[] = [], Result = unknown> {
   private done = false;
   private args: Args | undefined;
   private readonly timer: QuietTimer;
 
   /**
-   * @param delay how long calls have to pause, in milliseconds
-   * @param callback gets the action's result
-   * @param idle run in the next idle moment after the delay
-   * @param longestWait run at the latest this long after the first waiting call; no limit unless set
+   * @param delay time without calls before the action runs, in milliseconds
+   * @param callback receives the action's result
+   * @param idle runs the action in the next idle period after the delay
+   * @param longestWait maximum time after the first waiting call; unlimited by default
    */
   constructor(
     private readonly action: (...args: Args) => Result,
@@ -33,12 +33,12 @@ export class DelayAction<Args extends readonly unknown[] = [], Result = unknown>
     this.timer.restart();
   }
 
-  /** Drops the waiting call. One that already waits for an idle moment still runs. */
+  /** Cancels the waiting call, unless it is waiting for an idle period already. */
   cancel(): void {
     this.timer.cancel();
   }
 
-  /** Runs now, in place of the waiting call. */
+  /** Runs the action now instead of the waiting call. */
   doIm(...args: Args): void {
     this.timer.cancel();
     this.run(args);
@@ -54,7 +54,7 @@ export class DelayAction<Args extends readonly unknown[] = [], Result = unknown>
   private timeIsUp(): void {
     const { args } = this;
     if (!args) return;
-    // A call that comes while this one waits for an idle moment gets its own.
+    // A call that arrives during the wait for an idle period is scheduled separately.
     if (this.idle) requestIdleCallback(() => this.run(args));
     else this.run(args);
   }

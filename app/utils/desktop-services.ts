@@ -1,6 +1,6 @@
 /**
- * The desktop services that a page may have, by the dotted path under which its platform facade
- * offers them. For modules that also work in a page without a facade, such as a test.
+ * Access to desktop services by their dotted path, for modules that also run in pages without a
+ * platform facade, such as tests.
  */
 interface Facade {
   has(path: string): boolean;
@@ -11,6 +11,6 @@ const facade = (): Facade | undefined => Reflect.get(globalThis, "$platform");
 
 export const hasDesktopService = (path: string): boolean => facade()?.has(path) ?? false;
 
-/** Nothing when the service is missing: ask first where that makes a difference. */
+/** Does nothing if the service is missing. */
 export const callDesktopService = (path: string, ...args: readonly unknown[]): unknown =>
   facade()?.call(path, ...args);

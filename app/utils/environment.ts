@@ -1,4 +1,4 @@
-/** What the environment that started the program says: in a page, the bridge passes it on. */
+/** Environment variables of the program. Pages get them through the page bridge. */
 
 const readRecord = (holder: unknown, name: string): unknown =>
   typeof holder === "object" && holder !== null ? Reflect.get(holder, name) : undefined;
@@ -13,13 +13,13 @@ export function getEnvironmentVariable(name: string): string | undefined {
   return typeof value === "string" ? value : undefined;
 }
 
-/** The command-line arguments of this process. */
+/** Command-line arguments of this process. */
 export function getCommandLine(): readonly string[] {
   const line = readRecord(nodeProcess, "argv") ?? readRecord(bridge, "processArgv");
   return Array.isArray(line) ? line.map(String) : [];
 }
 
-/** A component version such as "chrome", by name; empty without a bridge. */
+/** Versions of the components by name, such as "chrome"; empty without a page bridge. */
 export function getComponentVersions(): Readonly<Record<string, string>> {
   const versions = readRecord(bridge, "processVersions");
   return typeof versions === "object" && versions !== null ? { ...versions } : {};

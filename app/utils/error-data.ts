@@ -2,7 +2,7 @@ import type { ErrorData } from "@/constants/channel-data";
 
 const members = ["code", "errno", "syscall", "path", "dest"] as const;
 
-/** What is left of an error when it crosses to another process or script world. */
+/** Returns the members of an error that can be sent to another process. */
 export function describeError(error: unknown): ErrorData {
   if (!(error instanceof Error)) return { name: "Error", message: String(error) };
   const data: Record<string, unknown> = { name: error.name, message: error.message };

@@ -11,13 +11,16 @@ import {
 export { type ChannelEvent, type ChannelSubscriptionId, EVENT_ANY };
 
 export interface EventChannelOptions extends ChannelOptions {
-  /** A function published as the first argument gives each event its own value. On unless set. */
+  /**
+   * If the first published argument is a function, calls it with each event to get its value.
+   * Default: true.
+   */
   readonly dynamicParams?: boolean;
-  /** Listeners get the event in front of the arguments. */
+  /** Passes the event to listeners as the first argument. */
   readonly passEventToListener?: boolean;
 }
 
-/** What may be published: the arguments, or for the first of them a function of the event. */
+/** Arguments to publish. The first one can be a function of the event. */
 export type PublishedArgs<Args extends readonly unknown[]> =
   | Args
   | (Args extends readonly [infer First, ...infer Rest]
@@ -25,11 +28,11 @@ export type PublishedArgs<Args extends readonly unknown[]> =
       : never);
 
 /**
- * Publish and subscribe by event, in batches: many changes in a short time become one notice per
- * event with its latest arguments.
+ * Publishes events in batches: several changes within a short time cause one notification per
+ * event, with the latest arguments.
  *
- * @typeParam Args what is published
- * @typeParam Heard what listeners get, when that begins with the event
+ * @typeParam Args published arguments
+ * @typeParam Heard arguments of listeners, if they begin with the event
  */
 export class EventChannel<
   Args extends readonly unknown[] = readonly unknown[],
@@ -68,7 +71,7 @@ export class EventChannel<
     this.tryNotifySubscribers();
   }
 
-  /** Delivers at once, outside the batch. */
+  /** Notifies listeners immediately, without waiting for the batch. */
   publishNow(events: ChannelEvent | readonly ChannelEvent[], ...args: PublishedArgs<Args>): void {
     this.deliver(
       new Map([events].flat().flatMap((event) => (event === EVENT_ANY ? [] : [[event, args]]))),
@@ -99,5 +102,5 @@ export class EventChannel<
   }
 }
 
-/** One channel for everybody who needs no own: notices come 500 ms after the last change. */
+/** Shared channel that notifies 500 ms after the last change. */
 export const delayChannel = new EventChannel();

@@ -1,18 +1,18 @@
 /**
- * What core modules use of the extension runtime. It loads after them, and some windows have none:
- * operations offered to extensions wait here until it comes.
+ * The part of the extension runtime that core modules use. The runtime is loaded later, and not in
+ * all windows. Operations for extensions are queued until then.
  */
 import "./console-style";
 import { briefForLog } from "./log-brief";
 
 export interface ExtensionAPI {
-  /** Dotted, as in "im.sendTextMessage". */
+  /** Dotted name, such as "im.sendTextMessage". */
   readonly name: string;
-  /** A "host" entry has no value: it only carries the level of a permission. */
+  /** "host" entries have no value; they only define the level of a permission. */
   readonly type?: "lib" | "data" | "func" | "host" | "component";
-  /** Who may use it, from 0 (every extension) to 7. */
+  /** Required permission level, from 0 (all extensions) to 7. */
   readonly level?: number | string;
-  /** Called with the calling extension as its receiver. */
+  /** Called with the calling extension as `this`. */
   func?(this: CallingExtension, ...args: never[]): unknown;
   readonly data?: unknown;
   readonly moduleName?: string | true;
@@ -26,16 +26,16 @@ export interface CallingExtension {
 }
 
 export interface ExtensionRecord extends CallingExtension {
-  /** Gives a menu item of this extension its label and icon. */
+  /** Adds the extension's label and icon to a menu item. */
   formatContextMenuItem?<Item extends object>(item: Item): Item;
 }
 
-/** Takes over addresses: opens them in another way, or says what their cards show. */
+/** Opens web addresses in its own way, or provides their preview cards. */
 export interface UrlInspector {
-  /** True or false: dealt with. A text is an address to open instead. */
+  /** Returns true or false if it has handled the address, or another address to open instead. */
   open?(url: string): unknown;
   getUrl?(url: string): string | PromiseLike<string>;
-  /** The page needn't be fetched. */
+  /** Creates the card without fetching the page. */
   readonly noMeta?: boolean;
   inspect?(...facts: readonly unknown[]): unknown;
   readonly provider?: string;
@@ -46,7 +46,7 @@ export interface ExtensionRuntime {
   getUrlInspector?(url: string): UrlInspector | null | undefined;
   registerExtensionAPI(apis: ExtensionAPI | readonly ExtensionAPI[]): void;
   checkExtensionAPIPermission(extension: string | ExtensionRecord, api: string): boolean;
-  /** Another client of the account has switched extensions off or on: true is off. */
+  /** Applies the states that another client of the account has set; true means disabled. */
   applyExtensionStates?(states: Readonly<Record<string, boolean>>): void;
   readonly exts: { getExt(name: string): ExtensionRecord | null | undefined };
 }
@@ -58,18 +58,18 @@ function register(api: ExtensionAPI): void {
   try {
     runtime?.registerExtensionAPI(api);
   } catch (error) {
-    // The name is taken, as after an operation was removed and added again.
+    // The name already exists, for example after an operation was removed and added again.
     console.error(error);
   }
 }
 
-/** Offers an operation to extensions, now or as soon as there is a runtime. */
+/** Registers an operation for extensions, immediately or once the runtime is available. */
 export function registerExtensionAPI(api: ExtensionAPI): void {
   if (runtime) register(api);
   else waiting.push(api);
 }
 
-/** Called by the extension runtime once it can register operations and check permissions. */
+/** Called by the extension runtime when it can register operations and check permissions. */
 export function connectExtensionRuntime(connected: ExtensionRuntime): void {
   runtime = connected;
   for (const api of waiting.splice(0)) register(api);
@@ -77,14 +77,14 @@ export function connectExtensionRuntime(connected: ExtensionRuntime): void {
 
 export const getExtensionRuntime = (): ExtensionRuntime | undefined => runtime;
 
-/** Without a runtime every check fails. */
+/** Always false without a runtime. */
 export const hasExtensionPermission = (extension: string, api: string): boolean =>
   runtime?.checkExtensionAPIPermission(extension, api) ?? false;
 
 export const isExtensionAvailable = (extension: string): boolean =>
   hasExtensionPermission(extension, "ext.getExtension");
 
-/** Writes a refusal into the console and hands the error back to be thrown. */
+/** Logs a refused call and returns the error to throw. */
 export function refuseExtension(
   extension: string,
   message: string,

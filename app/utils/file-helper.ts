@@ -1,5 +1,5 @@
 export interface EncodedFile {
-  /** The content as a data address. */
+  /** The content as a data URL. */
   readonly base64: string;
   readonly name: string;
 }
@@ -12,7 +12,7 @@ export const fileToBase64 = (file: File): Promise<EncodedFile> =>
     reader.readAsDataURL(file);
   });
 
-/** Makes a file of a data address; without a name it is named by time, size and type. */
+/** Creates a file from a data URL. The default name consists of time, size and type. */
 export async function base64ToFile(dataUrl: string, name?: string): Promise<File> {
   const content = await (await fetch(dataUrl)).blob();
   const extension = content.type.split(/[/;]/)[1];

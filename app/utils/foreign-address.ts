@@ -1,16 +1,19 @@
-/** Own pages are files of this machine; which folder they lie in makes no difference here. */
+/** Base URL for relative addresses. Which local folder it names makes no difference. */
 const OWN_PAGE = "file:///";
 
-/** A second slash turns a path into the name of a machine, also when it's written as a code. */
+/**
+ * A path that begins with two slashes is a network path on Windows, even if the second one is
+ * escaped.
+ */
 const NAMES_MACHINE = /^\/(?:[\\/]|%2f|%5c)/i;
 
-/** Windows takes the name after four slashes for a machine, other systems for a folder. */
+/** Windows reads "file:////host" as a network path, other systems as a local one. */
 const FOUR_SLASHES = /^\s*(?:f\s*i\s*l\s*e\s*:)?\s*(?:[\\/]\s*){4}/i;
 
 /**
- * Whether an address is a file of another machine. Windows would send that machine the user's login, so
- * no picture may be loaded from there. Addresses such as "file:///x/..//host/a.png" only show it once
- * they are resolved.
+ * Whether an address is a file on another computer. Loading it would send the user's Windows
+ * credentials there. The address is resolved first, because "file:///x/..//host/a.png" becomes such
+ * a path.
  */
 export function leadsToOtherMachine(address: string): boolean {
   if (!URL.canParse(address, OWN_PAGE)) return false;

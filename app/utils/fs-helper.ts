@@ -1,6 +1,6 @@
 /**
- * File helpers, each in a promise form and a blocking one that ends in "Sync". The same code serves
- * pages, which hand in the page bridge's local services, and the main process.
+ * File helpers, each asynchronous and synchronous. Pages create them from the page bridge's
+ * services, the main process from Node.js.
  */
 import fuid from "./fuid";
 
@@ -12,7 +12,7 @@ export interface TextOptions {
 type Recursive = { recursive?: boolean };
 type Removal = Recursive & { force?: boolean };
 
-/** The services that the helpers are built on; `localAPI` of the page bridge has them all. */
+/** The services that the helpers need. `localAPI` implements them. */
 export interface FileServices {
   pathDirname(path: string): string;
   pathJoin(...parts: string[]): string;
@@ -42,11 +42,11 @@ export interface FileServices {
 }
 
 export interface JsonOptions extends Partial<TextOptions> {
-  /** Fails instead of answering null. */
+  /** Throws an error instead of returning null. */
   throws?: boolean;
 }
 
-/** Some editors begin a file with an invisible mark that is no JSON. */
+/** Removes a byte order mark, which isn't valid JSON. */
 const parseJson = (text: string): unknown => JSON.parse(text.replace(/^\uFEFF/, ""));
 
 const utf8: TextOptions = { encoding: "utf8" };
@@ -130,7 +130,7 @@ export function createFileHelpers(services: FileServices) {
     services.fsWriteFileSync(path, data, options);
   }
 
-  // Written beside its target first: a full disk must not leave half a file in place of a whole one.
+  // Written to a temporary file first, so that a full disk doesn't leave an incomplete file.
   const getDraftPath = (path: string): string => `${path}.${fuid()}.tmp`;
 
   async function outputJson(path: string, data: unknown, indent = 2): Promise<void> {
@@ -175,7 +175,7 @@ export function createFileHelpers(services: FileServices) {
     for (const name of names) removeSync(pathJoin(path, name));
   }
 
-  /** A folder copied into itself would grow for ever. */
+  /** Copying a folder into itself would never end. */
   function refuseCopyIntoItself(source: string, target: string): void {
     const folder = pathResolve(source);
     for (let path = pathResolve(target); ; path = pathDirname(path)) {

@@ -5,7 +5,7 @@ const nextCount = (): number => counter++ % 1000;
 
 let latestSequence = 0;
 
-/** An order number for something placed now: every one is larger than those before it. */
+/** Returns an increasing number, for ordering elements by creation. */
 export function timeSequence(): number {
   latestSequence = Math.max((Date.now() - EPOCH) * 1000 + nextCount(), latestSequence + 1);
   return latestSequence;
@@ -23,8 +23,8 @@ const given = new Set<string>();
 let givenSince = 0;
 
 /**
- * A text that is unique in this page. So large a number loses its last digits, which leaves about
- * two thousand texts a millisecond: one that was just given is drawn again, from a later time.
+ * Returns a text that is unique in this page. Rounding leaves about 2,000 different values per
+ * millisecond, so repeated ones are generated again.
  */
 export default function fuid(): string {
   if (Math.abs(Date.now() - givenSince) > MEMORY_TIME) {

@@ -1,6 +1,6 @@
 import { parseValue } from "./parse-value";
 
-/** Functions are asked for their answer, so handlers, which act, are none of the values. */
+/** Functions are called for their result, so event handlers aren't allowed here. */
 type ClassCondition = string | number | boolean | null | undefined | (() => boolean);
 type ClassRecord = { readonly [name: string]: ClassCondition };
 export type ClassItem =
@@ -20,14 +20,14 @@ function toClassNames(item: ClassItem): string {
     .join(" ");
 }
 
-/** Joins class names; a record gives the names whose value holds. */
+/** Joins class names. Of a record, it takes the names whose values are truthy. */
 export function classes(...items: readonly ClassItem[]): string {
   return items.map(toClassNames).filter(Boolean).join(" ");
 }
 
 export const rem = (size: number, base = 20): string => `${size / base}rem`;
 
-/** A parameter of the page's address, or all of them. */
+/** Returns a query parameter, or all of them. */
 export function getSearchParam(name: string, query?: string): string;
 export function getSearchParam(name?: null, query?: string): Record<string, string>;
 export function getSearchParam(
@@ -38,7 +38,7 @@ export function getSearchParam(
   return name ? (params.get(name) ?? "") : Object.fromEntries(params);
 }
 
-/** Reads the values of parameters as JSON where they parse. */
+/** Parses the values of parameters as JSON where possible. */
 export const parseSearchParams = (
   params: Readonly<Record<string, string>>,
 ): Record<string, unknown> =>
@@ -59,7 +59,7 @@ export function stringifySearchParams(
   return new URLSearchParams(pairs.map(([name, value]) => [name, String(value)])).toString();
 }
 
-/** Removes tags. For the text of trusted HTML only: it makes nothing safe. */
+/** Removes tags. Only for trusted HTML: the result isn't safe to insert. */
 export const strip = (html: string): string => html.replace(/<[^>]*>/g, "");
 
 const MARKUP: Readonly<Record<string, string>> = {
@@ -73,11 +73,11 @@ const MARKUP: Readonly<Record<string, string>> = {
 
 const toEntity = (character: string): string => MARKUP[character] ?? character;
 
-/** Makes a text safe as the content of an element. Keeps quotes: not for attributes. */
+/** Escapes a text as element content. Doesn't escape quotes, so it isn't safe in attributes. */
 export const escapeHTML = (text: string): string =>
   text.replace(/[&<>\u00a0]/g, toEntity).replace(/\r\n?|\n/g, "<br>");
 
-/** Makes a text safe as an attribute's value and as the content of preformatted text. */
+/** Escapes a text for attributes and preformatted elements. */
 export const escapeAttribute = (text: string): string => text.replace(/[&<>"']/g, toEntity);
 
 const WEB_URL = /^https?:\/\/[-+&@#/%=~_|\w?!:,.;\u4e00-\u9fa5]*[-+&@#/%=~_|\w\u4e00-\u9fa5]$/i;
@@ -86,17 +86,14 @@ const LOCAL_URL = /^file:\/\/[-+&@#/%=~_|\w?!:,.;\u4e00-\u9fa5]*[-+&@#/%=~_|\w\u
 export const isWebUrl = (value: unknown): value is string =>
   typeof value === "string" && WEB_URL.test(value);
 
-/** Also links with signs that no bare address in a text may have, such as "(" or "é". */
+/** Also accepts characters that aren't recognised in running text, such as "(" or "é". */
 export const isWebAddress = (url: string): boolean =>
   isWebUrl(url) || (/^https?:\/\//i.test(url) && URL.canParse(url));
 
 export const isLocalUrl = (value: unknown): value is string =>
   typeof value === "string" && LOCAL_URL.test(value);
 
-/**
- * Addresses in text that may have been escaped already: "&amp;" is a part of the address, other
- * entities end it.
- */
+/** Matches web addresses in escaped text: "&amp;" belongs to the address, other entities end it. */
 const ADDRESS = (() => {
   const single = "(?!&(?:amp|lt|gt|nbsp|quot|#39);)";
   const last = `(?:&amp;|${single}[-+&@#/%=~_|$'\\w\\u4e00-\\u9fa5])`;
@@ -104,7 +101,7 @@ const ADDRESS = (() => {
   return new RegExp(`(?:https?://|www\\.)${inner}*${last}`, "gi");
 })();
 
-/** Makes links of the web addresses in a text. Escape the text first where it isn't trusted. */
+/** Turns web addresses into links. Doesn't escape the text. */
 export const linkify = (text = ""): string =>
   text.replace(ADDRESS, (address) => {
     const target = /^https?:\/\//i.test(address) ? address : `http://${address}`;
@@ -114,7 +111,7 @@ export const linkify = (text = ""): string =>
 const idFor = (address: string): string =>
   `${encodeURIComponent(address).replaceAll("%", "_")}__${Math.floor(Math.random() * 100_000)}`;
 
-/** Loads a script into the page, once for each id. */
+/** Adds a script to the page, once per id. */
 export function appendScript(address: string, id = idFor(address)): string {
   const present = document.getElementById(id);
   const script = present instanceof HTMLScriptElement ? present : document.createElement("script");
@@ -126,7 +123,7 @@ export function appendScript(address: string, id = idFor(address)): string {
   return id;
 }
 
-/** Loads a stylesheet into the page, once for each id. */
+/** Adds a stylesheet to the page, once per id. */
 export function appendStyleFile(address: string, id = idFor(address)): string {
   const present = document.getElementById(id);
   const link = present instanceof HTMLLinkElement ? present : document.createElement("link");
@@ -140,16 +137,15 @@ export function appendStyleFile(address: string, id = idFor(address)): string {
 }
 
 export interface ScrollOptions {
-  /** Leave an element alone that is in view already. */
+  /** Doesn't scroll if the element is visible already. */
   readonly ifNeed?: boolean;
-  /** Let a surrounding scroll list do it. */
+  /** Scrolls through the surrounding scroll list, if there is one. */
   readonly checkScrollList?: boolean;
   readonly behavior?: ScrollBehavior;
   readonly block?: ScrollLogicalPosition;
   readonly inline?: ScrollLogicalPosition;
 }
 
-/** Only some engines have it. */
 interface ScrollsIfNeeded {
   scrollIntoViewIfNeeded(centered?: boolean): void;
 }
@@ -157,7 +153,7 @@ interface ScrollsIfNeeded {
 const scrollsIfNeeded = (element: object): element is ScrollsIfNeeded =>
   "scrollIntoViewIfNeeded" in element;
 
-/** Answers whether a scroll was asked for. */
+/** Returns false if there is no element. */
 export function scrollIntoView(
   element: Element | null | undefined,
   options: ScrollOptions | boolean = {},

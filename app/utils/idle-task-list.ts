@@ -3,10 +3,10 @@ import { briefForLog } from "./log-brief";
 
 export interface IdleTaskOptions<Params extends readonly unknown[], Result> {
   readonly params?: Params;
-  /** Gets the error alone, or null and the result. */
+  /** Receives the error, or null and the result. */
   readonly onComplete?: (...outcome: [error: unknown] | [error: null, result: Result]) => void;
   readonly name?: string;
-  /** Run at the latest after this many milliseconds. */
+  /** Maximum delay in milliseconds. */
   readonly timeout?: number;
 }
 
@@ -18,11 +18,11 @@ interface IdleTask {
   readonly onComplete: ((error: unknown) => void) | undefined;
 }
 
-/** Tasks that run when the page has nothing better to do. */
+/** Runs tasks while the page is idle. */
 export class IdleTaskList {
   private readonly tasks = new Map<number, IdleTask>();
 
-  /** How many tasks have not started yet. */
+  /** Number of tasks that haven't started. */
   get size(): number {
     return this.tasks.size;
   }
@@ -78,7 +78,7 @@ export class IdleTaskList {
     });
   }
 
-  /** Cancels a task that has not started; says whether there was one. */
+  /** Cancels a task that hasn't started, and returns whether it existed. */
   cancel(id: number): boolean {
     const task = this.tasks.get(id);
     if (!task) return false;

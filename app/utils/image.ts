@@ -6,7 +6,7 @@ export interface ImageSize {
 const DRAWN =
   /^image\/(?:a?png|x-png|p?jpe?g|gif|webp|avif|(?:x-ms-)?bmp|x-icon|vnd\.microsoft\.icon|svg\+xml)$/;
 
-/** Scans, designs and photos of some telephones are pictures, too, but a window can't draw them. */
+/** Excludes formats that the browser can't display, such as TIFF, PSD and HEIC. */
 export const canBeDrawn = ({ type }: Pick<File, "type">): boolean => DRAWN.test(type);
 
 export const getImageSize = (address: string): Promise<ImageSize> =>
@@ -20,7 +20,7 @@ export const getImageSize = (address: string): Promise<ImageSize> =>
     image.src = address;
   });
 
-/** Shrinks a size into a box and keeps its proportions; a side that the box leaves out is free. */
+/** Fits a size into a box and keeps the proportions. The box can omit one side. */
 export function getThumbnailSize({ width, height }: ImageSize, box: Partial<ImageSize>): ImageSize {
   const narrowed =
     box.width && width > box.width

@@ -1,4 +1,4 @@
-/** The helpers that extensions may use, each module whole. */
+/** Helper modules that extensions can use. */
 import * as color from "./color";
 import * as dateHelper from "./date-helper";
 import * as htmlHelper from "./html-helper";

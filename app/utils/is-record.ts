@@ -1,3 +1,3 @@
-/** Whether a value from outside has named fields; a list is no record. */
+/** Whether an unknown value is an object with named members, not an array. */
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === "object" && value !== null && !Array.isArray(value);

@@ -1,6 +1,6 @@
 /**
- * The compact form of messages. A scheme names the properties of each kind of object, so that only
- * their values travel, in a fixed order.
+ * Encodes messages in a compact form. A scheme lists the properties of each type, so that only
+ * their values are sent.
  */
 import { isNotEmptyArray } from "./check-empty";
 import { isRecord } from "./is-record";
@@ -18,27 +18,27 @@ const BASE_TYPES = {
 export interface SchemeEntry {
   readonly type?: string;
   readonly name?: string;
-  /** Of objects: the properties in the order of their values. */
+  /** Properties of an object, in the order of their encoded values. */
   readonly props?: readonly SchemeEntry[];
-  /** Another scheme whose properties come first. */
+  /** Name of a scheme whose properties come first. */
   readonly extend?: string;
-  /** Of lists: the scheme of every element. */
+  /** Scheme of a list's elements. */
   readonly arrType?: string;
-  /** An enumeration: values travel as their index or key. */
+  /** Values of an enumeration. They are encoded as their index or key. */
   readonly map?: readonly unknown[] | Readonly<Record<string, unknown>>;
   readonly default?: unknown;
   readonly required?: boolean;
   readonly match?: string;
 }
 
-/** A scheme with everything that it refers to put in place. */
+/** A scheme with all references resolved. */
 export interface DataScheme extends SchemeEntry {
   readonly name: string;
   readonly type: string;
-  /** The last part of the name, for a property. */
+  /** Name of the property, which is the last part of the scheme's name. */
   readonly key: string;
   readonly props?: readonly DataScheme[];
-  /** The index or key of each value of the map, objects by their JSON text. */
+  /** Index or key of each value in `map`. Objects are looked up by their JSON text. */
   readonly codes?: ReadonlyMap<unknown, string | number>;
   readonly pattern?: RegExp;
 }
@@ -57,7 +57,7 @@ export function isJSONDataEqual(a: unknown, b: unknown): boolean {
   );
 }
 
-/** Objects are told apart by what they hold. */
+/** Objects are compared by content. */
 const codeKey = (value: unknown): unknown =>
   typeof value === "object" ? `json:${JSON.stringify(value)}` : value;
 
@@ -70,7 +70,7 @@ function createCodes(map: NonNullable<SchemeEntry["map"]>): Map<unknown, string 
   return codes;
 }
 
-/** A resolved scheme as one that others can build on, with the short names of its properties. */
+/** Converts a resolved scheme to an entry that others can extend. */
 const asEntry = ({
   key,
   props,
@@ -81,7 +81,7 @@ const asEntry = ({
   props: props?.map(asEntry),
 });
 
-/** Whoever gets a message may change it. */
+/** Copied, because the receiver can change the message. */
 const copyDefault = (value: unknown): unknown =>
   typeof value === "object" ? structuredClone(value) : value;
 
@@ -91,7 +91,7 @@ const readMap = (map: NonNullable<SchemeEntry["map"]>, code: string | number): u
 export class JSONOptimizer {
   private readonly entries: Readonly<Record<string, unknown>>;
   private readonly resolved = new Map<string, DataScheme>();
-  /** The schemes that are just being put together. */
+  /** Names of the schemes that are being resolved, to detect cycles. */
   private readonly resolving = new Set<string>();
   private names: readonly string[] | undefined;
   private indexes: ReadonlyMap<string, number> | undefined;
@@ -132,7 +132,7 @@ export class JSONOptimizer {
     return JSON.stringify(this.encode(name, value, fallbackName));
   }
 
-  /** @param name only counts where messages don't name their scheme themselves */
+  /** @param name scheme for messages that don't name theirs */
   decode(data: unknown, name?: string | null, fallbackName?: string): unknown {
     const details = { optimizer: this, encodedData: data };
     let [ownName, encoded]: [unknown, unknown] = [name, data];
@@ -176,7 +176,7 @@ export class JSONOptimizer {
     return this.indexes.get(name);
   }
 
-  /** The scheme of a name, or else the fallback's. */
+  /** Returns a scheme by name, or the fallback. */
   getDataScheme(name: string, fallbackName?: string): DataScheme | undefined {
     const known = this.resolved.get(name);
     if (known) return known;
@@ -298,7 +298,7 @@ export class JSONOptimizer {
     );
   }
 
-  /** The properties of the extended scheme first, each replaced by an own one of its name. */
+  /** Returns the properties of the extended scheme, overridden by own ones of the same name. */
   private mergeProps(scheme: SchemeEntry, name: string): readonly SchemeEntry[] | undefined {
     const { extend, props } = scheme;
     if (!extend) return props;
@@ -395,7 +395,7 @@ export class JSONOptimizer {
     return encoded.map((value) => this.decodeWithScheme(element, value));
   }
 
-  /** Reads a simple value of another type than the scheme says. */
+  /** Converts a simple value whose type differs from the scheme's. */
   private convert(scheme: DataScheme, encoded: unknown): unknown {
     const { name, type } = scheme;
     console.warn(

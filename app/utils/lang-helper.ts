@@ -6,7 +6,7 @@ import { TextMap, type TextTable } from "./text-map";
 
 export type { LangKey };
 
-/** Keys that a rebranded build or a language file may have; their readers bring a default. */
+/** Optional keys of rebranded builds and language files. Callers provide a default. */
 export type OptionalLangKey =
   | "app.title"
   | "app.homepage"
@@ -17,7 +17,7 @@ export type OptionalLangKey =
 const textFrom = (value: unknown): string =>
   value === undefined || value === null ? "" : String(value);
 
-/** The texts of the language in use, its name, and how an error reads in it. */
+/** Texts and error messages in the current language. */
 export class LangHelper extends TextMap<LangKey, OptionalLangKey> {
   private langName: string | undefined;
 
@@ -26,7 +26,7 @@ export class LangHelper extends TextMap<LangKey, OptionalLangKey> {
     this.langName = name;
   }
 
-  /** Nothing until the first table has been loaded. */
+  /** Undefined until the first language is loaded. */
   get name(): string | undefined {
     return this.langName;
   }
@@ -36,7 +36,7 @@ export class LangHelper extends TextMap<LangKey, OptionalLangKey> {
     this.langName = name;
   }
 
-  /** What a person reads of an error: an error object, its code, or a record like one. */
+  /** Returns the message for an error object, an error code or a similar record. */
   error(error: unknown): string {
     if (!error) {
       console.collapse("LANG.error", "redBg", "<Unknown Error>", "redPale");
@@ -49,7 +49,7 @@ export class LangHelper extends TextMap<LangKey, OptionalLangKey> {
     }
     if (!isRecord(error)) return String(error);
     const { code, extras } = error;
-    // A server's own words are shown as they stand, where the language has no better ones.
+    // The server's own text is used if the language table has none.
     const reason = isRecord(extras) ? textFrom(extras.reason) : "";
     const isVague = code === "HTTP_DATA_ERROR" || this.textOf(`error.${code}`) === undefined;
     if (reason && code && isVague) return reason;

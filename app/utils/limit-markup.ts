@@ -1,12 +1,12 @@
-/** Markup that takes the browser much longer than its text would: what is beyond the limits becomes text. */
+/** Replaces markup that takes the browser too long to lay out with its text. */
 
-/** Boxes in boxes are laid out again and again. */
+/** The layout time grows with each level. */
 const MAX_DEPTH = 50;
 export const MAX_COLUMNS = 200;
-/** Cells that a table has only because others stretch over them. */
+/** Additional cells that `colspan` and `rowspan` may add. */
 const MAX_SPANNED = 1000;
 
-/** How many of the elements that are slow to create may be in one text. */
+/** Maximum numbers of elements that are slow to create. */
 const ALLOWANCES: readonly (readonly [selector: string, count: number])[] = [
   ["audio, video", 5],
   ["button, details, input, meter, progress, select, textarea", 100],
@@ -40,7 +40,7 @@ function isTooWide({ rows }: HTMLTableElement, columns: readonly HTMLTableColEle
   return false;
 }
 
-/** Each row in a line of its own. */
+/** Writes each row of the table on its own line. */
 function unfoldTable(table: HTMLTableElement): void {
   const lines = Array.from(table.rows, ({ cells }) =>
     Array.from(cells, ({ textContent }) => textContent).join(" "),

@@ -1,6 +1,6 @@
 import { DEBUG_V } from "./debug";
 
-/** Where a value belongs in an ascending list; behind its equal. */
+/** Returns the index after the last element that isn't larger. */
 function placeOf(list: readonly number[], value: number): number {
   let [low, high] = [0, list.length];
   while (low < high) {
@@ -11,7 +11,7 @@ function placeOf(list: readonly number[], value: number): number {
   return low;
 }
 
-/** Puts values into an ascending list, each in its place and none twice. Changes the list. */
+/** Inserts values into a sorted list without duplicates. Changes the list. */
 export function mergeOrderedItem(list: number[], values: number | readonly number[]): number[] {
   for (const value of typeof values === "number" ? [values] : values) {
     const place = placeOf(list, value);
@@ -27,7 +27,7 @@ export function isDiffList(a: MaybeList, b: MaybeList): boolean {
   return a.length !== b.length || a.some((element, index) => element !== b[index]);
 }
 
-/** The whole numbers from one to another, both included, rising or falling. */
+/** Returns all integers between two numbers, including both. */
 export function generateContinuousList(from: number, to: number, increment = false): number[] {
   const [first, last] = [Math.floor(from), Math.floor(to)];
   const description = `from ${first}, to ${last}, increment ${increment}`;

@@ -4,14 +4,15 @@ export interface Subscription {
   unsubscribe(): void;
 }
 
-/** Functions that are all called with the same values. */
+/** A set of listeners that are called together. */
 export class ListenerSet<Values extends readonly unknown[]> {
-  /** In objects, since a function can be added more than once. */
+  /** Wrapped in objects, because the same function can be added twice. */
   private readonly entries = new Set<{ readonly listener: (...values: Values) => unknown }>();
   private end: (() => unknown) | undefined;
 
   /**
-   * @param begin runs when the first listener comes; what it returns runs when the last one has gone
+   * @param begin called when the first listener is added; the function it returns is called when
+   * the last one is removed
    */
   constructor(private readonly begin?: () => () => unknown) {}
 

@@ -1,11 +1,11 @@
-/** Ids from here on belong to messages that exist only on this machine; server ids are far smaller. */
+/** Smallest id of messages that exist only on this computer. Server ids are far smaller. */
 const LOCAL_ID_BASE = Math.floor(Number.MAX_SAFE_INTEGER / 2);
 
 let nextLocalId = Math.floor(LOCAL_ID_BASE + Date.now() / 2) + 1;
 
 export const createLocalID = (): number => nextLocalId++;
 
-/** Later ids are higher than this one, also when the clock was set back since it was made. */
+/** Makes all later ids larger than this one, even if the clock was set back. */
 export function skipLocalID(id: number): void {
   nextLocalId = Math.max(nextLocalId, id + 1);
 }

@@ -36,14 +36,14 @@ function shorten(value: unknown, depth: number): unknown {
 }
 
 /**
- * What the console gets of values that may be anything: small, without secrets, and holding on to
- * no object. An attached debugger keeps all that was logged alive.
+ * Returns a short copy of a value for the console, without secrets. Logged objects would stay in
+ * memory while a debugger is attached.
  */
 export function briefForLog(value: unknown): unknown {
   try {
     return maskSecrets(shorten(value, MAX_DEPTH));
   } catch (error) {
-    // Such as a window of another origin. What is only logged must not fail.
+    // Some objects throw when read, such as windows of another origin.
     return `unreadable: ${error}`;
   }
 }

@@ -1,4 +1,4 @@
-/** The banner that a page writes into its console when it starts. */
+/** Logs version information when a page starts. */
 import config from "@/config";
 import { ENVIRONMENT_VARIABLES } from "@/constants";
 import "./debug";

@@ -27,7 +27,7 @@ test.each([
   expect(parse("> *a*")).toBe("<blockquote>\n<p><em>a</em></p>\n</blockquote>\n");
 });
 
-/** So long that a search from each sign to the end would take minutes. */
+/** Searching for the end of each mark would take minutes here. */
 test.each([
   ["emphasis", "*a_"],
   ["crossed emphasis", "a~*"],

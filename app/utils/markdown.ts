@@ -1,13 +1,13 @@
 /**
- * The one Markdown renderer. Its result still holds the HTML that stood in the text: it enters a
- * page through `sanitizeHTML` only.
+ * The Markdown renderer. The result can still contain HTML from the text, so it must go through
+ * `sanitizeHTML`.
  */
 import { Marked, Tokenizer } from "marked";
 import { getCopyCodeHint } from "./copy-code-hint";
 import { escapeAttribute } from "./html-helper";
 import { MAX_COLUMNS } from "./limit-markup";
 
-/** The copy command takes the text of the element after the control: the code has to follow it. */
+/** The copy command copies the element after the button, so the code must follow it. */
 function renderCode(code: string, infoText = ""): string {
   const [language] = infoText.trim().split(/\s/);
   const languageMark = language ? ` data-lang="${escapeAttribute(language)}"` : "";
@@ -21,19 +21,20 @@ function renderCode(code: string, infoText = ""): string {
   ].join("");
 }
 
-/** Deeper than anybody reads. */
+/** Deeper nesting would overflow the stack. */
 const MAX_NESTING = 100;
 
 /**
- * How many characters may be searched for the ends of emphasis, quotes, tables and underlined headings. Each
- * one without an end is looked for up to the end of its paragraph, so thousands of them would take minutes.
+ * Maximum number of characters that are searched for the end of emphasis, quotes, tables and
+ * underlined headings. A mark without an end is searched up to the end of its paragraph, so
+ * thousands of them would take minutes.
  */
 const searchLimit = (text: string): number => 200_000 + 10 * text.length;
 
 const PARAGRAPH_END = /\n[ \t]*\n/;
 const LIST_BEGIN = /^ {0,3}(?:[*+-]|\d{1,9}[.)])/;
 const TABLE_BEGIN = /^[^\n]*\n[ \t:|-]+(?:\n|$)/;
-/** Short rows are filled up to the width of the header: with so many cells at most. */
+/** Short rows are filled with empty cells. This limits their number. */
 const MAX_ADDED = 1000;
 
 function paragraphLength(source: string): number {
@@ -47,12 +48,12 @@ function isTooLarge(table: string): boolean {
   return columns > MAX_COLUMNS || columns * rows.length > table.length + MAX_ADDED;
 }
 
-/** Treats what goes beyond the limits as text. */
+/** Treats syntax beyond the limits as text. */
 class LimitedTokenizer extends Tokenizer {
   private depth = 0;
   private searchable = 0;
 
-  /** Starts a new text. */
+  /** Resets the limit for a new text. */
   begin(text: string): void {
     this.searchable = searchLimit(text);
   }

@@ -1,6 +1,6 @@
 /**
- * Takes keys, passwords, tokens and session ids out of whatever is logged, shown or copied. What
- * holds no secret comes back as it is.
+ * Masks keys, passwords, tokens and session ids in values that are logged, shown or copied. Values
+ * without secrets are returned unchanged.
  */
 
 const MASK = "***";
@@ -10,7 +10,7 @@ const SECRET_WORDS =
   "password|passwd|pwd|token|secret|auth_?key(?:forserver|info)?|session_?id|api_?key|private_?key|cipher_?(?:iv|key)|authorization|cookie";
 const SECRET_NAME = new RegExp(`^(?:[\\w-]*(?:${SECRET_WORDS})|sid(?:-.*)?)$`, "i");
 
-/** Where messages of the chat server carry a secret without naming it. */
+/** Position of the secret in the parameters of chat server requests. */
 const SECRET_PARAMS: Readonly<Record<string, number>> = { userlogin: 2, sysgetserverinfo: 2 };
 const SECRET_REPLIES: ReadonlySet<unknown> = new Set([
   "syssessionid",
@@ -19,11 +19,11 @@ const SECRET_REPLIES: ReadonlySet<unknown> = new Set([
 ]);
 
 const TEXT_RULES: readonly (readonly [RegExp, string])[] = [
-  // A stored key begins with a mark of its kind.
+  // Stored keys, which begin with a marker.
   [/(%%%(?:PWD|TOKEN)_FLAG%%%\s*)[^\s"'&]+/g, `$1${MASK}`],
   [/(\/\/[^\s/:@]*:)[^\s/@]+(?=@)/g, `$1${MASK}`],
   [/(\bauthorization["']?\s*[:=]\s*["']?(?:(?:basic|bearer)\s+)?)[^\s"',;]+/gi, `$1${MASK}`],
-  // Fields of a query, a cookie or a form, also when the whole address is itself encoded.
+  // Fields of a query, cookie or form, also if the whole address is encoded.
   [
     new RegExp(
       `((?:${SECRET_WORDS})(?:=|%3D)|\\bsid(?:-\\w+)?(?:=|%3D))(?:(?!%26)[^\\s&;"'<>#])+`,
@@ -32,11 +32,11 @@ const TEXT_RULES: readonly (readonly [RegExp, string])[] = [
     `$1${MASK}`,
   ],
   [new RegExp(`((?:${SECRET_WORDS})"\\s*:\\s*")[^"]+`, "gi"), `$1${MASK}`],
-  // Addresses of the back end in their path form hold the key between separators.
+  // Path-style addresses of the back end, which contain the key between separators.
   [/(\b(?:im[-_/.]authorize|integration[-_/.]wopi))[-_/.][^\s"'<>]+/g, `$1-${MASK}`],
 ];
 
-/** A login token, or a key made from one, has nothing else around it that would give it away. */
+/** A login token or a key derived from one. */
 const WHOLE_TOKEN = /^[\da-z]{64}$/i;
 
 function maskText(text: string): string {
@@ -47,7 +47,7 @@ function maskText(text: string): string {
       const masked = maskValue(value, []);
       return masked === value ? text : JSON.stringify(masked);
     } catch {
-      // Only looked like JSON: the rules for texts still hold.
+      // Not valid JSON, so the text rules apply.
     }
   }
   return TEXT_RULES.reduce((masked, [pattern, mask]) => masked.replace(pattern, mask), text);
@@ -59,7 +59,7 @@ const maskField = (name: string, value: unknown, path: readonly object[]): unkno
   return maskValue(value, path);
 };
 
-/** Masks what a message of the chat server carries in a known place, without a telling name. */
+/** Masks secrets in chat server messages whose field names don't reveal them. */
 function maskMessage(entries: [string, unknown][]): [string, unknown][] {
   const method = String(entries.find(([name]) => name === "method")?.[1]).toLowerCase();
   const secretParam = Object.hasOwn(SECRET_PARAMS, method) ? SECRET_PARAMS[method] : undefined;

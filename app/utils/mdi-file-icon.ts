@@ -33,7 +33,7 @@ const ICONS: ReadonlyMap<string, string> = new Map(
   ),
 );
 
-/** The icon for a file, by its name's extension. */
+/** Returns the icon for a file name's extension. */
 export default function mdiFileIcon(fileName: string): string {
   const [, extension = ""] = /\.([^.]*)$/.exec(fileName) ?? [];
   return ICONS.get(extension.toLowerCase()) ?? "file-outline";

@@ -1,6 +1,6 @@
 /**
- * Leaves out calls that come while an earlier one is still running, such as the second of a double
- * click. They answer nothing.
+ * Ignores calls while an earlier one is running, such as the second click of a double click.
+ * Ignored calls return undefined.
  */
 export function oneAtATime<Args extends readonly unknown[], Answer>(
   run: (...args: Args) => Promise<Answer>,

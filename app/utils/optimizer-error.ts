@@ -1,15 +1,15 @@
 export interface OptimizerErrorDetails {
   readonly scheme?: unknown;
   readonly optimizer?: unknown;
-  /** The value that was given. */
+  /** The original value. */
   readonly originalData?: unknown;
-  /** The same after its default was applied. */
+  /** The value with defaults applied. */
   readonly encodeData?: unknown;
-  /** What was to be decoded. */
+  /** The value that couldn't be decoded. */
   readonly encodedData?: unknown;
 }
 
-/** Data doesn't fit its scheme, or a scheme is no good. */
+/** Reports data that doesn't match its scheme, or an invalid scheme. */
 export class OptimizerError extends Error {
   override readonly name = "OptimizerError";
   declare readonly scheme: unknown;
@@ -20,7 +20,7 @@ export class OptimizerError extends Error {
 
   constructor(message: string, details: OptimizerErrorDetails = {}) {
     super(message);
-    // Hidden from whoever prints the error: the data may be somebody's login.
+    // Not enumerable, so that login data isn't printed with the error.
     for (const [name, value] of Object.entries(details)) {
       Object.defineProperty(this, name, { value, enumerable: false });
     }

@@ -1,10 +1,10 @@
 /**
- * On a page that people have zoomed, styles and heights count in the page's own pixels, while the
- * browser tells places, the pointer's too, as the eye sees them.
+ * Zoom factor of the page. Styles use unzoomed pixels, while the browser reports positions in
+ * zoomed ones.
  */
 export const getPageZoom = (): number => document.documentElement.currentCSSZoom;
 
-/** Where an element is, in the page's own pixels. */
+/** Returns an element's position in unzoomed pixels. */
 export function boundsOf(element: Element): DOMRect {
   const { x, y, width, height } = element.getBoundingClientRect();
   const zoom = getPageZoom();

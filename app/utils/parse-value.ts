@@ -1,4 +1,4 @@
-/** Reads a text as JSON where it parses; any other text stands for itself. */
+/** Parses a text as JSON, or returns it unchanged if it isn't valid. */
 export const parseValue = (text: string): unknown => {
   try {
     return JSON.parse(text);

@@ -1,12 +1,12 @@
 /**
- * Marks and measures for a harness that watches a running program. They exist only when the
- * environment sets PERF: without it every call returns at once.
+ * Performance marks for an external measuring tool. Without the environment variable PERF, all
+ * functions return immediately.
  */
 import { getEnvironmentVariable } from "./environment";
 
 export const PERF = Boolean(getEnvironmentVariable("PERF"));
 
-/** Marks that were set and not yet used as the start of a measure. */
+/** Marks that no measure has used as its start yet. */
 export const PERF_MARK_STASHES: Set<string> | null = PERF ? new Set() : null;
 
 export type PerfCommand = (...args: never[]) => unknown;
@@ -27,7 +27,7 @@ export interface PerfChannel {
   send(message: unknown): void;
   on(listener: (message: unknown) => void): void;
   readonly cmdHandlers?: PerfCommands;
-  /** Answers true when it has dealt with the message itself. */
+  /** Returns true if it has handled the message. */
   messageHandler?(message: unknown): boolean;
   fallbackHandler?(message: unknown): void;
   memoryUsage?(): unknown;
@@ -39,7 +39,7 @@ type Timeline = Pick<Performance, "mark" | "measure" | "now">;
 const isPage = typeof document !== "undefined";
 let timeline: Timeline = performance;
 
-/** Sets a mark and, with a start mark, measures the time since then. */
+/** Sets a mark and, if a start mark is given, measures the time since then. */
 export function PERF_MARK(
   name: string,
   startName?: string,
@@ -72,12 +72,12 @@ export function PERF_MEASURE(
 
 export const PERF_HAS_MARK = (name: string): boolean => PERF_MARK_STASHES?.has(name) ?? false;
 
-/** Offers further commands to the harness. */
+/** Adds commands that the measuring tool can send. */
 export function setPerfCommandHandlers(handlers: PerfCommands): void {
   if (PERF) Object.assign(commands, handlers);
 }
 
-/** The interface library marks its own work with these signs. */
+/** Marks that React sets itself. */
 const isForeignEntry = ({ name }: PerformanceEntry): boolean => /^[⚛⛔]/u.test(name);
 
 const toPerfEntry = (entry: PerformanceEntry, process: string): PerfEntry => ({
@@ -161,7 +161,7 @@ function sendFrameRate(processName: string, channel: PerfChannel): void {
   requestAnimationFrame(countFrame);
 }
 
-/** Connects this process to the harness; the timeline is given only outside pages. */
+/** Connects this process to the measuring tool. Pages always use their own timeline. */
 export function initPerf(
   processName: string,
   channel: PerfChannel,

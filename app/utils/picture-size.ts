@@ -1,6 +1,6 @@
 import type { ScreenDisplay } from "@/constants/channel-data";
 
-/** How large a display's picture is when no pixel of it is lost. */
+/** Size of a display in physical pixels. */
 export const pictureSizeOf = ({
   width,
   height,

@@ -1,13 +1,13 @@
 /**
- * Names as they are typed in a hurry: "zhangsan" or "zs" finds 张三, "huong" finds Hương. The Chinese
- * dictionary is large and is fetched when the first Chinese text asks for it.
+ * Spellings for searching names: "zhangsan" and "zs" find 张三, "huong" finds Hương. The Chinese
+ * dictionary is large, so it is loaded with the first Chinese text.
  */
 type Converter = typeof import("pinyin-pro");
 
 let converter: Converter | undefined;
 let loading: Promise<void> | undefined;
 
-/** Fetches the dictionary; whoever needs a spelling right away waits for this first. */
+/** Loads the dictionary. Await this if spellings are needed immediately. */
 export function loadPinyin(): Promise<void> {
   loading ??= import("pinyin-pro").then(
     (module) => {
@@ -24,12 +24,14 @@ export function loadPinyin(): Promise<void> {
 const CHINESE = /\p{Script=Han}/u;
 const PARTS = /\p{Script=Han}+|[^\p{Script=Han}\s]+\s*|\s+/gu;
 
-/** So few characters are likely a person's name, where some are read in another way. */
+/**
+ * Texts up to this length are read as names, in which some characters are pronounced differently.
+ */
 const LONGEST_NAME = 4;
 
 const MARKED_LETTER = /(\p{Script=Latin})\p{M}+/gu;
 
-/** Vietnamese and many others leave the marks out when they search. */
+/** Removes diacritics, which many people omit when searching. */
 const dropMarks = (text: string): string =>
   text.normalize("NFD").replace(MARKED_LETTER, "$1").normalize("NFC").replace(/[Đđ]/g, "d");
 
@@ -40,8 +42,8 @@ function spell(part: string): readonly string[] {
 }
 
 /**
- * The full spelling and the initials. Until the dictionary is there, a Chinese text gives an empty
- * one: who keeps spellings keeps only those that aren't empty and asks again.
+ * Returns the full spelling and the initials. Chinese texts give an empty text until the dictionary
+ * is loaded, so callers must not cache empty results.
  */
 export default function pinyin(text: unknown, separator = " "): string {
   if (typeof text !== "string" || text === "") return "";

@@ -1,8 +1,8 @@
 const isHidden = (name: string): boolean => name === "" || name.startsWith("$");
 
 /**
- * The storable copy of a value: without functions and without fields that begin with "$". What
- * knows its own storable form (`toPlain`) gives that.
+ * Returns a copy that can be stored, without functions and fields that begin with "$". Objects with
+ * a `toPlain` method provide their own copy.
  */
 export default function plain(value: unknown): unknown {
   if (typeof value === "function") return undefined;

@@ -5,9 +5,9 @@ export const isPromise = (value: unknown): value is PromiseLike<unknown> =>
   typeof value.then === "function";
 
 /**
- * Settles like the promise, or is rejected when that takes longer than the limit.
+ * Rejects if the promise isn't settled within a time limit.
  *
- * @param error the reason of that rejection, or a function that gives it
+ * @param error the error to reject with, or a function that returns it
  */
 export function limitTimePromise<T>(
   promise: PromiseLike<T>,

@@ -1,26 +1,28 @@
 /**
- * Restricted views. Extensions never get the program's own objects: a view shows the members that
- * its class lists, and keeps whatever else an extension writes beside the record, not in it.
+ * Restricted views of objects for extensions. A view only exposes the members listed for its class.
+ * Other values that an extension writes are stored separately.
  */
 
 export interface ProxyMember<Subject> {
   readonly name: string;
-  /** A computed value; otherwise the record's own member of that name is read. */
+  /** Computes the value. True reads the object's own member. */
   readonly get?: true | ((subject: Subject) => unknown);
-  /** A method: it gets the record first, then the caller's arguments. */
+  /** A method. Receives the object, then the caller's arguments. */
   // biome-ignore lint/suspicious/noExplicitAny: extensions call it with whatever they like
   readonly func?: (subject: Subject, ...args: any[]) => unknown;
-  /** Without it the member is read-only; true writes the record's own member. */
+  /** Makes the member writable. True writes the object's own member. */
   // biome-ignore lint/suspicious/noExplicitAny: extensions write whatever they like
   readonly set?: true | ((subject: Subject, value: any) => void);
-  /** Takes a member of the parent class's list away. */
+  /** Removes a member that the parent class lists. */
   readonly deleted?: boolean;
 }
 
-/** The members of a view, in order. */
+/** Members of a view, in order. */
 export type ProxyPropertiesMap<Subject> = ReadonlyMap<PropertyKey, ProxyMember<Subject>>;
 
-/** A class's member list: its parent's members first, then its own, which replace or remove them. */
+/**
+ * Combines the members of a class with its parent's. Own members replace or remove inherited ones.
+ */
 export function createProxyPropertiesMap<Subject extends object>(
   entries: readonly (string | ProxyMember<Subject>)[],
   base: ProxyPropertiesMap<Subject> = new Map(),
@@ -43,14 +45,14 @@ const refuseCall = {
   },
 };
 
-/** What can't be undone or would reach the program's classes through a view. */
+/** Operations that would expose the application's classes or couldn't be undone. */
 const keepShape = {
   getPrototypeOf: () => Object.prototype,
   setPrototypeOf: () => false,
   preventExtensions: () => false,
 };
 
-/** What extensions wrote on the views of records. */
+/** Values that extensions have written, by object. */
 const sideTables = new WeakMap<object, Map<PropertyKey, unknown>>();
 
 const sideTableOf = (subject: object): Map<PropertyKey, unknown> => {
@@ -59,7 +61,7 @@ const sideTableOf = (subject: object): Map<PropertyKey, unknown> => {
   return table;
 };
 
-/** The behaviour of the views of one class: `new Proxy(record, handler)`. */
+/** Creates the proxy handler for a class: `new Proxy(object, handler)`. */
 export function createProxyHandler<Subject extends object>(
   members: ProxyPropertiesMap<Subject>,
   overrides: ProxyHandler<Subject> = {},
@@ -136,7 +138,7 @@ export type EventView = Pick<MouseEvent, (typeof EVENT_MEMBERS)[number]>;
 const isEventMember = (name: PropertyKey): boolean =>
   EVENT_MEMBERS.some((member) => member === name);
 
-/** What an extension sees of a mouse event: nothing that leads into the page. */
+/** A view of a mouse event without access to the page. */
 export function createEventProxy(
   event: EventView,
   overrides: ProxyHandler<object> = {},
@@ -150,7 +152,7 @@ export function createEventProxy(
     ...refuseCall,
     ...keepShape,
     get: (_, name) => read(name),
-    // Writing and deleting are ignored, not refused: a strict extension would stop there.
+    // Ignored instead of refused, because refusing throws an error in strict mode.
     set: () => true,
     deleteProperty: () => true,
     defineProperty: () => false,

@@ -1,16 +1,15 @@
 export interface QuietTimerOptions {
-  /** How long calls have to pause before the action runs, in milliseconds. */
+  /** Time without calls before the action runs, in milliseconds. */
   readonly pause: number;
   /**
-   * When the action runs at the latest, counted from the first call that waits: in a steady stream
-   * the pause never comes. No limit unless set.
+   * Maximum time after the first waiting call, in case the calls never pause. Unlimited by default.
    */
   readonly longestWait?: number | undefined;
 }
 
 /**
- * Runs an action once calls have paused for a while. A call only notes when the action is due: one
- * timer serves a thousand calls.
+ * Runs an action after calls have paused for a while. Calls only update the due time, so all of
+ * them share one timer.
  */
 export class QuietTimer {
   private timer: ReturnType<typeof setTimeout> | undefined;
@@ -37,7 +36,7 @@ export class QuietTimer {
   private wait(time: number): void {
     this.timer = setTimeout(() => {
       const rest = this.due - performance.now();
-      // Timers may be a little early.
+      // Timers can fire slightly early.
       if (rest >= 1) {
         this.wait(rest);
         return;

@@ -1,2 +1,2 @@
-/** Stands in front of an element that is shown only under a condition. */
+/** For conditional elements: `renderIf(condition) && <Element />`. */
 export const renderIf = (condition: unknown): true | null => (condition ? true : null);

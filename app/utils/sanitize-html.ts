@@ -1,7 +1,7 @@
 /**
- * Everything that enters a page as HTML goes through here: no scripts, no event handlers, no
- * addresses that run code, nothing that restyles, covers or holds up the rest of the window. The
- * client's own links ("krt:…", "!…", "|…", "@#12"), classes, data attributes and pictures stay.
+ * Sanitises all HTML that is inserted into a page. Removes scripts, event handlers and markup that
+ * could cover or block the window. Keeps the client's own links ("krt:…", "!…", "|…", "@#12"),
+ * classes, data attributes and pictures.
  */
 import createPurifier, { type Config, type DOMPurify } from "dompurify";
 import { leadsToOtherMachine } from "./foreign-address";
@@ -10,26 +10,25 @@ import { limitMarkup } from "./limit-markup";
 import { parseHTML, tameMarkup } from "./parse-html";
 
 const CONFIG = {
-  // Drawings and formulas can make the browser work for minutes.
+  // SVG and MathML can take minutes to lay out.
   USE_PROFILES: { html: true },
   ALLOWED_URI_REGEXP:
     /^(?:(?:https?|ftp|mailto|tel|callto|sms|xmpp|krt|blob):|[^a-z]|[a-z+.-]+(?:[^a-z+.:-]|$))/i,
-  // The window doesn't follow links of image maps.
+  // Links of image maps would bypass the window's link handling.
   FORBID_TAGS: ["style", "form", "area"],
   FORBID_ATTR: [
     "srcset",
-    // Pictures whose size nothing checks before they are drawn.
+    // Pictures whose size can't be checked before they are drawn.
     "background",
     "poster",
-    // Sound that nobody has asked for.
     "autoplay",
-    // What a click would lay over the window, or do to one of its own controls.
+    // These could cover the window or activate its controls.
     "popover",
     "popovertarget",
     "commandfor",
     "for",
   ],
-  // No id of theirs is one of the window's.
+  // Prefixes ids, so that they can't match the window's own.
   SANITIZE_NAMED_PROPS: true,
   RETURN_DOM: true,
 } as const satisfies Config;
@@ -37,14 +36,14 @@ const CONFIG = {
 const MEDIA_TAGS: ReadonlySet<string> = new Set(["IMG", "VIDEO", "AUDIO", "SOURCE", "TRACK"]);
 const ADDRESS_ATTRIBUTES: ReadonlySet<string> = new Set(["src", "href", "data-url"]);
 
-/** The parser of addresses ignores blanks and control characters. */
+/** The URL parser ignores spaces and control characters. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what is looked for
 const IGNORED_IN_ADDRESSES = /[\u0000-\u0020]/g;
 
-/** Drawings count as code: the page draws them itself, and some take it minutes. */
+/** Includes SVG data, which the browser would draw in the page's own process. */
 const RUNS_CODE = /^(?:javascript|vbscript|data(?!:image\/(?!svg))):/i;
 
-/** Properties that can neither leave their element's place nor take long to draw. */
+/** Properties that neither affect other elements nor take long to draw. */
 const ALLOWED_STYLES: ReadonlySet<string> = new Set([
   "background-color",
   "color",
@@ -76,7 +75,7 @@ function preparePurifier(): DOMPurify {
     if (isForeign || leadsToOtherMachine(address) || RUNS_CODE.test(address)) {
       attribute.keepAttr = false;
     } else if (/^file:/i.test(address) && isMedia) {
-      // Pictures that were downloaded before are shown from their file.
+      // Downloaded pictures are shown from their file.
       attribute.forceKeepAttr = true;
     }
   });
@@ -89,7 +88,7 @@ function preparePurifier(): DOMPurify {
 
 let purifier: DOMPurify | undefined;
 
-/** More than long documents have. */
+/** Longer documents are shown as plain text. */
 const MAX_TAGS = 10_000;
 
 function toText(html: string): string {

@@ -1,17 +1,17 @@
 export interface MatchRule {
-  /** The field of the record to look into. */
+  /** Name of the field to search. */
   readonly name: string;
-  /** Score of a field that equals the word. */
+  /** Score if the field equals the word. */
   readonly equal?: number;
-  /** Score of a field that contains the word. */
+  /** Score if the field contains the word. */
   readonly include?: number;
-  /** The rule is for words that begin with this sign, and looks for what follows it. */
+  /** The rule only applies to words with this prefix, and searches for the rest. */
   readonly prefix?: string;
   /** The field is a list of texts. */
   readonly array?: boolean;
 }
 
-/** The word that a rule looks for: of "@Li(12)" the "12", of "#abc" the "abc". */
+/** Returns the part of a word that a rule searches for: "12" of "@Li(12)", "abc" of "#abc". */
 function wordFor({ prefix }: MatchRule, word: string): string {
   if (!prefix) return word;
   if (!word.startsWith(prefix) || word.length <= prefix.length) return "";
@@ -36,8 +36,8 @@ function scoreField(rule: MatchRule, record: object, word: string): number {
 }
 
 /**
- * How well a record answers the search words, which are trimmed and in lower case; 0 is no match.
- * The sum counts by half unless there is one hit for each word.
+ * Scores a record for search words, which must be trimmed and in lower case. 0 means no match. The
+ * score is halved unless there are as many hits as words.
  */
 export function matchScore(
   rules: MatchRule | readonly MatchRule[],

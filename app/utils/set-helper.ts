@@ -1,4 +1,4 @@
-/** Adds all elements to the first collection, which is changed when it is a set already. */
+/** Adds all elements to the first collection. If it is a set, it is changed. */
 export function unionSets<T>(first: Iterable<T>, ...others: readonly Iterable<T>[]): Set<T> {
   const union = first instanceof Set ? first : new Set(first);
   for (const other of others) {

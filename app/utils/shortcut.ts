@@ -1,8 +1,8 @@
-/** Hotkeys are texts like "Ctrl+Shift+A", with the modifiers named as the system calls them. */
+/** Converts and compares hotkeys, which are texts such as "Ctrl+Shift+A". */
 
 export type KeyNaming = "windows" | "osx" | "other";
 
-/** First occurrences are replaced, in this order. */
+/** Replacements for each naming, applied in this order to the first occurrence. */
 const NAMES_BY_SYSTEM: Readonly<Record<KeyNaming, readonly (readonly [string, string])[]>> = {
   windows: [
     ["Meta", "Windows"],
@@ -23,7 +23,7 @@ const NAMES_BY_SYSTEM: Readonly<Record<KeyNaming, readonly (readonly [string, st
 
 let naming: KeyNaming = "other";
 
-/** Which system runs is known to a later row, which says it here at start. */
+/** Called at start by the platform modules, because this one can't import them. */
 export function setKeyNaming(system: KeyNaming): void {
   naming = system;
 }
@@ -80,11 +80,11 @@ const MODIFIERS: ReadonlySet<string> = new Set([
   "Command",
 ]);
 
-/** As keyboard events name them; their codes differ between engines. */
+/** Compared by name, because their key codes differ between browsers. */
 const MODIFIER_KEYS: ReadonlySet<string> = new Set(["Shift", "Control", "Alt", "AltGraph", "Meta"]);
 const MODIFIER_CODES: ReadonlySet<number> = new Set([16, 17, 18, 224]);
 
-/** What a key says while it writes Chinese, Japanese or the like: not which one it is. */
+/** Key code during text composition, for example with a Chinese input method. */
 const COMPOSITION_CODE = 229;
 
 const isBetween = (code: number, first: number, last: number): boolean =>
@@ -107,14 +107,14 @@ export function formatKeyDecoration<Text extends string | null | undefined>(
   );
 }
 
-/** Keys that the desktop calls otherwise when it is to register them. */
+/** Keys with different names in accelerators. */
 const ACCELERATOR_NAMES: ReadonlyMap<string, string> = new Map([
   ["Windows", "Super"],
   ["Del", "Delete"],
   ["Scroll", "Scrolllock"],
 ]);
 
-/** The hotkey, perhaps chosen on another system, as this desktop registers it. */
+/** Converts a hotkey to an accelerator for global shortcuts. */
 export const toAccelerator = (hotkey: string): string =>
   formatKeyDecoration(hotkey)
     .replace(/(^|\+)\+$/, "$1Plus")
@@ -127,7 +127,7 @@ type KeyPress = Pick<
   "shiftKey" | "ctrlKey" | "altKey" | "metaKey" | "keyCode" | "key"
 >;
 
-/** The hotkey text of what is pressed. */
+/** Returns the hotkey text for a key event. */
 export function getKeyDecoration(event: KeyPress): string {
   const { keyCode, key } = event;
   const isModifier = MODIFIER_CODES.has(keyCode) || MODIFIER_KEYS.has(key);
@@ -142,6 +142,6 @@ export function getKeyDecoration(event: KeyPress): string {
   return formatKeyDecoration(parts.filter(Boolean).join("+"));
 }
 
-/** Modifiers alone are no usable hotkey. */
+/** Whether a hotkey consists only of modifiers, which makes it invalid. */
 export const isOnlyModifyKeys = (hotkey: string | null | undefined): boolean =>
   Boolean(hotkey) && (hotkey ?? "").split("+").every((name) => MODIFIERS.has(name));

@@ -1,4 +1,4 @@
-/** Styles of avatars, labels and app icons: the same name always gets the same colour. */
+/** Colours of avatars, labels and app icons, computed from a name. */
 import type { CSSProperties } from "react";
 import { isNullish } from "./check-empty";
 import { Color, type ColorSource, isColor } from "./color";
@@ -12,7 +12,7 @@ const DEFAULTS = {
   textColor: "",
   darkText: "#fff",
   lightText: "#333",
-  /** Degrees between the colours of neighbouring codes. */
+  /** Difference between the hues of consecutive codes, in degrees. */
   hueSpace: 43,
   threshold: 0.43,
   darkLight: 0.4,
@@ -24,10 +24,10 @@ const DEFAULTS = {
 export interface SkinOptions
   extends Partial<typeof DEFAULTS>,
     Omit<CSSProperties, "color" | keyof typeof DEFAULTS> {
-  /** What the colour is made of: a colour, any text, a number, or "random". */
+  /** The colour's source: a colour, a text, a number, or "random". */
   readonly code?: string | number | null;
   readonly color?: ColorSource;
-  /** Length in pixels, or true for the usual one. */
+  /** Length in pixels, or true for the default. */
   readonly longShadow?: number | boolean;
   readonly name?: string;
 }
@@ -54,7 +54,7 @@ export const generateColorFromString = (
 
 const USUAL_SHADOW_LENGTH = 40;
 
-/** A shadow that falls far to the lower right. A colour object that is passed in gets darker. */
+/** Returns a long shadow towards the lower right. Darkens a colour object that is passed in. */
 export function longShadow(
   length: unknown,
   color: ColorSource,

@@ -5,7 +5,7 @@ export type HelperValues<Helpers extends StatusHelpers> = {
   readonly [Name in keyof Helpers]: ReturnType<Helpers[Name]>;
 };
 
-/** What extensions see of a keeper. */
+/** A keeper's members that extensions can use. */
 export type StatusView<
   Name extends string,
   Helpers extends StatusHelpers,
@@ -15,13 +15,13 @@ export type StatusView<
   is(status: Name | number): boolean;
 };
 
-/** Holds one current state of a set and tells its owner of each change. */
+/** Holds the current state and notifies its owner of changes. */
 export class StatusKeeper<
   Name extends string = string,
   Helpers extends StatusHelpers = StatusHelpers,
 > {
   readonly mapper: StatusMapper<Name, Helpers>;
-  /** The answers of the set's helpers, asked anew at each reading. */
+  /** Results of the helpers, computed on each access. */
   readonly $: HelperValues<Helpers>;
   onChange?: (value: number, oldValue: number, keeper: StatusKeeper<Name, Helpers>) => void;
 
@@ -60,7 +60,7 @@ export class StatusKeeper<
     return isOther && this.mapper.canChange(from, to);
   }
 
-  /** Answers whether the state is the given one now. */
+  /** Returns whether the keeper has the given state afterwards. */
   change(status: Name | number): boolean {
     const { current: oldValue, mapper } = this;
     const value = mapper.getValue(status);

@@ -9,7 +9,7 @@ const isNameList = <Name extends string>(
   statuses: readonly Name[] | StatusTable<Name>,
 ): statuses is readonly Name[] => Array.isArray(statuses);
 
-/** A set of numbered states with names, the rules of their changes, and questions about them. */
+/** Defines numbered states with names, allowed changes and helpers. */
 export class StatusMapper<
   Name extends string = string,
   Helpers extends StatusHelpers = StatusHelpers,
@@ -19,12 +19,15 @@ export class StatusMapper<
   readonly defaultStatus: number;
 
   private readonly valuesByName = new Map<string, number>();
-  /** For a value with several names, the one defined last counts. */
+  /** If several names have the same value, the last one is used. */
   private readonly namesByValue = new Map<number, Name>();
   private readonly rules = new Map<number, Set<number>>();
   private table: StatusTable<Name> | undefined;
 
-  /** Rules are texts like "ready > shown"; without any, every change is allowed. */
+  /**
+   * @param rules allowed changes, such as "ready > shown"; all changes are allowed if there are
+   * none
+   */
   constructor(
     statuses: readonly Name[] | StatusTable<Name>,
     defaultStatus?: NoInfer<Name> | number | null,
@@ -44,7 +47,7 @@ export class StatusMapper<
     this.defaultStatus = this.getValue(defaultStatus, this.values[0] ?? 0);
   }
 
-  /** The value of each name. */
+  /** Values by name. */
   get $(): StatusTable<Name> {
     this.table ??= Object.freeze(Object.fromEntries(this.valuesByName) as StatusTable<Name>);
     return this.table;

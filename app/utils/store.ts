@@ -1,10 +1,10 @@
 /**
- * The page's local storage, for values of any kind. Texts are kept as they are and read as JSON
- * where they parse: a stored text "123" comes back as a number.
+ * Local storage for values of any type. Texts are stored unchanged and parsed as JSON when read, so
+ * "123" is returned as a number.
  */
 import { parseValue } from "./parse-value";
 
-/** Throws when the storage is full: whoever saves decides whether a person has to know. */
+/** Throws an error if the storage is full. */
 export function setStoreItem(key: string, value: unknown): void {
   const text = typeof value === "string" ? value : JSON.stringify(value);
   if (text === undefined) localStorage.removeItem(key);

@@ -6,7 +6,7 @@ const TIME_UNITS = { MS: 1, S: 1000, MIN: 60_000, H: 3_600_000, D: 86_400_000 } 
 
 export type ByteUnit = keyof typeof BYTE_UNITS;
 
-/** Widths of the printable ASCII characters in an average typeface, where a digit is 30 wide. */
+/** Average widths of the printable ASCII characters, relative to a digit's width of 30. */
 const GLYPH_WIDTHS: ReadonlyMap<string, number> = new Map(
   (
     [
@@ -20,15 +20,15 @@ const GLYPH_WIDTHS: ReadonlyMap<string, number> = new Map(
   ).flatMap(([width, characters]) => [...characters].map((character) => [character, width])),
 );
 
-/** Source of a pattern that finds "@<name>" and captures the name. */
+/** Matches "@<name>" and captures the name. */
 export const REGEXP_AT_USER = "@(#?[_.\\w\\d\\u4e00-\\u9fa5]{1,20})";
 
 const fill = (text: string, name: string, value: unknown): string =>
   text.replaceAll(`{${name}}`, () => String(value));
 
 /**
- * Fills "{0}", "{1}" … by position, or "{name}" from a single record. A missing value leaves its
- * placeholder in place.
+ * Replaces "{0}", "{1}" … by position, or "{name}" from a single record. Placeholders without a
+ * value remain.
  */
 export function formatString(text: string, ...values: readonly unknown[]): string {
   const [first] = values;
@@ -52,7 +52,7 @@ const byteUnitFor = (size: number): ByteUnit => {
   return size < BYTE_UNITS.TB ? "GB" : "TB";
 };
 
-/** Writes a number of bytes for people: 1536 is "1.50KB". */
+/** Formats a number of bytes: 1536 becomes "1.50KB". */
 export function formatBytes(size: number | string, decimals = 2, unit: ByteUnit | "" = ""): string {
   const bytes = typeof size === "number" ? size : Number.parseInt(size, 10);
   if (Number.isNaN(bytes)) return "?KB";
@@ -65,16 +65,16 @@ const convertUnits = (text: string, units: Readonly<Record<string, number>>): nu
   return Number(digits ?? 0) * (Object.hasOwn(units, unit) ? (units[unit] ?? 0) : 0);
 };
 
-/** Reads a size such as "30MB" into bytes; 0 for any other form. */
+/** Parses a size such as "30MB". Returns 0 if it is invalid. */
 export const convertBytes = (text: string): number => convertUnits(text, BYTE_UNITS);
 
-/** Reads a duration such as "30MIN" into milliseconds; 0 for any other form. */
+/** Parses a duration such as "30MIN" to milliseconds. Returns 0 if it is invalid. */
 export const convertTimes = (text: string): number => convertUnits(text, TIME_UNITS);
 
 export const ifEmptyStringThen = <T>(text: string | null | undefined, other: T): string | T =>
   isEmptyString(text) ? other : text;
 
-/** Cuts a long text, but no emoji in two: half of one can't be shown, nor written into an address. */
+/** Shortens a text without splitting surrogate pairs. */
 export const limitStringLength = (text: string, length: number, suffix = ""): string =>
   text.length > length ? text.slice(0, length).replace(/[\ud800-\udbff]$/, "") + suffix : text;
 
@@ -83,11 +83,11 @@ export const isWideCharacter = (character: string): boolean => {
   return codePoint !== undefined && eastAsianWidth(codePoint) > 1;
 };
 
-/** Display width in columns: Chinese, Japanese and Korean characters take two. */
+/** Returns the width in columns: Chinese, Japanese and Korean characters take two. */
 export const getAppearanceLength = (text: string): number =>
   [...text].reduce((length, character) => length + (isWideCharacter(character) ? 2 : 1), 0);
 
-/** Width of an ASCII text in an average typeface; 0 when a character's width is not known. */
+/** Returns the average width of an ASCII text, or 0 if it contains other characters. */
 export function getAsciiWidth(text: string): number {
   let sum = 0;
   for (const character of text) {
@@ -107,15 +107,15 @@ export const checkEmailFormat = (text: string): boolean =>
 
 const IP_PATTERN = /\b(25[0-5]|2[0-4]\d|[01]?\d?\d)(\.(25[0-5]|2[0-4]\d|[01]?\d?\d)){3}\b/;
 
-/** Whether the text has an IPv4 address in it. */
+/** Whether the text contains an IPv4 address. */
 export const isValidIP = (text: string): boolean => IP_PATTERN.test(text);
 
-/** How messages mention somebody, "[@Li Na](@#12)": name and id. No name reaches into another link. */
+/** Matches mentions in messages, such as "[@Li Na](@#12)", and captures name and id. */
 export const REGEXP_MENTION_LINK = "\\[@((?:(?!\\[@|\\]\\(@#).){1,100})\\]\\(@#(\\d+)\\)";
 
 const MENTION_LINK = new RegExp(REGEXP_MENTION_LINK, "g");
 
-/** Turns mention links back into the "@Li Na" that was typed. */
+/** Converts mention links back to "@Li Na". */
 export function restoreMessageContainAt<T>(text: T): T | string {
   return typeof text === "string" ? text.replace(MENTION_LINK, "@$1") : text;
 }
@@ -126,7 +126,7 @@ const DEFAULT_SCORES = { matchAll: 100, matchPrefix: 75, include: 50 } as const;
 
 export type SearchScores = { readonly [Kind in keyof typeof DEFAULT_SCORES]: number };
 
-/** How well a text answers a search word; 0 is no match. */
+/** Scores a text for a search word; 0 means no match. */
 export function caculateScore(
   search: string | null | undefined,
   text: string | null | undefined,
@@ -138,7 +138,7 @@ export function caculateScore(
   return text.includes(search) ? scores.include : 0;
 }
 
-/** The port written in a web address, or the empty text. */
+/** Returns the port of a web address, or an empty text. */
 export const extractPortFromUrl = (url: string): string =>
   /https?:\/\/[^:/?#]*:(\d{2,5})/i.exec(url)?.[1] ?? "";
 

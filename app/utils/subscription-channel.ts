@@ -2,10 +2,10 @@ import { QuietTimer } from "./quiet-timer";
 
 export type ChannelEvent = string | number | symbol;
 
-/** Whoever subscribes to this gets every event. It is never published itself. */
+/** Subscribes to all events. Can't be published. */
 export const EVENT_ANY: unique symbol = Symbol("*");
 
-/** Identifies one subscription; only good for unsubscribing. */
+/** Identifies a subscription for unsubscribing. */
 export type ChannelSubscriptionId = symbol;
 
 export type ChannelListener = (...args: readonly unknown[]) => unknown;
@@ -15,9 +15,9 @@ export type Subscriber =
   | { readonly events: readonly ChannelEvent[]; readonly listener: ChannelListener };
 
 export interface ChannelOptions {
-  /** How long publications have to pause before they are delivered, in milliseconds. */
+  /** Time without publications before they are delivered, in milliseconds. */
   readonly delayTime?: number;
-  /** When they are delivered at the latest, in a steady stream too. No limit unless set. */
+  /** Maximum delay in milliseconds. Unlimited by default. */
   readonly longestWait?: number;
 }
 
@@ -28,8 +28,8 @@ const eventsOf = (subscriber: Subscriber): readonly ChannelEvent[] =>
   "events" in subscriber ? subscriber.events : [subscriber.event];
 
 /**
- * Gathers what is published, the latest per event, and delivers it in one batch after a quiet time.
- * Subclasses say what a publication is and what listeners get of it.
+ * Collects the latest publication of each event, and delivers all of them together after a pause.
+ * Subclasses define the publications and the arguments of listeners.
  */
 export abstract class SubscriptionChannel<Publication> {
   private readonly subscribers = new Map<ChannelSubscriptionId, Subscriber>();
@@ -41,7 +41,7 @@ export abstract class SubscriptionChannel<Publication> {
     this.timer = new QuietTimer(() => this.notifySubscribers(), { pause: delayTime, longestWait });
   }
 
-  /** Removes one subscription and says whether there was one, or does so for each of a list. */
+  /** Removes one or several subscriptions. Returns whether they existed. */
   unsubscribe(id: ChannelSubscriptionId): boolean;
   unsubscribe(ids: readonly ChannelSubscriptionId[]): boolean[];
   unsubscribe(ids: ChannelSubscriptionId | readonly ChannelSubscriptionId[]): boolean | boolean[];
@@ -58,13 +58,13 @@ export abstract class SubscriptionChannel<Publication> {
     return true;
   }
 
-  /** Unsubscribes everybody. */
+  /** Removes all subscriptions. */
   clear(): void {
     this.subscribers.clear();
     this.subscriptions.clear();
   }
 
-  /** Drops what waits for delivery and unsubscribes everybody. */
+  /** Discards waiting publications and removes all subscriptions. */
   reset(): void {
     this.clearPublications();
     this.clear();
@@ -95,17 +95,17 @@ export abstract class SubscriptionChannel<Publication> {
     return id;
   }
 
-  /** Puts a publication into the next batch; an earlier one of the same event gives up its place to it. */
+  /** Adds a publication to the next batch. Replaces an earlier one of the same event. */
   protected addPublication(event: ChannelEvent, publication: Publication): void {
     if (event !== EVENT_ANY) this.publications.set(event, publication);
   }
 
-  /** Starts the quiet time anew. */
+  /** Restarts the delay. */
   protected tryNotifySubscribers(): void {
     this.timer.restart();
   }
 
-  /** Delivers the batch. What listeners publish meanwhile belongs to the next one. */
+  /** Delivers the batch. Publications by listeners are added to the next one. */
   protected notifySubscribers(): void {
     const batch = this.publications;
     this.publications = new Map();

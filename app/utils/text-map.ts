@@ -2,26 +2,23 @@ import { formatString } from "./string-helper";
 
 export type TextTable = Readonly<Record<string, string | null | undefined>>;
 
-/**
- * Lets a key pass when the table has it. A key that is put together while running passes when it
- * can be one of the table's: `error.${code}`.
- */
+/** Accepts keys of the table, and templates that can produce one, such as `error.${code}`. */
 export type KnownKey<Key extends string, Table extends string> = Key extends Table
   ? Key
   : [Extract<Table, Key>] extends [never]
     ? never
     : Key;
 
-/** What a key gives: always a text when it is written out, perhaps nothing when it is computed. */
+/** A constant key always has a text; a computed one can be missing. */
 export type TextOf<Key extends string, Table extends string> = Key extends Table
   ? string
   : string | undefined;
 
 /**
- * A table from dotted keys to texts with placeholders.
+ * A table of texts with placeholders, by dotted keys.
  *
- * @typeParam Table the keys that every table of this map has
- * @typeParam Optional keys that a table may have; whoever reads them brings a default
+ * @typeParam Table keys that every table has
+ * @typeParam Optional keys that can be missing; callers provide a default
  */
 export class TextMap<Table extends string = string, Optional extends string = never> {
   private table: TextTable;
@@ -47,7 +44,7 @@ export class TextMap<Table extends string = string, Optional extends string = ne
     return this.textOf(key) ?? fallback;
   }
 
-  /** The text of a key with its placeholders filled; an empty text when there is none. */
+  /** Returns a text with its placeholders replaced, or an empty text if the key is missing. */
   format<Key extends string>(
     key: Key & KnownKey<Key, Table | Optional>,
     ...values: readonly unknown[]

@@ -1,6 +1,6 @@
 /**
- * A function that runs `action` at once when its last immediate run is more than `wait` ms ago. Other
- * calls are put off by as long as that run is ago, and the latest of them replaces the others.
+ * Returns a function that calls `action` immediately if `wait` ms have passed since its last
+ * immediate call. Other calls are delayed, and only the latest of them runs.
  */
 export function throttle<Args extends readonly unknown[]>(
   action: (...args: Args) => unknown,

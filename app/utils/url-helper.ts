@@ -1,11 +1,15 @@
 export interface RequestForm {
-  /** "PATH_INFO" for addresses like "user-view-3.html", anything else for a query. */
+  /** "PATH_INFO" for addresses such as "user-view-3.html"; all others use a query. */
   readonly requestType?: string;
   readonly requestFix?: string;
   readonly type?: string;
 }
 
-/** The address of a page of the back end, whose base ends in "/". */
+/**
+ * Returns the address of a back-end page.
+ *
+ * @param base ends with "/"
+ */
 export function generateRequestURL(
   base: string,
   module: string,

@@ -1,9 +1,9 @@
 import { compareVersions as comparePrecedence } from "compare-versions";
 
-/** The loose version texts of servers, packages and extensions, such as "6.0.beta" or "9.0". */
+/** Matches incomplete versions of servers, packages and extensions, such as "6.0.beta" or "9.0". */
 const VERSION_PATTERN = /^(\d+)(\.\d+)?(\.\d+)?[.\-+\s]?([a-z]+)?(\.?\d+)?/i;
 
-/** Makes a semantic version: "6.0.beta" becomes "6.0.0-beta". */
+/** Converts to a semantic version: "6.0.beta" becomes "6.0.0-beta". */
 export const formatVersion = (version: string): string =>
   version.replace(
     VERSION_PATTERN,
@@ -15,7 +15,7 @@ export const formatVersion = (version: string): string =>
     },
   );
 
-/** The short form for people: "3.0.0-beta.4" becomes "3.0.beta4". */
+/** Returns a short form for users: "3.0.0-beta.4" becomes "3.0.beta4". */
 export const simplifyVersion = (version: string): string =>
   version.replace(
     VERSION_PATTERN,
@@ -26,12 +26,12 @@ export const simplifyVersion = (version: string): string =>
     },
   );
 
-/** What else a text holds, such as "(build 3)" behind a version, makes it neither older nor newer. */
+/** The part that is compared. Additions such as "(build 3)" are ignored. */
 const COMPARABLE_PART = /^\d+\.\d+\.\d+(?:-[a-z\d-]+(?:\.[a-z\d-]+)*)?/i;
 
 /**
- * 1 when `a` is later, -1 when it is earlier, 0 when both are equal. What is no version at all
- * counts as earlier than every version.
+ * Returns 1 if `a` is later, -1 if it is earlier, and 0 if both are equal. An invalid version is
+ * earlier than any other.
  */
 export function compareVersions(a: string, b: string): -1 | 0 | 1 {
   const [first, second] = [a, b].map((text) => COMPARABLE_PART.exec(formatVersion(text))?.[0]);

@@ -1,4 +1,4 @@
-/** Sorts the window's width into four classes, so that views change their layout only between them. */
+/** Divides window widths into four classes, so that views only change their layout between them. */
 import { ListenerSet, type Subscription } from "./listener-set";
 
 export const WindowSizeType = { small: 1, middle: 2, normal: 3, large: 4 } as const;
@@ -63,7 +63,7 @@ export class WindowSizeInfo {
 
 let current = new WindowSizeInfo();
 
-/** Says whether the class has changed. */
+/** Returns whether the class has changed. */
 function update(): boolean {
   const info = new WindowSizeInfo();
   if (info.type === current.type) return false;
@@ -81,7 +81,7 @@ const listeners = new ListenerSet<[info: WindowSizeInfo]>(() => {
   return () => window.removeEventListener("resize", followWindow);
 });
 
-/** Hands every subscriber the window's size now, and again whenever its class changes. */
+/** Calls subscribers immediately, and again whenever the class changes. */
 export const windowSizeTypeSubject = {
   get value(): WindowSizeInfo {
     if (listeners.isEmpty) update();

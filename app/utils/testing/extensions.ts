@@ -1,8 +1,8 @@
 import { connectExtensionRuntime, type ExtensionAPI } from "@/utils/extension-runtime";
 
 /**
- * Plays the extension runtime for a test, with the permissions that are granted to everybody.
- * Answers a function that runs an operation as one of the extensions.
+ * Replaces the extension runtime in tests. Returns a function that runs an operation as an
+ * extension with the given permissions.
  */
 export function connectExtensions(granted: ReadonlySet<string>) {
   const apis = new Map<string, ExtensionAPI>();

@@ -1,7 +1,7 @@
 import { Component, type ErrorInfo, isValidElement, type ReactNode } from "react";
 import Button from "./button";
 import { copyText, reloadWindow } from "./desktop";
-import EmojiIcon from "./emoji-icon";
+import LateEmojiIcon from "./late-emoji-icon";
 
 export interface ErrorBoundaryProps {
   children?: ReactNode;
@@ -65,7 +65,7 @@ export default class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBo
     const stack = this.errorInfo?.componentStack ?? "";
     return (
       <div className="error-panel" role="alert">
-        <EmojiIcon name=":cry:" className="error-panel-emoji" />
+        <LateEmojiIcon name=":cry:" className="error-panel-emoji" />
         <strong>Something went wrong</strong>
         {this.componentName && (
           <span className="muted">Error occurred in component {this.componentName}</span>

@@ -120,3 +120,51 @@ test("a GIF and a picture from the web are copied and saved, too", async () => {
   const original = await (await fetch(portrait)).arrayBuffer();
   expect(readFileSync(saved).equals(Buffer.from(original))).toBe(true);
 });
+
+/** Opens the preview of a file message. */
+async function preview(fileName: string): Promise<Page> {
+  const file = main.locator(".app-chat:not(.hidden) .app-file-list-item", { hasText: fileName });
+  await file.getByRole("button", { name: "Preview" }).dispatchEvent("click");
+  return findWindow();
+}
+
+test("a Markdown file is read in its window, its links open in the browser, its code is copied", async () => {
+  await main.evaluate(() => {
+    Object.assign(window, { opened: [] });
+    $platform.modules.ui.openExternal = async (url) => Reflect.get(window, "opened").push(url);
+  });
+  await openChat("文件样本");
+  const viewer = await preview("新人手册.md");
+  await viewer.getByRole("link", { name: "handbook" }).click();
+  await expect
+    .poll(() => main.evaluate(() => Reflect.get(window, "opened")))
+    .toEqual(["https://example.com/handbook"]);
+  await viewer.locator("pre").hover();
+  await viewer.locator(".btn-copy-code").click();
+  await expect
+    .poll(() => main.evaluate(() => shellAPI.clipboardReadText()))
+    .toContain("npm install\nnpm start");
+  await closeWindow(viewer);
+});
+
+test("links in a Markdown file never act in the user's name, and what they show is seen", async () => {
+  await main.evaluate(() => {
+    const command = $commands.get("sendContentToServerBySendbox");
+    if (!command) throw new Error("The command has another name.");
+    Object.assign(window, { trusted: [] });
+    const func: typeof command.func = ({ fromContent }) =>
+      Reflect.get(window, "trusted").push(!fromContent);
+    $commands.set(command.name, { ...command, func });
+  });
+  const line = "sendContentToServerBySendbox/attacked";
+  const text = `[a](krt://${line}) [b](!${line}) [c](javascript:opener.trusted.push(1)) <a href="krt:${line}">d</a>`;
+  await main.evaluate((links) => {
+    $executeCommand("openTextEditor", { type: "markdown", text: links });
+  }, text);
+  const viewer = await findWindow();
+  await viewer.getByRole("link").first().waitFor();
+  for (const link of await viewer.getByRole("link").all()) await link.dispatchEvent("click");
+  expect(await main.evaluate(() => Reflect.get(window, "trusted"))).toEqual([false, false, false]);
+  await expect.poll(() => main.evaluate(() => shellAPI.currentWindow.isFocused())).toBe(true);
+  await closeWindow(viewer);
+});

@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 /** What the main window and the history window both draw, and pages of other child windows. */
 const VIEWS = [
   "@/entries/gallery",
+  "@/entries/texteditor",
   "@/views/chats/chat-list-item",
   "@/views/chats/chat-title",
   "@/views/chats/message-list",

@@ -40,13 +40,16 @@ interface WebPageWindow {
   readonly windowOptions?: object;
 }
 
-interface TextWindow {
-  readonly type: "text" | "markdown" | "code";
-  readonly title: string;
-  readonly text: string | (() => Promise<string>);
+export interface TextWindow {
+  readonly type?: "text" | "markdown" | "code";
+  readonly title?: string;
+  /** Guessed unless set. */
+  readonly codeLang?: string;
+  /** The text, or a function that fetches it and hands its warnings to the window. */
+  readonly text: string | ((warn?: (text: string) => void) => unknown);
 }
 
-interface MindMapWindow {
+export interface MindMapWindow {
   readonly fileName: string;
   readonly fileExt: string;
   readonly fileContent: string | (() => Promise<string>);
@@ -60,7 +63,7 @@ declare module "@/core/commander" {
     showFileInFolder: [file: FileReference];
     showFileInExplorer: [id: string];
     openWebviewWindow: [options: WebPageWindow];
-    openTextEditor: [about: TextWindow, window: { readonly id: string }];
+    openTextEditor: [about: TextWindow, window?: { readonly id?: string }];
     openMindMapWindow: [about: MindMapWindow];
   }
 }
@@ -215,9 +218,9 @@ async function fetchContent(file: FileData): Promise<Uint8Array> {
   return new Uint8Array(await reply.arrayBuffer());
 }
 
-async function readText(file: FileData): Promise<string> {
+async function readText(file: FileData, showWarning = warn): Promise<string> {
   const { text, isSure } = decodeText(await fetchContent(file));
-  if (!isSure) warn(lang.string("file.preview.warning"));
+  if (!isSure) showWarning(lang.string("file.preview.warning"));
   return text;
 }
 
@@ -227,7 +230,11 @@ export function previewTextFile(
 ): void {
   const file = getFileData(reference);
   if (!file) return;
-  const about = { type, title: file.name, text: () => readText(file) };
+  const about = {
+    type,
+    title: file.name,
+    text: (showWarning?: typeof warn) => readText(file, showWarning),
+  };
   void executeCommand("openTextEditor", about, { id: `textFile-${file.gid}` });
 }
 

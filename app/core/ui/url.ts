@@ -34,7 +34,7 @@ declare module "@/core/commander" {
 const CONTACT = /^(?:mailto|tel):/i;
 
 /** The command line of "!name/…", "|name/…", "krt://name/…" and "krt:name/…". */
-const COMMAND_LINK = /^(?:[!|]|krt:(?:\/\/)?)(.*)$/s;
+export const COMMAND_LINK = /^(?:[!|]|krt:(?:\/\/)?)(.*)$/s;
 
 function run(line: string, context: CommandContext): true {
   executeCommandLine(line, context).then(

@@ -361,6 +361,10 @@ const commands = [
       return showChatMessageImagePreivew(cgid, Number(messageID), windowOptionsOf(context));
     },
   ),
+  command("openTextEditor", { apiLevel: 2 }, async (_context, textInfo, options) => {
+    const { openTextEditorWindow } = await import("@/views/common/text-editor-window");
+    return openTextEditorWindow(textInfo, options);
+  }),
   command("showDisplaySourceSelector", {}, async (_context, sources, options, callback) => {
     const { showDisplaySourceSelector } = await import("@/views/common/display-source-selector");
     const given = isRecord(options) ? options : {};

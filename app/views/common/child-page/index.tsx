@@ -20,6 +20,7 @@ import "@/platform";
 import { followOpener } from "./opener-look";
 
 export { default as ChildWindow } from "./child-window";
+export { default as LoadFailure } from "./load-failure";
 
 export interface ChildPageOptions {
   /** Waits for the emoji data, for pages that show what people wrote. */

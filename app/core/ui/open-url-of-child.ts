@@ -1,0 +1,25 @@
+/** Follows links of child windows in the main window, which comes to the front when it shows something. */
+import { getCommand } from "@/core/commander";
+import { parseCommandLine } from "@/core/commander/command-line";
+import platform from "@/platform";
+import { COMMAND_LINK, openUrl } from "./url";
+
+/** These show nothing in the main window. */
+const ELSEWHERE: ReadonlySet<string> = new Set(["copyCode", "openUrlInBrowser"]);
+
+/** Whether a link that others wrote leads to something in the main window. */
+function showsInMainWindow(url: string): boolean {
+  if (url.startsWith("@")) return true;
+  const [, line] = COMMAND_LINK.exec(url) ?? [];
+  return (
+    line !== undefined &&
+    parseCommandLine(line).some(
+      ({ name }) => getCommand(name)?.fromContent === true && !ELSEWHERE.has(name),
+    )
+  );
+}
+
+export const openUrlOfChild: typeof openUrl = (url, element, event, context) => {
+  if (showsInMainWindow(url)) platform.call("ui.showAndFocusWindow").catch(console.warn);
+  return openUrl(url, element, event, { ...context, fromContent: true });
+};

@@ -1,0 +1,14 @@
+import { expect, test } from "vitest";
+import { cutText } from "./cut-text";
+
+test.each([
+  ["short lines", "a line\n".repeat(9000)],
+  ["a line without an end", "🍂".repeat(12_345)],
+  ["an odd start before such a line", `a${"🍂".repeat(12_345)}`],
+  ["no text", ""],
+])("the parts of %s are the text, and none begins within a character", (_, text) => {
+  const parts = cutText(text);
+  expect(parts.map((part) => part.text).join("")).toBe(text);
+  expect(parts.filter((part) => /[\ud800-\udbff]$/.test(part.text))).toEqual([]);
+  expect(Math.max(0, ...parts.map((part) => part.text.length))).toBeLessThanOrEqual(10_000);
+});

@@ -1,0 +1,95 @@
+import { type MouseEvent, useEffect, useState } from "react";
+import Icon from "@/components/icon";
+import { showMessager } from "@/components/messager";
+import Spinner from "@/components/spinner";
+import type { TextWindow } from "@/core/files/files-ui";
+import { ChildWindow, LoadFailure } from "@/views/common/child-page";
+import type { TextEditorAPI } from "@/views/common/text-editor-window";
+import useLang from "@/views/common/use-lang";
+import TextView from "./text-view";
+import "./texteditor.css";
+
+declare global {
+  interface Window {
+    readonly texteditorAPI?: TextEditorAPI;
+  }
+}
+
+const ICONS = {
+  code: "file-code-outline",
+  markdown: "mdi-markdown",
+  text: "mdi-text-box-outline",
+} as const;
+
+const showWarning = (text: string): void => {
+  showMessager(text, { type: "warning", backdrop: false });
+};
+
+async function readText(source: TextWindow["text"] | undefined): Promise<string> {
+  const text = typeof source === "function" ? await source(showWarning) : source;
+  return String(text ?? "");
+}
+
+type Loading = { readonly text: string } | "failed" | null;
+
+function useText(source: TextWindow["text"] | undefined): Loading {
+  const [loading, setLoading] = useState<Loading>(() =>
+    typeof source === "string" ? { text: source } : null,
+  );
+  useEffect(() => {
+    if (typeof source === "string") return;
+    readText(source).then(
+      (text) => setLoading({ text }),
+      (error: unknown) => {
+        console.error("The text can't be loaded.", error);
+        setLoading("failed");
+      },
+    );
+  }, [source]);
+  return loading;
+}
+
+/** The main window follows links; this page stays what it is. */
+function followLink(event: MouseEvent): void {
+  const { target } = event;
+  const link = target instanceof Element ? target.closest("a, .app-link[data-url]") : null;
+  if (!link) return;
+  event.preventDefault();
+  const url = link.getAttribute("data-url") ?? link.getAttribute("href");
+  if (url) window.texteditorAPI?.openUrl(url, link, event.nativeEvent);
+}
+
+/** Keys scroll the text at once. */
+const focus = (element: HTMLElement | null): void => element?.focus();
+
+/** A text that others wrote, to be read. */
+export default function TextEditor() {
+  const [lang] = useLang();
+  const [{ type = "text", title, codeLang, text }] = useState<Partial<TextWindow>>(
+    () => window.texteditorAPI?.textInfo ?? {},
+  );
+  const loading = useText(text);
+  const heading = [lang.string("file.preview"), title].filter(Boolean).join(" - ");
+  const renderContent = () => {
+    if (loading === "failed") return <LoadFailure />;
+    if (!loading) return <Spinner />;
+    return <TextView type={type} codeLang={codeLang} text={loading.text} />;
+  };
+  return (
+    <ChildWindow title={heading}>
+      <header className="app-texteditor-heading">
+        <Icon name={ICONS[type]} size={16} className="muted" /> {heading}
+      </header>
+      <section
+        ref={focus}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls
+        tabIndex={0}
+        aria-label={heading}
+        className="app-texteditor-content"
+        onClickCapture={followLink}
+      >
+        {renderContent()}
+      </section>
+    </ChildWindow>
+  );
+}

@@ -1,4 +1,4 @@
-/** One picture that fills its container: to zoom, turn and drag, and to leave with a click. */
+/** Shows one picture that can be zoomed, rotated and dragged. */
 import {
   type MouseEvent as ReactMouseEvent,
   type Ref,
@@ -37,14 +37,14 @@ import { BrokenMedia } from "./media-view";
 
 type StoppableEvent = Pick<Event, "stopPropagation">;
 
-/** What the host of a viewer does with it. */
+/** Methods for the component that contains the viewer. */
 export interface ImageViewerHandle {
   zoomIn(event?: StoppableEvent): void;
   zoomOut(event?: StoppableEvent): void;
   rotate90(event?: StoppableEvent): void;
   resetTransforms(): void;
   readonly isMovable: boolean;
-  /** Null while there is no picture to be seen. */
+  /** Null until the picture is loaded. */
   readonly imageElement: HTMLImageElement | null;
 }
 
@@ -57,22 +57,22 @@ export interface AdvancedImageViewerProps extends ImageViewerTexts {
   touchpadSpeed?: number;
   showScaleLabel?: boolean;
   showActions?: boolean;
-  /** A single click or Escape. */
+  /** Called on a single click and on Escape. */
   onRequestClose?: (() => unknown) | undefined;
-  /** Receives every key press of the page. */
+  /** Called for every key press on the page. */
   onKeyDown?: ((event: KeyboardEvent) => unknown) | undefined;
-  /** Whether the picture is upright, so that it can be zoomed and moved. */
+  /** Called with whether the picture is upright, so that it can be zoomed and dragged. */
   onMovableChange?: ((isMovable: boolean) => unknown) | undefined;
 }
 
 const DOUBLE_CLICK_TIME = 300;
 const CLOSE_DELAY = 350;
 const LABEL_TIME = 1000;
-/** As long as the picture takes to reach its new scale. */
+/** Duration of the scale animation. */
 const SETTLE_TIME = 200;
 const TURN_BACK_DELAY = 100;
 
-/** Runs a change of the page of which no transition shall be seen. */
+/** Changes the page with CSS transitions disabled. */
 function withoutTransitions(change: () => void): void {
   const { classList } = document.body;
   if (classList.contains("no-animation")) {
@@ -88,13 +88,13 @@ function isOnControl({ target }: Event): boolean {
   return target instanceof Element && target.closest("a, button") !== null;
 }
 
-/** Where the pointer is, as the picture's own place is told. */
+/** Returns the pointer's position in unzoomed pixels. */
 function pointerAt({ pageX, pageY }: MouseEvent | ReactMouseEvent): Point {
   const zoom = getPageZoom();
   return { left: pageX / zoom, top: pageY / zoom };
 }
 
-/** Menus, questions and toasts above the viewer have clicks of their own. */
+/** Menus, dialogs and toasts above the viewer handle their own clicks. */
 function isInOtherLayer({ target }: Event, viewer: HTMLElement | null): boolean {
   const layer = target instanceof Element ? target.closest(".display-layer") : null;
   return layer !== null && !layer.contains(viewer);
@@ -183,7 +183,7 @@ function Viewer({
     const next = turned(view.rotate, sizes?.picture ?? null, sizes?.viewer ?? null);
     setView(next);
     if (!isUpright(next)) return;
-    // A full turn counts as none, or the next reset would spin the picture back.
+    // Reset a full rotation to 0, or the next reset would rotate the picture back visibly.
     const turnBack = () =>
       withoutTransitions(() =>
         flushSync(() =>
@@ -216,7 +216,7 @@ function Viewer({
     label.start(() => setLabelShown(false), LABEL_TIME);
   }, [view.scale, label]);
 
-  /** Where a drag has brought the picture; undefined when it can't be dragged there. */
+  /** Returns the position for a drag, or undefined if the picture can't be dragged. */
   const positionAt = (event: MouseEvent): View["position"] | undefined => {
     const sizes = measure();
     if (!isMovable || !sizes || event.target !== imageElement.current) return undefined;
@@ -265,7 +265,7 @@ function Viewer({
   });
 
   const handleWheel = useEffectEvent((event: WheelEvent & { wheelDelta?: number }) => {
-    event.preventDefault(); // else a pinch zooms the whole page
+    event.preventDefault(); // otherwise a pinch zooms the page
     if (!isMovable) return;
     const { ctrlKey, deltaY, wheelDelta = -deltaY } = event;
     const speed = { wheelSpeed, touchpadSpeed };
@@ -322,7 +322,7 @@ function Viewer({
   );
 }
 
-/** Another picture begins upright, centred and in its own size. */
+/** A new picture starts upright, centred and unscaled. */
 const AdvancedImageViewer = (props: AdvancedImageViewerProps) => (
   <Viewer key={props.src} {...props} />
 );

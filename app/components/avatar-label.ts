@@ -1,4 +1,4 @@
-/** How much room the letters of an avatar need, so that they fit a small circle. */
+/** Calculates font sizes for the letters on avatars. */
 import { getAsciiWidth, isWideCharacter } from "@/utils/string-helper";
 
 export type CrowdLevel = 0 | 1 | 2;
@@ -22,17 +22,17 @@ export function crowdLevel(label: string): CrowdLevel {
   return wide > 1 || tokens.length > 3 || isBroad ? 1 : 0;
 }
 
-/** The share of an avatar's width that one line of letters has. */
+/** Maximum line width as a fraction of the avatar's width. */
 const LINE_WIDTH = { 0: 0.7, 1: 0.89 } as const;
-/** As wide as a letter is high, in the units of `getAsciiWidth`. */
+/** Width of an em, in the units of `getAsciiWidth`. */
 const EM = 52;
-/** Blanks, and letters of other scripts. */
+/** For spaces and other scripts. */
 const USUAL_WIDTH = 30;
 
 const widthOf = (token: string): number =>
   isWide(token) ? EM : getAsciiWidth(token) || USUAL_WIDTH;
 
-/** In pixels, for an avatar of the given size. */
+/** Returns the font size in pixels for an avatar of the given size. */
 export function labelFontSize(label: string, size: number, level = crowdLevel(label)): number {
   const usual = Math.round((size / 2) * SCALE[level]);
   if (level === 2) return usual; // several lines

@@ -14,11 +14,11 @@ import Icon from "./icon";
 import Image from "./image";
 
 export interface AvatarProps extends HTMLAttributes<HTMLDivElement> {
-  /** An address, or a ready element. */
+  /** An address or an element. */
   image?: string | ReactElement | null;
   icon?: string | ReactElement | null;
   label?: string | ReactElement | null;
-  /** Becomes the picture, the icon or the label by its form. */
+  /** Used as the picture, icon or label, depending on its form. */
   auto?: unknown;
   /** Width and height in pixels. */
   size?: number;
@@ -27,7 +27,7 @@ export interface AvatarProps extends HTMLAttributes<HTMLDivElement> {
   foreColor?: string;
   imageClassName?: string;
   iconClassName?: string;
-  /** Shown when the picture fails to load; false shows nothing. */
+  /** Shown if the picture can't be loaded; false shows nothing. */
   imageErrorView?: ReactNode;
   badge?: ReactNode;
 }
@@ -51,7 +51,7 @@ const AvatarImage = memo(function AvatarImage({
   errorView: ReactNode;
 }) {
   if (isValidElement(image)) return image;
-  // An image that failed shows no later source, so each address gets an image of its own.
+  // A failed `Image` doesn't try another source, so each address gets its own.
   return (
     <Image key={image} src={image} alt={image} aria-hidden className={className}>
       {errorView}
@@ -157,7 +157,7 @@ function Avatar({
 const MemoisedAvatar = memo(Avatar);
 export default MemoisedAvatar;
 
-/** Wherever a view takes an avatar: one value, properties or a ready element; true means its icon. */
+/** An avatar as a property of other components. True shows the component's icon. */
 export type AvatarContent = string | AvatarProps | ReactElement | boolean | null | undefined;
 
 export function renderAvatar(

@@ -17,12 +17,12 @@ export interface ButtonProps
   extends Omit<ButtonHTMLAttributes<HTMLElement>, "type" | "disabled" | "onClick"> {
   icon?: IconContent;
   label?: ReactNode;
-  /** Takes the label's place while the pointer is over the button. */
+  /** Replaces the label while the pointer is over the button. */
   hoverLabel?: ReactNode;
   iconPosition?: "left" | "right";
   skin?: string | number | SkinOptions;
   btnClass?: string;
-  /** "a" draws a link; so does any `url`, also an empty one. */
+  /** "a" creates a link. So does `url`, even if it is empty. */
   type?: "button" | "submit" | "reset" | "a";
   url?: string | undefined;
   target?: string;

@@ -4,7 +4,7 @@ import useUid from "./hooks/use-uid";
 
 export interface CheckboxProps extends Omit<InputHTMLAttributes<HTMLInputElement>, "onChange"> {
   checked?: boolean;
-  /** Some of what it stands for is checked. */
+  /** Some of the items that the checkbox represents are checked. */
   indeterminate?: boolean;
   label?: ReactNode;
   description?: ReactNode;

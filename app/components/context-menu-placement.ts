@@ -1,4 +1,6 @@
-/** Where a menu stands: at a point or beside the element that opened it, always inside the window. */
+/**
+ * Calculates the position of a context menu: at a point or beside an element, within the window.
+ */
 
 export interface Bounds {
   readonly left: number;
@@ -21,12 +23,12 @@ export type MenuDirection =
   | "above-right";
 
 export interface MenuPlace {
-  /** The point, already divided by the zoom factor. */
+  /** The point in unzoomed pixels. */
   readonly x: number;
   readonly y: number;
   readonly size: { readonly width: number; readonly height: number };
   readonly direction?: MenuDirection | (string & {}) | undefined;
-  /** Of the element that opened the menu, in the page's own pixels as well. */
+  /** Bounds of the element that opened the menu, also in unzoomed pixels. */
   readonly trigger?: Bounds | null | undefined;
   readonly offset?: { readonly x: number; readonly y: number };
   readonly window: { readonly width: number; readonly height: number };
@@ -71,7 +73,7 @@ function findCorner({ x, y, size, direction, trigger }: MenuPlace): Point {
 const keepInside = (start: number, length: number, room: number): number =>
   Math.floor(Math.max(0, Math.min(room - length, start)));
 
-/** Where else a menu can hang when the side that was asked for has no room. */
+/** Alternatives for directions without enough space. */
 const OPPOSITE: Readonly<Record<string, MenuDirection>> = {
   "below-left": "above-left",
   "below-right": "above-right",
@@ -79,7 +81,7 @@ const OPPOSITE: Readonly<Record<string, MenuDirection>> = {
   "above-right": "below-right",
 };
 
-/** The corners to try, the wanted one first. */
+/** Returns the possible positions, the preferred one first. */
 function listCorners(place: MenuPlace): readonly Point[] {
   const { size, direction = "", trigger, offset = { x: 0, y: 0 } } = place;
   const [left, top] = findCorner(place);
@@ -96,15 +98,15 @@ function listCorners(place: MenuPlace): readonly Point[] {
   ];
 }
 
-/** Positions are whole pixels, sizes need not be. */
+/** Positions are rounded to whole pixels, but sizes aren't. */
 const ROUNDING = 1;
 
 const covers = (start: number, length: number, from: number, extent: number): boolean =>
   start + ROUNDING < from + extent && start + length > from + ROUNDING;
 
 /**
- * A menu that hangs on an element never lies over it: a second click there, meant to close the menu,
- * would choose an item.
+ * Returns the menu's position. The menu must not cover its trigger, or the second click of a double
+ * click would choose an item.
  */
 export function placeMenu(place: MenuPlace): { left: number; top: number } {
   const { size, trigger, window } = place;

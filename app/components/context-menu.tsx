@@ -1,4 +1,4 @@
-/** Draws a list of menu items at a point or beside an element. Where the items come from is not its matter. */
+/** Shows a list of menu items at a point or beside an element. */
 import {
   type CSSProperties,
   isValidElement,
@@ -32,7 +32,7 @@ export interface ContextMenuItem {
   label?: ReactNode;
   title?: string;
   icon?: IconContent;
-  /** Answering false keeps the menu open. */
+  /** Return false to keep the menu open. */
   click?: (item: ContextMenuItem, index: number, event: MouseEvent<HTMLElement>) => unknown;
   url?: string;
   disabled?: boolean;
@@ -42,18 +42,18 @@ export interface ContextMenuItem {
   className?: string;
   render?: (item: ContextMenuItem) => ReactNode;
   extraView?: ReactNode;
-  /** Other names of `id`, `click` and `url`, which the actions of files use. */
+  /** Aliases of `id`, `click` and `url`, used by file actions. */
   key?: string;
   onClick?: ((event: MouseEvent<HTMLElement>) => unknown) | undefined;
   href?: string;
-  /** Becomes an attribute of the item, unless the name begins with "_". */
+  /** Other members become attributes, unless their name begins with "_". */
   [attribute: string]: unknown;
 }
 
 export type ContextMenuEntry = ContextMenuItem | ReactElement | string;
 
 export interface ContextMenuPosition {
-  /** In window coordinates, before zoom. */
+  /** In window coordinates, before zooming. */
   readonly x?: number;
   readonly y?: number;
   readonly direction?: MenuDirection | (string & {});
@@ -67,7 +67,7 @@ export interface ContextMenuOptions extends DisplayLayerProps {
   menuClassName?: string;
   itemClassName?: string;
   onItemClick?: ContextMenuItem["click"];
-  /** Shown after the items. */
+  /** Shown below the items. */
   content?: ReactNode;
 }
 
@@ -76,7 +76,9 @@ const DIVIDERS = new Set<unknown>(["-", "divider", "separator"]);
 const isDivider = (entry: ContextMenuEntry): boolean =>
   DIVIDERS.has(typeof entry === "string" ? entry : Reflect.get(entry, "type"));
 
-/** The overflow list of the apps bar is held open while a menu of one of its entries is. */
+/**
+ * Closes the overflow list of the apps bar, which stays open while one of its entries has a menu.
+ */
 function releaseCollapsedItems(): void {
   document.querySelector(".collapse-menu-items")?.removeAttribute("style");
 }
@@ -152,7 +154,7 @@ function MenuItem({ item, className, onClick }: MenuItemProps): ReactNode {
 
 export interface ContextMenuItemsProps {
   items: readonly ContextMenuEntry[];
-  /** The layer that they stand in: it closes behind the one that is pressed. */
+  /** Id of the menu's layer, which closes when an item is clicked. */
   layerID: string;
   itemClassName?: string | undefined;
   onItemClick?: ContextMenuItem["click"];
@@ -193,11 +195,11 @@ export function ContextMenuItems({
   });
 }
 
-/** Whether an entry draws itself: then it is anything but a menu item. */
+/** Whether an entry is an element instead of a menu item. */
 const isView = (entry: ContextMenuEntry): boolean =>
   isValidElement(entry) || (typeof entry === "object" && Boolean(Reflect.get(entry, "render")));
 
-/** Calls back when a menu has got another size: what views in it show may come later. */
+/** Reports size changes, for example when an item's content is loaded later. */
 function SizeWatch({ onChange }: { onChange: () => void }) {
   const mark = useRef<HTMLSpanElement>(null);
   const tell = useEffectEvent(onChange);
@@ -218,7 +220,7 @@ const STEPS: Readonly<Record<string, (current: number, count: number) => number>
   End: (_, count) => count - 1,
 };
 
-/** Arrow keys go through the items; a control inside the menu keeps its own. */
+/** Arrow keys move between items, unless a control inside the menu handles them. */
 function handleMenuKey(event: KeyboardEvent<HTMLElement>): void {
   const step = STEPS[event.key];
   const { target, currentTarget } = event;
@@ -232,7 +234,7 @@ function handleMenuKey(event: KeyboardEvent<HTMLElement>): void {
   items[step(current, items.length)]?.focus();
 }
 
-/** @param callback runs once the menu has been placed */
+/** @param callback called once the menu is positioned */
 export function showContextMenu(
   position: ContextMenuPosition,
   items: readonly ContextMenuEntry[],
@@ -309,7 +311,7 @@ export function showContextMenu(
       content: list,
       plugName: "contextmenu",
     },
-    // The list is on the page only after this update, also where an open menu is shown anew.
+    // The items are only rendered after this update, even if the menu was open already.
     (shown) => shown.setStyle(null, () => place(shown, callback)),
   );
 }

@@ -1,4 +1,4 @@
-/** The cropping package with its stylesheet; loaded when somebody crops a picture. */
+/** The cropping library and its stylesheet, loaded on demand. */
 import "cropperjs/dist/cropper.css";
 
 export { default } from "cropperjs";

@@ -5,7 +5,9 @@ import { userEvent } from "vitest/browser";
 import "@/style/index.css";
 import { ImgCropper, type ImgCropperHandle } from "./cropper";
 
-/** Red on the left, blue on the right, and a narrow green strip in the middle. */
+/**
+ * Draws a picture that is red on the left, blue on the right, with a narrow green stripe between.
+ */
 function drawStripes(width: number, height: number): string {
   const canvas = document.createElement("canvas");
   Object.assign(canvas, { width, height });

@@ -1,4 +1,4 @@
-/** Lets people choose the square part of a picture that becomes an avatar. */
+/** Crops a picture to a square, for avatars. */
 import type Cropper from "cropperjs";
 import { type Ref, type RefObject, useEffect, useImperativeHandle, useRef, useState } from "react";
 import { useLang } from "@/core/lang/lang-context";
@@ -11,21 +11,24 @@ import "./cropper.css";
 export interface ImgCropperHandle {
   /** Replaces the picture. */
   setImage(address: string): void;
-  /** The engine, once a picture lies in it: `getCroppedCanvas` hands out the chosen part. */
+  /**
+   * The cropping library's instance once a picture is loaded; `getCroppedCanvas` returns the
+   * result.
+   */
   readonly cropperRef: RefObject<Cropper | null>;
 }
 
 export interface ImgCropperProps {
   ref?: Ref<ImgCropperHandle>;
   inputImage?: string;
-  /** How many times its first size a picture may be zoomed. */
+  /** Maximum zoom, relative to the initial size. */
   maxMagnification?: number;
   isPreviewCircle?: boolean;
 }
 
 const AREA_SIZE = 200;
 
-/** @param side of the square that the engine works in */
+/** @param side length of the square crop area */
 const createEngineOptions = (side: number): Cropper.Options => ({
   aspectRatio: 1,
   autoCropArea: 1,
@@ -46,7 +49,7 @@ const createEngineOptions = (side: number): Cropper.Options => ({
   viewMode: 3,
 });
 
-/** The ratios, of shown to natural size, between which the picture can be zoomed. */
+/** Minimum and maximum ratio between displayed and natural size. */
 interface ZoomRange {
   readonly least: number;
   readonly most: number;
@@ -140,7 +143,7 @@ export function ImgCropper({
     <div className={classes("img-cropper", { circle: isPreviewCircle, empty: !range })}>
       <div className="img-cropper-area">
         {address && (
-          // The engine takes the pointer's places for its own pixels: no zoom may lie between them.
+          // The library uses pointer positions as its own pixels, so it must not be zoomed.
           <div
             className="img-cropper-engine"
             style={{ zoom: 1 / pageZoom, width: side, height: side }}

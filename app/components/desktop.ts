@@ -1,4 +1,4 @@
-/** The few desktop services that controls use; all of them also work in a page without a facade. */
+/** Desktop services for components. Without a platform facade they do nothing. */
 import { callDesktopService, hasDesktopService } from "@/utils/desktop-services";
 
 const call = (path: string, ...args: readonly unknown[]): { answer: unknown } | null =>

@@ -1,7 +1,7 @@
 import type { FormHTMLAttributes, HTMLInputTypeAttribute, ReactNode, Ref } from "react";
 import InputControl from "./input-control";
 
-/** A field as a server or an extension describes it; further members become attributes. */
+/** A form field described by a server or an extension. Other members become attributes. */
 export interface FormField {
   readonly type?: HTMLInputTypeAttribute;
   readonly name: string;
@@ -23,7 +23,7 @@ const FORBIDDEN = new Set([
   "ref",
   "key",
   "style",
-  // A class of the application could lay the field over the whole window.
+  // Could position the field over the whole window.
   "class",
   "classname",
   "id",
@@ -37,8 +37,8 @@ const FORBIDDEN = new Set([
 ]);
 
 /**
- * Descriptions arrive in messages: only plain values get through, and none that the page would run
- * or load.
+ * Filters attributes of untrusted descriptions. Keeps simple values, but no event handlers or
+ * addresses.
  */
 export function safeAttributes(members: Readonly<Record<string, unknown>>) {
   return Object.fromEntries(
@@ -50,7 +50,7 @@ export function safeAttributes(members: Readonly<Record<string, unknown>>) {
   );
 }
 
-/** The texts of a form by field name; files are left out. */
+/** Returns the form's texts by field name, without files. */
 function collect(form: HTMLFormElement): Record<string, string> {
   const texts = [...new FormData(form)].filter(
     (entry): entry is [string, string] => typeof entry[1] === "string",

@@ -2,7 +2,7 @@ import type { HTMLAttributes } from "react";
 import { renderEmoji } from "./emoji-text";
 
 export interface EmojiIconProps extends HTMLAttributes<HTMLDivElement> {
-  /** Normally one shortname, such as ":cry:". */
+  /** Usually one shortname, such as ":cry:". */
   name: string;
 }
 

@@ -1,22 +1,22 @@
 /**
- * Finds emoji in texts by looking them up. The toolkit's own search tries thousands of alternatives
- * at each place, and takes half a second to get ready for that.
+ * Finds emoji in texts by table lookups. The toolkit's regular expression has thousands of
+ * alternatives and takes half a second to compile.
  */
 import type { Emoji } from "emoji-toolkit";
 
 export interface EmojiTable {
   readonly emojiList: Readonly<Record<string, Emoji | undefined>>;
   readonly altShortNames: Readonly<Record<string, string | undefined>>;
-  /** From characters to the canonical shortname. */
+  /** Characters to canonical shortnames. */
   readonly shortnameLookup: Readonly<Record<string, string | undefined>>;
 }
 
 export interface FoundEmoji extends Emoji {
-  /** The canonical one. */
+  /** The canonical shortname. */
   readonly shortname: string;
 }
 
-/** What stands in these tags, and within spans and objects, is left alone. */
+/** Tags, and the content of spans and objects, aren't changed. */
 const MARKUP = [
   /<object[^>]*>.*?<\/object>/,
   /<span[^>]*>.*?<\/span>/,
@@ -24,8 +24,8 @@ const MARKUP = [
 ];
 const SHORTNAME = /:[-+\w]+:/;
 /**
- * Characters that may belong together, as many as the longest emoji has; how many do is up to the
- * table.
+ * Matches up to as many characters as the longest emoji has. The table determines how many belong
+ * together.
  */
 const CHARACTERS =
   /[\d#*]\uFE0F?\u20E3|\p{RI}{2}|[\p{ExtPict}\p{EMod}\p{RI}](?:[\p{ExtPict}\p{EMod}\u{E0020}-\u{E007F}]|\uFE0F|\u200D){0,9}/u;
@@ -50,7 +50,7 @@ function findByName({ emojiList, altShortNames }: EmojiTable, name: string): Fou
   return shortname === undefined ? undefined : [name.length, shortname];
 }
 
-/** The longest beginning of the characters that is an emoji. */
+/** Returns the longest emoji at the start of the characters. */
 function findByCharacters({ shortnameLookup }: EmojiTable, characters: string): Found | undefined {
   for (const points = [...characters]; points.length > 0; points.pop()) {
     const beginning = points.join("");
@@ -60,7 +60,7 @@ function findByCharacters({ shortnameLookup }: EmojiTable, characters: string): 
   return undefined;
 }
 
-/** Puts something in the place of every emoji that is written in one of the two ways. */
+/** Replaces all emoji that are written as shortnames, or as characters. */
 export function replaceEmoji(
   text: string,
   table: EmojiTable,
@@ -78,7 +78,7 @@ export function replaceEmoji(
     const found = (isName ? findByName : findByCharacters)(table, candidate);
     const emoji = found && find(table.emojiList, found[1]);
     if (!found || !emoji) {
-      // The colon at the end may begin another name, and any character another emoji.
+      // Continue within the match, because another emoji can start there.
       const [first = ""] = candidate;
       search.lastIndex = index + (isName ? candidate.length - 1 : first.length || 1);
       continue;

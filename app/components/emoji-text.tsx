@@ -10,10 +10,7 @@ const escapeMarkup = (text: string): string =>
 const unescapeMarkup = (text: string): string =>
   text.replace(/&(?:amp|lt|gt);/g, (sign) => SIGNS[sign] ?? sign);
 
-/**
- * A text with its emoji as pictures, as view elements: nothing in it can become markup, and nothing
- * is needed that could fail.
- */
+/** Renders a text with emoji pictures as React elements, without inserting HTML. */
 export function renderEmoji(text: string): ReactNode[] {
   const pieces = emojiToImage(escapeMarkup(text)).split(PICTURE);
   const nodes: ReactNode[] = [];

@@ -1,20 +1,19 @@
 declare module "emoji-toolkit" {
   export interface Emoji {
-    /** Code points without joiners: the name of the emoji's picture. */
+    /** Code points without joiners, used as the picture's name. */
     readonly uc_base: string;
-    /** The fully qualified sequence. */
+    /** The fully qualified code points. */
     readonly uc_full: string;
     readonly shortnames: readonly string[];
     readonly category: string;
   }
 
-  /** The emoji data. */
   const toolkit: {
-    /** By canonical shortname. */
+    /** Emoji by canonical shortname. */
     readonly emojiList: Readonly<Record<string, Emoji | undefined>>;
-    /** From an alternative shortname to the canonical one. */
+    /** Alternative to canonical shortnames. */
     readonly altShortNames: Readonly<Record<string, string | undefined>>;
-    /** From characters to the canonical shortname. */
+    /** Characters to canonical shortnames. */
     readonly shortnameLookup: Readonly<Record<string, string | undefined>>;
   };
   export default toolkit;

@@ -1,15 +1,12 @@
-/**
- * Emoji travel as characters or as shortnames (":cry:") and are shown as pictures, or as characters
- * where the settings say so.
- */
+/** Converts emoji between characters, shortnames (":cry:") and pictures. */
 import config from "@/config";
 import { type EmojiTable, type FoundEmoji, replaceEmoji } from "./emoji-search";
 
-/** Until it is there, every text stays as it is. */
+/** Empty until the emoji table is loaded. Texts aren't converted before. */
 let table: EmojiTable = { emojiList: {}, altShortNames: {}, shortnameLookup: {} };
 let loading: Promise<void> | undefined;
 
-/** Fetches the table of emoji. It is large, so whoever draws texts waits for it, not the whole window. */
+/** Loads the emoji table. It is large, so only views with texts wait for it. */
 export function loadEmoji(): Promise<void> {
   loading ??= import("emoji-toolkit").then(
     ({ default: toolkit }) => {
@@ -37,10 +34,10 @@ const emojiToolkit = {
 };
 export default emojiToolkit;
 
-/** The class of every emoji picture. The toolkit writes it, stylesheets and summaries look for it. */
+/** CSS class of emoji pictures, defined by the toolkit. */
 export const EMOJI_PICTURE_CLASS = "joypixels";
 
-/** Newer than the picture set: these are always shown as characters. */
+/** Emoji without a picture, because they are newer than the picture set. */
 const WITHOUT_PICTURE =
   /^:(?:(?:men|women|people)_(?:with_bunny_ears|wrestling)_tone\d(?:_tone\d)?|people_with_bunny_ears|ballet_dancer(?:_tone\d)?|distorted_face|fight_cloud|hairy_creature|landslide|orca|treasure_chest|trombone|(?:asterisk|pound)_symbol|digit_\w+):$/;
 
@@ -58,26 +55,29 @@ function drawEmoji(emoji: FoundEmoji): string {
   return `<img class="${EMOJI_PICTURE_CLASS}" alt="${characters}" title="${shortname}" src="${source}"/>`;
 }
 
-/** In one text. Thousands of pictures would take the window far longer than thousands of letters. */
+/**
+ * Maximum number of pictures per text. The rest are shown as characters, which are drawn much
+ * faster.
+ */
 const MAX_PICTURES = 200;
 
 function toPictures(text: string): string {
   let count = 0;
   const draw = (emoji: FoundEmoji): string =>
     ++count > MAX_PICTURES ? toCharacters(emoji) : drawEmoji(emoji);
-  // Shortnames first: the pictures' own titles are markup, which is left alone.
+  // Shortnames first, because the second pass ignores the markup of pictures.
   return replaceEmoji(replaceEmoji(text, table, "shortnames", draw), table, "characters", draw);
 }
 
-/** Full IPv6 and MAC addresses: the groups between their colons can read like shortnames. */
+/** IPv6 and MAC addresses, whose groups can look like shortnames. */
 const ADDRESS =
   /(?:[\da-f]{1,4}:){7}[\da-f]{1,4}|(?:[\da-f]{2}[-:]){5}[\da-f]{2}|(?:[\da-f]{4}\.){2}[\da-f]{4}/gi;
 
-/** Holds an address's place. Who writes a text can't know it, so that none holds it by itself. */
+/** Random, so that no text can contain the placeholder itself. */
 const PLACE = `ADDRESS${Math.random().toString(36).slice(2)}_`;
 const PLACES = new RegExp(`\\{\\{${PLACE}(\\d+)\\}\\}`, "g");
 
-/** Plain text or HTML with every emoji as a picture, or as a character. Markup is left alone. */
+/** Replaces emoji in a text or HTML with pictures, or with characters if the settings say so. */
 export function emojiToImage(text: string): string {
   const addresses: string[] = [];
   const guarded = text.replace(ADDRESS, (address) => `{{${PLACE}${addresses.push(address) - 1}}}`);
@@ -91,19 +91,21 @@ export function emojiToImage(text: string): string {
 const MARKER = /\^TAVO_EMOJI([^$]+)\$/g;
 const EMOJI = /\p{Emoji_Presentation}|\p{Emoji_Modifier_Base}\p{Emoji_Modifier}?|\p{Emoji}\uFE0F/gu;
 
-/** The emoji's shortname, if that leads back to exactly these characters. */
+/** Returns the emoji's shortname if it converts back to the same characters. */
 function exactShortname(emoji: string): string {
   const shortname = emojiToolkit.toShort(emoji);
   return emojiToolkit.shortnameToUnicode(shortname) === emoji ? shortname : emoji;
 }
 
-/** Code with each emoji in a marker, the form in which code messages are stored and sent. */
+/** Marks emoji in code, for storing and sending code messages. */
 export const encodeEmojiMessage = (code: string): string =>
   code.replace(EMOJI, (emoji) => `^TAVO_EMOJI${exactShortname(emoji)}$`);
 
 const isEmoji = (text: string): boolean => text.replace(EMOJI, "") === "";
 
-/** Code as it was written. A text whose first marker holds no emoji was never encoded. */
+/**
+ * Restores emoji in code. Returns texts unchanged if their first marker doesn't contain an emoji.
+ */
 export function decodeEmojiMessage(text: string): string {
   const first = text.matchAll(MARKER).next().value?.[1];
   if (first === undefined) return text;
@@ -111,7 +113,7 @@ export function decodeEmojiMessage(text: string): string {
   return text.replace(MARKER, (_, content: string) => emojiToolkit.shortnameToUnicode(content));
 }
 
-/** What an emoji picker hands out: pictures have a shortname, native emoji an id. */
+/** An emoji chosen in a picker. Pictures have a shortname, native emoji an id. */
 export interface EmojiItem {
   readonly shortname?: string;
   readonly id?: string;

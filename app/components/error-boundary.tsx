@@ -5,7 +5,7 @@ import LateEmojiIcon from "./late-emoji-icon";
 
 export interface ErrorBoundaryProps {
   children?: ReactNode;
-  /** Shown after a failure in place of the built-in panel. */
+  /** Shown instead of the default error panel. */
   fallbackComponent?: ReactNode;
 }
 
@@ -15,7 +15,7 @@ interface ErrorBoundaryState {
   readonly isHoverOverErrorInfo: boolean;
 }
 
-/** The name of a component, or of the one inside a wrapper such as a memoised component. */
+/** Returns a component's name, also of memoised components. */
 function nameOfContent(content: ReactNode): string | undefined {
   if (!isValidElement(content) || typeof content.type === "string") return;
   const type: unknown = content.type;
@@ -32,7 +32,7 @@ function nameOfContent(content: ReactNode): string | undefined {
 const messageOf = (error: unknown): string =>
   error instanceof Error ? error.message : String(error);
 
-/** Confines a failure while drawing to one part of a window. */
+/** Shows an error panel if its content fails to render. */
 export default class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundaryState> {
   override state: ErrorBoundaryState = {
     hasError: false,

@@ -1,4 +1,4 @@
-/** What the boxes have in common that hang beside an element and follow it: place, arrow, reach. */
+/** Shared code of tooltips and popovers: position, arrow and keyboard access. */
 import {
   arrow,
   autoUpdate,
@@ -34,7 +34,7 @@ export interface FloatingBoxProps {
 interface BoxOptions extends Pick<UseFloatingOptions, "placement" | "strategy"> {
   distance: OffsetOptions;
   hasArrow: boolean;
-  /** Of the reference's holder, where nothing in it can be reached by itself. */
+  /** Role of the reference's wrapper, if the reference itself can't be focused. */
   referenceRole?: AriaRole;
 }
 

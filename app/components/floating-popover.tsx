@@ -14,7 +14,7 @@ export interface FloatingPopoverProps extends FloatingBoxProps {
   offsetValue?: OffsetOptions;
 }
 
-/** A click on its reference opens a box; an element inside with `data-action="close"` closes it. */
+/** A box that opens when its reference is clicked. Elements with `data-action="close"` close it. */
 export default function FloatingPopover({
   referenceNode,
   floatingNode,
@@ -36,7 +36,7 @@ export default function FloatingPopover({
   const { getReferenceProps, getFloatingProps } = useInteractions([
     useClick(context),
     useDismiss(context),
-    // The holder's role is that of what stands in it.
+    // The role belongs to the content, not to the wrapper.
     { floating: role },
   ]);
   const handleClick = ({ target }: MouseEvent) => {

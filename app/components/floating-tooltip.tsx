@@ -14,7 +14,7 @@ export interface FloatingTooltipProps extends FloatingBoxProps {
   offset?: OffsetOptions;
 }
 
-/** The pointer over its reference, or the focus on it, opens a box. */
+/** A box that opens while its reference is hovered or focused. */
 export default function FloatingTooltip({
   referenceNode,
   floatingNode,

@@ -76,7 +76,7 @@ test("shortcuts run in the scope of the field that people type in, and nowhere e
   results();
 });
 
-/** Letter by letter, but without the pauses that a busy machine makes between real keys. */
+/** Types without delays between the keys, even on a busy machine. */
 function typeQuickly(input: HTMLInputElement, text: string): void {
   const setValue = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set;
   for (let length = 1; length <= text.length; length++) {

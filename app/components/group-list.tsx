@@ -21,7 +21,7 @@ const MORE_PAGE_SIZE = Number(config.ui["page.more.size"]) || 20;
 
 export interface ItemGroup<Item = object> {
   readonly list?: readonly (Item | ItemGroup<Item>)[] | null | undefined;
-  /** Always open, and without a heading unless it has a title. */
+  /** Always open. Has a heading only if it has a title. */
   readonly root?: boolean;
   readonly title?: ReactNode | HeadingProps;
   readonly expand?: boolean | undefined;
@@ -37,28 +37,28 @@ export interface GroupListProps<Item = object>
   extends Omit<HTMLAttributes<HTMLDivElement>, "title"> {
   group: ItemGroup<Item>;
   headingCreator?: ((group: ItemGroup<Item>, list: GroupList<Item>) => ReactNode) | undefined;
-  /** True where every entry is a group. */
+  /** True if every entry is a group. */
   checkIsGroup?: true | ((entry: Entry<Item>) => boolean) | undefined;
   itemCreator?: ((item: Item, index: number) => ReactNode) | undefined;
-  /** Answering nothing leaves an entry out. */
+  /** Return undefined to omit an entry. */
   itemConverter?:
     | ((entry: Entry<Item>, index: number) => Entry<Item> | null | undefined | false)
     | undefined;
   onExpandChange?: ((expanded: boolean, group: ItemGroup<Item>) => void) | undefined;
   defaultExpand?: boolean | ((group: ItemGroup<Item>, list: GroupList<Item>) => boolean);
-  /** False: only the heading's icon opens and closes a group. */
+  /** If false, only the icon in the heading opens and closes a group. */
   toggleWithHeading?: boolean;
-  /** Shows every group closed for a while; then they open as they were. */
+  /** Closes all groups temporarily. They reopen afterwards. */
   forceCollapse?: boolean;
-  /** Shows only entries with a filled list, so no single items either. */
+  /** Only shows groups with entries, and no single items. */
   hideEmptyGroup?: boolean;
   collapseIcon?: IconContent;
   expandIcon?: IconContent;
   startPageSize?: number;
   morePageSize?: number;
-  /** 0 shows every entry. */
+  /** 0 shows all entries. */
   defaultPage?: number;
-  /** "{0}" stands for the number of entries that are not shown. */
+  /** "{0}" is replaced with the number of hidden entries. */
   showMoreText?: string;
   rootClassName?: string;
 }
@@ -99,13 +99,13 @@ function keyOf(entry: object, index: number): string | number {
   return typeof key === "string" || typeof key === "number" ? key : `#${index}`;
 }
 
-/** A row made of the item's own fields. */
+/** Renders an item as a list item. */
 function renderPlainItem(item: object): ReactNode {
   const { id: _id, key: _key, list: _list, ...fields } = item as Record<string, unknown>;
   return <ListItem {...fields} />;
 }
 
-/** What a group hands down to the groups in it. */
+/** Returns the properties that nested groups inherit. */
 function inheritedProps<Item>(props: GroupListProps<Item>): Omit<GroupListProps<Item>, "group"> {
   return {
     itemCreator: props.itemCreator,
@@ -126,7 +126,7 @@ function renderEntry<Item>(
   const entry = props.itemConverter ? props.itemConverter(raw, index) : raw;
   if (!entry) return null;
   if (props.hideEmptyGroup && !listOf(Object(entry))?.length) return null;
-  // A department and a person in it may have the same number.
+  // Items of different types can have the same id.
   const key = keyOf(Object(entry), index);
   if (isGroup(entry, props.checkIsGroup)) {
     return <GroupList key={`group ${key}`} {...inheritedProps(props)} group={entry} />;
@@ -136,7 +136,7 @@ function renderEntry<Item>(
   return <Fragment key={`item ${ownKey ?? key}`}>{view}</Fragment>;
 }
 
-/** How many entries a page shows; page 0 shows all of them. */
+/** Returns the number of entries up to a page; page 0 shows all. */
 function countOnPage<Item>(total: number, page: number, props: GroupListProps<Item>): number {
   const { startPageSize = START_PAGE_SIZE, morePageSize = MORE_PAGE_SIZE } = props;
   return page === 0 ? total : Math.min(total, startPageSize + (page - 1) * morePageSize);
@@ -156,13 +156,13 @@ function renderMore(hidden: number, text: string | undefined, onMore: (() => voi
 
 interface GroupEntriesProps<Item> {
   list: readonly Entry<Item>[];
-  /** Of the group around them. */
+  /** Properties of the surrounding group. */
   props: GroupListProps<Item>;
   startPage: number;
   onPageChange: (page: number) => void;
 }
 
-/** The entries of an open group. Asked for more, it draws only the new ones. */
+/** Entries of an open group. Loading more only renders the new ones. */
 function GroupEntries<Item>({ list, props, startPage, onPageChange }: GroupEntriesProps<Item>) {
   const [page, setPage] = useState(startPage);
   const rows = useMemo(
@@ -182,16 +182,14 @@ function GroupEntries<Item>({ list, props, startPage, onPageChange }: GroupEntri
   );
 }
 
-/**
- * A tree of groups that open and close. Long groups show their entries a page at a time.
- */
+/** A tree of collapsible groups. Long groups are loaded in pages. */
 export default class GroupList<Item = object> extends Component<
   GroupListProps<Item>,
   GroupListState
 > {
   static readonly defaultProps = DEFAULTS;
 
-  /** The views of one level: groups, items and the row that asks for more. */
+  /** Renders the groups, the items and the "show more" row of a level. */
   static render<Item>(
     list: readonly Entry<Item>[],
     properties: Omit<GroupListProps<Item>, "group">,
@@ -208,7 +206,7 @@ export default class GroupList<Item = object> extends Component<
 
   override state: GroupListState = { expand: this.#startsExpanded() };
 
-  /** How far the group was shown, also while it is closed. */
+  /** The last page shown, kept while the group is closed. */
   #page = this.props.defaultPage ?? DEFAULTS.defaultPage;
 
   get isExpand(): boolean {

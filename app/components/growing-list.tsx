@@ -26,7 +26,10 @@ export interface GrowingListProps extends HTMLAttributes<HTMLDivElement> {
   itemRender: (index: number, shownCount: number) => ReactNode;
   startPageSize?: number;
   morePageSize?: number;
-  /** A text may hold "{loadedCount}" and the other names of the progress; an empty one hides the link. */
+  /**
+   * Text of the link. Can contain placeholders such as "{loadedCount}"; an empty text hides the
+   * link.
+   */
   loadMoreText?: string | ReactElement | ((progress: LoadProgress) => ReactNode);
 }
 
@@ -36,7 +39,7 @@ function renderLoadMore(text: GrowingListProps["loadMoreText"], progress: LoadPr
   return isValidElement(text) ? text : formatString(text, progress);
 }
 
-/** A long list that begins with its first rows and grows when people ask for more. */
+/** A long list that shows its first rows and loads more on request. */
 export default function GrowingList(props: GrowingListProps) {
   const {
     count,
@@ -50,8 +53,8 @@ export default function GrowingList(props: GrowingListProps) {
   const [lang] = useLang();
   const [reached, setReached] = useState(0);
   const shown = Math.min(count, Math.max(startPageSize, reached));
-  // The properties stay the same object when only the number of rows changed. A renderer that looks
-  // at that number draws all its rows again.
+  // `props` stays the same object if only the number of rows changes, so that existing rows aren't
+  // rendered again. Renderers that use that number render all rows.
   const rows = useMemo(() => {
     const draw = (index: number, shownCount: number) => (
       <Fragment key={index}>{props.itemRender(index, shownCount)}</Fragment>

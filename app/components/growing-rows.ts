@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 
 /**
- * Draws the first rows of a long list and keeps them: asked for more, it draws only those that are
- * new. Who draws for another reason than "more" begins with a new one.
+ * Caches the rows of a growing list, so that only new ones are rendered. Create a new one if the
+ * rows change.
  */
 export function growingRows(draw: (index: number) => ReactNode): (count: number) => ReactNode[] {
   const drawn: ReactNode[] = [];

@@ -1,6 +1,6 @@
 /**
- * The one way in which a page shows pictures that others chose. An address may lead to another machine,
- * an SVG picture may take minutes to draw, and a small file may hold a giant picture.
+ * Loads untrusted pictures. Prevents access to files on other computers, and pictures that would
+ * block the window: complex SVG and very large ones.
  */
 import { type RefCallback, useCallback } from "react";
 import { callAll } from "@/utils/call-all";
@@ -8,11 +8,11 @@ import { leadsToOtherMachine } from "@/utils/foreign-address";
 import { isAnimated, readPicture } from "./picture-data";
 import { drawVector } from "./vector-picture";
 
-/** Points. The browser decodes larger pictures while everything else waits. */
+/** Maximum size in pixels. Larger pictures are decoded synchronously. */
 const MAX_POINTS = 64_000_000;
-/** Larger ones that move would keep the browser decoding all the time. */
+/** Maximum size of animated pictures, which are decoded continuously. */
 const MAX_MOVING_POINTS = 5_000_000;
-/** From here on, decoding beside other work is worth that a picture appears a moment later. */
+/** Larger pictures are decoded asynchronously, so they appear slightly later. */
 const MANY_POINTS = 1_000_000;
 
 const VECTOR = /^data:image\/svg|^(?:file|https?):[^?#]*\.svgz?(?:[?#]|$)/i;
@@ -22,7 +22,7 @@ async function isVector(address: string): Promise<boolean> {
   return headers.get("content-type")?.startsWith("image/svg") ?? false;
 }
 
-/** Drawn pictures don't have their address as source. */
+/** Original addresses of SVG pictures, which are shown as a bitmap. */
 const addresses = new WeakMap<Element, string>();
 
 export const getPictureAddress = (image: Element): string =>
@@ -44,10 +44,10 @@ async function checkMovement(address: string): Promise<void> {
 }
 
 /**
- * Loads a picture into an element, which stays invisible until its size is known. One that can't be
- * shown gets the event "error", like any broken picture.
+ * Loads a picture into an element, which stays invisible until its size is checked. Dispatches
+ * "error" if the picture can't be shown.
  *
- * @returns how to stop
+ * @returns a function that cancels the check
  */
 export function showPicture(image: HTMLImageElement, address: string): () => void {
   const stopping = new AbortController();
@@ -82,7 +82,7 @@ export function showPicture(image: HTMLImageElement, address: string): () => voi
     showDrawn(image, address, signal).catch(refuse);
   } else {
     if (image.getAttribute("src") !== address) image.src = address;
-    // The browser has it already, and would only tell so after the next frame.
+    // The picture is in the browser's memory cache, so it can be shown immediately.
     if (image.complete && image.naturalWidth > 0) checkSize();
   }
   return () => stopping.abort();

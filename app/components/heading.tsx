@@ -6,7 +6,7 @@ import { pressable } from "./pressable";
 
 export interface HeadingProps
   extends Omit<AnchorHTMLAttributes<HTMLAnchorElement>, "type" | "title"> {
-  /** The tag to draw with. */
+  /** The HTML element, such as "h2". */
   type?: string;
   avatar?: AvatarContent;
   icon?: IconContent;

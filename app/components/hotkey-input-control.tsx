@@ -11,12 +11,14 @@ export interface HotkeyInputControlHandle {
 export interface HotkeyInputControlProps
   extends Omit<InputControlProps, "value" | "onChange" | "ref"> {
   onChange?: (hotkey: string) => void;
-  /** The warning while nothing but modifiers is recorded. */
+  /** Warning shown while only modifiers are recorded. */
   onlyMotifyKeysText?: string;
   ref?: Ref<HotkeyInputControlHandle>;
 }
 
-/** Records the keys that are pressed in it. Tab twice leaves it, with the keys that it had before. */
+/**
+ * An input that records a hotkey. Pressing Tab twice restores the old value and leaves the field.
+ */
 export default function HotkeyInputControl({
   defaultValue = "",
   onChange,

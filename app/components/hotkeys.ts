@@ -1,19 +1,19 @@
 /**
- * Keyboard shortcuts inside a page. They are bound in named scopes, of which one is active at a
- * time: a field that carries a scope makes it active while people type in it. All other fields keep
- * their keys to themselves.
+ * Keyboard shortcuts within a page. They belong to named scopes, of which one is active at a time.
+ * A text field with a scope activates it while it has the focus; shortcuts don't work in other
+ * fields.
  */
 import hotkeys from "hotkeys-js";
 import { isComposing } from "./keys";
 
-/** Answering false stops the key's own effect. */
+/** Return false to prevent the key's default action. */
 export type HotkeyHandler = (event: KeyboardEvent) => unknown;
-/** From key combinations ("up", "ctrl+s", "enter,esc") to what they do. */
+/** Handlers by key combination, such as "up", "ctrl+s" or "enter,esc". */
 export type Hotkeys = Readonly<Record<string, HotkeyHandler>>;
 
 const FIELDS = new Set(["INPUT", "TEXTAREA", "SELECT"]);
 
-/** Decides for each key event of the page whether shortcuts run, and in which scope. */
+/** Decides for each key event whether shortcuts run, and in which scope. */
 hotkeys.filter = (event) => {
   if (isComposing(event)) return false;
   const { target } = event;
@@ -25,8 +25,9 @@ hotkeys.filter = (event) => {
 };
 
 /**
- * Binds keys in a scope, or in every scope when it is empty.
- * @returns ends these bindings
+ * Binds keys in a scope, or in all scopes if it is empty.
+ *
+ * @returns a function that removes the bindings
  */
 export function bindHotkeys(scope: string, bindings: Hotkeys): () => void {
   const bound = Object.entries(bindings).map(([keys, handler]) => {
@@ -42,5 +43,5 @@ export function bindHotkeys(scope: string, bindings: Hotkeys): () => void {
 
 export const setScope = (scope: string): void => hotkeys.setScope(scope || "all");
 
-/** Ends everything that was bound in a scope. */
+/** Removes all bindings of a scope. */
 export const deleteScope = (scope: string): void => hotkeys.deleteScope(scope);

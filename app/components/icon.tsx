@@ -3,14 +3,14 @@ import { classes, rem } from "@/utils/html-helper";
 
 export interface IconProps extends Omit<HTMLAttributes<HTMLElement>, "color"> {
   /**
-   * "bell-outline" or "mdi-bell-outline": a glyph of the icon font; "icon-…": a class of the
-   * stylesheets; "sprite-…": one of the application's own pictures. Further classes may follow.
+   * "bell-outline" or "mdi-bell-outline": a glyph of the icon font. "icon-…": a CSS class.
+   * "sprite-…": one of the application's own pictures. CSS classes can follow after a space.
    */
   name?: string;
-  /** In pixels; below 12 in steps of 12 pixels. */
+  /** In pixels. Sizes below 12 are multiplied by 12. */
   size?: number;
   color?: string;
-  /** With a size: as wide and high as the glyph. */
+  /** With `size`: makes the icon's box as wide and high as the glyph. */
   square?: boolean;
 }
 
@@ -49,7 +49,7 @@ export default function Icon({
   );
 }
 
-/** Wherever a view takes an icon: its name, its properties or a ready element. */
+/** An icon as a property of other components. */
 export type IconContent = string | IconProps | ReactElement | null | undefined | false;
 
 export function renderIcon(icon: unknown, props?: IconProps): ReactElement | null {

@@ -14,7 +14,7 @@ export interface ImageViewerTexts {
 
 export interface ImageViewerActionsProps extends ImageViewerTexts {
   className?: string;
-  /** Zooming needs an upright picture. */
+  /** Enables the zoom buttons. False for rotated pictures. */
   movable?: boolean;
   zoomOut?: Handler;
   zoomIn?: Handler;
@@ -23,7 +23,7 @@ export interface ImageViewerActionsProps extends ImageViewerTexts {
   handleActionSaveAs?: Handler;
 }
 
-/** The buttons of a picture. Where nobody saves it, there is no button for that. */
+/** Buttons of the image viewer. Buttons without a handler are hidden. */
 export default function ImageViewerActions({
   className,
   movable = true,

@@ -1,4 +1,4 @@
-/** How a picture is scaled, turned and moved in the viewer; nothing here knows the page. */
+/** Calculates scale, rotation and position of a picture in the image viewer. */
 
 export interface Size {
   readonly width: number;
@@ -11,10 +11,10 @@ export interface Point {
 }
 
 export interface View {
-  /** Of the unscaled picture in the viewer; null: the viewer centres it. */
+  /** Position of the unscaled picture; null centres it. */
   readonly position: Point | null;
   readonly scale: number;
-  /** In degrees, a multiple of 90; below zero is counter-clockwise. */
+  /** In degrees, a multiple of 90. Negative values are counter-clockwise. */
   readonly rotate: number;
 }
 
@@ -27,13 +27,13 @@ export const START: View = { position: null, scale: 1, rotate: 0 };
 
 const BUTTON_FACTOR = 1.5;
 const SNAP = 0.15;
-/** Sums of parts like 0.15 miss their value by less than this. */
+/** Larger than floating-point errors. */
 const ROUNDING = 1e-6;
 
 export const limitScale = (scale: number, { minScale, maxScale }: ScaleLimits): number =>
   Math.min(maxScale, Math.max(minScale, scale));
 
-/** Close to its own size a picture is shown in exactly that, where it is sharpest. */
+/** Rounds scales near 1 to exactly 1, where a picture is sharpest. */
 export function shownScale(scale: number, limits: ScaleLimits): number {
   const limited = limitScale(scale, limits);
   return Math.abs(limited - 1) < SNAP - ROUNDING ? 1 : limited;
@@ -47,7 +47,7 @@ export const zoomedIn = (scale: number, limits: ScaleLimits): number =>
 export const zoomedOut = (scale: number, limits: ScaleLimits): number =>
   Math.max(limits.minScale, scale / BUTTON_FACTOR);
 
-/** Upright pictures can be zoomed and moved, others only turned. */
+/** Only upright pictures can be zoomed and dragged. */
 export const isUpright = ({ rotate }: Pick<View, "rotate">): boolean => rotate % 360 === 0;
 
 function limitAxis(at: number, length: number, room: number, scale: number): number {
@@ -57,7 +57,10 @@ function limitAxis(at: number, length: number, room: number, scale: number): num
   return Math.min(most, Math.max(room - shownLength + most, at));
 }
 
-/** Leaves no gap beside a picture that is larger than its viewer; null when it is smaller. */
+/**
+ * Prevents gaps next to a picture that is larger than the viewer. Returns null for smaller
+ * pictures.
+ */
 export function limitPosition(
   { left, top }: Point,
   picture: Size,
@@ -71,7 +74,7 @@ export function limitPosition(
   };
 }
 
-/** A quarter turn counter-clockwise; a picture that lies on its side is made to fit. */
+/** Rotates the picture by 90° counter-clockwise, and scales it to fit. */
 export function turned(rotate: number, picture: Size | null, viewer: Size | null): View {
   const view = { ...START, rotate: rotate - 90 };
   if (view.rotate % 180 === 0 || !picture || !viewer) return view;
@@ -83,11 +86,14 @@ export function turned(rotate: number, picture: Size | null, viewer: Size | null
 export interface WheelTurn {
   readonly ctrlKey: boolean;
   readonly deltaY: number;
-  /** 120 a notch, positive away from the person. */
+  /** 120 per notch; positive when scrolling up. */
   readonly wheelDelta: number;
 }
 
-/** How much a turn of the wheel, or a pinch (which arrives as a wheel with Control), adds to the scale. */
+/**
+ * Returns the change of scale for a wheel event. Browsers report a pinch as a wheel event with
+ * Control.
+ */
 export const wheelStep = (
   { ctrlKey, deltaY, wheelDelta }: WheelTurn,
   scale: number,

@@ -74,7 +74,7 @@ test("a full turn ends where it began, without spinning back", async () => {
   await expect.poll(() => document.body.classList.contains("no-animation")).toBe(false);
 });
 
-/** A picture of one colour that takes little room until it is decoded. */
+/** Creates a large single-colour picture with a small file size. */
 async function createGiant(side: number): Promise<string> {
   const row = Math.ceil(side / 8) + 1;
   const packed = new Blob([new Uint8Array(row * side)])
@@ -137,7 +137,7 @@ test("damaged, giant and endless pictures are left by keys or a click; a failed 
     />,
   );
   await findPicture();
-  await userEvent.keyboard("{ArrowLeft}"); // not known to have one before it: asked, and refused
+  await userEvent.keyboard("{ArrowLeft}"); // the obtainer is asked, because `prev` is unknown, and finds nothing
   await findPicture();
   await userEvent.keyboard("{ArrowRight}");
   await expect.poll(() => find(".media-broken")).not.toBeNull();

@@ -26,7 +26,7 @@ const ITEMS: readonly MediaItem[] = [
   { src: drawPicture(3000, 2000), title: "large.png" },
 ].map((item, index, { length }) => ({ ...item, prev: index > 0, next: index < length - 1 }));
 
-/** Takes a moment for each item, as a server would. */
+/** Delivers items after a delay, like a server. */
 const createObtainer = (): MediaObtainer => {
   let place = 0;
   const move = (by: number) => async () => {

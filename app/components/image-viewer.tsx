@@ -6,14 +6,14 @@ import { displayHide } from "./display";
 import { type ModalOptions, showModal } from "./modal";
 import { PICTURE_LAYER } from "./picture-layer";
 
-/** The keys that every host of a viewer offers. */
+/** Arrow keys for zooming. */
 export function zoomByKey(viewer: ImageViewerHandle | null, { key }: KeyboardEvent): void {
   if (!viewer?.isMovable) return;
   if (key === "ArrowUp") viewer.zoomIn();
   else if (key === "ArrowDown") viewer.zoomOut();
 }
 
-/** Opens one picture over the whole window; a click or Escape closes it. */
+/** Shows a picture in a dialog that fills the window. A click or Escape closes it. */
 export function showImageViewer(
   src: string,
   options: ModalOptions = {},
@@ -23,7 +23,8 @@ export function showImageViewer(
   const close = () => displayHide(id);
   const viewer = createRef<ImageViewerHandle>();
   const closeBesidePicture = ({ target }: MouseEvent): void => {
-    // The picture knows a click from a drag and a double click, and asks for the close itself.
+    // The viewer handles clicks on the picture itself, because they can be part of a drag or double
+    // click.
     if (target instanceof Element && !target.closest("img, a, button")) close();
   };
   return showModal(

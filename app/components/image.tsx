@@ -2,7 +2,7 @@ import { type ImgHTMLAttributes, type ReactNode, type SyntheticEvent, useState }
 import { usePicture } from "./guarded-picture";
 
 export interface ImageProps extends Omit<ImgHTMLAttributes<HTMLImageElement>, "children"> {
-  /** What stands in the picture's place once it could not be loaded. */
+  /** Shown if the picture can't be loaded. */
   children?: ReactNode;
 }
 

@@ -1,7 +1,4 @@
-/**
- * The controls that extensions draw with: the same ones as everywhere in the window, so their dialogs
- * and menus share its layers and keys. The runtime offers them in this order.
- */
+/** Components that extensions can use, in the order in which the runtime lists them. */
 import AppAvatar from "./app-avatar";
 import Avatar from "./avatar";
 import Button from "./button";

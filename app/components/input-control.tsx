@@ -23,7 +23,7 @@ type InputAttributes = InputHTMLAttributes<HTMLInputElement> & { ref?: Ref<HTMLI
 
 export interface InputControlHandle {
   readonly value: string;
-  /** Only where the field keeps its own text; reports no change. */
+  /** Sets the text of an uncontrolled field, without calling `onChange`. */
   setValue(text: string): void;
   focus(): void;
 }
@@ -31,7 +31,7 @@ export interface InputControlHandle {
 export interface InputControlProps
   extends Omit<HTMLAttributes<HTMLDivElement>, "onChange" | "defaultValue"> {
   name?: string | undefined;
-  /** A blank keeps the place of a label; an empty text or false shows none. */
+  /** A space reserves room for a label. An empty text or false shows none. */
   label?: ReactNode;
   labelStyle?: CSSProperties;
   isLabelInline?: boolean;
@@ -39,9 +39,9 @@ export interface InputControlProps
   autoFocus?: boolean;
   inputType?: HTMLInputTypeAttribute;
   inputStyle?: CSSProperties;
-  /** Further attributes and handlers of the input; they win over the control's own. */
+  /** Further attributes and handlers of the input. They override the component's own. */
   inputProps?: InputAttributes | undefined;
-  /** Given on the first render, the caller keeps the text; else the field does. */
+  /** Makes the field controlled if it is set on the first render. */
   value?: string;
   defaultValue?: string | undefined;
   onChange?: ((text: string, event: InputEvent) => void) | undefined;
@@ -49,9 +49,9 @@ export interface InputControlProps
   inputClassName?: string;
   helpText?: ReactNode;
   helpTextClassName?: string;
-  /** Short content inside the field, at its right end. */
+  /** Shown at the right end of the field. */
   addon?: ReactNode;
-  /** The scope in which this field's shortcuts are bound. */
+  /** Scope of this field's keyboard shortcuts. */
   hotkeyScope?: string;
   hotKeys?: Hotkeys;
   ref?: Ref<InputControlHandle>;

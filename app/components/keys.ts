@@ -1,12 +1,12 @@
 /**
- * What a key release may still do. A key that ended a composition, was used by a control or went
- * down before a dialog was there must not reach that dialog when it comes up.
+ * Tracks pressed keys. A dialog must ignore the release of keys that were pressed before it opened,
+ * or that a control or input method has used.
  */
 import type { KeyboardEvent as ReactKeyboardEvent } from "react";
 
 const COMPOSITION_KEY = 229;
 
-/** Keys of a running composition (Chinese, Japanese …) never send, pick or trigger anything. */
+/** Whether the key belongs to text composition, for example with a Chinese input method. */
 export function isComposing(event: KeyboardEvent | ReactKeyboardEvent): boolean {
   const { isComposing, keyCode } = "nativeEvent" in event ? event.nativeEvent : event;
   return isComposing || keyCode === COMPOSITION_KEY;
@@ -14,7 +14,7 @@ export function isComposing(event: KeyboardEvent | ReactKeyboardEvent): boolean 
 
 interface Press {
   readonly time: number;
-  /** The latest event of this press: a held key repeats it. */
+  /** The latest keydown event; holding a key repeats it. */
   event: KeyboardEvent;
   used: boolean;
 }
@@ -22,7 +22,7 @@ interface Press {
 const presses = new Map<string, Press>();
 let lastInput: "keyboard" | "pointer" = "pointer";
 
-/** Whether the person acted by keyboard last: then a menu opens with its first item chosen. */
+/** Whether the keyboard was used last. Menus then focus their first item. */
 export const isKeyboardInUse = (): boolean => lastInput === "keyboard";
 
 const CONTROLS = {
@@ -48,13 +48,13 @@ function notePress(event: KeyboardEvent): void {
 }
 
 export interface KeyRelease {
-  /** When the key went down, on the clock of `performance.now()`. */
+  /** Time of the first keydown, as in `performance.now()`. */
   readonly pressedAt: number;
-  /** A control or a composition has made use of the key. */
+  /** Whether a control or an input method has handled the key. */
   readonly used: boolean;
 }
 
-/** What preceded the release of a key; nothing when it went down outside this page. */
+/** Returns the state of a released key, or undefined if it was pressed outside this page. */
 export function releaseOf(event: KeyboardEvent): KeyRelease | undefined {
   const press = presses.get(event.code);
   return press && { pressedAt: press.time, used: press.used || press.event.defaultPrevented };

@@ -59,7 +59,7 @@ test("groups open as they were, wherever they have moved", () => {
   expect(titles()).toEqual(["Second", "First"]);
   show([second, first], all);
   expect(titles()).toEqual(["Second", "P2", "First"]);
-  // With its default a list shows filled groups only, and so no single entries in them.
+  // By default, only groups with entries are shown, and no single items.
   show([second, first, empty, people(1)[0] as Person]);
   expect(titles()).toEqual(["Second", "First"]);
 });

@@ -1,10 +1,10 @@
-/** The size of a media holder, known before the first byte of the media is there. */
+/** Calculates the size of a media holder before the media is loaded. */
 
 export interface MediaBoxProps {
-  /** The media's own size in pixels. */
+  /** Natural size of the media in pixels. */
   readonly width?: number | undefined;
   readonly height?: number | undefined;
-  /** The box to take while only a thumbnail is shown. */
+  /** Size of the box while only the thumbnail is shown. */
   readonly thumbnailWidth?: number | undefined;
   readonly thumbnailHeight?: number | undefined;
   readonly maxWidth: number;
@@ -38,8 +38,8 @@ export function fitMediaBox(props: MediaBoxProps): MediaBox {
 }
 
 /**
- * The height of the spacer that gives a holder its height: in pixels, or in parts of the width that
- * the holder really has. Null when the media's size isn't known.
+ * Returns the height of the spacer that keeps the holder's aspect ratio: in pixels, or as a
+ * percentage of its width. Null if the media's size is unknown.
  */
 export function mediaSpacerHeight(props: MediaBoxProps): number | `${number}%` | null {
   const { width, height, maxWidth, maxHeight } = props;

@@ -8,7 +8,7 @@ export interface MediaHolderProps
     Partial<MediaBoxProps>,
     Omit<HTMLAttributes<HTMLDivElement>, "className"> {}
 
-/** A box around a picture, video or sound that has its final size before the media is there. */
+/** A box for a picture, video or sound. It has its final size before the media is loaded. */
 function MediaHolder({
   source,
   sourceType,

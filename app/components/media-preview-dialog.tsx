@@ -10,7 +10,7 @@ export interface MediaPreviewDialogOptions {
   mediaPreviewProps?: Partial<Omit<MediaPreviewProps, "obtainer">>;
 }
 
-/** Opens a preview over the whole window; a click or Escape closes it. */
+/** Shows a preview in a dialog that fills the window. A click or Escape closes it. */
 export function showMediaPreviewDialog(
   obtainer: MediaPreviewProps["obtainer"],
   { mediaPreviewProps }: MediaPreviewDialogOptions = {},

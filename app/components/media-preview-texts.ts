@@ -1,7 +1,7 @@
 import type { Lang } from "@/core/lang";
 import type { MediaPreviewProps } from "./media-preview";
 
-/** The words of a preview, for whoever shows one. */
+/** Returns the texts of a media preview. */
 export const getMediaPreviewTexts = (lang: Lang) =>
   ({
     prevText: lang.string("media.prev"),

@@ -1,4 +1,4 @@
-/** Shows pictures, videos and sounds one at a time, and steps through what an obtainer hands out. */
+/** Shows pictures, videos and sounds one at a time. The items come from an obtainer. */
 import {
   type MouseEvent,
   type ReactNode,
@@ -23,18 +23,18 @@ export interface MediaItem {
   readonly src?: string | undefined;
   readonly mediaType?: MediaType;
   readonly title?: string;
-  /** The name to save it under. */
+  /** Default name for saving. */
   readonly fileName?: string | undefined;
-  /** False: there is none; true or an item: there is one; absent: not known yet. */
+  /** False if there is no such item, undefined if it is unknown. */
   readonly prev?: object | boolean;
   readonly next?: object | boolean;
-  /** Why there is nothing to be seen; shown instead of the media. */
+  /** Shown instead of the media. */
   readonly errorMessage?: string;
 }
 
 /**
- * Hands out items one by one. It gets back the very objects that it gave, so it may keep members of
- * its own in them.
+ * Provides items on demand. The preview passes them back unchanged, so the obtainer can store
+ * additional members in them.
  */
 export interface MediaObtainer<Item extends MediaItem = MediaItem> {
   readonly current?: Item;
@@ -58,9 +58,9 @@ export interface MediaPreviewProps extends ImageViewerTexts {
   // biome-ignore lint/suspicious/noExplicitAny: each obtainer has items of its own kind, and gets only these
   obtainer: MediaObtainer<any>;
   onRequestClose?: () => unknown;
-  /** An item that the obtainer delivered is on the screen. */
+  /** Called after an item from the obtainer is rendered. */
   onShow?: (item: MediaItem) => unknown;
-  /** The beginning of the title line; true: the item's own title alone. */
+  /** Title before the item's own title. True shows only the item's title. */
   title?: string | true | undefined;
   showActions?: boolean;
   prevText?: string;
@@ -86,10 +86,10 @@ const SIDES = {
   next: { operation: "obtainNext", icon: "mdi-chevron-right", hint: "hint--left" },
 } as const;
 
-/** An item may be filled in place: a new delivery of the same object has to be drawn too. */
+/** Wrapped in an object, because the obtainer can return the same item after changing it. */
 interface Delivery {
   readonly item: MediaItem;
-  /** False for the item that was there from the beginning. */
+  /** False for the initial item. */
   readonly isObtained: boolean;
 }
 
@@ -100,7 +100,7 @@ function checkObtainer(obtainer: MediaObtainer | undefined): void {
   );
 }
 
-/** Whether the side buttons and the action bar show: after a mouse move, for a while. */
+/** Returns whether the buttons are visible. They disappear after a while without mouse movement. */
 function useButtonsShown(): boolean {
   const [isShown, setShown] = useState(true);
   const hiding = useTimer();
@@ -119,11 +119,11 @@ function titleOf(title: MediaPreviewProps["title"], item: MediaItem): string {
   return [title === true ? "" : title, item.title].filter(Boolean).join(" - ");
 }
 
-/** What is there to be clicked: no click on it closes anything. */
+/** Clicks on these elements don't close the preview. */
 const isOnControl = ({ target }: MouseEvent): boolean =>
   target instanceof Element && target.closest("a, button, img, video, audio") !== null;
 
-/** An item may begin with nothing to be seen, and be filled by its obtainer. */
+/** Whether the initial item still has to be loaded. */
 const isAwaited = ({ current, obtainCurrent }: MediaObtainer): boolean =>
   !current || Boolean(obtainCurrent && !current.src && !current.errorMessage);
 
@@ -155,7 +155,7 @@ export default function MediaPreview({
   const { src = "", mediaType = "image", errorMessage } = item;
   const isPicture = !isLoading && !errorMessage && mediaType === "image";
 
-  /** Only the latest answer counts; when there is none, what was shown before comes back. */
+  /** Only the latest request counts. If it returns nothing, the previous item stays. */
   const show = async (request: Promise<MediaItem | null | undefined>): Promise<void> => {
     latestRequest.current = request;
     let answer: MediaItem | null | undefined;
@@ -171,7 +171,7 @@ export default function MediaPreview({
   const step = (side: Side): void => {
     const { operation } = SIDES[side];
     if (isLoading || !obtainer[operation] || item[side] === false) return;
-    // The button that was pressed goes away; keys must still reach the preview.
+    // The clicked button disappears, so the preview itself needs the focus.
     element.current?.focus({ preventScroll: true });
     setLoading(true);
     show(obtainer[operation](item));
@@ -190,10 +190,9 @@ export default function MediaPreview({
     if (delivery.isObtained) notifyShown(delivery.item);
   }, [delivery]);
 
-  // Also beside an item that can't be shown.
   usePageEvent("keydown", (event) => {
-    if (event.defaultPrevented) return; // a menu above has used it
-    if (event.target instanceof HTMLMediaElement) return; // players seek with the same keys
+    if (event.defaultPrevented) return; // handled by a menu above
+    if (event.target instanceof HTMLMediaElement) return; // media players use the same keys
     if (event.key === "ArrowLeft") step("prev");
     else if (event.key === "ArrowRight") step("next");
     else zoomByKey(viewer.current, event);
@@ -205,12 +204,15 @@ export default function MediaPreview({
       viewer.current?.imageElement ?? {};
     onContextMenu({ x: event.clientX, y: event.clientY }, src, { width, height });
   };
-  /** A picture's viewer asks for the close itself; whatever else is shown is left by a click beside it. */
+  /**
+   * The image viewer handles clicks on pictures itself. Other media are closed by a click next to
+   * them.
+   */
   const handleClick = (event: MouseEvent): void => {
     if (isOnControl(event)) event.stopPropagation();
     else if (!isPicture) onRequestClose?.();
   };
-  /** A button that keeps the focus would take the next press of a key for itself. */
+  /** Removes the focus from a clicked button, so that it doesn't handle the next key press. */
   const act = (action: () => unknown) => (event: MouseEvent<HTMLElement>) => {
     if (event.detail > 0) event.currentTarget.blur();
     action();

@@ -1,4 +1,4 @@
-/** A picture, video or sound together with what stands in its place while it loads or when it failed. */
+/** Shows a picture, video or sound, or its loading and error state. */
 import { type CSSProperties, type ReactNode, type SyntheticEvent, useState } from "react";
 import lang from "@/core/lang";
 import { classes } from "@/utils/html-helper";
@@ -10,7 +10,7 @@ import { pressable } from "./pressable";
 export type MediaType = "image" | "video" | "audio";
 export type MediaStatus = "ok" | "loading" | "broken";
 
-/** One of several forms in which a video or sound is offered. */
+/** One of several formats of a video or sound. */
 export interface MediaSource {
   readonly src: string;
   readonly type?: string;
@@ -20,12 +20,12 @@ export interface MediaViewProps {
   status?: MediaStatus | undefined;
   mediaType?: MediaType | undefined;
   source?: string | readonly MediaSource[] | undefined;
-  /** The MIME type of a single video or audio source. */
+  /** MIME type of a single video or audio source. */
   sourceType?: string | undefined;
-  /** Shown while there is no source. */
+  /** Shown if there is no source. */
   thumbnail?: string | undefined;
   hint?: string | undefined;
-  /** 0 to 100. */
+  /** In percent. */
   progress?: number | undefined;
   loadingText?: string | undefined;
   brokenMessage?: ReactNode;
@@ -35,7 +35,7 @@ export interface MediaViewProps {
   className?: string | undefined;
 }
 
-/** Narrower than this, a text beside the spinner would only be cut. */
+/** The loading text is hidden in narrower boxes. */
 const MIN_TEXT_WIDTH = 120;
 
 const LOADING_GLYPHS = { image: "image-filter-hdr", video: "video", audio: "music" } as const;
@@ -103,7 +103,7 @@ function Player({ mediaType, source, sourceType, controls, hint, brokenMessage }
           key={src}
           src={src}
           type={type}
-          // The browser tries them in order: only the last one's failure is the end.
+          // The browser tries all sources in order, so only the last error counts.
           onError={index === sources.length - 1 ? () => setProblem("failed") : undefined}
         />
       ))}

@@ -1,4 +1,4 @@
-/** Toasts: short notices at the edge of the window. They never take the focus; people are typing. */
+/** Toasts: short messages that don't take the focus. */
 import { isValidElement, type MouseEvent, type ReactNode } from "react";
 import lang from "@/core/lang";
 import fuid from "@/utils/fuid";
@@ -19,18 +19,18 @@ export interface MessagerAction {
   readonly label?: string;
   readonly url?: string;
   readonly href?: string;
-  /** Answering false keeps the toast. */
+  /** Return false to keep the toast open. */
   readonly click?: (action: MessagerAction, event: MouseEvent<HTMLElement>) => unknown;
 }
 
 export interface MessagerOptions extends Omit<DisplayLayerProps, "onAction"> {
   type?: "info" | "success" | "warning" | "danger" | (string & {});
-  /** A body; the message is then its title. */
+  /** Text below the message, which then becomes the title. */
   content?: ReactNode;
   icon?: IconContent;
-  /** "top-left", "bottom", "center" … */
+  /** Such as "top-left", "bottom" or "center". */
   position?: string;
-  /** After so many milliseconds; true: after 5 seconds. */
+  /** In milliseconds; true means 5 seconds. */
   autoHide?: number | boolean;
   closeButton?: boolean;
   actions?: readonly MessagerAction[];
@@ -125,7 +125,7 @@ export function showMessager(
     name: "close",
     icon: "close",
     label: lang.string("common.close"),
-    click: () => true, // hides the toast, whatever `onAction` says
+    click: () => true, // closes the toast, regardless of `onAction`
   };
   const shownActions = closeButton ? [...actions, close] : actions;
   const press = (action: MessagerAction, event: MouseEvent<HTMLElement>) => {

@@ -1,23 +1,23 @@
-/** The footer buttons of a dialog: their defaults, and their order on each system. */
+/** Default values and order of a dialog's buttons. */
 import type { MouseEvent, ReactNode } from "react";
 
 export interface ModalAction {
-  /** "submit", "primary", "secondary", "cancel", or a name of the caller's own. */
+  /** "submit", "primary", "secondary", "cancel" or a custom type. */
   type?: string;
   label?: ReactNode;
   className?: string;
-  /** Decides the place in the row; from the type when absent. */
+  /** Position in the row. Depends on the type by default. */
   order?: number;
-  /** Answering false keeps the dialog open. */
+  /** Return false to keep the dialog open. */
   click?: (action: ModalAction, event: MouseEvent<HTMLElement>) => unknown;
-  /** Off at first; `disableModalAction` changes it while the dialog is open. */
+  /** The initial state; `disableModalAction` changes it later. */
   disabled?: boolean;
   id?: string;
 }
 
 export type ModalActions = readonly ModalAction[] | boolean | string | null | undefined;
 
-/** The answers to a question; the first one says what it does. */
+/** Buttons for confirming, whose label names the action, and cancelling. */
 export const confirmWith = (label: string): readonly ModalAction[] => [
   { type: "submit", label },
   { type: "cancel" },
@@ -47,8 +47,8 @@ function labelOf(type: string, texts: ActionTexts): string {
 }
 
 /**
- * Completes each action in place and sorts them: confirming stands first, on macOS last. An action
- * of a type of its own comes first everywhere.
+ * Completes the actions and sorts them. The confirm button comes first, on macOS last. Custom types
+ * always come first.
  */
 export function arrangeActions(
   actions: ModalActions,

@@ -6,7 +6,7 @@ import type { ModalAction } from "./modal-actions";
 
 export type ActionHandler = (action: ModalAction, event: MouseEvent<HTMLElement>) => unknown;
 
-/** What the contents of open dialogs have said of their buttons: by dialog, then by type. */
+/** Disabled button types by dialog id. */
 const disabledTypes = new Map<string, ReadonlyMap<string, boolean>>();
 const changes = new ListenerSet<[]>();
 
@@ -15,7 +15,7 @@ const subscribe = (listener: () => void): (() => void) => {
   return unsubscribe;
 };
 
-/** Switches the buttons of one type off, or on again, while their dialog is open. */
+/** Disables or enables the buttons of a type while their dialog is open. */
 export function disableModalAction(dialogID: string, type: string, isDisabled = true): void {
   const before = disabledTypes.get(dialogID);
   if (before?.get(type) === isDisabled) return;
@@ -23,7 +23,7 @@ export function disableModalAction(dialogID: string, type: string, isDisabled = 
   changes.call();
 }
 
-/** An action that takes longer than this, in milliseconds, shows that it is running. */
+/** Longer actions show a loading state. In milliseconds. */
 const PATIENCE = 300;
 
 interface ModalFooterProps {

@@ -1,4 +1,4 @@
-/** Dialogs: any content with a heading and buttons, and the ready-made alert, question and prompt. */
+/** Dialogs with custom content, and ready-made ones: alert, confirm and prompt. */
 import type { MouseEvent, ReactNode } from "react";
 import pageLang from "@/core/lang";
 import fuid from "@/utils/fuid";
@@ -33,9 +33,12 @@ export interface ModalOptions extends Omit<DisplayLayerProps, "title" | "onSubmi
   headingClassName?: string;
   closeButton?: boolean;
   headerButtons?: readonly HeaderButton[];
-  /** A list, true (confirm and cancel), "submit" or "cancel"; anything else shows no footer. */
+  /**
+   * A list of buttons, true (confirm and cancel), "submit" or "cancel". Other values hide the
+   * footer.
+   */
   actions?: ModalActions;
-  /** Any handler that answers false, or fails, keeps the dialog open. */
+  /** If a handler returns false or fails, the dialog stays open. */
   onSubmit?: ActionHandler;
   onCancel?: ActionHandler;
 }
@@ -45,7 +48,7 @@ type Texts = Pick<typeof pageLang, "string">;
 
 let lang: Texts = pageLang;
 
-/** Takes the texts of dialogs from another language object than the page's own. */
+/** Replaces the language object that dialogs use. */
 export function setLangObj(object: Texts): void {
   lang = object;
 }
@@ -95,7 +98,10 @@ function renderHeading({ id, title, className, hasCloseButton, buttons }: Headin
   );
 }
 
-/** Runs an action's handlers once, however often its button is pressed, and closes the dialog. */
+/**
+ * Creates the click handler of the buttons. It ignores repeated clicks and closes the dialog
+ * afterwards.
+ */
 function createPress(id: string, { onAction, onSubmit, onCancel }: ModalOptions): ActionHandler {
   const running = new Set<ModalAction>();
   let isClosing = false;
@@ -111,7 +117,7 @@ function createPress(id: string, { onAction, onSubmit, onCancel }: ModalOptions)
         action.click?.(action, event),
       ]);
       if (results.includes(false) || isClosing) return;
-      // A slow answer must not close a dialog that was opened anew since.
+      // The dialog was opened again while the action was running.
       if (displayGetRef(id) !== layer) return;
       isClosing = true;
       displayHide(id, () => {
@@ -123,7 +129,7 @@ function createPress(id: string, { onAction, onSubmit, onCancel }: ModalOptions)
   };
 }
 
-/** For `hotkey`: Enter presses the confirm button, so what that refuses stays on the screen. */
+/** A `hotkey` handler: Enter presses the confirm button. */
 export function confirmOnEnter({ code }: KeyboardEvent, { displayElement }: DisplayLayer): void {
   if (code !== "Enter" && code !== "NumpadEnter") return;
   displayElement?.querySelector<HTMLElement>(":scope > .footer > .action-submit")?.click();
@@ -179,7 +185,7 @@ export const showAlert = (
   callback?: LayerCallback | null,
 ): ShownLayer => showModal({ modal: true, content, actions: "submit", ...options }, callback);
 
-/** Asks a question; true when it was confirmed. */
+/** Returns true if the user confirms. */
 export function showConfirm(
   content: ModalOptions["content"],
   options: ModalOptions = {},
@@ -210,11 +216,11 @@ export function showConfirm(
 
 export interface PromptOptions extends Omit<ModalOptions, "onSubmit"> {
   inputProps?: InputControlProps;
-  /** Answering false refuses the text. */
+  /** Return false to reject the text. */
   onSubmit?: (value: string) => unknown;
 }
 
-/** Asks for a text; answers the initial one when it was cancelled. */
+/** Asks for a text. Returns the initial text if the user cancels. */
 export function showPrompt(
   title: ReactNode,
   defaultValue = "",
@@ -250,7 +256,7 @@ export function showPrompt(
         ...options,
         id,
         onSubmit: submit,
-        // Enter does what the button does, so a refused text stays on the screen.
+        // Presses the button, so that a rejected text stays in the dialog.
         hotkey({ code }) {
           if ((code === "Enter" || code === "NumpadEnter") && submit() !== false) displayHide(id);
         },

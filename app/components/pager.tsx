@@ -4,18 +4,18 @@ import { classes } from "@/utils/html-helper";
 import Button from "./button";
 
 export interface PagerProps extends HTMLAttributes<HTMLDivElement> {
-  /** Counted from 1. */
+  /** Starts at 1. */
   page?: number;
   recTotal?: number;
   recPerPage?: number;
   pageTotal?: number;
-  /** The records on this page, for the hint that says which they are. */
+  /** Number of records on this page, for the hint. */
   pageRecCount?: number;
   onPageChange?: ((page: number) => void) | undefined;
-  /** Neither true nor false: only where there are many pages. */
+  /** "auto" shows the buttons if there are many pages. */
   showFirstLast?: boolean | "auto";
   hintClass?: string;
-  /** The first page is at the right-hand end. */
+  /** Shows the first page on the right. */
   reversed?: boolean;
 }
 

@@ -88,7 +88,7 @@ test("tabs change by click and arrow key, and keep what they are told to keep", 
   show();
   expect(stage.querySelector("input")).toBeNull();
 
-  // Shown by the caller: any other tab can be asked for, again and again.
+  // With a controlled pane, other tabs can be clicked repeatedly.
   show({ activePaneKey: "a" });
   onPaneChange.mockClear();
   for (let press = 0; press < 2; press += 1) {

@@ -1,4 +1,4 @@
-/** Reads files of this machine as well, which `fetch` doesn't. */
+/** Reads a picture, including local files, which `fetch` doesn't support. */
 export const readPicture = (address: string): Promise<Blob> =>
   new Promise((resolve, reject) => {
     const request = new XMLHttpRequest();
@@ -9,7 +9,7 @@ export const readPicture = (address: string): Promise<Blob> =>
     request.send();
   });
 
-/** The formats that can hold several pictures, by their first bytes. Browsers go by these, too. */
+/** Formats that support animations, by their first bytes. Browsers detect them the same way. */
 const ANIMATED_FORMATS: readonly (readonly [start: RegExp, type: string])[] = [
   [/^\x89PNG/, "image/png"],
   [/^GIF8/, "image/gif"],

@@ -1,4 +1,4 @@
-/** Where a popover hangs: on a side of its anchor, with an arrow that points at it. */
+/** Calculates the position of a popover next to its anchor, and of its arrow. */
 import type { Bounds } from "./context-menu-placement";
 
 export type PopoverSide = "top" | "right" | "bottom" | "left";
@@ -24,11 +24,11 @@ export interface PlacedPopover {
   readonly placement: string;
   readonly left: number;
   readonly top: number;
-  /** Where the arrow's middle is along its side, in window coordinates. */
+  /** Centre of the arrow in window coordinates. */
   readonly arrowAt: number | null;
 }
 
-/** The side with the most room; the first of them on a tie. */
+/** Returns the side with the most space. */
 function findRoomiestSide({ x, y, window }: PopoverPlace): PopoverSide {
   const rooms: readonly (readonly [PopoverSide, number])[] = [
     ["top", y],
@@ -51,7 +51,7 @@ function sideMiddle(side: string, { left, top, width, height }: Bounds): readonl
 const limit = (low: number, high: number, value: number): number =>
   Math.max(low, Math.min(high, value));
 
-/** Along the anchor's side; the arrow's half width keeps the arrow on the box. */
+/** Aligns the popover with its anchor. The arrow must stay within the popover's edges. */
 function alignAlong(
   point: number,
   length: number,

@@ -1,4 +1,4 @@
-/** Boxes that hang next to the element that opened them, with an arrow. */
+/** Shows popovers next to an element, with an arrow. */
 import type { CSSProperties, ReactNode } from "react";
 import fuid from "@/utils/fuid";
 import { classes } from "@/utils/html-helper";
@@ -18,13 +18,13 @@ import {
   placePopover,
 } from "./popover-placement";
 
-/** A mouse event may be passed as it comes. */
+/** Also accepts a mouse event. */
 export interface PopoverPosition {
   readonly x?: number;
   readonly y?: number;
   readonly pageX?: number;
   readonly pageY?: number;
-  /** The element with the focus unless given; null keeps to the point. */
+  /** Default: the focused element. Null uses only the coordinates. */
   readonly target?: EventTarget | null;
   readonly placement?: PopoverSide | "auto" | (string & {});
   readonly align?: PopoverAlign;
@@ -38,11 +38,11 @@ interface Size {
 export interface PopoverOptions extends DisplayLayerProps {
   width?: number;
   height?: number;
-  /** Takes more than this height where the content needs it, away from the anchor. */
+  /** Grows with its content, away from the anchor. */
   growing?: boolean;
   arrow?: boolean;
   arrowSize?: number | Size;
-  /** Added to the computed position. */
+  /** Added to the calculated position. */
   offset?: { readonly left?: number; readonly top?: number };
 }
 
@@ -58,7 +58,7 @@ function sizeOfArrow(hasArrow: boolean, size: number | Size): Size {
   return typeof size === "number" ? { width: size, height: size / 2 } : size;
 }
 
-/** Nothing has the focus when the page's body has it. */
+/** Returns null if only the body has the focus. */
 const focusedElement = (): Element | null =>
   document.activeElement === document.body ? null : document.activeElement;
 

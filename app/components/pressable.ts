@@ -12,9 +12,9 @@ interface PressableProps<Target> extends AriaAttributes {
 }
 
 /**
- * What an `a` element without an address needs to be reached and used from the keyboard: a role, a
- * tab stop, Enter and Space. Rows, tabs, menu items and headings spread it after their own
- * properties. With an address, or with nothing to do, the element stays as it is.
+ * Returns attributes that make an `a` element without an address accessible by keyboard: role, tab
+ * index and key handler. Spread them after the element's own properties. Returns nothing if the
+ * element has an address or no handler.
  */
 export function pressable<Target extends HTMLElement = HTMLAnchorElement>(
   props: PressableProps<Target>,
@@ -36,7 +36,7 @@ export function pressable<Target extends HTMLElement = HTMLAnchorElement>(
   };
 }
 
-/** Gives an element a tab stop when nothing inside it has one: whatever a caller put there is reachable. */
+/** Makes an element focusable if nothing inside it is. */
 export function makeReachable(element: HTMLElement | null, role?: AriaRole): void {
   if (!element || element.querySelector("a[href], button, input, select, textarea, [tabindex]"))
     return;

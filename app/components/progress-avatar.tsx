@@ -10,7 +10,7 @@ export interface ProgressAvatarProps extends AvatarProps {
 const DEGREES_PER_PERCENT = 3.6;
 const turn = (degrees: number) => ({ transform: `rotate(${degrees}deg)` });
 
-/** Two shaded halves; what is done lies clear, opening clockwise from the top. */
+/** Two shaded halves that uncover the completed part clockwise. */
 function ProgressRing({ progress }: { progress: number }) {
   const degrees = Math.floor(progress) * DEGREES_PER_PERCENT;
   const isPastHalf = progress >= 50;

@@ -5,12 +5,12 @@ import Radio, { type RadioProps } from "./radio";
 
 export interface RadioGroupProps extends Omit<HTMLAttributes<HTMLDivElement>, "onChange"> {
   items: readonly RadioProps[];
-  /** The chosen value. */
+  /** The selected value. */
   checked?: string | number | false;
   name?: string;
-  /** Given to every radio button, after the item's own. */
+  /** Properties for all radio buttons. They override those of the items. */
   radioProps?: RadioProps;
-  /** The value comes as a text, also where the items have numbers. */
+  /** The value is always a text, even if the items have numbers. */
   onChange?: (value: string, event: ChangeEvent<HTMLInputElement>) => void;
 }
 
@@ -32,7 +32,7 @@ function RadioGroup({
       className={classes("radio-group", className)}
       onChange={(event) => {
         const { target } = event;
-        // A choice may have fields of its own.
+        // Ignores other inputs within an item.
         if (target instanceof HTMLInputElement && target.type === "radio")
           onChange?.(target.value, event as unknown as ChangeEvent<HTMLInputElement>);
       }}

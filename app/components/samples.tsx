@@ -1,15 +1,15 @@
-/** What the kit page shows of a control stands beside it, in `<control>.samples.tsx`. */
+/** Samples for the kit page. Each component has its own in `<component>.samples.tsx`. */
 import { createContext, type ReactNode, useContext } from "react";
 
 export interface Sample {
-  /** What there is to see, in a few words. */
+  /** Short description. */
   readonly title: string;
   readonly draw: () => ReactNode;
-  /** Takes the whole width; others stand side by side. */
+  /** Uses the full width instead of standing next to other samples. */
   readonly wide?: boolean;
 }
 
-/** The samples of one control; their names are part of the page's address and don't change. */
+/** The samples of a component. Their names are used in the page's address, so don't rename them. */
 export interface SampleSet {
   readonly title: string;
   readonly samples: Readonly<Record<string, Sample>>;
@@ -27,11 +27,11 @@ const LONG_PEOPLE = [
   "王小明的超长昵称测试一二三四五六七八九十",
 ];
 
-/** Names to draw with: short ones, or such that have to be cut. */
+/** Returns short names, or long ones that must be shortened. */
 export const useNames = (): readonly string[] =>
   useContext(LongNamesContext) ? LONG_PEOPLE : PEOPLE;
 
-/** Somebody's avatar as it stands in small rows. */
+/** Returns an avatar for small rows. */
 export const avatarOf = (name: string) => ({
   className: "user-avatar -rounded-full",
   label: name.slice(0, 1),

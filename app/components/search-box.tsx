@@ -7,22 +7,25 @@ import { isComposing } from "./keys";
 export interface SearchBoxOption<Value extends string | number = string | number> {
   readonly label: string;
   readonly value: Value;
-  /** Shown behind the label, to tell apart what is called the same. */
+  /** Shown after the label, to distinguish options with the same name. */
   readonly detail?: string;
 }
 
 export interface SearchBoxProps<Value extends string | number> {
   options: readonly SearchBoxOption<Value>[];
-  /** Called with the chosen value, or null while the text names none, or more than one. */
+  /** Receives the selected value, or null if the text doesn't match exactly one option. */
   onChange?: (value: Value | null) => void;
   defaultValue?: string;
   placeholder?: string;
 }
 
-/** Leaving the field closes the list only after this, so that a click on an entry still lands. */
+/**
+ * Delay before the list closes after the field loses the focus, so that clicks on options still
+ * work.
+ */
 const CLOSING_DELAY = 800;
 
-/** The options that a text matches, the best first. */
+/** Returns the matching options, the best ones first. */
 export function findOptions<Option extends { readonly label: string }>(
   text: string,
   options: readonly Option[],

@@ -7,19 +7,19 @@ import InputControl, { type InputControlHandle, type InputControlProps } from ".
 import { pressable } from "./pressable";
 
 export interface SearchControlHandle {
-  /** Trimmed. */
+  /** Returns the text without surrounding spaces. */
   getValue(): string;
   isEmpty(): boolean;
-  /** Clears the text, and focuses the field unless told otherwise. */
+  /** Clears the text and, by default, focuses the field. */
   handleOnClearBtnClick(focusAfter?: boolean): void;
   readonly inputControlRef: InputControlHandle | null;
 }
 
 export interface SearchControlProps
   extends Omit<InputControlProps, "value" | "onChange" | "onFocus" | "onBlur" | "ref"> {
-  /** Called once the text has been still for a moment. */
+  /** Called after typing has paused. */
   onSearchChange?: (text: string) => void;
-  /** That moment, in milliseconds. */
+  /** Duration of the pause in milliseconds. */
   changeDelay?: number;
   onFocus?: (event: FocusEvent<HTMLInputElement>) => void;
   onBlur?: (event: FocusEvent<HTMLInputElement>) => void;
@@ -47,7 +47,7 @@ export default function SearchControl({
   const control = useRef<InputControlHandle>(null);
   const report = useRef<DelayAction<[text: string], void>>(null);
   useEffect(() => {
-    // What waits in the one before still goes out.
+    // A waiting call of the previous action still runs.
     report.current = new DelayAction((found: string): void => {
       onSearchChange?.(found);
     }, changeDelay);
@@ -77,7 +77,7 @@ export default function SearchControl({
       label={<Icon name="sprite-search" />}
       labelStyle={{ zIndex: 1 }}
       {...rest}
-      value={undefined} // the field keeps its text, whatever an extension passes
+      value={undefined} // always uncontrolled, even if an extension passes a value
       ref={control}
       defaultValue={defaultValue}
       className={classes("search", className, hasFocus ? "focus" : "normal", { empty: isEmpty })}

@@ -11,13 +11,13 @@ import { classes } from "@/utils/html-helper";
 import { boundsOf, getPageZoom } from "@/utils/page-zoom";
 
 export interface SplitPaneProps {
-  /** Two panes; without one of them the other fills the room. */
+  /** One or two panes. A single one fills the space. */
   children?: ReactNode;
-  /** "vertical": side by side. */
+  /** "vertical" places the panes side by side. */
   split?: "vertical" | "horizontal";
-  /** The pane of fixed size; the other one takes the rest. */
+  /** The pane with the fixed size. The other one fills the rest. */
   primary?: "first" | "second";
-  /** Kept by the caller; else the pane follows its seam by itself. */
+  /** Controls the size. By default, the component stores it itself. */
   size?: number | undefined;
   defaultSize?: number | undefined;
   minSize?: number;
@@ -40,7 +40,7 @@ const isEmpty = (pane: ReactNode): boolean =>
 
 const clearSelection = (): void => window.getSelection()?.removeAllRanges();
 
-/** Two panes with a seam between them that can be dragged, or moved with the arrow keys. */
+/** Two panes with a separator that can be dragged or moved with the arrow keys. */
 export default function SplitPane({
   children,
   split = "vertical",
@@ -61,7 +61,7 @@ export default function SplitPane({
 }: SplitPaneProps) {
   const [ownSize, setOwnSize] = useState(size || defaultSize || minSize);
   const [isDragged, setDragged] = useState(false);
-  /** Of the drag that runs: several movements may come before the next drawing. */
+  /** State of the current drag, because several events can occur between two renders. */
   const drag = useRef({ size: 0, at: 0 });
   const isSideBySide = split === "vertical";
   const shownSize = size || ownSize;
@@ -75,7 +75,7 @@ export default function SplitPane({
   };
   const placeOf = ({ clientX, clientY }: MouseEvent): number =>
     (isSideBySide ? clientX : clientY) / getPageZoom();
-  /** As it stands: a caller's style may have limited it. */
+  /** Returns the actual size, which CSS can limit. */
   const measure = (seam: Element): number => {
     const pane = primary === "first" ? seam.previousElementSibling : seam.nextElementSibling;
     if (!pane) return shownSize;
@@ -85,7 +85,7 @@ export default function SplitPane({
 
   const startDrag = (event: MouseEvent<HTMLElement>): void => {
     if (event.button !== 0) return;
-    event.preventDefault(); // the focus stays where people type
+    event.preventDefault(); // keeps the focus
     clearSelection();
     drag.current = { size: measure(event.currentTarget), at: placeOf(event) };
     setDragged(true);

@@ -14,9 +14,9 @@ import { pressable } from "./pressable";
 export const SortDirection = { asc: "asc", desc: "desc" } as const;
 
 export interface TableColumn<Row> {
-  /** A key of the language table. */
+  /** Key of the language table. */
   title: string;
-  /** The field of a row that the column shows. */
+  /** Field of a row that the column shows. */
   dataIndex: string;
   canSort?: boolean;
   align?: "left" | "center" | "right";
@@ -31,9 +31,9 @@ export interface TableProps<Row extends TableRow> extends HTMLAttributes<HTMLTab
   columns: readonly TableColumn<Row>[];
   dataSource?: readonly Row[] | null | undefined;
   loading?: boolean;
-  /** Placeholders to show while loading. */
+  /** Number of placeholder rows shown while loading. */
   defaultRows?: number;
-  /** "name_asc": the column's field and its direction. */
+  /** Column and direction, such as "name_asc". */
   sortedColumn?: string | undefined;
   onHeaderClick?: ((dataIndex: string) => void) | undefined;
   onRow?: {
@@ -44,7 +44,7 @@ export interface TableProps<Row extends TableRow> extends HTMLAttributes<HTMLTab
     onClick?: (event: MouseEvent<HTMLElement>, row: Row, column: TableColumn<Row>) => void;
     onContextMenu?: (event: MouseEvent<HTMLElement>, row: Row, column: TableColumn<Row>) => void;
   };
-  /** A text, or an element that is a row. */
+  /** A text, or an element that renders a table row. */
   noDataElement?: string | ReactElement | undefined;
 }
 
@@ -56,7 +56,7 @@ const alignClass = (align: unknown): string =>
 
 const range = (count: number): number[] => Array.from({ length: count }, (_, index) => index);
 
-/** The sort icon of a column, and what a screen reader says of it. */
+/** Returns the sort icon and the `aria-sort` value of a column. */
 function sortStateOf(dataIndex: string, sortedColumn: string | undefined) {
   const [sortedIndex, direction] = sortedColumn?.split("_") ?? [];
   if (sortedIndex !== dataIndex)

@@ -14,10 +14,10 @@ import type { TabPaneProps } from "./tab-pane";
 
 export interface TabsProps extends HTMLAttributes<HTMLDivElement> {
   defaultActivePaneKey?: string | undefined;
-  /** Given, the caller decides which pane is shown. */
+  /** Controls which pane is shown. */
   activePaneKey?: string | undefined;
   onPaneChange?: ((key: string, previous: string | undefined) => void) | undefined;
-  /** Keeps panes that are not shown. */
+  /** Keeps inactive panes mounted. */
   cache?: boolean;
   navClassName?: string;
   tabPaneClass?: string;
@@ -32,7 +32,7 @@ const STEPS: Readonly<Record<string, (current: number, count: number) => number>
   End: (_, count) => count - 1,
 };
 
-/** Arrow keys go from tab to tab and show its pane. */
+/** Arrow keys select the previous or next tab. */
 export function handleTabKey(event: KeyboardEvent<HTMLElement>): void {
   const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>("[role=tab]")];
   const current = tabs.indexOf(event.target as HTMLElement);
@@ -45,7 +45,7 @@ export function handleTabKey(event: KeyboardEvent<HTMLElement>): void {
 
 function panesOf(children: ReactNode): ReactElement<TabPaneProps>[] {
   const panes: ReactElement<TabPaneProps>[] = [];
-  // Unlike a list of them, this leaves the keys as they are.
+  // Unlike `Children.toArray`, this doesn't change the keys.
   Children.forEach(children, (child) => {
     if (isValidElement<TabPaneProps>(child)) panes.push(child);
   });
@@ -83,7 +83,7 @@ export function Tabs({
       className: isActive ? activeClassName : undefined,
       "aria-selected": isActive,
       "aria-controls": isActive || cache ? `${id}pane-${key}` : undefined,
-      // One stop for all tabs; arrow keys do the rest.
+      // Tab focuses only one tab; arrow keys reach the others.
       tabIndex: isActive || (!hasActive && index === 0) ? 0 : -1,
       onClick: () => choose(String(key)),
     };

@@ -1,20 +1,20 @@
 /**
- * Draws the SVG pictures of others. Some keep the browser busy for minutes, so each is drawn in a
- * sandboxed frame, which runs in a process of its own, and only the result comes into the page.
+ * Converts untrusted SVG pictures to bitmaps. Some of them take minutes to draw, so this happens in
+ * a sandboxed frame, which has its own process.
  */
 import { delay } from "@/utils/delay";
 import { readPicture } from "./picture-data";
 
 export interface DrawnPicture {
   readonly url: string;
-  /** Points of the result for each point of the original: people zoom in. */
+  /** Scale of the bitmap. It is larger than the original for zooming. */
   readonly density: number;
 }
 
 const PATIENCE = 5000;
 const MAX_KEPT = 50;
 
-/** Runs in the frame. An answer without a picture means that it can't be drawn. */
+/** Runs in the frame. Responds without a picture if the SVG can't be drawn. */
 async function draw({ data, ports: [port] }: MessageEvent<string>): Promise<void> {
   try {
     const picture = new Image();
@@ -70,14 +70,17 @@ async function drawInFrame(source: string): Promise<DrawnPicture> {
   }
 }
 
-/** By address. */
+/** Finished and running conversions, by address. */
 const drawings = new Map<string, Promise<DrawnPicture>>();
-/** One after the other: frames share a process, where the next one would wait for a picture without end. */
+/**
+ * The frames share a process, so they are created one after the other. Otherwise, a single endless
+ * picture would block all others.
+ */
 let last: Promise<unknown> = Promise.resolve();
 
 async function drawNext(address: string, before: Promise<unknown>): Promise<DrawnPicture> {
   const data = await readPicture(address).catch((error: unknown) => {
-    // Offline, for example: worth another try.
+    // Reading can fail temporarily, for example offline.
     drawings.delete(address);
     throw error;
   });

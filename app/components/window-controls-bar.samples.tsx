@@ -1,7 +1,7 @@
 import type { SampleSet } from "./samples";
 import WindowControlsBar, { type WindowStateController } from "./window-controls-bar";
 
-/** A window that is only said to be maximised. */
+/** Creates a controller that only simulates maximising. */
 function createController(showWindowControls: boolean): WindowStateController {
   const listeners = new Set<() => void>();
   let isMaximized = false;

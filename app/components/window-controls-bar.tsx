@@ -2,9 +2,9 @@ import { memo, useEffect, useState } from "react";
 import { useLang } from "@/core/lang/lang-context";
 import Button from "./button";
 
-/** How the platform lets a page control its own window. */
+/** Platform services for controlling the page's own window. */
 export interface WindowStateController {
-  /** False where the system draws the buttons itself. */
+  /** False if the system draws the buttons. */
   readonly showWindowControls: boolean;
   closeWindow(): unknown;
   toggleWindowMaximized(maximize?: boolean): unknown;
@@ -35,7 +35,7 @@ function useMaximized(controller: WindowStateController): boolean {
   return isMaximized;
 }
 
-/** The title bar of a window without a frame: moves it, and has its three buttons. */
+/** Title bar of a frameless window, with its buttons. */
 function WindowControlsBar({ controller, title = "" }: WindowControlsBarProps) {
   const [lang] = useLang();
   const isMaximized = useMaximized(controller);
@@ -83,7 +83,7 @@ function WindowControlsBar({ controller, title = "" }: WindowControlsBarProps) {
             type="a"
             btnClass=""
             aria-label={hint}
-            // Whoever comes back to the window goes on typing where they were.
+            // Keeps the focus in the page.
             onMouseDown={(event) => event.preventDefault()}
           />
         ))}

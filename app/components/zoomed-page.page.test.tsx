@@ -1,4 +1,4 @@
-/** People may zoom the window from half to twice its size: boxes stay where they belong. */
+/** Tests positions at page zooms from 50% to 200%. */
 import { centreOf, dragMouse, type Point } from "@tests/mouse";
 import { draw, stage } from "@tests/stage";
 import { createRef } from "react";
@@ -99,7 +99,7 @@ describe.each([0.5, 1, 1.5])("on a page zoomed by %d", (zoom) => {
     expect(boxOf("#row-20")?.top).toBeCloseTo(boxOf(".scroll-list")?.top ?? Number.NaN, 0);
   });
 
-  /** How far something moves while the mouse goes 30 pixels to the right. */
+  /** Returns how far an element moves when the mouse moves 30 pixels to the right. */
   async function drag(grip: string, moved = grip): Promise<number> {
     await expect.poll(() => boxOf(grip)).toBeDefined();
     const from = centreOf(document.querySelector(grip) as Element);

@@ -6,7 +6,7 @@ export interface ClickOutsideWrapperProps extends HTMLAttributes<HTMLDivElement>
 
 const LEFT_BUTTON = 0;
 
-/** Tells when the left button is pressed anywhere but on its content. */
+/** Reports left clicks outside its content. */
 export default function ClickOutsideWrapper({ onClickOutside, ...rest }: ClickOutsideWrapperProps) {
   const wrapper = useRef<HTMLDivElement>(null);
   useEffect(() => {

@@ -10,15 +10,15 @@ type HideCallback = (found?: false) => void;
 type LayerHandler = (layer: DisplayLayer, props: DisplayLayerProps) => void;
 
 interface LayerItem {
-  /** An id may be shown anew before its last layer has left the page. */
+  /** Unique, because an id can be shown again before its previous layer is removed. */
   readonly key: string;
   props: DisplayLayerProps;
   ref: DisplayLayer | null;
-  /** Of the `show` that added or last replaced the layer: it runs after every completed show. */
+  /** Callback of the latest `show`, called after each completed show. */
   callback: LayerCallback | null | undefined;
-  /** Calls that came before the layer was on the page. */
+  /** Calls that wait until the layer is mounted. */
   readonly waiting: (() => void)[];
-  /** Of every hide under way: it ends with the handlers it began with, whatever is shown meanwhile. */
+  /** Properties of the hides in progress, so that each calls the handlers that it started with. */
   readonly leaving: DisplayLayerProps[];
   readonly attach: (layer: DisplayLayer | null) => void;
 }
@@ -28,15 +28,15 @@ const isRaisingOnly = (props: DisplayLayerProps): boolean =>
     ([name, value]) => value === undefined || name === "style" || name === "cache" || name === "id",
   );
 
-/** Stands in for a layer that could not be drawn: its heading or an attribute failed, not its content. */
+/** Shown if a layer itself can't be rendered, for example because of its heading. */
 function BrokenLayer({ remove }: { remove: () => void }) {
   useEffect(remove, [remove]);
   return null;
 }
 
-/** Holds the layers of a page by their ids and draws them. */
+/** Renders the layers of a page and stores them by id. */
 export default class DisplayContainer extends Component {
-  /** Another module may follow every layer of the page. */
+  /** Called whenever a layer is shown. */
   static onShownHandler: LayerHandler | null = null;
   static onHiddenHandler: LayerHandler | null = null;
 
@@ -54,7 +54,7 @@ export default class DisplayContainer extends Component {
     return this.#items.get(id ?? "");
   }
 
-  /** The layer whose show completed last, of those on the screen. */
+  /** The visible layer that was shown last. */
   get lastShowItem(): LayerItem | undefined {
     let last: LayerItem | undefined;
     for (const item of this.#items.values()) {
@@ -155,7 +155,7 @@ export default class DisplayContainer extends Component {
     return item?.ref ?? null;
   }
 
-  /** The handlers look at the item when they run: a `show` may just have brought others. */
+  /** The handlers read the current item, because another `show` can replace it. */
   #draw(id: string, item: LayerItem): ReactNode {
     const handleShown = (layer: DisplayLayer) => {
       DisplayContainer.onShownHandler?.(layer, item.props);

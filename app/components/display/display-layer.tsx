@@ -21,15 +21,15 @@ import {
 const STAGE = new StatusMapper(["init", "ready", "shown", "hidden"], "init");
 export type StageName = "init" | "ready" | "shown" | "hidden";
 
-/** Drawn once without the shown mark, so that the entry animation has something to begin from. */
+/** Renders the hidden state first, so that the CSS transition starts. */
 const READY_TIME = 50;
 const ANIMATION_TIME = 400;
 const FIRST_ORDER = 1100;
-/** Kinds of layers that people only pass by. */
+/** Layers that don't block the window. */
 const PASSING: ReadonlySet<string> = new Set(["messager", "contextmenu", "popover"]);
 const WHEEL_PAUSE = 300;
 
-/** People go on reading while a toast shows: its backdrop takes clicks, but not the wheel. */
+/** Lets the wheel scroll the content below a toast, whose backdrop only blocks clicks. */
 function passWheelOn({ currentTarget: backdrop, nativeEvent }: ReactWheelEvent<HTMLElement>): void {
   const { clientX, clientY } = nativeEvent;
   backdrop.style.visibility = "hidden";
@@ -47,8 +47,8 @@ interface DisplayLayerState {
 }
 
 /**
- * One overlay: a backdrop and a box with header, content and footer. Whatever was asked for last,
- * showing or hiding, decides what stays on the screen; the callbacks of every call run.
+ * A single layer: a backdrop and a box with header, content and footer. The latest call of `show`
+ * or `hide` determines its state, but the callbacks of all calls run.
  */
 export default class DisplayLayer extends Component<DisplayLayerProps, DisplayLayerState> {
   static readonly STAGE = STAGE;
@@ -69,24 +69,24 @@ export default class DisplayLayer extends Component<DisplayLayerProps, DisplayLa
     zIndex: nextOrder++,
   };
 
-  /** When the last show completed, in milliseconds; 0 before the first. */
+  /** Time of the last completed show in milliseconds, or 0. */
   lastShowTime = 0;
-  /** The box, for measuring. */
+  /** The box element. */
   displayElement: HTMLDivElement | null = null;
   rootElement: HTMLDivElement | null = null;
-  /** Where the focus was before this layer took it. */
+  /** The element that had the focus before. */
   opener: Opener | null = null;
-  /** Hidden for good, unless it is shown again. */
+  /** Hidden, and removed unless it is shown again. */
   isGone = false;
 
-  /** Ahead of the state, which the page's toolkit changes in its own time. */
+  /** The current stage. The React state is updated later. */
   #stage = STAGE.defaultValue;
   #shownSince = Number.POSITIVE_INFINITY;
   #waitingShows: {
     readonly timer: number;
     readonly callbacks: (LayerCallback | undefined)[];
   } | null = null;
-  /** The latest show or hide: only that one decides what becomes of the layer. */
+  /** The latest `show` or `hide`, which determines the final state. */
   #latestCall: symbol | null = null;
   readonly #content = createRef<LoadedContent>();
 
@@ -114,13 +114,19 @@ export default class DisplayLayer extends Component<DisplayLayerProps, DisplayLa
     return this.props.zIndex ?? this.state.zIndex;
   }
 
-  /** Whether Enter is meant for this layer while it is on top. A toast passes by; people go on typing. */
+  /**
+   * Whether this layer handles Enter while it is on top. Toasts don't, because
+   * people continue typing.
+   */
   get claimsKeys(): boolean {
     const { plugName, hotkey, backdrop } = this.props;
     return this.isShow && plugName !== "messager" && Boolean(hotkey || backdrop);
   }
 
-  /** Nothing can be done under it until it closes. Menus and popovers close at the next click anyway. */
+  /**
+   * Whether the layer blocks everything below it. Menus and popovers don't, because the next click
+   * closes them.
+   */
   get isCover(): boolean {
     const { plugName = "", backdrop } = this.props;
     return this.isOpen && Boolean(backdrop) && !PASSING.has(plugName);
@@ -228,7 +234,7 @@ export default class DisplayLayer extends Component<DisplayLayerProps, DisplayLa
     if (this.#takesFocus && this.isOpen) takeFocus(this);
   }
 
-  /** A key was released that no control and no composition has used. */
+  /** Handles a released key that no control or input method has used. */
   handleKeyRelease({ event, pressedAt, topmost }: LayerRelease): void {
     const { hotkey, onAction } = this.props;
     if (!this.isShow || pressedAt < this.#shownSince) return;

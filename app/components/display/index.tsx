@@ -1,7 +1,4 @@
-/**
- * Everything that a page shows above its view (dialogs, toasts, menus, popovers) is a layer of the
- * one registry that this module puts on the page.
- */
+/** Manages all layers above the page's view: dialogs, toasts, menus and popovers. */
 import type { CSSProperties } from "react";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
@@ -30,7 +27,8 @@ function mountRegistry(): void {
     document.body.append(holder);
   }
   const root = createRoot(holder, {
-    // Content that fails while it goes takes all layers along; dialogs and menus must still open.
+    // If a layer fails while it is removed, React unmounts all of them. Mount them again, so that
+    // new layers can be shown.
     onUncaughtError(error) {
       console.error("The layers of the page have failed.", error);
       render();
@@ -44,7 +42,7 @@ function mountRegistry(): void {
         }}
       />,
     );
-  // At once, so that nothing shown right after loading is lost.
+  // Synchronously, because a layer may be shown directly after loading.
   flushSync(render);
 }
 
@@ -53,7 +51,7 @@ export const displayShow = (
   callback?: LayerCallback | null,
 ): DisplayLayer | null | undefined => registry?.show(props, callback);
 
-/** Without an id: the layer that was shown last. */
+/** Hides a layer by its id, or the one that was shown last. */
 export const displayHide = (
   id?: LayerId,
   callback?: ((found?: false) => void) | null,
@@ -83,5 +81,5 @@ const Display = {
 };
 export default Display;
 
-// Modules that only may show a layer are also loaded without a page, in unit tests.
+// Unit tests import this module without a document.
 if (typeof document !== "undefined") mountRegistry();

@@ -6,9 +6,9 @@ import type { LayerContent } from "./layer-props";
 
 interface LoadedContentProps {
   content: LayerContent;
-  /** Shown when the promise of a content fails. */
+  /** Shown if loading the content fails. */
   failView: ReactNode;
-  /** While the content is on its way: true shows the spinner. */
+  /** Shown while the content is loading; true shows a spinner. */
   loadingView: ReactNode;
 }
 
@@ -20,7 +20,7 @@ interface LoadedContentState {
 const isReady = (content: LayerContent): content is ReactNode =>
   typeof content !== "function" && !isPromise(content);
 
-/** The content of a layer, which may arrive later than its box. A failure in it stays in it. */
+/** Content of a layer, which can be loaded asynchronously. Errors don't affect the layer itself. */
 export default class LoadedContent extends Component<LoadedContentProps, LoadedContentState> {
   override state: LoadedContentState = isReady(this.props.content)
     ? { isLoading: false, shown: this.props.content }
@@ -28,15 +28,15 @@ export default class LoadedContent extends Component<LoadedContentProps, LoadedC
 
   #latestLoad: symbol | null = null;
   readonly #boundary = createRef<ErrorBoundary>();
-  /** Contents that failed and had a successor, for which there is a new boundary. */
+  /** Number of failed contents. Each new content needs a new error boundary. */
   #failures = 0;
 
-  /** @param finish gets what is shown then; it runs for every load, also for one that comes too late */
+  /** @param finish called after every load with the content that is then shown */
   load(content: LayerContent, finish: (shown: ReactNode) => void): void {
     const load = Symbol("load");
     this.#latestLoad = load;
     const present = (shown: ReactNode) => {
-      // A late answer must not take the place of newer content.
+      // Newer content was loaded in the meantime.
       if (this.#latestLoad !== load) {
         finish(shown);
         return;

@@ -1,6 +1,6 @@
 /**
- * Where the focus goes when a layer comes and goes: into its box, and back to where it was. A layer
- * opened from another one that has closed meanwhile leads back to where that one was opened.
+ * Moves the focus into a layer when it opens, and back when it closes. If the layer was opened from
+ * another one that is closed too, the focus returns to that one's opener.
  */
 import type { FocusEvent } from "react";
 import { isKeyboardInUse } from "@/components/keys";
@@ -22,8 +22,8 @@ const focus = (element: Element | null | undefined): void => {
 };
 
 /**
- * A layer that is raised above one that was opened from it: that one now leads back to where the
- * raised one was opened, or the two would lead to each other for ever.
+ * Prevents two layers from returning the focus to each other, after a layer was raised above one
+ * that was opened from it.
  */
 function stepOutOfWay(layer: DisplayLayer, owner: DisplayLayer | null): void {
   for (let above = owner; above; above = above.opener?.layer ?? null) {
@@ -37,7 +37,7 @@ export function takeFocus(layer: DisplayLayer): void {
   const box = layer.displayElement;
   const active = document.activeElement;
   if (!box || box.contains(active)) return;
-  // Somebody inside a layer above has the focus: it stays there.
+  // Keep the focus if a higher layer has it.
   const owner = layerAround(active);
   if (owner && owner !== layer && owner.zIndex > layer.zIndex && owner.isOpen) return;
   if (owner !== layer) {
@@ -48,7 +48,7 @@ export function takeFocus(layer: DisplayLayer): void {
   focus(firstItem ?? box);
 }
 
-/** Gives the focus back, unless somebody has moved it on. */
+/** Returns the focus, unless it was moved in the meantime. */
 export function returnFocus(layer: DisplayLayer): void {
   const active = document.activeElement;
   const isLost = !active || active === document.body;
@@ -60,8 +60,8 @@ export function returnFocus(layer: DisplayLayer): void {
 }
 
 /**
- * What lies under a dialog never takes the keyboard: words would go out unseen. A chat that opens there
- * asks for it all the same, and gets it when the dialog closes.
+ * Prevents elements below a dialog from taking the focus, because users would type into them
+ * unnoticed. If a chat below requests the focus, it receives it when the dialog closes.
  */
 export function holdFocus(event: globalThis.FocusEvent): void {
   const { target, relatedTarget } = event;
@@ -70,13 +70,13 @@ export function holdFocus(event: globalThis.FocusEvent): void {
   const owner = layerAround(target);
   if (owner && owner.zIndex > cover.zIndex) return;
   event.stopImmediatePropagation();
-  // A button of the window that somebody presses: it does its work, and that is all.
+  // Clicked buttons still work, but don't receive the focus later.
   if (!target.matches(":active")) cover.opener = { element: target, layer: owner };
   const last = relatedTarget instanceof Element ? relatedTarget : null;
   focus(cover.rootElement?.contains(last) ? last : cover.displayElement);
 }
 
-/** Stands before and after a box: Tab that would leave it goes round to its other end. */
+/** Placed before and after a layer's box, so that Tab stays within it. */
 export function FocusGuard({ side }: { side: "start" | "end" }) {
   const goRound = ({ currentTarget }: FocusEvent<HTMLElement>) => {
     const box = currentTarget.parentElement?.querySelector<HTMLElement>(":scope > .display");

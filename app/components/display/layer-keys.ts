@@ -1,11 +1,11 @@
-/** Which layers are on the page, and which of them a released key is for. */
+/** Tracks the open layers and finds the one that handles a released key. */
 import { releaseOf } from "@/components/keys";
 import type DisplayLayer from "./display-layer";
 
 export interface LayerRelease {
   readonly event: KeyboardEvent;
   readonly pressedAt: number;
-  /** The only layer that Enter is for. */
+  /** The only layer that handles Enter. */
   readonly topmost: DisplayLayer | undefined;
 }
 
@@ -34,7 +34,7 @@ export function layerAround(element: Element | null): DisplayLayer | null {
   return null;
 }
 
-/** The topmost layer that keeps people from what lies under it. */
+/** Returns the topmost layer that blocks the window. */
 export function findCover(): DisplayLayer | undefined {
   let cover: DisplayLayer | undefined;
   for (const layer of layers) {

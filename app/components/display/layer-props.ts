@@ -1,4 +1,4 @@
-/** What a caller says about a layer. Everything else that it gives becomes an attribute of the box. */
+/** Properties of a layer. Unknown ones become attributes of its box. */
 import type { CSSProperties, HTMLAttributes, ReactNode } from "react";
 import type DisplayLayer from "./display-layer";
 
@@ -11,33 +11,33 @@ export interface LayerAction {
 
 interface LayerSettings {
   id?: string;
-  /** What the box shows: a value, a promise of one, or a function that answers either. */
+  /** A value, a promise, or a function that returns either. */
   content?: LayerContent;
   contentLoadFail?: ReactNode;
-  /** While the content is on its way: true shows the spinner. */
+  /** Shown while the content is loading; true shows a spinner. */
   loadingContent?: ReactNode;
   contentClassName?: string;
   header?: ReactNode;
   footer?: ReactNode;
-  /** Stands between the content and the footer. */
+  /** Shown between content and footer. */
   children?: ReactNode;
   className?: string | undefined;
   rootClassName?: string;
   style?: CSSProperties | undefined;
   zIndex?: number;
-  /** A class of the stylesheets; showing and hiding complete at once without one. */
+  /** CSS class of the animation. Without one, layers appear and disappear immediately. */
   animation?: string | false;
-  /** The kind of layer: "modal", "messager", "contextmenu", "popover". */
+  /** Type of the layer: "modal", "messager", "contextmenu" or "popover". */
   plugName?: string;
-  /** A click on the backdrop never hides a modal layer. */
+  /** Clicks on the backdrop don't close the layer. */
   modal?: boolean;
   backdrop?: boolean;
   backdropClassName?: string;
   enableBackdropClick?: boolean;
   show?: boolean;
-  /** Whether keys pressed elsewhere in the window count; a function also gets all other keys. */
+  /** Also handles keys pressed elsewhere in the window. A function receives all other keys. */
   hotkey?: boolean | ((event: KeyboardEvent, layer: DisplayLayer) => void);
-  /** Keeps a hidden layer, to be shown again. */
+  /** Keeps the hidden layer, so that it can be shown again. */
   cache?: boolean;
   listenUpdateStyle?: boolean;
   onShow?: LayerCallback | null;

@@ -19,7 +19,7 @@ import Display, { DisplayLayer } from ".";
 let opener: HTMLButtonElement;
 let field: HTMLInputElement;
 
-/** Only the tests of what happens meanwhile wait until layers have faded. */
+/** For tests that need the time while a layer fades. */
 const FADING = { animation: "fade" };
 
 beforeAll(async () => {
@@ -387,7 +387,7 @@ describe("a failure while drawing", () => {
     showModal({ id: "open", title: "Open", content: "" });
     await shown("open");
     showModal({ id: "broken", title: <Broken />, content: "" });
-    // It is given up, but the page isn't drawn without it yet.
+    // The layer is removed from the state, but React hasn't rendered yet.
     while (Display.getRef("broken") !== undefined) await nextTask();
     expect(isShown("open")).toBe(true);
     showModal({ id: "broken", title: "Mended", content: "" });

@@ -1,25 +1,25 @@
-/** The emoji that a picker offers, made of the emoji table when the first picker opens. */
+/** Emoji for pickers, created from the emoji table when the first picker opens. */
 import toolkit from "@/components/emoji";
 import { EMOJI_ORDER, FLAG_ORDER } from "./emoji-order";
 
-/** An entry as pickers read it. */
+/** An entry in the format that pickers expect. */
 export interface PickerEmoji {
-  /** Names the picture. */
+  /** Name of the picture file. */
   readonly unicode: string;
-  /** The fully qualified code points where they differ. */
+  /** The fully qualified code points, if they differ. */
   readonly unicode_alt: string;
   readonly name: string;
-  /** Its place, counted from 1. */
+  /** Position, starting at 1. */
   readonly emoji_order: string;
   readonly shortname: string;
   readonly category: string;
   readonly aliases: readonly string[];
   readonly aliases_ascii: readonly string[];
-  /** What a search looks at. */
+  /** Words for the search. */
   readonly keywords: readonly string[];
 }
 
-/** By name; empty until a picker opens. */
+/** Emoji by name; empty until a picker opens. */
 const table: Record<string, PickerEmoji> = {};
 export default table;
 
@@ -45,7 +45,10 @@ const toCodePoints = (characters: string): string =>
   [...characters].map((sign) => sign.codePointAt(0)?.toString(16).padStart(4, "0")).join("-");
 const withoutColons = (shortname: string): string => shortname.slice(1, -1);
 
-/** Emoji are found by their base form: the full one of the red heart has a selector behind it. */
+/**
+ * Fills the table. Looks emoji up by their base form, because the full form can contain variation
+ * selectors.
+ */
 export function initEmojiListForPicker(): void {
   if (table.smile) return;
   const byBase = new Map(

@@ -1,6 +1,6 @@
 /**
- * In which order people find emoji: the one that Unicode publishes, in base form, without U+FE0F and
- * U+200D. A plus sign stands after those that come in five skin tones, too.
+ * The order published by Unicode, in base form without U+FE0F and U+200D. A plus sign marks emoji
+ * with skin tones.
  */
 export const EMOJI_ORDER: readonly string[] = [
   // people
@@ -70,7 +70,7 @@ export const EMOJI_ORDER: readonly string[] = [
   `,
 ];
 
-/** The flags of countries and regions, by their two letters. */
+/** Flags by ISO country code. */
 export const FLAG_ORDER = `
   AC AD AE AF AG AI AL AM AO AQ AR AS AT AU AW AX AZ BA BB BD BE BF BG BH BI BJ BL BM BN BO BQ
   BR BS BT BV BW BY BZ CA CC CD CF CG CH CI CK CL CM CN CO CP CR CU CV CW CX CY CZ DE DG DJ DK

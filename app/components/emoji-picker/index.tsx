@@ -1,4 +1,4 @@
-/** Emoji by category, to choose one from: with the mouse, or with the arrow keys and Enter. */
+/** An emoji picker with categories, search and keyboard control. */
 import { type KeyboardEvent, memo, useId, useMemo, useRef, useState } from "react";
 import EmojiIcon from "@/components/emoji-icon";
 import Icon from "@/components/icon";
@@ -12,16 +12,16 @@ import "./emoji-picker.css";
 export interface EmojiCategory {
   readonly name: string;
   readonly title: string;
-  /** The emoji that stands for it, without colons. */
+  /** Shortname of the category's icon, without colons. */
   readonly icon: string;
 }
 
 export interface EmojiPickerProps {
   categories: readonly EmojiCategory[];
   onSelect: (emoji: PickerEmoji) => unknown;
-  /** Shows a search field with this text in it. */
+  /** Placeholder of the search field. Without it, there is no search. */
   searchHint?: string | undefined;
-  /** Chosen before: they stand first. */
+  /** Frequently used emoji, shown first. */
   frequent?: readonly string[];
   className?: string;
 }
@@ -48,7 +48,7 @@ function moveFocus(event: KeyboardEvent<HTMLElement>): void {
   next?.focus();
 }
 
-/** In the chosen skin tone, where the emoji has one. */
+/** Returns the emoji in the selected skin tone, if it has one. */
 const toned = (emoji: PickerEmoji, tone: number): PickerEmoji =>
   (tone > 0 && table[`${emoji.name}_tone${tone}`]) || emoji;
 
@@ -71,7 +71,7 @@ const toEntries = (names: readonly string[]): readonly PickerEmoji[] =>
   names.flatMap((name) => table[name] ?? []);
 
 const NONE: readonly string[] = [];
-/** The hand in it shows the chosen tone. */
+/** Shown in the selected tone on the button. */
 const TONE_SAMPLE = "raised_hand";
 const TONES = 6;
 

@@ -1,6 +1,6 @@
 /**
- * The lines of a code on the page. Long codes stand in parts, so that colouring one of them leaves the
- * others alone.
+ * Renders the lines of a code block. Long code is divided into parts, so that highlighting one of
+ * them doesn't lay out the others again.
  */
 import type { Line, Token } from "./highlighter";
 
@@ -34,7 +34,7 @@ function createPart(slice: string, lineEnd: string): HTMLElement {
   return part;
 }
 
-/** Shows a code without colours. */
+/** Shows code without colours. */
 export function drawPlain(holder: HTMLElement, slices: readonly string[]): void {
   if (slices.length === 1) holder.textContent = slices.join();
   else {
@@ -45,7 +45,7 @@ export function drawPlain(holder: HTMLElement, slices: readonly string[]): void 
   }
 }
 
-/** Puts the coloured lines of one slice in its place. */
+/** Replaces a part with its highlighted lines. */
 export function drawColoured(
   holder: HTMLElement,
   lines: readonly Line[],

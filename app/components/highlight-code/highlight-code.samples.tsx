@@ -22,7 +22,7 @@ if __name__ == "__main__":
     greet("Ruth")
     greet("Mika")`;
 
-/** The surface that messages give their code. */
+/** The background that messages use for code. */
 const frame = {
   padding: "0.4rem 0.6rem",
   borderRadius: "var(--radius)",

@@ -1,6 +1,6 @@
 /**
- * Colours source code, a piece at a time: the page goes on working while a long file is read.
- * Grammars and themes load when the first code needs them.
+ * Highlights source code in pieces, so that long code doesn't block the page. Grammars and themes
+ * are loaded on demand.
  */
 import flourite from "flourite";
 import { createHighlighterCore, type HighlighterCore, type LanguageInput } from "shiki/core";
@@ -16,7 +16,7 @@ export type Line = readonly Token[];
 
 export type Theme = "github-dark" | "github-light";
 
-/** Each name leads to the grammar's own file, which brings those that it embeds. */
+/** Imports of the grammars. Each one includes its embedded languages. */
 const GRAMMARS: Readonly<Record<string, LanguageInput>> = {
   html: () => import("shiki/langs/html.mjs"),
   css: () => import("shiki/langs/css.mjs"),
@@ -58,7 +58,7 @@ const ALIASES: Readonly<Record<string, string>> = {
   kt: "kotlin",
 };
 
-/** These colours of the themes are too pale on our surfaces, so the window has its own for them. */
+/** Replaces the theme colours whose contrast is too low on the window's backgrounds. */
 const ROLES = {
   "#24292e": "var(--code-text)",
   "#e1e4e8": "var(--code-text)",
@@ -71,12 +71,15 @@ const ROLES = {
   "#ffab70": "var(--code-variable)",
 };
 
-/** Enough to tell the language by. */
+/** Number of characters used for detecting the language. */
 const SAMPLE = 4000;
-/** What goes on without end is a key or a picture, and the guess would take its time over it. */
+/**
+ * Very long lines are cut before the detection, because they are usually keys or pictures and take
+ * too long.
+ */
 const BEYOND_SAMPLE_LINE = /(?<=^.{200}).+/gm;
 
-/** "text" when nothing tells. */
+/** Returns "text" for an unknown language. */
 export function guessLanguage(code: string): string {
   const { language } = flourite(code.slice(0, SAMPLE).replace(BEYOND_SAMPLE_LINE, ""), {
     shiki: true,
@@ -102,12 +105,12 @@ async function load(language: string): Promise<HighlighterCore> {
   return loaded;
 }
 
-/** Machine-made lines: reading one of them would take longer than the whole rest. */
+/** Longer lines are usually generated, and would take more time than all others. */
 const LONGEST_LINE = 2000;
-/** Ample: the first line also waits until the grammar is in working order. */
+/** In milliseconds. Includes loading the grammar. */
 const LONGEST_WAIT = 10_000;
 
-/** The coloured lines of each slice of a code; the page can act in between. */
+/** Yields the highlighted lines of each part. The page can respond in between. */
 export async function* highlight(
   slices: readonly string[],
   name: string,

@@ -6,12 +6,12 @@ import type { Theme } from "./highlighter";
 
 export interface HighlightCodeProps {
   code?: string;
-  /** The name of its language; guessed unless set. */
+  /** Name of the language. It is detected by default. */
   lang?: string | null | undefined;
-  /** The text holds emoji as messages carry them. */
+  /** Replaces the emoji markers of code messages. */
   decodeEmojiMessage?: boolean;
   isDark?: boolean;
-  /** There is more below. */
+  /** Fades the last line, because more code follows. */
   fadeBottom?: boolean;
 }
 
@@ -20,14 +20,16 @@ const FADING: CSSProperties = {
   maskImage: "linear-gradient(to top, transparent, #000 25px)",
 };
 
-/** The history window has no theme of its own. */
+/** The history window doesn't have its own theme setting. */
 const followsSystem = (): boolean =>
   document.body.dataset.entry === "chathistory" && document.body.classList.contains("os-dark-mode");
 
 const reportFailure = (error: unknown): void =>
   console.error("The code stays without colours.", error);
 
-/** A block of source code in the colours of its language. Until they are there, the text is plain. */
+/**
+ * A block of highlighted source code. It is shown without colours until the highlighter is ready.
+ */
 function HighlightCode({
   code = "",
   lang,
@@ -45,7 +47,7 @@ function HighlightCode({
   useLayoutEffect(() => {
     if (holder.current) drawPlain(holder.current, cutIntoSlices(text));
   }, [text]);
-  // Apart from the colours: another theme asks for no other guess.
+  // A separate effect, because another theme doesn't require another detection.
   useEffect(() => {
     if (!text || given) return;
     let isWanted = true;

@@ -1,4 +1,4 @@
-/** One timer for everything on the page that changes with the minutes, while anything asks for it. */
+/** A shared timer that updates components every minute. It only runs while a component uses it. */
 
 const MINUTE = 60_000;
 

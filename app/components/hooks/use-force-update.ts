@@ -1,8 +1,8 @@
 import { useCallback, useState } from "react";
 
 /**
- * Draws a component anew on demand. `updateSymbol` is another one after each forced update, so
- * that derived values can depend on it.
+ * Rerenders a component on demand. `updateSymbol` changes with each forced update, for use as a
+ * dependency.
  */
 export default function useForceUpdate(): { updateSymbol: symbol; forceUpdate: () => void } {
   const [updateSymbol, setUpdateSymbol] = useState(() => Symbol("force-update"));

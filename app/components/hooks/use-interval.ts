@@ -3,7 +3,7 @@ import { currentTick, subscribeMinutes, unsubscribeMinutes } from "./minute-tick
 
 const MINUTES_OF_A_YEAR = 525_600;
 
-/** Draws a component anew whenever so many minutes have passed; 0, or a year and more: never. */
+/** Rerenders a component at an interval in minutes. 0, and values of a year or more, disable it. */
 export default function useInterval(minutes = 1): number {
   const [tick, setTick] = useState(currentTick);
   useEffect(() => {

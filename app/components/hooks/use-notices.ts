@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from "react";
 
 /**
- * Draws the caller again with each notice. A view that an `Activity` hides hears none, and draws again
- * once when it is shown.
+ * Rerenders the component with each notification. A component hidden by `Activity` isn't notified,
+ * and renders once when it is shown again.
  *
- * @param subscribe the same function until the subject changes; returns the way to stop
- * @returns another number after each notice
+ * @param subscribe must not change unless its subject does; returns a function that unsubscribes
+ * @returns a number that changes with each notification
  */
 export default function useNotices(subscribe: (notify: () => void) => () => void): number {
   const [count, setCount] = useState(0);

@@ -1,12 +1,12 @@
 import { useEffect, useState } from "react";
 
 export interface Timer {
-  /** Runs `action` after `delay` ms, in place of what was to run before. */
+  /** Runs `action` after `delay` ms and cancels the previous action. */
   start(action: () => void, delay: number): void;
   stop(): void;
 }
 
-/** A timer that ends with its component. */
+/** A timer that is cancelled when its component unmounts. */
 export function useTimer(): Timer {
   const [timer] = useState((): Timer => {
     let pending: ReturnType<typeof setTimeout> | undefined;

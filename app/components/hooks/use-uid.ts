@@ -1,7 +1,7 @@
 import { useState } from "react";
 import fuid from "@/utils/fuid";
 
-/** A unique id that stays the same for the life of a component. */
+/** Returns a unique id that doesn't change while the component is mounted. */
 export default function useUid(): string {
   const [id] = useState(fuid);
   return id;

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { type WindowSizeInfo, windowSizeTypeSubject } from "@/utils/window-size-info";
 
-/** The window's size class; draws the component anew when the class changes, not at every pixel. */
+/** Returns the window's size class. Only rerenders when the class changes. */
 export default function useWindowSizeType(): WindowSizeInfo {
   const [info, setInfo] = useState(() => windowSizeTypeSubject.value);
   useEffect(() => {

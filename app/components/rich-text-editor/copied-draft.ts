@@ -1,18 +1,17 @@
 /**
- * What somebody copies or cuts in one send box goes into another as it was: as a text it would lose its
- * pictures and whom its mentions mean.
+ * Copies content between send boxes with its pictures and mentions, which plain text would lose.
  */
 import { Fragment, Slice } from "@tiptap/pm/model";
 import type { EditorState, Transaction } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import fuid from "@/utils/fuid";
 
-/** On the clipboard this only names the draft, so that nothing of other programs is taken for one. */
+/** The clipboard only contains the draft's id, so that data of other programs isn't accepted. */
 const TYPE = "application/x-tavrix-draft";
 
 let copied: { readonly id: string; readonly content: object } | undefined;
 
-/** In the place of the editor's own handler, which would leave no room for the name. */
+/** Replaces the editor's own copy handler, which clears other clipboard types. */
 export function copyDraft(view: EditorView, event: ClipboardEvent): boolean {
   const { state } = view;
   const { clipboardData, type } = event;
@@ -29,14 +28,14 @@ export function copyDraft(view: EditorView, event: ClipboardEvent): boolean {
   return true;
 }
 
-/** Puts the draft whose name is on the clipboard in place of the selection; nothing without one. */
+/** Replaces the selection with the draft from the clipboard, if there is one. */
 export function takeCopiedDraft(
   { schema, tr }: EditorState,
   data: DataTransfer,
 ): Transaction | undefined {
   if (!copied || data.getData(TYPE) !== copied.id) return undefined;
   const content = Fragment.fromJSON(schema, copied.content);
-  // Whoever goes on writing does so behind a picture, not in its place.
+  // After a picture, the cursor must be behind it, or the next text would replace the picture.
   const isOpen = content.lastChild?.isTextblock ?? true;
   const slice = Slice.maxOpen(isOpen ? content : content.addToEnd(schema.node("paragraph")));
   return tr.replaceSelection(slice);

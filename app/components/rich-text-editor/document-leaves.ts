@@ -1,11 +1,11 @@
-/** The editor's document as the send box reads it. */
+/** Reads the editor's document for the send box. */
 import type { JSONContent } from "@tiptap/core";
 
 const TEXT_BLOCKS = new Set(["paragraph", "heading", "codeBlock"]);
 
 /**
- * Texts, mentions, line breaks and pictures in reading order. Two paragraphs have a line break
- * between them, also when one is empty, and a text is one piece however it is formatted.
+ * Returns texts, mentions, line breaks and pictures in order. Paragraphs are separated by a line
+ * break, and adjacent texts are merged.
  */
 export function collectLeaves(document: JSONContent): readonly JSONContent[] {
   const leaves: JSONContent[] = [];

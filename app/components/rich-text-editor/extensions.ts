@@ -1,4 +1,4 @@
-/** What the editor's document can hold, and its form outside the editor. */
+/** Node types of the editor's document. */
 import type { Extensions } from "@tiptap/core";
 import { Image } from "@tiptap/extension-image";
 import { Mention } from "@tiptap/extension-mention";

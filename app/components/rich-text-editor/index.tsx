@@ -1,6 +1,6 @@
 /**
- * The field in which people write their messages: text with line breaks, pictures and mentions. What
- * was typed stays until the host clears it or another chat comes in.
+ * The editor for messages, with text, pictures and mentions. Its content only changes through the
+ * user or the methods below.
  */
 import { type Content, Editor, type EditorEvents, Extension, type JSONContent } from "@tiptap/core";
 import { keydownHandler } from "@tiptap/pm/keymap";
@@ -26,28 +26,28 @@ import { endMessage, keepPicturePlace, leavePicture, type PicturePlace } from ".
 
 type InsertOptions = Parameters<Editor["commands"]["insertContent"]>[1];
 
-/** Every operation does nothing, or gives nothing, while the editor isn't on the page. */
+/** Methods of the editor. They do nothing while it isn't mounted. */
 export interface RichTextEditorHandle {
   readonly editor: Editor | null;
   clearContent(): void;
   focus(): void;
   getJSON(): JSONContent | undefined;
   getHTML(): string | undefined;
-  /** As people read it: one line for each line, "@" and name for a mention. */
+  /** Returns the text with "@name" for mentions. */
   getText(): string | undefined;
   isEmpty(): boolean | undefined;
-  /** Puts a picture on a line of its own. */
+  /** Inserts a picture in its own paragraph. */
   setImage(src: string, alt?: string): void;
-  /** For pictures that still have to be read: they come to where the caret is now. */
+  /** Remembers the cursor position for pictures that are still being read. */
   keepPicturePlace(): PicturePlace | undefined;
   /**
-   * Ends a message some of whose pictures are still being read. Once they are here, the answer takes
-   * it out of the editor, where what was typed meanwhile stays.
+   * Ends the current message while pictures are still being read. The returned function removes
+   * that message and keeps text that was typed later.
    */
   endMessage(): (() => JSONContent | undefined) | undefined;
-  /** A text is read as HTML: what people wrote or copied goes through `insertText`. */
+  /** Parses texts as HTML. Use `insertText` for untrusted texts. */
   insertContent(content: Content, options?: InsertOptions): void;
-  /** Inserts a text exactly as it is. */
+  /** Inserts plain text. */
   insertText(text: string): void;
 }
 
@@ -57,31 +57,31 @@ export interface RichTextEditorProps {
   className?: string;
   placeholder?: string;
   showPlaceholder?: boolean;
-  /** The keys that send, such as "Ctrl+Enter". */
+  /** The shortcut for sending, such as "Ctrl+Enter". */
   sendShortcut?: string;
   handleSendButtonClick?: () => unknown;
   maxMentionSuggestionCount?: number;
   autofocus?: boolean;
-  /** Receives what was pasted; the editor inserts nothing by itself. */
+  /** Receives pasted content, which the editor doesn't insert itself. */
   onPaste?: (content: string | File) => unknown;
   onUpdate?: (props: EditorEvents["update"]) => unknown;
   onFocus?: (props: EditorEvents["focus"]) => unknown;
   onBlur?: (props: EditorEvents["blur"]) => unknown;
-  /** Shown right after the field. */
+  /** Shown after the editor. */
   slotAfter?: ReactNode;
   ref?: Ref<RichTextEditorHandle>;
 }
 
 const SEND_DELAY = 10;
-/** From here on, those out of sight aren't laid out. */
+/** Longer documents use `content-visibility`. */
 const MANY_PARAGRAPHS = 20;
 const LINES = { blockSeparator: "\n" };
 
 const isFormatted = (type: string): boolean => type === "text/html" || type === "text/markhtml";
 
 /**
- * At a focus that no click has given, the browser counts the caret as before the first paragraph,
- * whatever it answers: what is typed would go before a picture that comes in there.
+ * If the editor is focused without a click, the browser places the cursor before the first
+ * paragraph, regardless of the reported selection. New text would then precede a pasted picture.
  */
 function placeCaret(): void {
   const selection = getSelection();
@@ -100,7 +100,7 @@ function handOverPasted(data: DataTransfer, take: (content: string | File) => un
   }
 }
 
-/** Keys, paste, drop and double clicks. What the host has set is read at the moment it is needed. */
+/** Handles keys, pasting, dropping and double clicks. Always uses the latest properties. */
 function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const sendNow = (): void => {
@@ -108,7 +108,7 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
     timer = undefined;
     latest.current.handleSendButtonClick?.();
   };
-  /** What is typed meanwhile belongs to the next one. */
+  /** Sends before further input, which belongs to the next message. */
   const sendBeforeInput = (): void => {
     if (timer !== undefined) sendNow();
   };
@@ -116,7 +116,7 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
     timer = setTimeout(sendNow, SEND_DELAY);
     return true;
   };
-  /** As a double click does; a blank in the place of a chosen picture is what nobody wants. */
+  /** Opens the selected picture on Space, instead of replacing it. */
   const openChosenPicture = ({ selection }: EditorState, { key }: KeyboardEvent): boolean => {
     const isChosen = selection instanceof NodeSelection && selection.node.type.name === "image";
     if (key !== " " || !isChosen) return false;
@@ -142,7 +142,7 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
     else handOverPasted(clipboardData, onPaste);
     return true;
   };
-  /** A text dragged in from elsewhere is pasted where it falls; files are for whoever takes them around. */
+  /** Dropped text is pasted at the drop position. Files are handled by the surrounding view. */
   const handleDrop = (view: EditorView, event: DragEvent): boolean => {
     const { dataTransfer, clientX, clientY } = event;
     if (view.dragging || !dataTransfer) return false;
@@ -158,7 +158,7 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
     latest.current.onPaste?.(text);
     return true;
   };
-  /** A picture has its height only now, and has pushed away what somebody goes on writing. */
+  /** Scrolls to the cursor after a picture has loaded, because its height moves the text. */
   const followLoading = (view: EditorView) => {
     const { dom } = view;
     const showCaret = () => dom.clientHeight > 0 && view.dispatch(view.state.tr.scrollIntoView());
@@ -215,7 +215,7 @@ function createEditor(element: HTMLElement, latest: RefObject<RichTextEditorProp
           return latest.current.maxMentionSuggestionCount;
         },
       }),
-      // The last one gets its keys first, but for the list of mentions.
+      // The last extension receives keys first, except for the mention list.
       createHostExtension(latest),
     ],
     editorProps: {
@@ -259,7 +259,7 @@ function ChatEditor({ ref, ...props }: RichTextEditorProps) {
       editor.destroy();
     };
   }, []);
-  // The field's attributes are made of these.
+  // The editor's attributes are computed from these properties.
   useLayoutEffect(() => {
     const { current: editor } = editorRef;
     editor?.view.updateState(editor.state);
@@ -312,7 +312,7 @@ function ChatEditor({ ref, ...props }: RichTextEditorProps) {
   );
 }
 
-/** Each chat has an editor of its own; a new record of the same chat changes nothing in it. */
+/** Each chat has its own editor. A new record of the same chat doesn't reset it. */
 const RichTextEditor = (props: RichTextEditorProps) => (
   <ChatEditor key={props.chat.gid} {...props} />
 );

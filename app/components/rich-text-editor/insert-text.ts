@@ -1,11 +1,11 @@
-/** Puts plain text into the editor's document exactly as it is. */
+/** Inserts plain text into the editor's document. */
 import { Fragment, type Node, type Schema, Slice } from "@tiptap/pm/model";
 import type { EditorState, Transaction } from "@tiptap/pm/state";
 
-/** Presentations and documents end lines within a paragraph in ways of their own. */
+/** Includes the line separators that presentations and documents use. */
 const LINE_END = /\r\n?|[\n\v\f\u2028\u2029]/;
 
-/** At each key press the browser works through the whole paragraph: long texts get several. */
+/** The browser processes the whole paragraph for each key press, so long texts are split. */
 const LINES_PER_PARAGRAPH = 50;
 
 const createParagraph = (schema: Schema, lines: readonly string[]): Node =>
@@ -19,8 +19,8 @@ const createParagraph = (schema: Schema, lines: readonly string[]): Node =>
   );
 
 /**
- * The transaction that puts a text in place of the selection, with hard breaks between its lines.
- * Nothing in it is read as markup, and blanks stay.
+ * Returns a transaction that replaces the selection with a text. Lines are separated by hard
+ * breaks, spaces are kept, and nothing is parsed as markup.
  */
 export function insertText({ schema, selection, tr }: EditorState, text: string): Transaction {
   const lines = text.split(LINE_END);
@@ -29,6 +29,6 @@ export function insertText({ schema, selection, tr }: EditorState, text: string)
   for (let start = 0; start < lines.length; start += LINES_PER_PARAGRAPH) {
     paragraphs.push(createParagraph(schema, lines.slice(start, start + LINES_PER_PARAGRAPH)));
   }
-  // Open at both ends: the first and the last line go on with what stands around them.
+  // Open at both ends, so that the first and last line join the surrounding text.
   return tr.replaceSelection(new Slice(Fragment.from(paragraphs), 1, 1));
 }

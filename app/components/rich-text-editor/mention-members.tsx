@@ -1,4 +1,4 @@
-/** The people whom an "@" in the editor offers. The editor keeps the focus and hands its keys on. */
+/** The list of people for a mention. The editor keeps the focus and passes its keys to the list. */
 import {
   type MouseEvent,
   type Ref,
@@ -21,23 +21,25 @@ import {
 } from "./mention-source";
 
 export interface MentionPanelHandle {
-  /** Answers true when the list has made use of the key. */
+  /** Returns whether the list has handled the key. */
   onKeyDown(props: { readonly event: KeyboardEvent }): boolean;
 }
 
 export interface MentionSuggestionPanelProps {
   chat: MentionChat;
   items: readonly Mentionable[];
-  /** Puts a mention in place of the "@" and what was typed after it. */
+  /** Replaces the "@" and the query with a mention. */
   command: (mention: { readonly id: string; readonly label: string }) => void;
-  /** Deletes the "@" and what was typed after it. */
+  /** Deletes the "@" and the query. */
   clear: () => void;
-  /** Receives the list's and the highlighted row's element ids, for the field that has the focus. */
+  /**
+   * Receives the element ids of the list and its highlighted row, for the field's ARIA attributes.
+   */
   onHighlight?: (listId: string | null, rowId: string | null) => void;
   ref?: Ref<MentionPanelHandle>;
 }
 
-/** Together with Shift or another key it goes elsewhere. */
+/** Other combinations with Tab aren't handled. */
 const isPlainTab = ({ key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
   key === "Tab" && !(shiftKey || ctrlKey || altKey || metaKey);
 

@@ -1,38 +1,38 @@
 /**
- * Where the people come from whom somebody can mention. The kit knows no members: the module that
- * does registers itself here. Until then "@" is a character like any other.
+ * Provides the people for mentions. Components can't access the members, so the members' module
+ * registers itself here. Until then, "@" is an ordinary character.
  */
 import type { ComponentType } from "react";
 
-/** Somebody to mention; a member's record is one. */
+/** A person who can be mentioned, such as a member record. */
 export interface Mentionable {
   readonly id: number;
   readonly displayName: string;
 }
 
-/** Stands for all members of a chat. */
+/** Id for mentioning all members of a chat. */
 export const EVERYONE_ID = -999;
 
-/** What a mention holds: its name may be somebody else's too, and only the id says who is meant. */
+/** Attributes of a mention. Names aren't unique, so the id identifies the person. */
 export const describeMention = ({ id, displayName: label }: Mentionable) => ({
   id: id === EVERYONE_ID ? label : `#${id}`,
   label,
 });
 
-/** What mentions need of the chat that is written to. */
+/** The chat's members that mentions need. */
 export interface MentionChat {
   readonly gid: string;
   readonly isGroupOrSystem: boolean;
 }
 
 export interface MentionSource {
-  /** Those who wrote last come first. Without a limit a few. */
+  /** Returns the latest senders first. The default limit is small. */
   getRecent(chat: MentionChat, limit: number | undefined): readonly Mentionable[];
   search(
     query: string,
     options: { readonly limit?: number; readonly chat: string },
   ): Promise<readonly Mentionable[]>;
-  /** Whether somebody already listed still answers the query, told without asking the server. */
+  /** Whether a listed person matches the query, without a request to the server. */
   matches(person: Mentionable, query: string): boolean;
   readonly Avatar: ComponentType<{ readonly memberID: number; readonly showStatusDot: boolean }>;
 }

@@ -1,4 +1,4 @@
-/** What happens between an "@" in the editor and the mention that takes its place. */
+/** Shows the mention list after an "@" in the editor. */
 import { shift } from "@floating-ui/react";
 import type { MentionNodeAttrs } from "@tiptap/extension-mention";
 import { PluginKey } from "@tiptap/pm/state";
@@ -16,9 +16,9 @@ import {
 } from "./mention-source";
 
 export interface MentionSuggestionOptions {
-  /** Read at each "@": the record is replaced while people write. */
+  /** A getter, because the record can change while the user is typing. */
   readonly chat: MentionChat;
-  /** The largest number of members offered. */
+  /** Maximum number of members in the list. */
   readonly limit?: number | undefined;
 }
 
@@ -60,7 +60,7 @@ function createPopup(options: MentionSuggestionOptions, props: Props) {
         />,
       ),
     );
-  /** Whoever goes on elsewhere takes no list along; a window that is left keeps it. */
+  /** Closes the list when another element gets the focus, but not when the window loses it. */
   const leave = (): void => {
     if (document.activeElement !== field) exitSuggestion(props.editor.view, MENTION);
   };
@@ -73,20 +73,20 @@ function createPopup(options: MentionSuggestionOptions, props: Props) {
       field.removeEventListener("blur", leave);
       unmount();
       tellScreenReader(null, null);
-      // Later: the key or click that ended the list may still be on its way through it.
+      // Delayed, because the event that closed the list may still be in progress.
       setTimeout(() => root.unmount());
     },
   };
 }
 
-/** The editor's source of mentions for one chat. */
+/** Creates the mention source for one chat. */
 export default function createMentionSuggestion(
   options: MentionSuggestionOptions,
 ): Omit<SuggestionOptions<Mentionable, MentionNodeAttrs>, "editor"> {
   let popup: ReturnType<typeof createPopup> | undefined;
   let shown: readonly Mentionable[] = [];
 
-  /** Of the people in the list, those who still answer the query. */
+  /** Filters the listed people by the new query. */
   const narrow = (query: string): readonly Mentionable[] => {
     const source = getMentionSource();
     return shown.filter((person) => person.id !== EVERYONE_ID && source?.matches(person, query));
@@ -114,14 +114,14 @@ export default function createMentionSuggestion(
     placement: "top-start",
     floatingUi: { strategy: "fixed", middleware: [shift({ padding: 8 })] },
     shouldShow: () => getMentionSource() !== undefined,
-    // An answer to an older query never arrives here: the editor drops it.
+    // The editor ignores results of outdated queries.
     items: async ({ query }) => [...(await findPeople(query))],
     render: () => ({
       onStart(props) {
         popup = createPopup(options, props);
       },
       onUpdate(props) {
-        // Until the answer is there, Enter may only choose somebody who was asked for.
+        // While a request is running, only people who match the new query can be selected.
         shown = props.loading ? narrow(props.query) : props.items;
         popup?.draw(props, shown);
       },

@@ -1,4 +1,7 @@
-/** Shows a picture of the editor large: in the gallery window, once that has registered itself. */
+/**
+ * Shows a picture of the editor in the gallery window, or in a dialog until that window is
+ * registered.
+ */
 
 type OpenPicture = (src: string, title: string) => unknown;
 

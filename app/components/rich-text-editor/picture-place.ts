@@ -2,17 +2,17 @@ import type { Editor, EditorEvents, JSONContent } from "@tiptap/core";
 import { NodeSelection, TextSelection } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 
-/** Where pictures that still have to be read will stand. */
+/** Position for pictures that are still being read. */
 export interface PicturePlace {
-  /** Puts a picture there, on a line of its own; the next one follows it. */
+  /** Inserts a picture there in its own paragraph. The next one follows it. */
   insert(src: string, alt?: string): void;
-  /** No more pictures come. */
+  /** Call this after the last picture. */
   release(): void;
 }
 
 const IS_PICTURE = "isPicture";
 
-/** Whoever clicks on a picture and writes on does so behind it, not in its place. */
+/** Moves the cursor behind a selected picture, so that typing doesn't replace it. */
 export function leavePicture(view: EditorView): boolean {
   const { selection, doc, schema, tr } = view.state;
   if (!(selection instanceof NodeSelection) || selection.node.type.name !== "image") return false;
@@ -22,7 +22,7 @@ export function leavePicture(view: EditorView): boolean {
   return true;
 }
 
-/** Between two paragraphs rather than inside an edge of one. */
+/** Returns the nearest position between two paragraphs. */
 function findLine({ state }: Editor, place: number): number {
   const point = state.doc.resolve(place);
   if (point.depth === 0) return place;
@@ -30,7 +30,7 @@ function findLine({ state }: Editor, place: number): number {
   return point.parentOffset === point.parent.content.size ? point.after() : place;
 }
 
-/** Follows the caret's place of this moment: pictures come before it, what is typed there after it. */
+/** Tracks the current cursor position: pictures are inserted before it, and text after it. */
 function followCaret(editor: Editor) {
   const { from } = editor.state.selection;
   const place = { start: from, end: from, isAtCaret: true };
@@ -48,7 +48,7 @@ function followCaret(editor: Editor) {
   return { place, release: () => void editor.off("transaction", follow) };
 }
 
-/** Keeps the caret's place of this moment, whatever is typed before the first picture is here. */
+/** Remembers the current cursor position until the first picture is inserted. */
 export function keepPicturePlace(editor: Editor): PicturePlace {
   leavePicture(editor.view);
   const { place, release } = followCaret(editor);
@@ -67,7 +67,7 @@ export function keepPicturePlace(editor: Editor): PicturePlace {
   };
 }
 
-/** See `RichTextEditorHandle`. */
+/** See `RichTextEditorHandle.endMessage`. */
 export function endMessage(editor: Editor): () => JSONContent | undefined {
   const { place, release } = followCaret(editor);
   return () => {

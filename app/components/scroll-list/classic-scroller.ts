@@ -6,13 +6,16 @@ import {
 } from "./scroll-info";
 import type { ScrollListener } from "./scroll-list-custom";
 
-/** After a change of size the place is held for a while: more of what changed may still arrive. */
+/** Keeps the position for this time after a size change, because further changes often follow. */
 const HOLD_TIME = 500;
 const SCROLLING_TIME = 500;
 
 const isHidden = (element: HTMLElement): boolean => element.getClientRects().length === 0;
 
-/** Watches a natively scrolling box, and keeps its place when it is stuck to its bottom. */
+/**
+ * Observes a natively scrolling element, and keeps its position relative to the bottom if it is
+ * sticky.
+ */
 export default class ClassicScroller {
   info: ScrollInfo = INITIAL_SCROLL_INFO;
   listeners: { onScroll?: ScrollListener | undefined; onScrollToEnd?: ScrollListener | undefined } =
@@ -20,13 +23,13 @@ export default class ClassicScroller {
 
   #list: HTMLElement | null = null;
   #box: HTMLElement | null = null;
-  /** Asked for, but not yet reported by the browser. */
+  /** Requested position that the browser hasn't reported yet. */
   #target: number | null = null;
   #hold: { position: number; readonly until: number } | null = null;
   #frame = 0;
   #scrollingTimer = 0;
 
-  /** Answers how to stop. */
+  /** Returns a function that stops observing. */
   start(
     list: HTMLElement,
     box: HTMLElement,
@@ -44,7 +47,7 @@ export default class ClassicScroller {
     if (stickyToBottom) {
       sizes.observe(box);
       sizes.observe(content);
-      // Who scrolls by hand is not held back.
+      // Manual scrolling ends this.
       for (const input of ["wheel", "touchmove", "mousedown", "keydown"]) {
         box.addEventListener(input, () => this.#release(), passive);
       }
@@ -74,14 +77,14 @@ export default class ClassicScroller {
   }
 
   #update(): void {
-    // A hidden box has no size, but its place when it shows again.
+    // Hidden elements have no size, but keep their position.
     if (!this.#box || isHidden(this.#box)) return;
     this.#target = null;
     const previous = this.info;
     const { clientHeight, scrollHeight, scrollTop } = this.#box;
     const measures = { stickyToBottom: previous.stickyToBottom, clientHeight, scrollHeight };
     const largest = largestPosition(measures);
-    // On a zoomed page the last pixel is never reached whole.
+    // On a zoomed page, the maximum position can be a fraction short of the end.
     const fromTop = largest - scrollTop < 1 ? largest : scrollTop;
     const position = previous.stickyToBottom ? largest - fromTop : fromTop;
     this.info = { ...describeScroll(measures, position), scrollTop };
@@ -94,7 +97,7 @@ export default class ClassicScroller {
     }
   }
 
-  /** Views show what belongs to scrolling, such as the date, by this class. */
+  /** Adds a CSS class while the list is scrolling, for example to show the date. */
   #mark(): void {
     const classes = this.#list?.classList;
     classes?.add("is-scrolling");
@@ -102,7 +105,7 @@ export default class ClassicScroller {
     this.#scrollingTimer = window.setTimeout(() => classes?.remove("is-scrolling"), SCROLLING_TIME);
   }
 
-  /** Runs before the new sizes are painted. */
+  /** Runs before the browser paints the new sizes. */
   #keepPlace(): void {
     if (!this.#box || isHidden(this.#box)) return;
     const { clientHeight, scrollHeight } = this.#box;

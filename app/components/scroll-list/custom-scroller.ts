@@ -14,9 +14,9 @@ import {
   thumbOf,
 } from "./scroll-info";
 
-/** Moves that follow each other within this time are one movement and don't glide. */
+/** Movements with shorter pauses are continuous and aren't animated. */
 const RAPID_TIME = 100;
-/** Notches of the wheel that follow each other within this time are one turn. */
+/** Wheel events with shorter pauses belong to the same turn. */
 const WHEEL_PAUSE = 300;
 const FLING_REACH = 300;
 const FLING_TIME = 650;
@@ -46,12 +46,12 @@ interface Touch {
   lastHeight: number;
 }
 
-/** Hidden, or not on the page: nothing can be measured. */
+/** Hidden elements can't be measured. */
 const isHidden = (element: HTMLElement): boolean => element.getClientRects().length === 0;
 
 /**
- * Moves the content of a list that doesn't scroll natively. It works on the elements themselves, so
- * that scrolling draws no component again.
+ * Scrolls the content of a list by changing its position. Bypasses React, so that
+ * scrolling doesn't rerender components.
  */
 export default class CustomScroller {
   info = INITIAL_SCROLL_INFO;
@@ -60,11 +60,14 @@ export default class CustomScroller {
 
   #request: { readonly target: number | undefined; readonly animate: boolean } | null = null;
   #frame = 0;
-  /** Since it was measured last: then nobody has seen where it stood. */
+  /** Whether the list was hidden at the last measurement. It then isn't animated. */
   #wasHidden = false;
   #lastMove = Number.NEGATIVE_INFINITY;
   #lastWheel = Number.NEGATIVE_INFINITY;
-  /** The wheel began to turn over a box that scrolled: at its end the list stays where it is. */
+  /**
+   * Whether the wheel turn started over an inner scroll box. The list then doesn't scroll when that
+   * box reaches its end.
+   */
   #isTurnOfBox = false;
   #hideTimer = 0;
   #flingTimer = 0;
@@ -75,7 +78,7 @@ export default class CustomScroller {
     this.options = options;
   }
 
-  /** Answers how to stop. */
+  /** Returns a function that stops scrolling. */
   start(elements: ScrollerElements, stickyToBottom: boolean): () => void {
     const { list, content, track, thumb } = elements;
     this.elements = elements;
@@ -86,7 +89,7 @@ export default class CustomScroller {
     const listeners = new AbortController();
     const { signal } = listeners;
     const passive = { signal, passive: true };
-    // Not passive: the browser would scroll a box inside before anybody could see whether it can move.
+    // Not passive, because the browser must not scroll before inner boxes are checked.
     list.addEventListener("wheel", this.#handleWheel, { signal, passive: false });
     list.addEventListener("touchstart", this.#handleTouchStart, passive);
     list.addEventListener("touchmove", this.#handleTouchMove, passive);
@@ -94,7 +97,7 @@ export default class CustomScroller {
     list.addEventListener("touchcancel", this.#handleTouchEnd, passive);
     list.addEventListener("scrolllist", this.#handleRequest, { signal });
     track.addEventListener("mousedown", this.#handlePress, { signal });
-    // The pointer stays with the scrollbar, also over frames, which would swallow its movements.
+    // Keeps receiving pointer events while the pointer is over other elements, such as frames.
     track.addEventListener("pointerdown", (event) => track.setPointerCapture(event.pointerId), {
       signal,
     });
@@ -131,7 +134,7 @@ export default class CustomScroller {
       typeof options === "boolean" ? { behavior: options ? "smooth" : "instant" } : options;
     const list = boundsOf(this.elements.list);
     const box = boundsOf(element);
-    // The content may still glide: what counts is where the element will be.
+    // Includes a running animation, because the final position counts.
     const ahead = this.#contentTop(list) - boundsOf(this.elements.content).top;
     const distance = distanceToShow(
       { top: box.top + ahead, bottom: box.bottom + ahead },
@@ -143,14 +146,14 @@ export default class CustomScroller {
     return true;
   }
 
-  /** Applies a movement now that was asked for, before anything is painted. */
+  /** Applies a requested movement immediately, before the next paint. */
   settle(): void {
     if (!this.#frame) return;
     cancelAnimationFrame(this.#frame);
     this.#update();
   }
 
-  /** Answers whether the key moves the list. */
+  /** Returns whether the key scrolls the list. */
   pressKey(code: string): boolean {
     const target = positionAfterKey(code, this.info, this.options.scrollPageRatio);
     if (target === this.info.position) return false;
@@ -164,13 +167,13 @@ export default class CustomScroller {
     return list.bottom + position - boundsOf(this.elements.content).height;
   }
 
-  /** Towards the end of the text, whatever the list is stuck to. */
+  /** Moves towards the end of the text, regardless of the sticky edge. */
   #moveDown(distance: number, animate: boolean): void {
     const { position, stickyToBottom } = this.info;
     this.#ask(position + (stickyToBottom ? -distance : distance), animate);
   }
 
-  /** Of several requests within one frame the last one counts. */
+  /** If there are several requests in a frame, only the last one is applied. */
   #ask(target: number | undefined, animate: boolean): void {
     this.#request = { target, animate };
     cancelAnimationFrame(this.#frame);
@@ -179,7 +182,7 @@ export default class CustomScroller {
 
   #update(): void {
     this.#frame = 0;
-    // A hidden list keeps its place, and what was asked of it until it shows again.
+    // A hidden list keeps its position and the request until it is visible.
     if (!this.elements || !this.#request || isHidden(this.elements.list)) return;
     const { target, animate } = this.#request;
     this.#request = null;
@@ -196,7 +199,7 @@ export default class CustomScroller {
     const info = describeScroll(measures, position);
     this.info = { ...info, ...thumbOf(info, this.options.minScrollbarHeight) };
     const now = performance.now();
-    // Before anything moves: the callbacks below may measure, which starts the glide.
+    // Must be set before the callbacks below, which can start the transition by measuring.
     this.#mark(!animate || this.#wasHidden || (isMoved && now - this.#lastMove < RAPID_TIME));
     this.#wasHidden = false;
     if (isMoved) this.#lastMove = now;
@@ -219,7 +222,7 @@ export default class CustomScroller {
     thumb.style[edge] = `${scrollbarPosition}px`;
   }
 
-  /** The list moves: its scrollbar shows for a while. */
+  /** Shows the scrollbar for a while. */
   #mark(isRapid: boolean): void {
     const classes = this.elements?.list.classList;
     if (!classes) return;
@@ -239,7 +242,7 @@ export default class CustomScroller {
     return list.clientHeight !== clientHeight || content.clientHeight !== scrollHeight;
   }
 
-  /** Keeps the place, or goes where it was asked to go already. */
+  /** Measures with the next frame, and keeps the current or requested position. */
   #askToMeasure(): void {
     const { target, animate } = this.#request ?? { target: undefined, animate: true };
     this.#ask(target, animate);
@@ -251,7 +254,10 @@ export default class CustomScroller {
     else if (this.#request || this.#isResized()) this.#askToMeasure();
   };
 
-  /** The browser can't do this where it doesn't scroll. What was clicked is in view already. */
+  /**
+   * Scrolls to a focused element, which browsers only do for native scrolling. Clicked elements are
+   * visible already.
+   */
   readonly #handleFocus = ({ target }: FocusEvent): void => {
     if (!this.elements || !isKeyboardInUse() || !(target instanceof Element)) return;
     const { list, content } = this.elements;
@@ -260,7 +266,7 @@ export default class CustomScroller {
   };
 
   readonly #handleWheel = (event: WheelEvent): void => {
-    // With this key the wheel zooms.
+    // The wheel zooms while Control is held.
     if (!event.ctrlKey) this.#roll(event, event.deltaY);
   };
 
@@ -282,7 +288,7 @@ export default class CustomScroller {
   readonly #handlePress = (event: MouseEvent): void => {
     if (!this.elements || event.button !== 0) return;
     event.stopPropagation();
-    event.preventDefault(); // selects no text, and the focus stays where people type
+    event.preventDefault(); // prevents text selection and a change of focus
     const { list, thumb } = this.elements;
     const { position, stickyToBottom, clientHeight, scrollbarHeight = 0 } = this.info;
     let start = position;

@@ -8,7 +8,10 @@ export { ScrollListClassic, ScrollListCustom };
 
 export type ScrollListProps = ScrollListCustomProps;
 
-/** Scrolls natively on devices with a touch screen, where fingers expect it; else by itself. */
+/**
+ * Scrolls natively on devices with a touch screen. Elsewhere, it has its own scrollbar and
+ * animations.
+ */
 function ScrollList(props: ScrollListProps) {
   if (!("ontouchstart" in window)) return <ScrollListCustom {...props} />;
   const {

@@ -1,16 +1,16 @@
-/** Boxes inside a list that scroll by themselves, such as long code in a message. */
+/** Detects scrollable elements inside a list, such as long code in a message. */
 
 export const scrollsItself = (element: Element): boolean =>
   element.scrollHeight > element.clientHeight &&
   /auto|scroll/.test(getComputedStyle(element).overflowY);
 
-/** Positions of the browser may have fractions. */
+/** Scroll positions can be fractions. */
 const AT_END = 1;
 
 const canMove = ({ scrollTop, scrollHeight, clientHeight }: Element, distance: number): boolean =>
   distance > 0 ? scrollTop + clientHeight < scrollHeight - AT_END : scrollTop > 0;
 
-/** Whether the browser will scroll a box under the pointer, rather than nothing. */
+/** Whether the browser would scroll an element under the pointer. */
 export function movesInnerBox(
   target: EventTarget | null,
   around: Element,

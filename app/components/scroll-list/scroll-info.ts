@@ -1,22 +1,22 @@
 /**
- * Where a scroll list stands, and the rules by which it moves. Positions count from the edge that
- * the list is stuck to: a list stuck to its bottom stands at 0 when it shows its last row.
+ * Position and size of a scroll list. Positions are measured from the sticky edge: a list that
+ * sticks to its bottom is at 0 when it shows its last row.
  */
 export interface ScrollInfo {
   readonly stickyToBottom: boolean;
   readonly clientHeight: number;
   readonly scrollHeight: number;
   readonly position: number;
-  /** The content is higher than the list. */
+  /** Whether the content is higher than the list. */
   readonly scrollbarShowed: boolean;
   readonly isStickiedAtBegin: boolean;
   readonly isStickiedAtEnd: boolean;
   readonly isAtTop: boolean;
   readonly isAtBottom: boolean;
-  /** Of the drawn scrollbar: how long its thumb is, and how far it is from the list's beginning. */
+  /** Height and offset of the scrollbar's thumb, if the list draws its own. */
   readonly scrollbarHeight?: number;
   readonly scrollbarPosition?: number;
-  /** Of a natively scrolling list. */
+  /** Only for native scrolling. */
   readonly scrollTop?: number;
 }
 
@@ -40,7 +40,7 @@ export const largestPosition = ({
 }: Pick<ScrollMeasures, "clientHeight" | "scrollHeight">): number =>
   Math.max(0, Math.floor(scrollHeight - clientHeight));
 
-/** Where a list ends up that is asked for a position; asked for none, it stays where it is. */
+/** Limits a position to the scrollable range. Without a position, returns the current one. */
 export function reachablePosition(
   target: number | undefined,
   previous: number,
@@ -50,7 +50,7 @@ export function reachablePosition(
   return Math.max(0, Math.min(wanted, largest));
 }
 
-/** Everything that follows from the sizes and the position. */
+/** Calculates the scroll information from sizes and position. */
 export function describeScroll(measures: ScrollMeasures, position: number): ScrollInfo {
   const largest = largestPosition(measures);
   const isStickiedAtBegin = position <= 0;
@@ -67,7 +67,7 @@ export function describeScroll(measures: ScrollMeasures, position: number): Scro
   };
 }
 
-/** The thumb of the drawn scrollbar. */
+/** Returns height and offset of the scrollbar's thumb. */
 export function thumbOf(info: ScrollInfo, minHeight: number) {
   if (!info.scrollbarShowed) return { scrollbarHeight: 0, scrollbarPosition: 0 };
   const { clientHeight, scrollHeight, position } = info;
@@ -76,7 +76,7 @@ export function thumbOf(info: ScrollInfo, minHeight: number) {
   return { scrollbarHeight, scrollbarPosition: (room * position) / largestPosition(info) };
 }
 
-/** How far the content moves for each pixel that the thumb does. */
+/** Returns the distance that the content moves per pixel of the thumb. */
 export function contentPerThumb(info: ScrollInfo): number {
   const room = info.clientHeight - (info.scrollbarHeight ?? 0);
   return room > 0 ? largestPosition(info) / room : 0;
@@ -84,7 +84,7 @@ export function contentPerThumb(info: ScrollInfo): number {
 
 const LINE = 40;
 
-/** How far down a key moves the view, by the key's place on the keyboard. */
+/** Distance that a key scrolls down, by key code. */
 const KEY_MOVES: Readonly<Record<string, (page: number) => number>> = {
   PageUp: (page) => -page,
   PageDown: (page) => page,
@@ -97,7 +97,7 @@ const KEY_MOVES: Readonly<Record<string, (page: number) => number>> = {
 
 export const isScrollKey = (code: string): boolean => Object.hasOwn(KEY_MOVES, code);
 
-/** The position that a key leads to; the one in force when the key can't move the list. */
+/** Returns the position after a key press, or the current one if the key doesn't scroll. */
 export function positionAfterKey(code: string, info: ScrollInfo, pageRatio: number): number {
   const down = KEY_MOVES[code]?.(info.clientHeight * pageRatio) ?? 0;
   const target = info.position + (info.stickyToBottom ? -down : down);
@@ -105,12 +105,12 @@ export function positionAfterKey(code: string, info: ScrollInfo, pageRatio: numb
 }
 
 export interface ScrollToElementOptions {
-  /** "smooth" animates, anything else moves at once. */
+  /** "smooth" animates; other values don't. */
   readonly behavior?: string;
   readonly block?: "start" | "end" | "center" | "nearest";
-  /** Leaves an element alone that is wholly in view. */
+  /** Doesn't scroll if the element is completely visible. */
   readonly ifNeed?: boolean;
-  /** How far inside the edge the element ends. */
+  /** Distance between the element and the list's edge. */
   readonly offset?: number;
 }
 
@@ -119,7 +119,7 @@ interface Span {
   readonly bottom: number;
 }
 
-/** How far up the content has to move to show an element; 0 when there is nothing to do. */
+/** Returns how far the content must move up to show an element, or 0. */
 export function distanceToShow(
   element: Span,
   list: Span,

@@ -4,11 +4,11 @@ import ClassicScroller from "./classic-scroller";
 import type { ScrollListBaseProps } from "./scroll-list-custom";
 
 export interface ScrollListClassicProps extends ScrollListBaseProps {
-  /** The scrollbar shows only while the pointer is over the list. */
+  /** Only shows the scrollbar while the pointer is over the list. */
   hoverEffect?: boolean;
 }
 
-/** A list that scrolls natively, for fingers. */
+/** A list with native scrolling, for touch screens. */
 export default function ScrollListClassic({
   className,
   stickyToBottom = false,

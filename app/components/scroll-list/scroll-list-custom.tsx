@@ -20,23 +20,28 @@ export interface ScrollListHandle {
   scrollTo(position: number, animate?: boolean): void;
   scrollToBegin(animate?: boolean): void;
   readonly scrollInfo: ScrollInfo;
-  /** Answers whether the list moves. Only where the list draws its own scrollbar, as the next ones. */
+  /**
+   * Returns whether the list scrolls. Like the following methods, it is missing in natively
+   * scrolling lists.
+   */
   scrollToElement?(
     element: Element | null | undefined,
     options?: ScrollToElementOptions | boolean,
   ): boolean;
   readonly listElement?: HTMLElement | null;
-  /** Moves at once, not with the next frame: for who corrects the place before it is painted. */
+  /**
+   * Applies a movement immediately instead of with the next frame, to correct the position before
+   * it is painted.
+   */
   settle?(): void;
 }
 
 export interface ScrollListBaseProps extends Omit<HTMLAttributes<HTMLDivElement>, "onScroll"> {
   stickyToBottom?: boolean;
-  /** Stands still over the content; a function sees where the list is whenever it is drawn. */
+  /** Shown above the content without scrolling. A function receives the position on each render. */
   customView?: ReactNode | ((info: ScrollInfo) => ReactNode);
-  /** The list has moved. */
   onScroll?: ScrollListener | undefined;
-  /** The list has come to the edge opposite to the one it is stuck to: time to load more. */
+  /** Called when the list reaches the edge opposite to its sticky one, for example to load more. */
   onScrollToEnd?: ScrollListener | undefined;
   ref?: Ref<ScrollListHandle> | undefined;
 }
@@ -45,7 +50,7 @@ export interface ScrollListCustomProps extends ScrollListBaseProps {
   useHotkey?: boolean;
   animation?: boolean;
   minScrollbarHeight?: number;
-  /** The share of the list's height that a page key moves. */
+  /** Part of the list's height that Page Up and Page Down scroll. */
   scrollPageRatio?: number;
   scrollbarHideDelay?: number;
   showScrollbarAfterShow?: boolean;
@@ -56,15 +61,15 @@ export interface ScrollListCustomProps extends ScrollListBaseProps {
 const TEXT_FIELDS = "input, textarea, select, [contenteditable]:not([contenteditable=false])";
 const OWN_KEYS = new Set(["Space", "ArrowUp", "ArrowDown"]);
 
-/** What has the focus inside the list comes first: it types, opens or scrolls with the same keys. */
+/** Whether a key applies to the list, rather than to a focused control inside it. */
 function isForList({ target, currentTarget, code }: KeyboardEvent<HTMLElement>): boolean {
   if (target === currentTarget) return true;
-  // Menus and popovers report here too, though they are elsewhere on the page.
+  // React also reports events of menus and popovers, which are elsewhere in the document.
   if (!(target instanceof Element) || !currentTarget.contains(target)) return false;
   return !OWN_KEYS.has(code) && !scrollsItself(target) && !target.closest(TEXT_FIELDS);
 }
 
-/** A list that moves its content itself, with wheel, keys and a scrollbar of its own. */
+/** A list with its own scrolling, animations and scrollbar. */
 export default function ScrollListCustom({
   className,
   stickyToBottom = false,

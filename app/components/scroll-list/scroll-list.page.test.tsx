@@ -60,7 +60,7 @@ describe.each([
           {rows(80, 150)}
         </ScrollList>,
       );
-      // What each frame shows counts, not only where the list ends up.
+      // Check each frame, not only the final position.
       for (let frame = 0; frame < 5; frame += 1) {
         await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
         expect(topOf(120)).toBe(before);
@@ -113,7 +113,7 @@ test("every notch of the wheel scrolls: a box inside as far as it can, else the 
   const inner = document.getElementById("inner") as HTMLElement;
   const box = centreOf(inner);
   const outside = centreOf(document.getElementById("row-2") as Element);
-  const start = performance.timeOrigin; // a page knows no earlier time
+  const start = performance.timeOrigin; // the earliest possible time in a page
   const PAUSE = 400;
   const turn = async (point: typeof box, distance: number, time: number) => {
     await turnWheel(point, distance, start + time);

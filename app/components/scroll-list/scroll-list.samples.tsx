@@ -29,7 +29,7 @@ const lines = (from: number, to: number): ReactNode =>
     </p>
   ));
 
-/** Stuck to its bottom, as messages are: older lines arrive above, new ones below. */
+/** A list that sticks to its bottom, like messages: older lines are added above, new ones below. */
 function Messages({ isNative = false }) {
   const list = useRef<ScrollListHandle>(null);
   const [range, setRange] = useState({ from: 100, to: 140 });

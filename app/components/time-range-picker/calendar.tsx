@@ -7,7 +7,7 @@ export interface CalendarProps {
   date: Dayjs;
   isValidDay: (day: Dayjs) => boolean;
   onChange: (date: Dayjs) => void;
-  /** Stands beside the month. */
+  /** Shown next to the month. */
   children?: ReactNode;
 }
 
@@ -20,10 +20,10 @@ const KEY_STEPS: Readonly<Record<string, number>> = {
   ArrowDown: WEEK,
 };
 
-/** A month of days to choose from. The time of day stays as it is. */
+/** A calendar for selecting a day. Keeps the time of day. */
 export default function Calendar({ date, isValidDay, onChange, children }: CalendarProps) {
   const [chosen, setChosen] = useState(date);
-  /** The day that the keyboard stands on; its month is the one shown. */
+  /** The focused day, which determines the visible month. */
   const [current, setCurrent] = useState(date);
   const grid = useRef<HTMLDivElement>(null);
   const isMovedByKey = useRef(false);

@@ -4,7 +4,7 @@ import "dayjs/locale/vi";
 import "dayjs/locale/zh-cn";
 import "dayjs/locale/zh-tw";
 
-/** Dates name their weekdays and months in the interface's language from now on. */
+/** Sets the language of dates. */
 export function setDateLocale(langName = "zh-cn"): void {
   dayjs.locale(langName);
 }

@@ -25,25 +25,25 @@ export interface TimeRangePickerProps {
   timeRangeAtom: PrimitiveAtom<number>;
 }
 
-/** Shows the selected hour and minute in the middle of their columns. */
+/** Scrolls to the selected hour and minute. */
 export function showContextMenuCallback(): void {
   for (const id of ["time-picker-hour", "time-picker-minute"]) {
     scrollIntoView(document.getElementById(id), { block: "center", ifNeed: false });
   }
 }
 
-/** When something begins and how long it takes. */
+/** Selects a start time and a duration. */
 export default function TimeRangePicker({ startTimeAtom, timeRangeAtom }: TimeRangePickerProps) {
   const [lang] = useLang();
   const store = useStore();
   const [timeRange, setTimeRange] = useAtom(timeRangeAtom);
   const [time, setTime] = useState(() => store.get(startTimeAtom));
-  // A date keeps the language that it was made in.
+  // Existing dates keep their language, so it must be set again.
   const startTime = time.locale(dayjs.locale());
   const field = useRef<HTMLInputElement>(null);
 
   const openPicker = async (): Promise<void> => {
-    // The calendar is loaded when somebody looks for a date.
+    // Loaded on demand.
     const { default: StartTimePanel, PICKER_ID } = await import("./start-time-panel");
     showContextMenu(
       { triggerElement: field.current, direction: "below-left" },

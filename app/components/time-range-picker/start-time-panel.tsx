@@ -18,14 +18,14 @@ const CHOICES: Readonly<Record<Unit, readonly number[]>> = {
 interface StartTimePanelProps {
   /** The date in the field. */
   date: Dayjs;
-  /** The value in force; it may have changed since the field was drawn. */
+  /** Returns the current value, which can be newer than `date`. */
   readTime: () => Dayjs;
   onChange: (time: Dayjs) => void;
 }
 
 const isFromToday = (day: Dayjs): boolean => !day.isBefore(dayjs(), "day");
 
-/** A calendar with the hours and minutes beside it. */
+/** A calendar with columns for hours and minutes. */
 export default function StartTimePanel({ date, readTime, onChange }: StartTimePanelProps) {
   const [lang] = useLang();
   const [selected, setSelected] = useState(() => {

@@ -1,7 +1,7 @@
 import type { Dayjs } from "dayjs";
 import { lang } from "@/core/lang";
 
-/** The time between two dates in words and in parentheses: "( 1 小时 30 分钟 )". */
+/** Returns the time between two dates, such as "( 1 小时 30 分钟 )". */
 export function calculateDuration(start: Dayjs, end: Dayjs): string {
   const total = Math.abs(end.diff(start, "minute"));
   const parts = [

@@ -36,7 +36,7 @@ function BrokenLayer({ remove }: { remove: () => void }) {
 
 /** Renders the layers of a page and stores them by id. */
 export default class DisplayContainer extends Component {
-  /** Called whenever a layer is shown. */
+  /** Called whenever a layer begins to show. */
   static onShownHandler: LayerHandler | null = null;
   static onHiddenHandler: LayerHandler | null = null;
 
@@ -157,8 +157,11 @@ export default class DisplayContainer extends Component {
 
   /** The handlers read the current item, because another `show` can replace it. */
   #draw(id: string, item: LayerItem): ReactNode {
-    const handleShown = (layer: DisplayLayer) => {
+    const handleShow = (layer: DisplayLayer) => {
       DisplayContainer.onShownHandler?.(layer, item.props);
+      item.props.onShow?.(layer);
+    };
+    const handleShown = (layer: DisplayLayer) => {
       item.props.onShown?.(layer);
       item.callback?.(layer);
     };
@@ -180,7 +183,7 @@ export default class DisplayContainer extends Component {
         <DisplayLayer
           {...item.props}
           ref={item.attach}
-          onShow={(layer) => item.props.onShow?.(layer)}
+          onShow={handleShow}
           onShown={handleShown}
           onHide={handleHide}
           onHidden={handleHidden}

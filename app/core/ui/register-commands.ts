@@ -50,14 +50,14 @@ function addressOf(context: CommandContext, given: unknown): string {
   return "";
 }
 
-/** With these an address acts inside a page where the user is logged in. */
-const ACTING_OPTIONS = new Set(["executeScript", "injectForm", "injectData"]);
+/** All others act on the page, where the user may be logged in, or on how it is kept apart. */
+const HARMLESS_OPTIONS = new Set(["size", "width", "height", "title", "isMaximizeOnPopup"]);
 
 function openInDialog(context: CommandContext, given: unknown): boolean {
   const url = addressOf(context, given);
   if (!url) return false;
   const options = Object.entries(optionsOf(context)).filter(
-    ([name]) => !(context.fromContent && ACTING_OPTIONS.has(name)),
+    ([name]) => !context.fromContent || HARMLESS_OPTIONS.has(name),
   );
   openUrlInDialog(url, Object.fromEntries(options)).catch(console.warn);
   return true;

@@ -47,6 +47,7 @@ import { isRecord } from "@/utils/is-record";
 import type { Committers } from "@/views/chats/chat-committers-setting";
 import { createShareProgress } from "@/views/chats/chat-share-messager";
 import "@/views/common/member-profile-menu";
+import { initUpdateView } from "@/views/common/update-view";
 
 /** One member, several, or several in one text. */
 type Ids = number | string | readonly (number | string)[];
@@ -229,6 +230,15 @@ const commands = [
     const { showEmojiPopover } = await import("@/views/common/emoji-popover");
     return showEmojiPopover(position, select, asCallback(callback));
   }),
+  command("openWebviewDialog", { apiLevel: 5 }, async (context, url, given, callback) => {
+    const { showWebviewDialog } = await import("@/views/common/webview-dialog");
+    const { url: ownUrl, ...options } = isRecord(given) ? given : optionsOf(context);
+    return showWebviewDialog(
+      url || String(context.url ?? ownUrl ?? ""),
+      options,
+      asCallback(callback),
+    );
+  }),
   command(
     "openFormAndSendToServerBySendbox",
     { apiLevel: 6, fromContent: true },
@@ -401,4 +411,5 @@ export default function registerUICommands(texts: Lang): void {
       return dialog.showChatMergeDialog(gid, name);
     },
   });
+  initUpdateView();
 }

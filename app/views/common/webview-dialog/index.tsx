@@ -1,0 +1,73 @@
+import type { LayerCallback } from "@/components/display";
+import { showModal } from "@/components/modal";
+import fuid from "@/utils/fuid";
+import { classes } from "@/utils/html-helper";
+import { getPageZoom } from "@/utils/page-zoom";
+import WebviewFrame, {
+  type WebviewFrameProps,
+  type WebviewOptions,
+} from "@/views/common/webview-frame";
+import "./webview-dialog.css";
+
+type Length = number | string;
+
+export interface WebviewDialogOptions extends WebviewOptions {
+  readonly width?: Length;
+  readonly height?: Length;
+  /** Whether the dialog nearly fills the window, or fills it. */
+  readonly size?: "lg" | "full" | (string & {});
+  readonly isMaximizeOnPopup?: boolean | string;
+  /** Takes the place of the page's own titles. */
+  readonly title?: string;
+}
+
+/** On each side, between a large dialog and the window's edge. */
+const MARGIN = 20;
+
+/** Links hold numbers as texts. */
+const withUnit = (length: Length): string =>
+  /^\d+(?:\.\d+)?$/.test(String(length)) ? `${length}px` : String(length);
+
+function findUsualSize(size: string | undefined): readonly [width: Length, height: Length] {
+  const zoom = getPageZoom();
+  if (size === "full") return ["100%", "100%"];
+  if (size !== "lg") return [860, 640];
+  return [window.innerWidth / zoom - 2 * MARGIN, window.innerHeight / zoom - 2 * MARGIN];
+}
+
+/** Shows a web page in a dialog, which takes the size that the page asks for. */
+export function showWebviewDialog(
+  url: WebviewFrameProps["src"],
+  options: WebviewDialogOptions = {},
+  callback?: LayerCallback | null,
+): ReturnType<typeof showModal> {
+  const { size, isMaximizeOnPopup = false, title, ...others } = options;
+  const [usualWidth, usualHeight] = findUsualSize(size);
+  const { width = usualWidth, height = usualHeight, ...rest } = others;
+  const id = fuid();
+  return showModal(
+    {
+      id,
+      className: classes("webview-dialog", { "is-full": size === "full" }),
+      // The title bar isn't part of the box's height.
+      style: { width: withUnit(width), height: `calc(${withUnit(height)} - var(--bar))` },
+      // What people have typed into the page would be lost.
+      modal: true,
+      actions: false,
+      animation: "enter-from-bottom fade",
+      listenUpdateStyle: true,
+      content: (
+        <WebviewFrame
+          displayId={id}
+          src={url}
+          options={rest}
+          title={title}
+          isMaximizeOnPopup={String(isMaximizeOnPopup) === "true"}
+        />
+      ),
+    },
+    callback,
+  );
+}
+
+export default { show: showWebviewDialog };

@@ -1,0 +1,198 @@
+/**
+ * Shows a web page inside a view: embedded, with a bridge to the client, or for callers that ask for
+ * it in a plain frame.
+ */
+import {
+  type CSSProperties,
+  isValidElement,
+  type ReactNode,
+  type Ref,
+  useEffect,
+  useEffectEvent,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from "react";
+import Spinner from "@/components/spinner";
+import { events } from "@/core/events";
+import platform from "@/platform";
+import fuid from "@/utils/fuid";
+import { classes } from "@/utils/html-helper";
+import { isRecord } from "@/utils/is-record";
+import { maskSecrets } from "@/utils/mask-secrets";
+import { onUpdateViewStyle, requestUpdateViewStyle } from "@/views/common/update-view";
+import { getClient } from "./client";
+import EmbeddedPage from "./embedded-page";
+import LoadFailure from "./load-failure";
+import PageAlert from "./page-alert";
+import { isChatFile } from "./page-rights";
+import PlainPage, { FramedPage } from "./plain-page";
+import { type PageExtras, type PageScripts, preparePage } from "./prepare-page";
+import "./webview.css";
+
+export type LoadingListener = (
+  isLoading: boolean,
+  errorCode?: number,
+  errorDescription?: string,
+  failedAddress?: string,
+) => unknown;
+
+export interface WebViewHandle {
+  /** Null in a plain frame, and until there is an address. */
+  readonly webview: HTMLWebViewElement | null;
+  /** Null unless the page is in a plain frame. */
+  readonly iframe: FramedPage | null;
+  reloadWebview(ignoreCache?: boolean): void;
+}
+
+export interface WebViewProps extends PageExtras {
+  ref?: Ref<WebViewHandle>;
+  src?: string;
+  className?: string;
+  style?: CSSProperties;
+  /** "auto" embeds the page on the desktop; anything but that and "webview" is a plain frame. */
+  type?: "auto" | "webview" | (string & {});
+  /** When the page shows; with any other value it asks for that itself. */
+  showCondition?: "immediately" | "domReady" | (string & {});
+  /** In milliseconds. After that a page shows in any case. */
+  maxLoadingTime?: number;
+  /** A text or an element; false shows nothing. */
+  loadingContent?: ReactNode;
+  /** Whether the page's own dialogs are off. */
+  disableDialogs?: boolean;
+  /** The dialog around the view: the page sets that one's size, and can close it. */
+  modalId?: string;
+  onLoadingChange?: LoadingListener;
+  onPageTitleUpdated?: (title: string, isExplicit: boolean) => unknown;
+  onDomReady?: (webview: HTMLWebViewElement | null) => unknown;
+  onNavigate?: (address: string, event: Event) => unknown;
+}
+
+/** A page may tell faster than anybody reads. */
+const MOST_ALERTS = 50;
+
+const isSet = (flag: unknown): boolean => Boolean(flag) && flag !== "false";
+const isCleared = (flag: unknown): boolean => flag === false || flag === "false";
+
+/** Whether a view is out of sight after a request with these options. */
+function readWaiting(options: unknown, isWaiting: boolean): boolean {
+  if (!isRecord(options)) return isWaiting;
+  const { show, hide } = options;
+  return isWaiting ? !(isSet(show) || isCleared(hide)) : isSet(hide) || isCleared(show);
+}
+
+export default function WebView(props: WebViewProps) {
+  const { src = "", className, style, loadingContent, modalId, onLoadingChange } = props;
+  const { type = "auto", showCondition = "immediately", maxLoadingTime = 10_000 } = props;
+  const [viewId] = useState(fuid);
+  const [isPlain] = useState(() => type !== "webview" && !(type === "auto" && platform.isDesktop));
+  const [webview, setWebview] = useState<HTMLWebViewElement | null>(null);
+  const [frame, setFrame] = useState<HTMLIFrameElement | null>(null);
+  const [isWaiting, setIsWaiting] = useState(showCondition !== "immediately");
+  const [failure, setFailure] = useState<{ code: number; description: string } | null>(null);
+  const [alerts, setAlerts] = useState<readonly string[]>([]);
+  /** What was set first stays until the page sets it anew. */
+  const [ownStyle, setOwnStyle] = useState(style);
+  const title = useRef("");
+
+  const handleStyle = useEffectEvent((given: CSSProperties | null, options: unknown) => {
+    setIsWaiting((isNow) => readWaiting(options, isNow));
+    if (modalId) requestUpdateViewStyle(modalId, given).catch(console.warn);
+    else if (given) setOwnStyle((before) => ({ ...before, ...given }));
+  });
+  useEffect(() => {
+    const subscription = onUpdateViewStyle(viewId, (...update) => handleStyle(...update));
+    return () => events.off(subscription);
+  }, [viewId]);
+
+  useEffect(() => {
+    const timer = setTimeout(() => setIsWaiting(false), maxLoadingTime);
+    return () => clearTimeout(timer);
+  }, [maxLoadingTime]);
+
+  useImperativeHandle(props.ref, () => {
+    const iframe = frame && new FramedPage(frame);
+    return {
+      webview,
+      iframe,
+      reloadWebview(ignoreCache = false) {
+        iframe?.reload();
+        if (ignoreCache) webview?.reloadIgnoringCache();
+        else webview?.reload();
+      },
+    };
+  }, [webview, frame]);
+
+  const handleLoading = (isLoading: boolean): void => {
+    onLoadingChange?.(isLoading);
+    if (isLoading) setFailure(null);
+  };
+
+  const handleDomReady = (page: PageScripts | null): void => {
+    if (page) preparePage(page, viewId, style?.height === "auto", props);
+    props.onDomReady?.(webview);
+    if (showCondition === "domReady") setIsWaiting(false);
+  };
+
+  const isFile = isChatFile(src, getClient().getCurrentUser());
+  const drawPage = (): ReactNode =>
+    // In a plain frame, a file would have the user's logins.
+    isPlain && !isFile ? (
+      <PlainPage
+        src={src}
+        viewId={viewId}
+        setFrame={setFrame}
+        onLoading={handleLoading}
+        onDomReady={handleDomReady}
+      />
+    ) : (
+      <EmbeddedPage
+        src={src}
+        viewId={viewId}
+        modalId={modalId}
+        isChatFile={isFile}
+        disableDialogs={props.disableDialogs ?? true}
+        setWebview={setWebview}
+        onLoading={handleLoading}
+        onDomReady={handleDomReady}
+        onFailure={(code, description, address) => {
+          onLoadingChange?.(false, code, description, address);
+          setFailure({ code, description });
+          console.warn("Cannot load webview", code, description, maskSecrets(address));
+        }}
+        onTitle={(text, isExplicit) => {
+          title.current = text;
+          props.onPageTitleUpdated?.(text, isExplicit);
+        }}
+        onNavigate={props.onNavigate}
+        onAlert={(text) => setAlerts((texts) => [...texts, text].slice(0, MOST_ALERTS))}
+      />
+    );
+
+  const hasLoadingPane = !src || (isWaiting && !failure);
+  return (
+    <>
+      {src !== "" && (
+        <div
+          className={classes("webview-holder", className, { "is-waiting": isWaiting })}
+          style={{ ...style, ...ownStyle }}
+        >
+          {drawPage()}
+          {alerts[0] !== undefined && (
+            <PageAlert text={alerts[0]} close={() => setAlerts(alerts.slice(1))} />
+          )}
+        </div>
+      )}
+      {src !== "" && failure && <LoadFailure address={src} {...failure} />}
+      {hasLoadingPane && loadingContent !== false && (
+        <div className="webview-loading">
+          {isValidElement(loadingContent) ? (
+            loadingContent
+          ) : (
+            <Spinner label={loadingContent || maskSecrets(title.current || src)} />
+          )}
+        </div>
+      )}
+    </>
+  );
+}

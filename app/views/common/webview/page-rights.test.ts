@@ -1,0 +1,49 @@
+import { expect, test } from "vitest";
+import type { User } from "@/core/profile/user";
+import { isChatFile, isCompanyPage, readPageRequest } from "./page-rights";
+
+const user = {
+  backendURL: "https://chat.firm.com:11443/web/",
+  server: { hostname: "chat.firm.com" },
+} as User;
+
+test.each([
+  ["the company's web application", "https://chat.firm.com:11443/web/?m=my", "company"],
+  ["another port of its server", "https://chat.firm.com/web/", "other"],
+  ["another site", "https://chat.firm.com.evil.com:11443/web/", "other"],
+  ["a file from a chat", "https://chat.firm.com:11443/fileDownload?id=3", "file"],
+  ["one at another port", "http://chat.firm.com:11444/fileDownload", "file"],
+  ["one with an unusual path", "https://chat.firm.com:11443//%66iledownload/?id=3", "file"],
+  ["a page like a file's", "https://evil.com/fileDownload", "other"],
+  ["an empty page", "about:blank", "other"],
+  ["a page while nobody is logged in", "", "other", null],
+])("%s", (_, address, kind, session: User | null = user) => {
+  const found = isChatFile(address, session) ? "file" : "other";
+  expect(isCompanyPage(address, session) ? "company" : found).toBe(kind);
+});
+
+const view = { viewId: "v1", modalId: "d1" };
+const style = (json: string) => `updateViewStyle/v1/${encodeURIComponent(json)}`;
+
+test.each([
+  ["https://a.com/b", { address: "https://a.com/b" }],
+  ["mailto:tom@a.com", null],
+  ["file:///etc/hostname", null],
+  ["krt:closeModal/", { commandLine: "closeModal/d1" }],
+  ["krt://closeModal/other", { commandLine: "closeModal/d1" }],
+  [`krt:${style('{"height":300,"position":"fixed"}')}/`, { commandLine: style('{"height":300}') }],
+  [`krt:${style('{"position":"fixed"}')}/`, null],
+  ["krt:updateViewStyle/v2/%7B%22height%22%3A300%7D/", null],
+  ["krt:sendContentToServerBySendbox/hi", null],
+  ["krt:closeModal/|sendContentToServerBySendbox/hi", null],
+])("a foreign page that asks for %s", (url, request) => {
+  expect(readPageRequest(url, view, false)).toEqual(request);
+});
+
+test.each([
+  ["krt:closeModal/", "closeModal/d1/"],
+  ["krt:showMessager/closeModal", "showMessager/closeModal"],
+  ["krt://showMessager/hi|closeModal", "showMessager/hi|closeModal/d1"],
+])("the company's page that asks for %s", (url, commandLine) => {
+  expect(readPageRequest(url, view, true)).toEqual({ commandLine });
+});

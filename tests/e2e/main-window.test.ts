@@ -161,10 +161,6 @@ const follow = (url: string, fromContent: boolean): Promise<Followed> =>
         opened.push(target);
       };
       const held = [...$commands];
-      $commands.set("openWebviewDialog", {
-        name: "openWebviewDialog",
-        func: (_context, ...args) => dialogs.push(args[1]),
-      });
       for (const [name, command] of held) {
         const func: typeof command.func = (...args) => {
           ran.push(name);
@@ -172,6 +168,10 @@ const follow = (url: string, fromContent: boolean): Promise<Followed> =>
         };
         $commands.set(name, { ...command, func });
       }
+      $commands.set("openWebviewDialog", {
+        name: "openWebviewDialog",
+        func: (_context, ...args) => dialogs.push(args[1]),
+      });
       const holder = document.createElement("div");
       holder.toggleAttribute("data-from-content", isContent);
       // An attribute within the content must not make it trusted.

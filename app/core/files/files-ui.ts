@@ -12,6 +12,7 @@ import { openInCollabora } from "@/core/server/integration";
 import platform from "@/platform";
 import type { SaveOptions } from "@/platform/desktop/dialog";
 import { CodedError, Codes } from "@/utils/coded-error";
+import type { WebviewWindowOptions } from "@/views/common/webview-window";
 import type { FileData } from "./file-data";
 import type { PreviewType } from "./file-kinds";
 import { downloadFile } from "./files-network";
@@ -24,20 +25,6 @@ declare module "@/core/events" {
   interface EventMap {
     "file.saved": [path: string, file: Pick<FileData, "cgid">];
   }
-}
-
-/** What a window for a web page shows. */
-interface WebPageWindow {
-  readonly id: string;
-  readonly title: string;
-  /** An address, or a function that returns it when the window opens. */
-  readonly source: string | (() => string | null);
-  readonly favicon?: string;
-  readonly theme?: string;
-  readonly titleBarStyle?: object;
-  /** Settings of the page, such as a script to run in it. */
-  readonly options?: object;
-  readonly windowOptions?: object;
 }
 
 export interface TextWindow {
@@ -62,7 +49,7 @@ declare module "@/core/commander" {
     saveFile: [file: FileReference];
     showFileInFolder: [file: FileReference];
     showFileInExplorer: [id: string];
-    openWebviewWindow: [options: WebPageWindow];
+    openWebviewWindow: [options: WebviewWindowOptions];
     openTextEditor: [about: TextWindow, window?: { readonly id?: string }];
     openMindMapWindow: [about: MindMapWindow];
   }
@@ -245,7 +232,11 @@ export const previewCodeFile = (reference: FileReference): void =>
   previewTextFile(reference, "code");
 
 /** The address proves the login: only the window itself asks for it. */
-function openInWebview(file: FileData | null, id: string, options: object): void {
+function openInWebview(
+  file: FileData | null,
+  id: string,
+  options: Omit<WebviewWindowOptions, "id" | "source">,
+): void {
   if (!file?.getRemoteUrl({ preview: true })) return;
   const source = () => file.getRemoteUrl({ preview: true });
   void executeCommand("openWebviewWindow", {
@@ -260,10 +251,13 @@ const PDF_BACKGROUND = "#323639";
 
 export function previewPdfFile(reference: FileReference): void {
   openInWebview(getFileData(reference), "pdfFile", {
-    favicon: "mdi-file-pdf-box-outline text-red",
+    favicon: "mdi-file-pdf-box text-red",
     theme: "dark",
     titleBarStyle: { boxShadow: "none", border: "none", background: PDF_BACKGROUND },
-    options: { backgroundColor: PDF_BACKGROUND, loadingContent: lang.string("file.downloading") },
+    options: {
+      style: { background: PDF_BACKGROUND },
+      loadingContent: lang.string("file.downloading"),
+    },
   });
 }
 

@@ -371,6 +371,10 @@ const commands = [
       return showChatMessageImagePreivew(cgid, Number(messageID), windowOptionsOf(context));
     },
   ),
+  command("openWebviewWindow", { apiLevel: 2 }, async (_context, options) => {
+    const { openWebviewWindow } = await import("@/views/common/webview-window");
+    return openWebviewWindow(options);
+  }),
   command("openTextEditor", { apiLevel: 2 }, async (_context, textInfo, options) => {
     const { openTextEditorWindow } = await import("@/views/common/text-editor-window");
     return openTextEditorWindow(textInfo, options);

@@ -169,7 +169,8 @@ export default function WebviewFrame({
           <Avatar
             auto={page.icon || favicon}
             size={26}
-            imageErrorView={<Avatar auto={favicon} size={26} />}
+            iconSize={20}
+            imageErrorView={<Avatar auto={favicon} size={26} iconSize={20} />}
           />
         )}
         <div className="title" title={title}>

@@ -1,0 +1,4 @@
+import { startChildPage } from "@/views/common/child-page";
+import WebviewWindow from "@/views/webview";
+
+startChildPage(<WebviewWindow />, { theme: window.webviewAPI?.theme });

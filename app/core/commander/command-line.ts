@@ -16,8 +16,9 @@ function parsePiece(line: string): CommandCall {
 }
 
 /**
- * Reads "name/argument/argument/?key=value|other/…". It is split before it is decoded, so escaped
- * signs stay part of an argument; empty arguments count. Throws on a malformed escape.
+ * Parses "name/argument/argument/?key=value|other/…". Splits the line before decoding, so escaped
+ * separators stay in their argument. Empty arguments count. Throws an error if an escape is
+ * invalid.
  */
 export const parseCommandLine = (line: string): readonly CommandCall[] =>
   line.split("|").map(parsePiece);

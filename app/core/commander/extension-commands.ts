@@ -1,4 +1,4 @@
-/** The command registry as extensions see it. */
+/** API of the command registry for extensions. */
 import {
   type CallingExtension,
   hasExtensionPermission,
@@ -18,7 +18,7 @@ import {
 const ownName = (extension: CallingExtension, name: string): string =>
   `extension.${extension.name}.${name}`;
 
-/** Runs a command with the rights of an extension; "~name" is a command of its own. */
+/** Runs a command with an extension's permissions. "~name" is a command of the extension itself. */
 function executeForExtension(
   extension: CallingExtension,
   name: unknown,

@@ -1,23 +1,29 @@
-/** Operations by name: any module runs them without importing their owner. */
+/**
+ * Registry of commands. Modules run them by name, without importing the module that implements
+ * them.
+ */
 import { isExtensionAvailable, registerExtensionAPI } from "@/utils/extension-runtime";
 import { briefForLog } from "@/utils/log-brief";
 import { isPromise } from "@/utils/promise";
 import { parseCommandLine } from "./command-line";
 
 /**
- * What a call is about. Owners of commands add the members they read:
+ * Context of a call. Modules that own commands add the members they need:
  * `declare module "@/core/commander" { interface CommandContext { chat?: Chat } }`
  */
 export interface CommandContext {
-  /** The last argument, when that is an object, such as the query of a command line. */
+  /** The last argument if it is an object, for example the query of a command line. */
   options?: unknown;
-  /** The call comes from a link in content that others wrote: only commands marked for it run. */
+  /**
+   * The call comes from a link in untrusted content, which may only run commands with
+   * `fromContent`.
+   */
   fromContent?: boolean;
   [member: string]: unknown;
 }
 
 /**
- * What commands take, by name. The owner of a command adds it here:
+ * Arguments of the commands by name. Modules that own commands add them:
  * `declare module "@/core/commander" { interface CommandMap { showChat: [gid: string] } }`
  */
 // biome-ignore lint/suspicious/noEmptyInterface: filled by the modules that own commands
@@ -25,14 +31,17 @@ export interface CommandMap {}
 
 export type CommandName = keyof CommandMap;
 
-/** The arguments of a command. Commands outside the map, such as those of extensions, take any. */
+/**
+ * Arguments of a command. Commands that aren't in the map accept any, for example those of
+ * extensions.
+ */
 export type CommandArgs<Name extends string> = Name extends CommandName
   ? CommandMap[Name] extends readonly unknown[]
     ? CommandMap[Name]
     : never
   : readonly unknown[];
 
-/** Links pass texts only, so an argument that accepts a number has to accept a text, too. */
+/** Links only pass texts, so arguments that accept a number must also accept a text. */
 type TakesTexts<Args extends readonly unknown[]> = {
   [Index in keyof Args]-?: number extends Args[Index]
     ? string extends Args[Index]
@@ -44,9 +53,11 @@ type TakesTexts<Args extends readonly unknown[]> = {
   : false;
 
 export interface CommandOptions<Args extends readonly unknown[] = readonly unknown[]> {
-  /** The permission level that extensions need for running the command. */
+  /** Permission level that extensions need to run the command. */
   readonly apiLevel?: number;
-  /** Links in content that others wrote may run it. Arguments that accept numbers accept texts then. */
+  /**
+   * Links in untrusted content may run the command. Its numeric arguments must also accept texts.
+   */
   readonly fromContent?: TakesTexts<Args>;
   readonly [note: string]: unknown;
 }
@@ -59,15 +70,15 @@ export type CommandHandler<Args extends readonly unknown[] = readonly unknown[]>
 export interface Command extends CommandOptions {
   readonly name: string;
   readonly func: CommandHandler;
-  /** Merged into the context of every call, over what the caller gives. */
+  /** Merged into the context of each call. Overrides the caller's values. */
   readonly context?: Readonly<Record<string, unknown>> | undefined;
-  /** The extension that registered the command. */
+  /** Name of the extension that registered the command. */
   readonly extension?: string;
 }
 
 const commands = new Map<string, Command>();
 
-/** False when the name is taken; the first registration stays. */
+/** Returns false if the name is taken. The first registration remains. */
 export function registerCommand<Name extends string>(
   name: Name,
   func: CommandHandler<CommandArgs<Name>>,
@@ -111,14 +122,14 @@ function buildContext(
     ...(typeof last === "object" && last !== null && { options: last }),
     ...given,
     ...command.context,
-    // No command takes back that others wrote the call.
+    // The command's own context can't override this.
     ...(given?.fromContent && { fromContent: true }),
   };
 }
 
 /**
- * Runs any command with any arguments, for links and extensions. An unknown name *resolves* with an
- * error, an error that the handler returns rejects, and an exception of the handler is thrown at once.
+ * Runs any command with any arguments, for links and extensions. Resolves with an error for an
+ * unknown name, rejects if the handler returns an error, and throws if the handler does.
  */
 export function executeCommandWithContext(
   name: string,
@@ -147,18 +158,18 @@ export function executeCommandWithContext(
   return result instanceof Error ? Promise.reject(result) : Promise.resolve(result);
 }
 
-/** Runs a command of `CommandMap`, otherwise like `executeCommandWithContext`. */
+/** Runs a command of `CommandMap`. Handles errors like `executeCommandWithContext`. */
 export const executeCommand = <Name extends CommandName>(
   name: Name,
   ...args: CommandArgs<Name>
 ): Promise<unknown> => executeCommandWithContext(name, null, ...args);
 
-/** How a command of a line is run. */
+/** Function that runs the commands of a line. */
 export type RunCommand = typeof executeCommandWithContext;
 
 /**
- * Runs a command line. A line of several commands, joined by "|", starts them side by side and
- * answers with the list of their answers.
+ * Runs a command line. Several commands, separated by "|", run in parallel and return a list of
+ * results.
  */
 export function executeCommandLine(
   line: string,

@@ -1,4 +1,4 @@
-/** Shows a ready list of menu items at the place of an event. */
+/** Shows a list of menu items at an event's position. */
 import type {
   ContextMenuItem,
   ContextMenuOptions,
@@ -10,51 +10,51 @@ type ShowMenu = typeof showContextMenu;
 
 let showMenu: ShowMenu | undefined;
 
-/** Called by the menu component when it loads. */
+/** Called by the menu component when it is loaded. */
 export function setContextMenuDisplay(show: ShowMenu): void {
   showMenu = show;
 }
 
-/** The UI kit's menu. */
+/** Shows a menu with the menu component. */
 export const displayContextMenu: ShowMenu = (...args) => {
   if (!showMenu) throw new Error("This window has no menu component.");
   return showMenu(...args);
 };
 
-/** What a menu needs of a mouse event, the page's own or a component's. */
+/** The members of a mouse event that a menu needs. React's events have them, too. */
 export type MenuEvent = Pick<
   MouseEvent,
   "clientX" | "clientY" | "target" | "preventDefault" | "stopPropagation"
 >;
 
 export interface MenuOptions extends ContextMenuOptions {
-  /** In place of the event's point. */
+  /** Replaces the event's position. */
   position?: ContextMenuPosition;
-  /** False keeps the event's default action. */
+  /** Prevents the event's default action. Default: true. */
   preventDefault?: boolean;
-  /** False lets the event go on to the elements around. */
+  /** Stops the event's propagation. Default: true. */
   stopPropagation?: boolean;
-  /** Add items for the link that the event points at. */
+  /** Adds items for the link under the pointer. */
   linkTarget?: boolean;
-  /** Add an item that copies the selected text, at the end or "first". */
+  /** Adds an item that copies the selected text, at the end or "first". */
   copySelect?: boolean | "first";
 }
 
 export interface ShownMenuContext {
   event: MenuEvent;
   options?: MenuOptions | undefined;
-  /** Called once the menu has been placed. */
+  /** Called once the menu is positioned. */
   callback?: (() => void) | undefined;
 }
 
-/** A click from the keyboard has no point: its menu opens at the middle of what was pressed. */
+/** Clicks by keyboard have no coordinates, so the menu opens at the centre of the element. */
 function pointOf({ clientX, clientY, target }: MenuEvent): ContextMenuPosition {
   if (clientX || clientY || !(target instanceof Element)) return { x: clientX, y: clientY };
   const { left, top, width, height } = target.getBoundingClientRect();
   return { x: left + width / 2, y: top + height / 2 };
 }
 
-/** Shows the items under the name's own id and class. */
+/** Shows the items in a menu with the context's name as id and CSS class. */
 export function showContextMenuWithItems(
   name: string,
   items: readonly ContextMenuItem[],

@@ -1,4 +1,4 @@
-/** The context-menu registry as extensions see it. */
+/** API of the context menu registry for extensions. */
 import {
   type CallingExtension,
   getExtensionRuntime,
@@ -19,7 +19,7 @@ import {
   showContextMenu,
 } from ".";
 
-/** Labels an item as the extension's, and keeps the page's real events from its click. */
+/** Adds the extension's label, and passes a restricted event to the click handler. */
 function formatItem(extension: CallingExtension, item: ContextMenuItem): ContextMenuItem {
   const record = getExtensionRuntime()?.exts.getExt(extension.name);
   const formatted: ContextMenuItem = record?.formatContextMenuItem?.({ ...item }) ?? item;

@@ -1,6 +1,6 @@
 /**
- * Context menus by name. A view asks for the menu of "message" or "chat.menu" with what it is about;
- * the items come from every module that has something to offer there.
+ * Registry of context menus. A view shows a menu by its name, such as "message" or "chat.menu". Any
+ * module can add items to it.
  */
 import type { ContextMenuItem as ShownMenuItem } from "@/components/context-menu";
 import {
@@ -37,16 +37,16 @@ export {
 } from "./items";
 
 export interface RegistryMenuOptions extends MenuOptions {
-  /** The link that the menu is about. */
+  /** The link that the menu belongs to. */
   url?: string;
-  /** In place of the page's selection. */
+  /** Replaces the page's selected text. */
   selectedText?: string;
-  /** Ids of items to leave out; a text holds them between commas. */
+  /** Ids of items to omit; several ids in a text are separated by commas. */
   exclude?: string | Iterable<string>;
 }
 
 /**
- * What a menu is about. Owners of menus add the members they read:
+ * Context of a menu. Modules that own menus add the members they need:
  * `declare module "@/core/context-menu" { interface MenuContext { chat?: Chat } }`
  */
 export interface MenuContext {
@@ -54,32 +54,32 @@ export interface MenuContext {
   options?: RegistryMenuOptions | undefined;
   url?: string;
   emoji?: string;
-  /** For a menu of several names: what holds for one of them only. */
+  /** Additional context for single menus, if several are combined. */
   contexts?: Readonly<Record<string, Partial<MenuContext>>>;
-  /** Called once the menu has been placed. */
+  /** Called once the menu is positioned. */
   callback?: () => void;
   [member: string]: unknown;
 }
 
 export interface ContextMenuCreator {
   readonly id: string;
-  /** The names of the menus that it serves. */
+  /** Names of the menus that the creator adds items to. */
   readonly match: ReadonlySet<string>;
   readonly items?: readonly MaybeMenuEntry[] | undefined;
   readonly create?:
     | ((context: MenuContext) => readonly MaybeMenuEntry[] | null | undefined)
     | undefined;
   readonly formatter?: (item: ContextMenuItem) => ContextMenuItem;
-  /** Its place among the creators of a menu. */
+  /** Position among the creators of a menu. */
   readonly order?: number;
   readonly extension?: string;
-  /** The permission level that extensions need for adding to the same menus. */
+  /** Permission level that extensions need to add items to the same menus. */
   readonly apiLevel?: number;
-  /** No divider before its items. */
+  /** Omits the divider before the items. */
   readonly skipAddDivider?: boolean;
 }
 
-/** Names of menus: a set, a list, or a text with commas between them. */
+/** Names of menus as a list, or as a text separated by commas. */
 export type MenuNames = string | Iterable<string>;
 
 export type NewContextMenuCreator = Omit<ContextMenuCreator, "id" | "match"> & {
@@ -87,7 +87,7 @@ export type NewContextMenuCreator = Omit<ContextMenuCreator, "id" | "match"> & {
   readonly match: MenuNames;
 };
 
-/** Extension creators come after all others, whatever order they ask for. */
+/** Items of extensions always come last. */
 const EXTENSION_ORDER = Number.MAX_SAFE_INTEGER / 2;
 const MAX_SHOWN_SELECTION = 20;
 const COPY_SELECTED = "copy-selected-text";
@@ -102,12 +102,12 @@ const splitNames = (names: MenuNames): string[] =>
 
 const asAlias = (alias: string): string => (alias.startsWith("@") ? alias : `@${alias}`);
 
-/** A name for several menus, which is then shown or added to as "@alias". */
+/** Defines an alias for several menus, which is used as "@alias". */
 export function addContextMenuAlias(alias: string, names: MenuNames): void {
   aliases.set(asAlias(alias), splitNames(names));
 }
 
-/** The names that an alias, a name or a list of names stands for. */
+/** Resolves aliases to the names of their menus. */
 export const resolveMenuNames = (target: MenuNames): readonly string[] =>
   (typeof target === "string" ? aliases.get(target) : undefined) ?? splitNames(target);
 
@@ -132,7 +132,9 @@ type CreatorOptions = Omit<NewContextMenuCreator, "match" | "items" | "create">;
 const isCreatorRecord = (value: unknown): value is NewContextMenuCreator =>
   typeof value === "object" && value !== null && "match" in value;
 
-/** Adds to one or several menus and answers with the creator's id; a known id is replaced. */
+/**
+ * Adds a creator to one or several menus and returns its id. Replaces a creator with the same id.
+ */
 export function addContextMenuCreator(creator: NewContextMenuCreator): string;
 export function addContextMenuCreator(creators: readonly NewContextMenuCreator[]): string[];
 export function addContextMenuCreator(alias: `@${string}`, names: string): string;
@@ -214,7 +216,10 @@ function copySelectionItem(options: RegistryMenuOptions): ContextMenuItem | unde
   };
 }
 
-/** The items of one menu, with those for a link and for selected text where they are asked for. */
+/**
+ * Returns the items of a menu. Adds items for a link and for selected text if the context contains
+ * them.
+ */
 function collectItems(
   name: string,
   context: MenuContext,
@@ -255,7 +260,7 @@ function collectItemsOfNames(names: readonly string[], context: MenuContext): Ma
   return items;
 }
 
-/** The items of a menu, an alias or several menus; formatted they are ready to be shown. */
+/** Returns the items of one or several menus. If formatted, they can be shown directly. */
 export function getMenuItemsForContext(
   target: MenuNames,
   context?: MenuContext,
@@ -293,7 +298,7 @@ function readContext(
   return { ...context, event };
 }
 
-/** The items that `showContextMenu` would show. */
+/** Returns the items that `showContextMenu` would show. */
 export function getContextMenuItems(
   target: MenuNames,
   contextOrEvent: MenuContext | MenuEvent | null | undefined,
@@ -308,14 +313,14 @@ export function getContextMenuItems(
   return items;
 }
 
-/** The overflow list of the apps bar would close under the menu of one of its entries. */
+/** Keeps the overflow list of the apps bar open while one of its entries has a menu. */
 function holdCollapsedItems(event: MenuEvent): void {
   const target = event.target instanceof Element ? event.target : null;
   const list = target?.closest<HTMLElement>(".collapse-menu-items");
   list?.style.setProperty("display", "block", "important");
 }
 
-/** Shows a menu at the event's place; says whether it has any items. */
+/** Shows a menu at the event's position. Returns false if it has no items. */
 export function showContextMenu(
   target: MenuNames,
   contextOrEvent: MenuContext | MenuEvent | null | undefined,

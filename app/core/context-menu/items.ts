@@ -2,29 +2,29 @@ import type { ReactNode } from "react";
 import type { ContextMenuItem as ShownMenuItem } from "@/components/context-menu";
 import { getStringFromObject, type LocalizedText, lang } from "@/core/lang";
 
-/** Texts by language name; `$default` for the languages that are missing. */
+/** Texts by language; `$default` is used for missing languages. */
 export type MenuLabels = Exclude<LocalizedText, string>;
 
-/** A menu item as the owners of menus give it. */
+/** A menu item as modules define it. */
 export interface ContextMenuItem {
   id?: string;
   label?: ReactNode | MenuLabels;
   labels?: MenuLabels;
   title?: string;
   icon?: ShownMenuItem["icon"];
-  /** Answering false keeps the menu open. */
+  /** Return false to keep the menu open. */
   click?: ShownMenuItem["click"];
   url?: string;
   disabled?: boolean;
   hidden?: boolean;
   checked?: boolean;
   type?: string;
-  /** Where the item goes: before the item that stands at this place, counted from 0. */
+  /** Index of the item before which this one is inserted. */
   order?: number;
   className?: string;
   render?: ShownMenuItem["render"];
   extraView?: ReactNode;
-  /** Other names of `id`, `click` and `url`, which the actions of files use. */
+  /** Aliases of `id`, `click` and `url`, used by file actions. */
   key?: string;
   onClick?: ShownMenuItem["onClick"];
   href?: string;
@@ -33,7 +33,7 @@ export interface ContextMenuItem {
 
 export type ContextMenuEntry = ContextMenuItem | "divider" | "-" | "separator";
 
-/** An entry, or nothing, so that owners can write `condition && item`. */
+/** Falsy values are ignored, which allows `condition && item`. */
 export type MaybeMenuEntry = ContextMenuEntry | null | undefined | false | "" | 0;
 
 const DIVIDERS: ReadonlySet<unknown> = new Set(["divider", "-", "separator"]);
@@ -47,7 +47,7 @@ export const idOf = (entry: unknown): string | undefined =>
 export const isDividerItem = (entry: unknown): boolean =>
   DIVIDERS.has(isItem(entry) ? entry.type : entry);
 
-/** Appends a divider unless the list is empty or ends with one. */
+/** Adds a divider unless the list is empty or already ends with one. */
 export function tryAddDividerItem<Entry>(
   items: (Entry | ContextMenuItem)[],
 ): (Entry | ContextMenuItem)[] {
@@ -68,14 +68,14 @@ function withPlainLabel({ labels, ...item }: ContextMenuItem): ShownMenuItem {
   const byLanguage = labels ?? (isLabels(label) ? label : undefined);
   if (!byLanguage) return { ...item, label: label as ReactNode };
   const text = byLanguage[String(lang.name)] ?? byLanguage.$default;
-  // Labels without a fitting language still say more than an empty item.
+  // Uses any available language if there is no text for the current one.
   const fallback = isLabels(label) ? getStringFromObject(label) : label;
   return { ...item, label: text ?? fallback };
 }
 
 /**
- * The list as a menu shows it: labels in the current language, one item per id (the later one, at
- * the earlier one's place), ordered, and dividers only between items.
+ * Prepares items for a menu: translates labels, sorts the items and removes superfluous dividers.
+ * If an id occurs twice, the later item replaces the earlier one.
  */
 export function formatContextMenuItems(
   entries: readonly MaybeMenuEntry[],

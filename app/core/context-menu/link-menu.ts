@@ -1,4 +1,4 @@
-/** Menu items for things that occur everywhere: links and emoji. */
+/** Menu items for links and emoji, which occur in many menus. */
 import { lang } from "@/core/lang";
 import { callDesktopService, hasDesktopService } from "@/utils/desktop-services";
 import { isWebAddress } from "@/utils/html-helper";
@@ -16,7 +16,7 @@ const addressOf = (element: Element | null): string | null => element?.getAttrib
 const targetOf = ({ event }: MenuContext): Element | null =>
   event?.target instanceof Element ? event.target : null;
 
-/** The address that a menu is about: given, or that of the link under the pointer. */
+/** Returns the address in the context, or that of the link under the pointer. */
 export function linkOf(context: MenuContext): string {
   const target = targetOf(context);
   const address =
@@ -27,12 +27,12 @@ export function linkOf(context: MenuContext): string {
   return String(address ?? "").trim();
 }
 
-/** Offers the link's text, where it says something else than its address. */
+/** Adds an item that copies the link's text if it differs from its address. */
 function copyTextItem(context: MenuContext, url: string): ContextMenuItem {
   const id = "copy-selected-text";
   const target = targetOf(context);
   const text = selectedText() || target?.textContent?.trim() || target?.getAttribute("title") || "";
-  // The hidden item keeps the general one for selected text away.
+  // A hidden item with the same id suppresses the general one for selected text.
   if (!text || text === url || text === url.replace(/\/$/, "")) return { id, hidden: true };
   const shown = limitStringLength(text, MAX_SHOWN_TEXT, "…");
   return {

@@ -1,4 +1,4 @@
-/** Counts the database tasks that run, so that a change of account cuts none in two. */
+/** Counts running database tasks, so that the database isn't closed before they finish. */
 import { callAll } from "@/utils/call-all";
 
 type BusyCallback = (isBusy: boolean) => void;
@@ -21,7 +21,7 @@ export const beginDBBusyTask = (): void => count(1);
 
 export const endDBBusyTask = (): void => count(-1);
 
-/** Calls back when the state changes the next time. */
+/** Calls back once, at the next change of the state. */
 export function onceDBBusyStatusChanged(callback: BusyCallback): void {
   waiting.add(callback);
 }

@@ -1,4 +1,4 @@
-/** Small values of an account that the server doesn't keep, by type and key. */
+/** Stores small values by type and key that only exist on this computer. */
 import type { Table } from "dexie";
 import { db } from ".";
 import type { CommonRow } from "./database";
@@ -17,14 +17,14 @@ export async function getCommonDataItem(type: string, key: string): Promise<unkn
   return row?.value;
 }
 
-/** A value to store, which replaces an earlier one of the same type and key. Without one, the row is deleted. */
+/** Sets a value. Without a value, the row is deleted. */
 export interface CommonChange {
   readonly type: string;
   readonly key: string;
   readonly value?: unknown;
 }
 
-/** Makes all of these changes or none. */
+/** Applies all changes in one transaction. */
 export async function changeCommonData(changes: readonly CommonChange[]): Promise<void> {
   const table = openTable();
   await table.db.transaction("rw", table, async () => {
@@ -42,7 +42,7 @@ export async function getCommonDataRows(types: readonly string[]): Promise<Commo
   return openTable().where("type").anyOf(types).toArray();
 }
 
-/** All values of a type, by key. */
+/** Returns all values of a type by key. */
 export async function getCommonDataItems(type: string): Promise<Map<string, unknown>> {
   const rows = await openTable().where("type").equals(type).toArray();
   return new Map(rows.map(({ key, value }) => [key, value]));

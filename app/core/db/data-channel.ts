@@ -10,7 +10,7 @@ import {
 } from "@/utils/subscription-channel";
 
 export interface DataChannelOptions extends ChannelOptions {
-  /** The field whose value is a record's key. */
+  /** Name of the field that contains a record's key. */
   readonly key?: string;
 }
 
@@ -28,7 +28,10 @@ function argumentFor<Item>(
   return first === undefined ? [] : [first, ...others].map((key) => batch.get(key));
 }
 
-/** Tells subscribers which records changed: once per batch, with the latest record of each key. */
+/**
+ * Notifies subscribers of changed records in batches. Each batch contains the latest version of a
+ * record.
+ */
 export class DataChannel<Item extends object> extends SubscriptionChannel<Item> {
   readonly key: string;
 
@@ -37,12 +40,12 @@ export class DataChannel<Item extends object> extends SubscriptionChannel<Item> 
     this.key = key;
   }
 
-  /** The listener gets the record. */
+  /** Calls the listener with the changed record. */
   subscribe(key: ChannelEvent, listener: (item: Item) => unknown): ChannelSubscriptionId {
     return this.add({ event: key }, listener);
   }
 
-  /** The listener gets a list as long as the keys, with nothing for those that didn't change. */
+  /** Calls the listener with a list in the order of the keys. Unchanged records are undefined. */
   subscribeSome(
     keys: readonly ChannelEvent[],
     listener: (items: readonly (Item | undefined)[]) => unknown,
@@ -50,7 +53,7 @@ export class DataChannel<Item extends object> extends SubscriptionChannel<Item> 
     return this.add({ events: [...keys] }, listener);
   }
 
-  /** The listener gets all records that changed. */
+  /** Calls the listener with all changed records. */
   subscribeAny(listener: (items: readonly Item[]) => unknown): ChannelSubscriptionId {
     return this.add({ event: EVENT_ANY }, listener);
   }
@@ -60,7 +63,7 @@ export class DataChannel<Item extends object> extends SubscriptionChannel<Item> 
     this.tryNotifySubscribers();
   }
 
-  /** Delivers these records at once, together with what waits already. */
+  /** Notifies subscribers immediately, including waiting changes. */
   publishNow(items: Item | readonly Item[]): void {
     this.addItems(items);
     this.notifySubscribers();

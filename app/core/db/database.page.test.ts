@@ -162,7 +162,7 @@ test("after a change of account a store writes nothing of the old one's", async 
   expect(await save()).toBe(true);
 
   isResetting = false;
-  // A write that runs delays the change.
+  // A running write delays the change.
   beginDBBusyTask();
   const change = initUserDatabase(second);
   await new Promise((resolve) => setTimeout(resolve, 30));
@@ -210,7 +210,7 @@ test("a lost content is reported once, during the session and at the next start"
   const write = () => writeToDatabase(name, async () => {});
   await initUserDatabase(name);
   expect(onLost).not.toHaveBeenCalled();
-  // What the browser does when it finds its storage damaged.
+  // Simulates a browser that has found its storage damaged.
   db.database?.db?.close();
   await Dexie.delete(name);
   await Promise.all([write(), write()]);

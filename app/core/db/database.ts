@@ -1,4 +1,4 @@
-/** The database that each account has on this machine: its chats, messages and members. */
+/** The local database of an account, with its chats, messages and members. */
 import type { Dexie, DexieOptions, Table } from "dexie";
 import { CodedError } from "@/utils/coded-error";
 import { isRecord } from "@/utils/is-record";
@@ -21,19 +21,19 @@ const RECENT_CHATS = "&gid,lastSummary,timeText";
 const COMMON = "++id,*type,*key,[type+key],value";
 const NOTIFICATION = "notification";
 
-/** Loaded with the first database: a page starts without it. */
+/** Loaded on demand, because pages start without a database. */
 const loadLibrary = async () => (await import("dexie")).Dexie;
 
 const schemas = new Map<RecordTable, Schema>();
 
-/** Called by each record class when it loads: its schema says how its table is indexed. */
+/** Called when a record class is loaded. The schema defines the table's indexes. */
 export function registerRecordSchema(table: RecordTable, schema: Schema): void {
   schemas.set(table, schema);
 }
 
 const definitionOf = (table: RecordTable): string => schemas.get(table)?.indexFormat ?? "";
 
-/** Every version that was ever released: a database of any of them opens. */
+/** Declares all released versions, so that each of them can be upgraded. */
 function declareVersions(database: Dexie): void {
   const ChatMessage = definitionOf("ChatMessage");
   const Chat = definitionOf("Chat");
@@ -66,7 +66,7 @@ const namesOf = (error: unknown): string[] => {
   return [String(Reflect.get(error, "name")), ...(inner === error ? [] : namesOf(inner))];
 };
 
-/** Errors which say that the stored data doesn't fit the tables, now or ever. */
+/** Errors that mean the stored data doesn't match the tables. */
 const MISFITS: ReadonlySet<string> = new Set([
   "UpgradeError",
   "VersionError",
@@ -77,12 +77,15 @@ const MISFITS: ReadonlySet<string> = new Set([
   "MissingAPIError",
 ]);
 
-/** A full disk, a blocked opening or a refused folder passes: nothing may be deleted for it. */
+/**
+ * Other errors are temporary, such as a full disk or a blocked access. They are no reason to delete
+ * data.
+ */
 const canNeverOpen = (error: unknown): boolean => namesOf(error).some((name) => MISFITS.has(name));
 
 const isDiskFull = (error: unknown): boolean => namesOf(error).includes("QuotaExceededError");
 
-/** The databases that were ever opened on this machine, by name. */
+/** Names of the databases that were opened on this computer. */
 const KNOWN_DATABASES = "KNOWN_DATABASES";
 
 function isKnown(name: string): boolean {
@@ -101,7 +104,7 @@ function remember(name: string): void {
 
 type UpgradeListener = (event: IDBVersionChangeEvent, transaction: IDBTransaction | null) => void;
 
-/** The browser's databases, as the library uses them, with a notice of each upgrade that begins. */
+/** Wraps the browser's `indexedDB` and reports upgrades. */
 const watchUpgrades = (onUpgrade: UpgradeListener): IDBFactory => ({
   open(name, version) {
     const request = indexedDB.open(name, version);
@@ -113,11 +116,11 @@ const watchUpgrades = (onUpgrade: UpgradeListener): IDBFactory => ({
   cmp: (first, second) => indexedDB.cmp(first, second),
 });
 
-/** What the server doesn't have, of a database that no longer opens in the usual way. */
+/** Reads the rows that don't exist on the server from a database that can't be opened normally. */
 async function rescueCommonRows(identify: string): Promise<CommonRow[]> {
   const rows: CommonRow[] = [];
   const Library = await loadLibrary();
-  // Without declared versions it opens as it is.
+  // Opens with its current version, because no versions are declared.
   const database = new Library(identify, { autoOpen: false });
   try {
     await database.open();
@@ -138,18 +141,20 @@ export class UserDatabase {
   readonly identify: string;
   readonly options: DexieOptions;
   db: Dexie | null = null;
-  /** It was opened, and nobody but the browser has closed it since. */
+  /** Whether the database is open, unless the browser has closed it. */
   isInUse = false;
-  /** It was created here, and not read from the disk. */
+  /** Whether the database was created, not read from the disk. */
   isNew = false;
   private opening: Promise<Dexie> | null = null;
-  /** Says why an upgrade was aborted; the library only tells that it was. */
+  /**
+   * The running upgrade. Contains the reason if it is aborted, which the library doesn't report.
+   */
   private upgrade: IDBTransaction | null = null;
-  /** The browser has created it since it was last open here. */
+  /** Whether the browser has created the database again since it was last open. */
   private isCreated = false;
   private isLost = false;
 
-  /** @param identify names the account, and so its database */
+  /** @param identify identifies the account and names the database */
   constructor(identify: string, options: DexieOptions = {}) {
     this.identify = identify;
     this.options = {
@@ -198,13 +203,13 @@ export class UserDatabase {
     return this.db && this.isOpen ? this.db.tables : null;
   }
 
-  /** Also of a database that is closed, once it was made. */
+  /** Also works while the database is closed, if it was open before. */
   getTable<Row = StoredRow, Key = unknown>(name: string): Table<Row, Key> {
     if (!this.db) throw new Error(`The database "${this.identify}" was never opened.`);
     return this.db.table(name);
   }
 
-  /** Opens the database unless it is open. One that can't be upgraded is rebuilt, once. */
+  /** Opens the database. If it can't be upgraded, it is created again. */
   async open(): Promise<Dexie> {
     this.opening ??= this.openOrRebuild().finally(() => {
       this.opening = null;
@@ -221,8 +226,8 @@ export class UserDatabase {
   }
 
   /**
-   * Returns once whether the content is lost: after a write on a full disk the browser may find its
-   * storage damaged, and replaces all databases by empty ones without an error.
+   * Returns true once if the content is lost. After a failed write on a full disk, browsers can
+   * replace all databases with empty ones, without reporting an error.
    */
   takeLoss(): boolean {
     const { isLost } = this;
@@ -230,7 +235,7 @@ export class UserDatabase {
     return isLost;
   }
 
-  /** Closes the database; its content stays. */
+  /** Closes the database without deleting it. */
   destroy(): void {
     this.isInUse = false;
     this.db?.close();
@@ -266,7 +271,10 @@ export class UserDatabase {
     }
   }
 
-  /** The records come back from the server, the rows of "common" are carried over. */
+  /**
+   * Creates the database again. Keeps the rows of "common"; other records are loaded from the
+   * server.
+   */
   private async rebuild(): Promise<Dexie> {
     const commonRows = await rescueCommonRows(this.identify);
     const Library = await loadLibrary();

@@ -6,13 +6,13 @@ import { DataChannel } from "./data-channel";
 const RECENT_ACCESS_SAVE_DELAY = 3000;
 
 export interface DataStoreOptions {
-  /** The field whose value is a record's key. */
+  /** Name of the field that contains a record's key. */
   readonly key?: string;
-  /** How long changes have to pause before subscribers hear of them, in milliseconds. */
+  /** Time without changes before subscribers are notified, in milliseconds. */
   readonly channelDelayTime?: number;
-  /** When subscribers hear of changes at the latest, in a steady stream too. */
+  /** Maximum delay of notifications in milliseconds. */
   readonly channelLongestWait?: number;
-  /** How many of the keys most recently read are remembered per account; 0 for none. */
+  /** Number of recently read keys to store per account; 0 disables it. */
   readonly recordRecentAccess?: number;
 }
 
@@ -21,9 +21,9 @@ export interface StoreOptions<
   Key extends ChannelEvent = string | number,
   Raw extends object = Item,
 > {
-  /** Makes the record to cache, of raw data or by merging into the record cached already. */
+  /** Creates a record from raw data, or merges it into the cached one. */
   readonly normalizeFunc?: (record: Item | Raw, store: DataStore<Item, Key, Raw>) => Item;
-  /** Cache without notice. */
+  /** Doesn't notify subscribers. */
   readonly skipPublish?: boolean;
 }
 
@@ -31,10 +31,10 @@ const toList = <T>(value: T | readonly T[]): readonly T[] =>
   Array.isArray(value) ? value : [value as T];
 
 /**
- * The records of one kind that a page knows, bound to the account whose data they are. Views
- * subscribe here; loading from and saving to the database is up to each store.
+ * Caches the records of one type for the current account, and notifies subscribers of changes. Each
+ * store loads and saves its records itself.
  *
- * @typeParam Raw what is stored besides ready records, for stores that normalise
+ * @typeParam Raw type of raw data that the store accepts in addition to records
  */
 export class DataStore<
   Item extends object,
@@ -96,19 +96,19 @@ export class DataStore<
     return [...this._cache.keys()];
   }
 
-  /** The keys most recently read, the latest first. */
+  /** Recently read keys, the latest first. */
   get recentAccessList(): readonly Key[] {
     return this._recentAccessList;
   }
 
-  /** Can be handed on without binding. */
+  /** An arrow function, so that it can be passed as a callback. */
   readonly getItemFromCache = (key: Key): Item | undefined => {
     const item = this._cache.get(key);
     if (item) this.recordRecentAccess(key);
     return item;
   };
 
-  /** For news about a record, which are no use of it. */
+  /** Reads a record without adding it to the recently read ones. */
   peekCacheItem(key: Key): Item | undefined {
     return this._cache.get(key);
   }
@@ -121,12 +121,12 @@ export class DataStore<
     return this._cache.has(key);
   }
 
-  /** Removes a record without any notice. */
+  /** Removes a record without notifying subscribers. */
   deleteCacheItem(key: Key): boolean {
     return this._cache.delete(key);
   }
 
-  /** Caches records, tells subscribers, and answers the records as cached. */
+  /** Caches records, notifies subscribers and returns the cached records. */
   store(
     records: Item | Raw | readonly (Item | Raw)[] | null | undefined,
     { normalizeFunc, skipPublish = false }: StoreOptions<Item, Key, Raw> = {},
@@ -161,7 +161,7 @@ export class DataStore<
     return id;
   }
 
-  /** Removes one subscription and says whether there was one, or does so for each of a list. */
+  /** Removes one or several subscriptions. Returns whether they existed. */
   unsubscribe(id: ChannelSubscriptionId): boolean;
   unsubscribe(ids: readonly ChannelSubscriptionId[]): boolean[];
   unsubscribe(ids: ChannelSubscriptionId | readonly ChannelSubscriptionId[]): boolean | boolean[] {
@@ -180,14 +180,14 @@ export class DataStore<
     return found;
   }
 
-  /** Visits every record, up to a visit that answers false. */
+  /** Calls the visitor for each record until it returns false. */
   forEach(visitor: (item: Item, key: Key) => unknown): void {
     for (const [key, item] of this._cache) if (visitor(item, key) === false) return;
   }
 
   /**
-   * Binds the store to an account. The same account again keeps the records, as expired ones;
-   * another one begins empty. Subscriptions stay in both cases.
+   * Sets the account of the store. If it is a different one, the records are removed; otherwise
+   * they are marked as expired. Subscriptions remain.
    */
   reset(identify: string): boolean {
     if (identify === this._identify) {
@@ -215,7 +215,7 @@ export class DataStore<
     return true;
   }
 
-  /** A convenience: that it can't be saved keeps nobody from working. */
+  /** Errors are only logged, because the list isn't essential. */
   saveRecentAccessList(): void {
     if (this._recentAccessLimit <= 0 || !this._identify) return;
     try {

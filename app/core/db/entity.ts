@@ -5,35 +5,32 @@ import {
 } from "@/utils/proxy-helper";
 import { Schema, type ValuesOf } from "./schema";
 
-/** The fields that most records begin with; record classes extend it. */
+/** Common fields of records, extended by record classes. */
 export const entitySchema = new Schema({
   gid: { type: "string", primaryKey: true },
   id: { type: "int", indexed: true },
 });
 
-/** The members of a record that extensions see; record classes extend them. */
+/** Members that extensions can access, extended by record classes. */
 export const entityProperties = createProxyPropertiesMap<Entity>(["gid", "id"]);
 
 export type RawValues = Readonly<Record<string, unknown>>;
 
-/**
- * A record that the database keeps and modules hand on: raw values in one plain map, read and
- * written through the schema of its kind.
- */
+/** A database record. Its raw values are read and written through the schema of its class. */
 export class Entity {
-  /** A literal, never the class's own name: the bundler changes that. */
+  /** A literal, because the bundler changes class names. */
   static readonly NAME: string = "Entity";
   static readonly SCHEMA: Schema = entitySchema;
   static readonly PROXY_PROPERTIES: ProxyPropertiesMap<never> = entityProperties;
   static readonly PROXY_HANDLER: ProxyHandler<Entity> = createProxyHandler(entityProperties);
 
   /**
-   * The types of the fields, for `$get`; nothing at run time. A record class declares its own:
+   * Types of the fields, for `$get`. Doesn't exist at run time. Record classes declare their own:
    * `declare readonly fields: ValuesOf<typeof chatSchema>`.
    */
   declare readonly fields: ValuesOf<typeof entitySchema>;
 
-  /** The raw values: the stored form of the record. */
+  /** The raw values as they are stored. */
   readonly $: Record<string, unknown> = Object.create(null);
   entityType: string;
   private view: object | undefined;
@@ -52,7 +49,7 @@ export class Entity {
     this.$.gid ??= crypto.randomUUID();
   }
 
-  /** The stored form itself, not a copy. */
+  /** Returns the raw values themselves, not a copy. */
   plain(): Record<string, unknown> {
     this.ensureGid();
     return this.$;
@@ -95,7 +92,7 @@ export class Entity {
     return value === undefined ? fallback : value;
   }
 
-  /** What extension code gets of this record. */
+  /** The restricted view for extensions. */
   get proxy(): object {
     this.view ??= new Proxy<Entity>(this, this.proxyHandler);
     return this.view;

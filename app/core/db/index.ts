@@ -1,4 +1,4 @@
-/** The one user database that a page has open, and who wants to know when another one is. */
+/** The current account's database. Notifies modules when it is opened. */
 import type { BulkError, Table } from "dexie";
 import type { Stop } from "@/core/events";
 import "@/utils/console-style";
@@ -23,7 +23,7 @@ let latestInit: Promise<unknown> = Promise.resolve();
 const initedCallbacks = new Set<InitedCallback>();
 const lossCallbacks = new Set<() => unknown>();
 
-/** Its tables are null while no database is open. */
+/** The tables are null while no database is open. */
 export const db = {
   get database(): UserDatabase | null {
     return current;
@@ -39,7 +39,7 @@ export const db = {
   },
 };
 
-/** Makes an account's database the current one; another account's is closed. */
+/** Opens an account's database and closes the previous one. */
 export async function createAndOpenDatabase(identify: string): Promise<UserDatabase> {
   if (current?.identify !== identify) {
     current?.destroy();
@@ -61,7 +61,7 @@ function reportLoss(database: UserDatabase): void {
 
 async function openForLogin(identify: string): Promise<UserDatabase> {
   PERF_MARK("databaseInitBegin");
-  // Whoever waited for a write as well may have begun the next one before this goes on.
+  // Other code that waited for the same write may have started a new one.
   while (isDBBusy()) await waitDBNotBusy();
   const database = await createAndOpenDatabase(identify);
   for (const callback of initedCallbacks) await callback(identify);
@@ -70,38 +70,43 @@ async function openForLogin(identify: string): Promise<UserDatabase> {
   return database;
 }
 
-/** Opens the database of the account that logs in, and tells the stores. One login at a time. */
+/** Opens the database after a login and notifies the stores. Only handles one login at a time. */
 export function initUserDatabase(identify: string): Promise<UserDatabase> {
   const init = latestInit.then(() => openForLogin(identify));
   latestInit = init.catch(() => {});
   return init;
 }
 
-/** Calls back after every opening for a login; false when the callback is in the list already. */
+/**
+ * Calls back whenever a database is opened for a login. Returns false if the callback exists
+ * already.
+ */
 export function setCallbackOnInitedDatabase(callback: InitedCallback): boolean {
   if (initedCallbacks.has(callback)) return false;
   initedCallbacks.add(callback);
   return true;
 }
 
-/** Like `setCallbackOnInitedDatabase`, for a service that may stop. */
+/** Like `setCallbackOnInitedDatabase`, but returns a function that removes the callback. */
 export function onInitedDatabase(callback: InitedCallback): Stop {
   setCallbackOnInitedDatabase(callback);
   return () => initedCallbacks.delete(callback);
 }
 
-/** Calls back when the current database has lost its content. Whoever has some in memory writes it again. */
+/**
+ * Calls back if the database has lost its content, so that modules can write their cached records
+ * again.
+ */
 export function onLostDatabase(callback: () => unknown): Stop {
   lossCallbacks.add(callback);
   return () => lossCallbacks.delete(callback);
 }
 
 /**
- * The way of all batch writes. They go into the database of the account whose records they hold: when
- * another account has logged in meanwhile, nothing is written.
+ * Runs a batch write. If another account has logged in since, nothing is written.
  *
- * @param identify the account of the store that writes
- * @returns whether the database was there to be written
+ * @param identify account of the store that writes
+ * @returns whether the account's database was available
  */
 export async function writeToDatabase(
   identify: string | undefined,
@@ -111,7 +116,7 @@ export async function writeToDatabase(
   if (!database?.isInUse || database.identify !== identify) return false;
   beginDBBusyTask();
   try {
-    // The browser closes it by itself when a write finds no room on the disk.
+    // The browser closes the database after a write on a full disk.
     await database.open();
     reportLoss(database);
     await write(database);
@@ -124,7 +129,7 @@ export async function writeToDatabase(
 const isBulkError = (error: unknown): error is BulkError =>
   error instanceof Error && error.name === "BulkError";
 
-/** The row itself is at fault; anything else, such as a full disk, concerns all of them. */
+/** Whether an error concerns a single row. Others, such as a full disk, concern all rows. */
 const isRefusal = ({ name }: Error): boolean => name === "ConstraintError" || name === "DataError";
 
 const withoutEmpty = (row: StoredRow, fields: readonly string[]): StoredRow =>
@@ -135,10 +140,10 @@ const withoutEmpty = (row: StoredRow, fields: readonly string[]): StoredRow =>
     : row;
 
 /**
- * Puts rows into a table. A refused row takes no other with it, and an empty text counts as no value
- * where values must be unique.
+ * Writes rows to a table. Invalid rows don't affect the others. Empty texts are omitted in unique
+ * fields.
  *
- * @returns how many rows were refused
+ * @returns the number of rejected rows
  */
 export async function putRows<Key>(
   table: Table<StoredRow, Key> | null,

@@ -19,22 +19,22 @@ export type FieldType = (typeof FIELD_TYPES)[number];
 export interface FieldSpec {
   readonly type?: FieldType;
   readonly primaryKey?: boolean;
-  /** Gives the field an index in its table; false keeps it from having any. */
+  /** Adds an index for the field, or prevents it if false. */
   readonly indexed?: boolean;
   readonly unique?: boolean;
-  /** Stands in for an absent value, in fields of type "object" and "any" only. */
+  /** Default for missing values. Only for the types "object" and "any". */
   readonly defaultValue?: unknown;
-  /** Called on the record in place of the conversion when the field is read. */
+  /** Replaces the conversion when the field is read. `this` is the record. */
   getter?(this: object, name: string): unknown;
-  /** Called on the record in place of the conversion; what it answers is stored. */
+  /** Replaces the conversion when the field is written. The result is stored. */
   setter?(this: object, value: unknown, entity: object): unknown;
-  /** A note of the record class; the schema doesn't read it. */
+  /** Only documents the default; the schema ignores it. */
   readonly default?: unknown;
 }
 
 export type Fields = Readonly<Record<string, FieldSpec>>;
 
-/** What a field of each type reads as. */
+/** Types of converted values. */
 interface ValueByType {
   int: number;
   float: number;
@@ -49,7 +49,7 @@ interface ValueByType {
   any: unknown;
 }
 
-/** The readable values of records with this schema, by field name. */
+/** Types of a record's values by field name. */
 export type ValuesOf<S extends Schema> = {
   [Name in keyof S["schema"]]: S["schema"][Name] extends { readonly type: infer Type }
     ? Type extends FieldType
@@ -118,8 +118,8 @@ const withDefault = (value: unknown, { type = "any", defaultValue }: FieldSpec):
   value === undefined && (type === "object" || type === "any") ? defaultValue : value;
 
 /**
- * The typed fields of one kind of record. Values from the server, from stored rows and from people
- * all end up in one form; the same table says how the records are indexed in the database.
+ * Defines the fields of a record class. Converts values from the server, the database and users to
+ * the same types, and defines the indexes of the table.
  */
 export class Schema<F extends Fields = Fields> {
   readonly schema: F;
@@ -148,7 +148,10 @@ export class Schema<F extends Fields = Fields> {
     );
   }
 
-  /** A schema with the base's fields first; a field given anew replaces the base's whole. */
+  /**
+   * Creates a schema from another one and additional fields. Fields with the same name are
+   * replaced.
+   */
   static extend<Base extends Fields, Added extends Fields>(
     base: Schema<Base>,
     fields: Added,
@@ -161,9 +164,9 @@ export class Schema<F extends Fields = Fields> {
   }
 
   /**
-   * How a field is written and read.
+   * Returns the definition of a field.
    *
-   * @param fallback what a field that the schema lacks is taken for; true stands for "any"
+   * @param fallback definition for unknown fields; true means type "any"
    */
   of(name: string, fallback: FieldSpec | boolean = false): FieldSpec | undefined {
     const spec = this.specs.get(name);
@@ -175,7 +178,7 @@ export class Schema<F extends Fields = Fields> {
     return spec ? CONVERSIONS[spec.type ?? "any"](value) : value;
   }
 
-  /** A stored value as readers get it. */
+  /** Converts a stored value for reading. */
   convertGetterValue(name: string, value: unknown, entity: object): unknown {
     const spec = this.of(name);
     if (!spec) return value;
@@ -183,7 +186,7 @@ export class Schema<F extends Fields = Fields> {
     return withDefault(this.convertValue(name, value, spec), spec);
   }
 
-  /** A new value as it is stored. */
+  /** Converts a new value for storing. */
   convertSetterValue(name: string, value: unknown, entity: object): unknown {
     const spec = this.of(name);
     if (!spec) return value;
@@ -191,7 +194,7 @@ export class Schema<F extends Fields = Fields> {
     return withDefault(this.convertValue(name, value, spec), spec);
   }
 
-  /** The table's definition for the database: the primary key, then the indexes. */
+  /** Index definition in the database library's format: the primary key, then the indexes. */
   get indexFormat(): string {
     const indexes = Object.entries(this.schema).flatMap(([name, { indexed, unique }]) => {
       if (name === this.primaryKey || indexed === false) return [];

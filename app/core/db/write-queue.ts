@@ -1,13 +1,16 @@
-/** Rows on their way into the database. They wait until they are written, on a full disk too. */
+/**
+ * Queues rows for the database. If writing fails, for example on a full disk, they stay in the
+ * queue.
+ */
 
 import type { Stop } from "@/core/events";
 import { QuietTimer } from "@/utils/quiet-timer";
 import { beginDBBusyTask, endDBBusyTask } from ".";
 
 export interface WriteQueueOptions<Key, Row> {
-  /** Throws when the rows could not be written. */
+  /** Throws an error if the rows can't be written. */
   write(rows: ReadonlyMap<Key, Row>, isLast: boolean): Promise<void>;
-  /** How many rows one transaction takes, so that typing goes on meanwhile. */
+  /** Maximum number of rows per transaction, so that the page stays responsive. */
   readonly batchSize?: number;
   readonly pause?: number;
   readonly longestWait?: number;
@@ -19,7 +22,7 @@ const LAST_RETRY = 60_000;
 export class WriteQueue<Key, Row> {
   private readonly waiting = new Map<Key, Row>();
   private writing: Promise<void> | undefined;
-  /** Rises when what waited was dropped for another account's rows. */
+  /** Increased when waiting rows are discarded after a change of account. */
   private generation = 0;
   private retryAfter = FIRST_RETRY;
   private retry: ReturnType<typeof setTimeout> | undefined;
@@ -34,7 +37,7 @@ export class WriteQueue<Key, Row> {
     return this.waiting.size;
   }
 
-  /** A later row takes the place of an earlier one with the same key. */
+  /** Adds a row. Replaces a waiting row with the same key. */
   add(key: Key, row: Row): void {
     this.waiting.set(key, row);
     this.timer.restart();
@@ -47,7 +50,7 @@ export class WriteQueue<Key, Row> {
     this.generation++;
   }
 
-  /** Writes all that waits; resolves also when that failed, and tries again by itself. */
+  /** Writes all waiting rows. Also resolves if that fails, and tries again later. */
   flush(): Promise<void> {
     this.timer.cancel();
     clearTimeout(this.retry);
@@ -57,7 +60,7 @@ export class WriteQueue<Key, Row> {
     return this.writing;
   }
 
-  /** Nobody opens another account's database before all is written. */
+  /** Runs as a database task, so that the account can't change before all rows are written. */
   private async writeAll(): Promise<void> {
     beginDBBusyTask();
     try {
@@ -103,12 +106,12 @@ interface Flushable {
 
 const leaving = new Set<Flushable>();
 
-/** Resolves when all that waits has been written, or can't be. */
+/** Writes all waiting rows. Resolves when they are written or writing has failed. */
 export async function saveWaitingRows(): Promise<void> {
   await Promise.all([...leaving].map((queue) => queue.flush()));
 }
 
-/** Saves what waits when the page goes away. */
+/** Writes waiting rows when the page is closed. */
 export function flushOnLeave(queue: Flushable): Stop {
   leaving.add(queue);
   if (typeof document === "undefined") return () => leaving.delete(queue);

@@ -1,13 +1,13 @@
 /**
- * The event bus of a page: modules that don't know each other meet here by an event's name. It calls
- * listeners at once and lets their exceptions through to whoever emits.
+ * The page's event bus. Listeners are called synchronously, and their errors are thrown to the
+ * emitter.
  */
 import { callAll } from "@/utils/call-all";
 import { DEBUG_I, DEBUG_V } from "@/utils/debug";
 import { briefForLog } from "@/utils/log-brief";
 
 /**
- * What listeners get, by event name. The owner of an event adds it here:
+ * Arguments of the events by name. Modules that own events add them:
  * `declare module "@/core/events" { interface EventMap { "chat.opened": [chat: Chat] } }`
  */
 // biome-ignore lint/suspicious/noEmptyInterface: filled by the modules that own events
@@ -19,7 +19,7 @@ export type EventArgs<Name extends string> = Name extends keyof EventMap
     : never
   : unknown[];
 
-/** Identifies one subscription; only good for `off`. */
+/** Identifies a subscription for `off`. */
 export type EventSubscriptionId = symbol;
 
 interface Subscription {
@@ -40,7 +40,7 @@ export class Events {
     return this.add("on", name, listener as Subscription["listener"], false);
   }
 
-  /** Like `on`, for one call. */
+  /** Like `on`, but only for the next event. */
   once<Name extends string>(
     name: Name,
     listener: (...args: EventArgs<Name>) => unknown,
@@ -48,7 +48,7 @@ export class Events {
     return this.add("once", name, listener as Subscription["listener"], true);
   }
 
-  /** Removes subscriptions; ids that are empty or already removed are skipped. */
+  /** Removes subscriptions. Ignores empty and unknown ids. */
   off(...ids: readonly (EventSubscriptionId | null | undefined)[]): void {
     for (const id of ids) {
       const subscription = id && this.eventsMap.get(id);
@@ -61,7 +61,7 @@ export class Events {
   emit<Name extends string>(name: Name, ...args: EventArgs<Name>): void {
     for (const subscription of this.listeners.get(name) ?? []) {
       if (subscription.isOnce) {
-        // A listener before it may have emitted the same event again.
+        // If an earlier listener has emitted the event again, this one was called already.
         if (!this.eventsMap.has(subscription.id)) continue;
         this.remove(subscription);
       }
@@ -105,10 +105,10 @@ function logSubscription(operation: string, subscription: Subscription): void {
 export const events = new Events();
 export default events;
 
-/** Ends what a call has begun, such as a subscription or a service. */
+/** Ends a subscription, a service or the like. */
 export type Stop = () => void;
 
-/** Makes one function that ends all of these, the latest first. Ids are those of events. */
+/** Combines several functions and event subscriptions into one that ends them in reverse order. */
 export const asStop =
   (...begun: readonly (Stop | EventSubscriptionId | { unsubscribe(): void })[]): Stop =>
   () =>

@@ -1,6 +1,6 @@
 /**
- * The files' way to the chats. These send and show files and so build on them; they register here when
- * they start.
+ * Chat functions for the files modules. The chats depend on the files, so they register these
+ * functions at start.
  */
 import type { Stop } from "@/core/events";
 import type { ChatMessage } from "@/core/im/chat-message";
@@ -10,13 +10,13 @@ import type { FileData } from "./file-data";
 
 export interface ChatsLink {
   readonly messages: ChatMessagesStore;
-  /** Messages of these content types in the database, of all chats when no gid is given. */
+  /** Reads messages with the given content types from the database. Without a gid, of all chats. */
   readMessages(
     contentTypes: readonly string[],
     cgid: string | null,
     options: QueryMessagesOptions,
   ): Promise<ChatMessage[]>;
-  /** Sends a file once more whose upload has failed. */
+  /** Sends a file again after its upload has failed. */
   sendAgain(file: FileData): Promise<unknown>;
 }
 

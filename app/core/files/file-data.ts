@@ -1,6 +1,7 @@
 /**
- * One file or picture of a chat, whether it is on its way from here, came with a message, or lies on
- * this disk already. The files store holds one record of each; all views and transfers share it.
+ * The record of a chat's file or picture. It can be a local file that is being sent, or one that
+ * came with a message. The files store holds one record per file, which all views and transfers
+ * share.
  */
 import config from "@/config";
 import type { ChatMessage } from "@/core/im/chat-message";
@@ -25,15 +26,15 @@ export type MediaType = "image" | "video" | "audio";
 
 export interface FileFields {
   readonly gid?: string | undefined;
-  /** The server's; nothing until it has the file. */
+  /** Id on the server. Undefined until the upload is finished. */
   readonly id?: number | undefined;
   readonly name?: string | undefined;
   readonly size?: number | undefined;
   /** In milliseconds. */
   readonly time?: number | undefined;
-  /** The media type; "base64" for a picture whose message holds it. */
+  /** MIME type, or "base64" for a picture that is embedded in its message. */
   readonly type?: string | undefined;
-  /** True once the server has the file. */
+  /** True after the upload. */
   readonly send?: boolean | number | undefined;
   readonly senderId?: number | undefined;
   readonly cgid?: string | undefined;
@@ -47,22 +48,22 @@ export interface FileFields {
   readonly isImage?: boolean | undefined;
   readonly mediaType?: string | undefined;
   readonly storageType?: string | undefined;
-  /** Where its copy lies on this disk; empty once it is known to be gone. */
+  /** Path of the local copy. Empty if the copy was deleted. */
   readonly cachePath?: string | undefined;
   readonly cacheThumbnailPath?: string | undefined;
-  /** The content, of a file that comes from here; a text is a data address. */
+  /** Content of a file that is sent from this computer. A text is a data URL. */
   readonly originFile?: Blob | string | undefined;
-  /** The data address of a picture whose message holds it. */
+  /** Data URL of a picture that is embedded in its message. */
   readonly content?: string | undefined;
-  /** In place of the chat server's address. */
+  /** Replaces the chat server's download address. */
   readonly url?: string | undefined;
-  /** A document that several people edit on the server. */
+  /** Whether the document is edited together on the server. */
   readonly editable?: boolean | undefined;
   readonly sendMethod?: string | undefined;
   readonly networking?: FileNetworking<FileData> | undefined;
 }
 
-/** What a record can be made of. */
+/** Values from which `create` makes a record. */
 export type FileSource =
   | FileData
   | Blob
@@ -73,10 +74,10 @@ export type FileSource =
   | FileFields;
 
 export interface RemoteUrlOptions {
-  /** To be looked at, not saved. */
+  /** Requests the file for viewing instead of saving. */
   readonly preview?: boolean;
   readonly isThumbnail?: boolean;
-  /** Prove the login in the address itself, where a cookie would do too. */
+  /** Adds a signature to the address, even if the server accepts the session cookie. */
   readonly withSid?: boolean;
 }
 
@@ -102,7 +103,7 @@ const keep =
   (value: unknown): Value | undefined =>
     test(value) ? value : undefined;
 
-/** Much of this comes from other people's messages: what has no meaning in its field is left out. */
+/** Untrusted messages contain these fields, so invalid values are removed. */
 const READERS: { readonly [Name in keyof FileFields]-?: (value: unknown) => FileFields[Name] } = {
   gid: toText,
   id: toNumber,
@@ -142,7 +143,7 @@ function readFields(values: object): FileFields {
   return Object.fromEntries(fields);
 }
 
-/** What a message says of its file, in this order. */
+/** Fields of a file in messages, in this order. */
 const STORED = [
   "gid",
   "id",
@@ -161,7 +162,7 @@ const STORED = [
   "editable",
 ] as const;
 
-/** What people can look for: ".pdf", ":doc", "@12" or a part of the name. */
+/** Search rules: ".pdf", ":doc", "@12" or a part of the name. */
 export const MATCH_SCORE_MAP: readonly MatchRule[] = [
   { name: "name", equal: 100, include: 50 },
   { name: "category", equal: 100, prefix: ":" },
@@ -179,11 +180,13 @@ const hasFileSystem = (): boolean => platform.has("fs.pathExists");
 
 export class FileData {
   data: FileFields;
-  /** Where the user wants it; downloads then go there. */
+  /** Path that the user chose for the next download. */
   userSavePath: string | null = null;
   onChange: FileChangeListener | undefined;
 
-  /** Each address is another one, and views would load the picture anew at each drawing. */
+  /**
+   * Cached, because each address is different and views would reload the picture on each render.
+   */
   private shownUrl: string | undefined;
   private shownThumbnailUrl: string | undefined;
 
@@ -234,13 +237,14 @@ export class FileData {
 
   static fromMessage(message: ChatMessage): FileData {
     const file = new FileData(message.asFile);
-    // A copy of an older version may be another file, so the cache has to check it.
+    // In older versions, senders chose the copy's name, so it may belong to another file. The cache
+    // checks it.
     const [name] = file.data.cachePath?.split(/[\\/]/).slice(-1) ?? [];
     if (file.id && name === file.storageName) file.data = { ...file.data, cachePath: undefined };
     return file;
   }
 
-  /** The form that messages carry. */
+  /** Returns the fields that messages contain. */
   plain(): FileFields {
     const { data, networking } = this;
     const sent = data.send ?? (networking.isNetworking ? networking.loaded : undefined);
@@ -249,8 +253,6 @@ export class FileData {
       STORED.filter((name) => values[name] !== undefined).map((name) => [name, values[name]]),
     );
   }
-
-  // Changing
 
   change<Name extends keyof FileFields>(name: Name, value: FileFields[Name]): boolean;
   change(changes: FileFields): boolean;
@@ -263,7 +265,7 @@ export class FileData {
     return this.forceChange(Object.fromEntries(differing));
   }
 
-  /** Tells of the change also when the values are the same. */
+  /** Notifies the listener even if the values are the same. */
   forceChange(changes: FileFields): boolean {
     if (Object.keys(changes).length === 0) return false;
     if ("cachePath" in changes) this.shownUrl = undefined;
@@ -273,14 +275,12 @@ export class FileData {
     return true;
   }
 
-  // On this disk
-
   setCachePath(path: string, isThumb = false): void {
     if (!hasFileSystem()) return;
     this.change(this.hasThumb && isThumb ? "cacheThumbnailPath" : "cachePath", path);
   }
 
-  /** Whether the copy is still there. One that is gone is forgotten. */
+  /** Returns whether the local copy exists. Clears its path if it doesn't. */
   async checkCachePath(isThumb = false): Promise<boolean> {
     if (!hasFileSystem()) return false;
     const name = this.hasThumb && isThumb ? "cacheThumbnailPath" : "cachePath";
@@ -304,7 +304,7 @@ export class FileData {
     return hasFileSystem() ? (this.data.cacheThumbnailPath ?? "") : null;
   }
 
-  /** The folder of the account's cache. */
+  /** Type of the cache folder. */
   get storageType(): string {
     const { mediaType, data } = this;
     if (data.storageType) return data.storageType;
@@ -319,8 +319,6 @@ export class FileData {
   get storageThumbnailName(): string {
     return this.hasThumb ? `${this.gid}_thumb.${this.extName}` : this.storageName;
   }
-
-  // On the server
 
   getRemoteUrl({
     preview = this.previewType !== undefined,
@@ -353,14 +351,12 @@ export class FileData {
     return this.getRemoteUrl({ isThumbnail: this.hasThumb });
   }
 
-  // To be shown
-
-  /** Of the content that came from here; another one each time. */
+  /** Address of the local content. Creates a new one on each access. */
   get originFileUrl(): string | null {
     const { originFile } = this;
     if (!originFile) return null;
     if (typeof originFile === "string") {
-      // Nothing but a picture gets an address of this page's own.
+      // Only pictures may get a blob URL, because it has the page's origin.
       const isPicture = originFile.startsWith("data:image/");
       return isPicture ? URL.createObjectURL(dataURItoBlob(originFile)) : null;
     }
@@ -368,7 +364,7 @@ export class FileData {
     return path ? convertLocalPathToUrl(path) : URL.createObjectURL(originFile);
   }
 
-  /** It was sent from this disk, and its copy lies elsewhere since, or nowhere. */
+  /** Whether a file that was sent from this computer was moved or deleted since. */
   private get hasLeftItsPlace(): boolean {
     const { originFile, data } = this;
     const place = originFile instanceof File ? originFile.path : "";
@@ -394,7 +390,7 @@ export class FileData {
     return this.shownThumbnailUrl;
   }
 
-  /** Larger pictures load only when somebody asks for them. */
+  /** Larger pictures are only downloaded on request. */
   get exceedAutoDownloadSize(): boolean {
     return this.size > convertBytes(config.ui["chat.image.autoDownloadSize"]);
   }
@@ -410,8 +406,6 @@ export class FileData {
   get needLoadIamgeBtn(): boolean {
     return this.previewType === "image" && this.isOnlyThumbnailHere && this.exceedAutoDownloadSize;
   }
-
-  // What it is
 
   get extName(): string {
     return getExtension(this.name);
@@ -453,7 +447,7 @@ export class FileData {
     return this.data.type ?? "";
   }
 
-  /** The message holds the picture itself. */
+  /** Whether the picture is embedded in its message. */
   get isBase64(): boolean {
     return this.data.type === "base64";
   }
@@ -525,7 +519,7 @@ export class FileData {
     this.change("editable", Boolean(editable));
   }
 
-  /** The operation that sent it, for sending it again. */
+  /** Name of the function that sent the file, for sending it again. */
   get sendMethod(): string | undefined {
     return this.data.sendMethod;
   }
@@ -533,8 +527,6 @@ export class FileData {
   set sendMethod(name: string | undefined) {
     this.change("sendMethod", name);
   }
-
-  // On its way
 
   get send(): boolean | number | undefined {
     return this.data.send;
@@ -545,7 +537,7 @@ export class FileData {
     return this.data.networking as FileNetworking<FileData>;
   }
 
-  /** The server has all of it. */
+  /** Whether the upload is complete. */
   get isOK(): boolean {
     return this.send === true;
   }

@@ -1,4 +1,4 @@
-/** What a file is by the ending of its name: where lists put it, and how it can be looked at. */
+/** Category and preview type of files, by extension. */
 
 const words = (text: string): ReadonlySet<string> => new Set(text.split(" "));
 
@@ -33,11 +33,11 @@ const findKind = <Kind extends string>(
   extension: string,
 ): Kind | undefined => (Object.keys(kinds) as Kind[]).find((kind) => kinds[kind].has(extension));
 
-/** As it is written; empty for a name without any. */
+/** Returns the extension with its original case, or an empty text. */
 export const getExtension = (name: unknown): string =>
   typeof name === "string" && name.includes(".") ? name.slice(name.lastIndexOf(".") + 1) : "";
 
-/** Only endings in lower case have a category. */
+/** Extensions in upper case have no category. */
 export const findCategory = (extension: string): FileCategory =>
   findKind(CATEGORIES, extension) ?? "other";
 

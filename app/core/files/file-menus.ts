@@ -1,4 +1,4 @@
-/** Which actions a file or a picture offers, as its menu and as buttons beside it. */
+/** Actions for files and pictures, for context menus and buttons. */
 import type { LayerCallback } from "@/components/display";
 import { showMessager } from "@/components/messager";
 import config from "@/config";
@@ -37,11 +37,11 @@ declare module "@/core/commander" {
 
 export interface FileMenuOptions {
   readonly canPreview?: boolean | ((file: FileData) => boolean);
-  /** Answering "default" leaves the preview to the viewer of the file's kind. */
+  /** Return "default" to show the default preview. */
   readonly onRequestPreview?: ((file: FileData) => unknown) | null;
-  /** Offer to go to the file's message in its chat. */
+  /** Adds an action that shows the file's message in its chat. */
   readonly canViewMessage?: boolean;
-  /** Offer to show the file's message among its neighbours. */
+  /** Adds an action that shows the file's message with those around it. */
   readonly canViewMessageContext?: boolean;
 }
 
@@ -54,7 +54,7 @@ const perform = (run: () => unknown): void => {
   Promise.resolve().then(run).catch(fail);
 };
 
-/** What can be done with a file. Menus show it, and rows of files as buttons. */
+/** An action for a file, as a menu item or button. */
 export type FileAction = {
   readonly key: string;
   readonly title: string;
@@ -105,7 +105,7 @@ function requestPreview(file: FileData, onRequest: FileMenuOptions["onRequestPre
   if (!onRequest || onRequest(file) === "default") previewFile(file);
 }
 
-/** Shows the file's message; absent while nobody can. */
+/** Shows the file's message. Missing if no command for that is registered. */
 const viewMessageItem = (
   { cgid, messageID }: FileData,
   id: string,
@@ -158,8 +158,6 @@ export function getFileMenuItems(
   return actions.filter((entry) => entry !== false);
 }
 
-// Pictures
-
 const item = (id: string, label: string, icon: string, run: () => unknown): ContextMenuItem => ({
   id,
   label,
@@ -167,7 +165,7 @@ const item = (id: string, label: string, icon: string, run: () => unknown): Cont
   click: () => perform(run),
 });
 
-/** Formats that other programs don't take from the clipboard as they are. */
+/** Formats that other programs can't paste, so they are converted. */
 const DRAWN_TYPES = ["image/bmp", "image/tiff", "image/gif", "image/svg"] as const;
 
 function findImageType({ originFile, mimeType }: FileData): string {
@@ -205,7 +203,7 @@ async function tryCopyImage(file: FileData): Promise<void> {
   }
 }
 
-/** Low over the chat that is open, else where notices stand. */
+/** Near the bottom of the open chat, or in the default position. */
 function placeOverChat(): { readonly style?: React.CSSProperties } {
   const bodies = [...document.querySelectorAll<HTMLElement>(".app-chat-body")];
   const body = bodies.find(({ offsetParent }) => offsetParent !== null);
@@ -232,7 +230,7 @@ async function saveImage({ viewUrl, extName, name }: FileData): Promise<void> {
   });
 }
 
-/** @param options handed on to the viewer */
+/** @param options options of the image viewer */
 export function getImageMenuItems(
   reference: FileReference,
   options: object = {},

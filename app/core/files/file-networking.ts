@@ -1,20 +1,20 @@
-/** How far a file is on its way between this machine and the server. */
+/** State of a file's upload or download. */
 import { CodedError } from "@/utils/coded-error";
 
 export type TransferType = "uploading" | "downloading";
 
 export interface TransferInfo {
-  /** Of the last transfer; empty when there was none. */
+  /** Type of the last transfer; empty if there was none. */
   readonly type: TransferType | "";
-  /** In bytes; false for an upload that never began. */
+  /** In bytes; false for an upload that hasn't started. */
   readonly loaded: number | false;
   readonly error: unknown;
   readonly total?: number;
-  /** It came to its end; without a known size nothing else tells. */
+  /** Whether the transfer has ended, which can't be calculated if the size is unknown. */
   readonly isOver?: boolean;
 }
 
-/** What the transfer reads of the file's record, and changes. */
+/** The members of a file record that its transfer needs. */
 export interface TransferredFile {
   readonly size: number;
   readonly send: boolean | number | undefined;
@@ -60,7 +60,7 @@ export class FileNetworking<File extends TransferredFile = TransferredFile> {
     return this.isNetworking ? this.state.error : null;
   }
 
-  /** There is a transfer, running or over. */
+  /** Whether there was a transfer, including finished ones. */
   get isNetworking(): boolean {
     return this.type !== "";
   }
@@ -141,7 +141,7 @@ export class FileNetworking<File extends TransferredFile = TransferredFile> {
     this.finish("downloading", { loaded: this.total }, cachePath ? { cachePath } : {});
   }
 
-  /** @param fields what the server says of the file */
+  /** @param fields data from the server's response */
   finishUploadSuccess(fields: object): void {
     this.finish("uploading", { loaded: this.total }, { ...fields, send: true });
   }
@@ -159,7 +159,7 @@ export class FileNetworking<File extends TransferredFile = TransferredFile> {
     this.update(NONE);
   }
 
-  /** The record gets a new holder of the same state, so that whoever compares sees the change. */
+  /** Replaces the state object, so that views can detect the change by comparing. */
   update(info: Partial<TransferInfo>, recordChanges: object = {}): void {
     this.state = { ...this.state, ...info };
     this.fileData.forceChange({ ...recordChanges, networking: this.clone() });

@@ -1,4 +1,4 @@
-/** The content of files as blobs, as data addresses, and by where it lies on this disk. */
+/** Converts files between blobs, data URLs and local addresses. */
 import { decodeBase64 } from "@/utils/base64";
 
 export function dataURItoBlob(dataUrl: string): Blob {
@@ -15,9 +15,9 @@ export const blobToDataURI = (blob: Blob): Promise<string> =>
     reader.readAsDataURL(blob);
   });
 
-/** The time makes the engine read a file again that was replaced on the disk. */
+/** The time makes the browser reload a file that was replaced on the disk. */
 export function convertLocalPathToUrl(path: string): string {
   if (path.startsWith("file://")) return path;
-  // Signs that would end the path; all others the engine takes as they are.
+  // Only these characters would end the path.
   return `file://${path.replace(/[%?#]/g, encodeURIComponent)}?t=${Date.now()}`;
 }

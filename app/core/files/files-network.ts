@@ -1,4 +1,4 @@
-/** Brings files to the chat server and back. Each step shows on the file's record, and so in all views. */
+/** Uploads and downloads files. Each step updates the file's record, and so all views. */
 import { events } from "@/core/events";
 import { getCurrentUser } from "@/core/profile";
 import type { User } from "@/core/profile/user";
@@ -9,19 +9,22 @@ import { type FileReference, filesStore, getFileData } from "./files-store";
 
 declare module "@/core/events" {
   interface EventMap {
-    /** The user has given up a file whose upload had failed. */
+    /** Emitted when the user dismisses a failed upload. */
     "file.upload.dismissed": [file: FileData];
   }
 }
 
-/** Each report redraws whoever shows the file. */
+/**
+ * Minimum time between progress reports in milliseconds, because each one rerenders the file's
+ * views.
+ */
 const REPORT_PAUSE = 1000;
 
 export type OnFileProgress = (percent: number, file: FileData, loaded: number) => unknown;
 
 export interface UploadFileOptions {
   readonly onProgress?: OnFileProgress | undefined;
-  /** Keep what was sent in the cache, in the folder of the file's type or of the one named. */
+  /** Copies the file to the cache after the upload. A text names the folder type. */
   readonly copyCache?: boolean | string;
   readonly beforeSend?: (request: XMLHttpRequest, file: FileData, address: string) => void;
 }
@@ -29,13 +32,13 @@ export interface UploadFileOptions {
 export interface DownloadFileOptions {
   readonly onProgress?: OnFileProgress | undefined;
   readonly isThumb?: boolean;
-  /** Ask the server whether the file has changed. */
+  /** Asks the server whether the file has changed, instead of using the HTTP cache. */
   readonly disableCache?: boolean;
 }
 
 type Report = (percent: number, loaded: number, total: number) => void;
 
-/** Passes on at most one report a second, and none without news. */
+/** Passes on at most one report per second, and only if the progress has changed. */
 export function thinReports(report: Report, now = () => performance.now()): Report {
   let lastPercent = 0;
   let lastTime = Number.NEGATIVE_INFINITY;
@@ -53,7 +56,7 @@ function getUser(): User {
   return user;
 }
 
-/** What the server says of a file that it has just got. */
+/** Reads the file's data from the server's response to an upload. */
 function readReply(reply: unknown): object {
   const { id, time, hasThumb, thumbnailWidth, thumbnailHeight }: Record<string, unknown> = {
     ...Object(reply),
@@ -65,20 +68,20 @@ function readReply(reply: unknown): object {
 }
 
 interface Transfer {
-  /** What it brings where. */
+  /** Identifies the type and target of the transfer. */
   readonly kind: string;
   readonly done: Promise<FileData>;
 }
 
 const transfers = new Map<string, Transfer>();
 
-/** A file moves once at a time. Whoever wants the same as a running transfer waits for that. */
+/** Runs one transfer per file at a time. Returns the running transfer if it is the same. */
 async function runTransfer(
   { gid }: FileData,
   kind: string,
   run: () => Promise<FileData>,
 ): Promise<FileData> {
-  // Another account's files can have the same gid.
+  // Files of different accounts can have the same gid.
   const key = `${filesStore.identify} ${gid}`;
   for (let running = transfers.get(key); running; running = transfers.get(key)) {
     if (running.kind === kind) return running.done;
@@ -89,7 +92,7 @@ async function runTransfer(
   return done;
 }
 
-/** The record that everybody shares. */
+/** Returns the shared record. */
 const hold = (file: FileData): FileData => filesStore.store(file, { skipPublish: true })[0] ?? file;
 
 export async function uploadFile(
@@ -127,7 +130,7 @@ export const uploadImageFile = (
 
 export const reuploadFile = (value: FileSource): Promise<FileData> => uploadFile(value);
 
-/** Brings a file to the place that the user chose, else into the cache. */
+/** Downloads a file to the path that the user chose, or to the cache. */
 export async function downloadFile(
   value: FileSource,
   { onProgress, isThumb = false, disableCache = false }: DownloadFileOptions = {},
@@ -141,7 +144,7 @@ export async function downloadFile(
   const { userSavePath } = file;
   const target = isThumb ? "thumbnail" : `file to ${userSavePath ?? "the cache"}`;
   return runTransfer(file, target, async () => {
-    // While this one waited, somebody may have wanted the file elsewhere.
+    // Another call may have changed the path while this one was waiting.
     file.userSavePath = userSavePath;
     file.networking.startDownload();
     try {
@@ -162,11 +165,11 @@ export async function downloadFile(
   });
 }
 
-/** Sees to it that a file lies on this disk. Whether that worked stands on the record. */
+/** Downloads a file if there is no local copy. Errors are only stored in the record. */
 export async function downloadFileNoThrows(file: FileData): Promise<FileData | undefined> {
   try {
     if (file.cachePath && (await file.checkCachePath())) return undefined;
-    // What the user saved and threw away doesn't come back to that place by itself.
+    // If the user deleted a saved copy, the new one goes to the cache.
     file.userSavePath = null;
     return await downloadFile(file);
   } catch (error) {
@@ -183,7 +186,7 @@ export function abortUploadFile(reference: FileReference): void {
 export const abortDownloadFile = (address: string): boolean =>
   platform.call("net.abortDownloadFile", address);
 
-/** Forgets an upload that has failed. */
+/** Removes a failed upload. */
 export function dismissUploadFailedFile(reference: FileReference): void {
   const file = getFileData(reference);
   if (!file?.networking.isUploadFail) return;
@@ -192,13 +195,13 @@ export function dismissUploadFailedFile(reference: FileReference): void {
   events.emit("file.upload.dismissed", file);
 }
 
-/** Whether the server takes a file of this size, in bytes. */
+/** Whether the server accepts a file of this size in bytes. */
 export function checkUploadFileSize(size: number | null | undefined): boolean {
   const limit = getCurrentUser()?.uploadFileSize ?? 0;
   return Boolean(size) && Number(size) > 0 && Number(size) <= limit;
 }
 
-/** The path of a copy on this disk, or false. */
+/** Returns the path of the local copy, or false. */
 export async function checkFileCache(file: FileData): Promise<string | false> {
   return platform.has("net.checkFileCache")
     ? platform.call("net.checkFileCache", file, getUser())

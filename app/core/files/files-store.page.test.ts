@@ -19,7 +19,7 @@ interface About {
   readonly [field: string]: unknown;
 }
 
-/** A message with a file; the file's id is the message's unless it says otherwise. */
+/** Returns a message with a file. By default, both have the same id. */
 const carry = (id: number, { cgid = "a", contentType = "file", deleted, ...file }: About = {}) => ({
   ...{ id, index: id, cgid, contentType, deleted, user: 2, gid: `m${id}`, date: id * 1e9 },
   content: JSON.stringify({ id, gid: `f${id}`, name: `${id}.txt`, send: true, ...file }),
@@ -80,7 +80,7 @@ test("a message keeps where the copy of its file lies, and the record stays the 
   expect([file?.size, file?.cachePath]).toEqual([9, "/tmp/1.txt"]);
 });
 
-/** Answers the file of the first message as the next start of the program finds it. */
+/** Returns the first message's file as it is after a restart. */
 async function restart(): Promise<FileData | null> {
   const { identify = "" } = filesStore;
   filesStore.reset("");
@@ -100,7 +100,7 @@ test("where the user has put a file is known after a restart, until it is gone",
     expect(found?.cachePath).toBe("/docs/1.txt");
     return found;
   });
-  // There is no such file.
+  // The file doesn't exist.
   expect(await again?.checkCachePath()).toBe(false);
   await vi.waitFor(async () => expect((await restart())?.cachePath).toBe(""));
 });

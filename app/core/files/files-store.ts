@@ -1,4 +1,4 @@
-/** The files and pictures of all chats that this page knows: one record of each, shared by all who use it. */
+/** Stores one record for each file and picture of all chats. */
 import { onInitedDatabase, onLostDatabase, writeToDatabase } from "@/core/db";
 import {
   changeCommonData,
@@ -28,18 +28,18 @@ type FileMark = Pick<FileDescription, "id"> & {
   readonly messageID?: number | undefined;
 };
 
-/** No sender can name a file so. */
+/** Prefix of gids that no sender can guess. */
 const CLASH = crypto.randomUUID();
 
 export class FilesStore extends DataStore<FileData, string, FileSource> {
-  /** Where files of the user's own folders lie, by their server ids. The cache finds its own by name. */
+  /** Paths outside the cache by server id, because the cache only finds its own files. */
   private savedPaths = new Map<string, unknown>();
 
   constructor(identify?: string) {
     super("File", identify, { key: "gid", channelDelayTime: PUBLISH_PAUSE });
   }
 
-  /** What still moves for the account before says nothing to this one. */
+  /** Transfers of the previous account must not notify this one. */
   override reset(identify: string): boolean {
     if (identify !== this.identify) for (const file of this.all) file.onChange = undefined;
     return super.reset(identify);
@@ -56,7 +56,7 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
     }
   }
 
-  /** The next start still knows where the user has put a file or taken it from, or that it is gone. */
+  /** Saves the path of a file that the user chose or sent, or that it was deleted. */
   private rememberPath({ id, cachePath, userSavePath, originFile }: FileData): void {
     const key = String(id);
     const known = this.savedPaths.get(key) ?? "";
@@ -77,9 +77,7 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
     writeToDatabase(this.identify, () => changeCommonData(changes)).catch(console.warn);
   }
 
-  // Taking in
-
-  /** Records that are held already take over what is new and stay the ones that everybody has. */
+  /** Updates existing records instead of replacing them, because views and transfers share them. */
   override store(
     records: FileSource | readonly FileSource[] | null | undefined,
     { skipPublish = false }: StoreOptions<FileData, string, FileSource> = {},
@@ -96,7 +94,7 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
     const file = gid === given.gid ? given : new FileData({ ...given.data, gid });
     const held = this.peekCacheItem(gid);
     if (held && held !== file) {
-      // The listener would take it in a second time.
+      // The listener would store the record again.
       held.onChange = undefined;
       const { networking: _, ...fields } = file.data;
       held.change(fields);
@@ -108,14 +106,14 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
     return kept;
   }
 
-  /** Two messages can name the same gid. Neither puts its file in the place of the other's. */
+  /** Different messages can contain the same gid, but their files need separate records. */
   private findGid({ gid, id, messageID }: FileMark): string {
     const held = this.peekCacheItem(gid);
     const isOther = held?.id && id && held.id !== Number(id) && held.messageID !== messageID;
     return isOther ? `${CLASH}-${id}-${messageID}` : gid;
   }
 
-  /** The message remembers where the copy of its file lies. */
+  /** Saves the path of the local copy in the message. */
   private follow(file: FileData): void {
     this.rememberPath(file);
     const { messageID, cachePath, gid } = file;
@@ -131,7 +129,7 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
   followMessages(messages: readonly ChatMessage[]): void {
     const { messages: store } = getChatsLink();
     const files = messages.flatMap((message) => {
-      // Of a whole history that comes in, only what somebody looks at stays in memory.
+      // Only for cached messages, because a whole history would need too much memory.
       if (message.isInLocal || !store.hasCacheItem(message.id)) return [];
       if (message.isFileContent && message.retracted) return this.withdraw(message) ?? [];
       return hasFile(message) && !message.isEmotionContent ? FileData.fromMessage(message) : [];
@@ -139,7 +137,10 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
     if (files.length > 0) this.store(files);
   }
 
-  /** Nobody gets a file whose message was taken back, unless it stands in another one, forwarded. */
+  /**
+   * Removes the server id of a recalled message's file, unless another message contains the same
+   * file.
+   */
   private withdraw(message: ChatMessage): FileData | undefined {
     const { cgid, id, fileContent } = message;
     const named = fileContent ? this.getFile(fileContent.gid) : null;
@@ -156,8 +157,6 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
     return file;
   }
 
-  // Looking up
-
   getFile(gid: string): FileData | null {
     return this.getItemFromCache(gid) ?? null;
   }
@@ -166,7 +165,7 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
     return gids.map((gid) => this.getFile(gid));
   }
 
-  /** The record of a message's file or picture. One that nobody has asked for yet is taken in. */
+  /** Returns the file of a message. Creates the record if it doesn't exist. */
   getMessageFile(messageOrID: ChatMessage | number | null | undefined): FileData | null {
     const message =
       typeof messageOrID === "number"
@@ -182,7 +181,7 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
     return held ?? this.store(FileData.fromMessage(message))[0] ?? null;
   }
 
-  /** Files that the server has, the newest first. An empty type takes pictures too. */
+  /** Returns the uploaded files of a chat, the newest first. An empty type includes pictures. */
   getChatFiles(cgid: string, messageType = "file"): FileData[] {
     return this.filter(
       (file) =>
@@ -192,7 +191,7 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
     ).sort(byID);
   }
 
-  /** Files on their way to a chat, and those that didn't get there, until they are dismissed. */
+  /** Returns the running and failed uploads of a chat. */
   getChatUploadingFiles(cgid: string): FileData[] {
     return this.filter(
       (file) => file.cgid === cgid && file.isInLocal && file.networking.type === "uploading",
@@ -200,10 +199,10 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
   }
 
   /**
-   * Reads the files of saved messages, and takes them in.
+   * Reads files from the saved messages and stores them.
    *
-   * @param cgid all chats when it is empty
-   * @param limit of messages, of which not all need to have a file; 0 for all
+   * @param cgid a chat, or all chats if empty
+   * @param limit maximum number of messages, some of which may have no file; 0 for all
    */
   async loadChatFiles(
     cgid: string | null = null,
@@ -241,7 +240,7 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
     return this.loadChatFiles(cgid, "", limit, offset, reverse, includeLocal, "image");
   }
 
-  /** The files of all chats that answer a text, the best first. */
+  /** Searches the files of all chats. Returns the best matches first. */
   async searchFiles(
     keys?: string | null,
     category = "",
@@ -258,7 +257,7 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
 }
 
 /**
- * Those in which a word is found, the best first.
+ * Returns the files that match a word, the best first.
  *
  * @param words in lower case
  */
@@ -278,10 +277,10 @@ export const startFilesStore = (): Stop =>
     onLostDatabase(() => filesStore.savePaths()),
   );
 
-/** What is meant by a gid, a record or its fields. */
+/** A gid, a record or its fields. */
 export type FileReference = string | FileSource | null | undefined;
 
-/** The record that everybody shares; one that is new is taken in. */
+/** Returns the shared record. Creates it if it doesn't exist. */
 export function getFileData(reference: FileReference): FileData | null {
   if (typeof reference === "string") return reference ? filesStore.getFile(reference) : null;
   if (typeof reference !== "object" || reference === null) return null;
@@ -291,7 +290,7 @@ export function getFileData(reference: FileReference): FileData | null {
   return filesStore.store(reference).at(0) ?? null;
 }
 
-/** Where a file lies that went from client to client, by the id of its transfer. */
+/** Returns the path of a file that was sent peer-to-peer, by the transfer's id. */
 export async function getP2pFilePath(id: string): Promise<string | undefined> {
   const path = await getCommonDataItem(P2P_FILE_PATH, id);
   return typeof path === "string" ? path : undefined;

@@ -1,4 +1,4 @@
-/** What people can do with a file: save it, open it, find it on the disk, look at it. */
+/** Actions for files: save, open, show in folder and preview. */
 import { showMessager } from "@/components/messager";
 import {
   type CommandName,
@@ -30,9 +30,9 @@ declare module "@/core/events" {
 export interface TextWindow {
   readonly type?: "text" | "markdown" | "code";
   readonly title?: string;
-  /** Guessed unless set. */
+  /** Detected by default. */
   readonly codeLang?: string;
-  /** The text, or a function that fetches it and hands its warnings to the window. */
+  /** The text, or a function that loads it and reports warnings to the window. */
   readonly text: string | ((warn?: (text: string) => void) => unknown);
 }
 
@@ -66,7 +66,7 @@ const fail = (text: string): void => {
 const codeOf = (error: unknown): unknown =>
   typeof error === "object" && error !== null ? Reflect.get(error, "code") : undefined;
 
-/** Why the last transfer of a file has failed. */
+/** Returns the error message of the last transfer. */
 export function getFileNetworkErrorMessage({ networking }: FileData): string | null {
   const { error } = networking;
   if (!error) return null;
@@ -79,9 +79,7 @@ export function getFileNetworkErrorMessage({ networking }: FileData): string | n
   return code === "EBUSY" ? lang.string("file.error.busy") : lang.error(error);
 }
 
-// On this disk
-
-/** Asks where the file shall go, and answers that place once it is there. */
+/** Asks where to save a file. Returns the path after saving it. */
 export async function saveFile(
   reference: FileReference,
   dialogOptions: SaveOptions = {},
@@ -131,12 +129,12 @@ export async function downloadFileToCache(
   }
 }
 
-/** The listener gets the path and the file. */
+/** Calls the listener with the path and the file. */
 export const onFileSaved = (
   listener: (path: string, file: Pick<FileData, "cgid">) => unknown,
 ): EventSubscriptionId => events.on(FILE_SAVED, listener);
 
-/** Where the copy of a file lies, as long as it is there. */
+/** Returns the path of the local copy if it exists. */
 async function findCopy(reference: FileReference): Promise<string | null> {
   const file = getFileData(reference);
   if (!file?.cachePath) return null;
@@ -145,7 +143,7 @@ async function findCopy(reference: FileReference): Promise<string | null> {
   return null;
 }
 
-/** In the program that the desktop has for such files. */
+/** Opens a file in its default program. */
 export async function openFile(reference: FileReference): Promise<boolean> {
   if (!platform.has("ui.openFileItem")) return false;
   const path = await findCopy(reference);
@@ -165,7 +163,7 @@ export async function showFileInFolder(reference: FileReference): Promise<boolea
   return Boolean(path);
 }
 
-/** @param id of the transfer that brought the file from client to client */
+/** @param id id of the peer-to-peer transfer */
 export async function showFileInExplorer(id: string): Promise<boolean> {
   const path = await getP2pFilePath(id);
   if (path && (await platform.call("fs.pathExists", path))) {
@@ -175,8 +173,6 @@ export async function showFileInExplorer(id: string): Promise<boolean> {
   warn(lang.string("file.rtc.notFound"));
   return false;
 }
-
-// To be looked at
 
 export function previewImageFile(reference: FileReference): void {
   const file = getFileData(reference);
@@ -231,7 +227,7 @@ export const previewMarkdownFile = (reference: FileReference): void =>
 export const previewCodeFile = (reference: FileReference): void =>
   previewTextFile(reference, "code");
 
-/** The address proves the login: only the window itself asks for it. */
+/** The address contains a signature, so it is only passed to the window itself. */
 function openInWebview(
   file: FileData | null,
   id: string,
@@ -296,7 +292,7 @@ export const previewOfficeFile = (reference: FileReference): void => openDocumen
 export const editOfficeFile = (reference: FileReference): void => openDocument(reference, true);
 
 interface Viewer {
-  /** Opens its window; without it there is no such preview. */
+  /** The command that opens the preview. Without it, there is no preview. */
   readonly command: CommandName;
   readonly show: (file: FileData) => void;
 }
@@ -322,7 +318,7 @@ const VIEWERS: Readonly<Record<PreviewType, Viewer>> = {
 export const hasViewer = ({ previewType }: FileData): boolean =>
   previewType !== undefined && isRegisteredCommand(VIEWERS[previewType].command);
 
-/** Shows a file in the viewer of its kind; false when there is none. */
+/** Opens the preview for the file's type. Returns false if there is none. */
 export function previewFile(file: FileData): boolean {
   const { previewType } = file;
   if (!previewType || !hasViewer(file)) return false;
@@ -334,7 +330,7 @@ registerCommand("previewFile", (_, file) => previewFile(file));
 registerCommand("openFile", (_, file) => openFile(file));
 registerCommand("saveFile", (_, file) => saveFile(file));
 registerCommand("showFileInFolder", (_, file) => showFileInFolder(file));
-// Chats tell of received files with such a link.
+// Messages about received files contain such links.
 registerCommand("showFileInExplorer", (_, id) => showFileInExplorer(id), null, {
   fromContent: true,
 });

@@ -1,15 +1,15 @@
-/** Texts of unknown origin: older programs in China write GBK without saying so. */
+/** Detects the encoding of text files. Older Chinese programs use GBK. */
 import { analyse } from "chardet";
 
 const FALLBACK = "gbk";
-/** Below this, the detector only guesses. */
+/** Lower confidence values are guesses. */
 const SURE = 50;
-/** Enough bytes to tell by: a log of 20 MB would take seconds. */
+/** Number of bytes to analyse. A log of 20 MB would take seconds. */
 const SAMPLE = 100_000;
 
 export interface DecodedText {
   readonly text: string;
-  /** The encoding was recognised. */
+  /** Whether the encoding was detected reliably. */
   readonly isSure: boolean;
 }
 
@@ -17,12 +17,12 @@ function decodeWith(encoding: string, bytes: Uint8Array): string | undefined {
   try {
     return new TextDecoder(encoding, { fatal: true }).decode(bytes);
   } catch {
-    // Not this one, or one that the engine doesn't know.
+    // The text doesn't have this encoding, or the browser doesn't support it.
     return undefined;
   }
 }
 
-/** What differs between encodings may begin late. */
+/** Takes bytes around the first non-ASCII character, because encodings don't differ before it. */
 function takeSample(bytes: Uint8Array): Uint8Array {
   if (bytes.length <= SAMPLE) return bytes;
   const start = Math.max(

@@ -1,13 +1,13 @@
-/** How a date is told in words, beside the date it is looked at. */
+/** Formats dates relative to another one. */
 import { createDate, formatDate, isSameDay, isSameYear } from "@/utils/date-helper";
 import type { LangHelper } from "@/utils/lang-helper";
 
-/** Anything that `createDate` reads: a date, milliseconds, seconds, a text. */
+/** All values that `createDate` accepts. */
 export type DateLike = Parameters<typeof createDate>[0];
 
 const MINUTE = 60_000;
 const DAY = 24 * 60 * MINUTE;
-/** About 38 years: a date further ahead was given in a finer unit than milliseconds. */
+/** About 38 years. Dates further in the future have a smaller unit than milliseconds. */
 const FURTHEST_FUTURE = 20_000_000 * MINUTE;
 
 export function describeDate(

@@ -1,4 +1,4 @@
-/** The texts of this page. `lang` is one object for the page's whole life; its contents change. */
+/** The texts of the current language. `lang` stays the same object when the language changes. */
 import config, { type LangConfig, type OfferedLanguage } from "@/config";
 import { Language } from "@/constants";
 import { type EventSubscriptionId, events } from "@/core/events";
@@ -20,7 +20,7 @@ declare module "@/core/events" {
 
 declare global {
   interface Window {
-    /** Also read by child windows, which have no texts of their own. */
+    /** Used by child windows, which don't load texts themselves. */
     $lang?: Lang;
   }
 }
@@ -33,7 +33,7 @@ let langConfig: LangConfig = config.lang;
 let lastSwitch = 0;
 let latestLoad = 0;
 
-/** The texts in what a file or the configuration holds; anything else in it is left out. */
+/** Returns the members that are texts. */
 const textsIn = (value: unknown): Record<string, string> =>
   isRecord(value)
     ? Object.fromEntries(
@@ -44,7 +44,7 @@ const textsIn = (value: unknown): Record<string, string> =>
     : {};
 
 function saveLangName(name: string): void {
-  // A start in the same language as before writes nothing.
+  // Avoids a write at each start.
   if (getStoreItem(LANG_NAME) === name) return;
   try {
     setStoreItem(LANG_NAME, name);
@@ -54,9 +54,9 @@ function saveLangName(name: string): void {
 }
 
 /**
- * Switches to a language. When several are asked for at once, the last one stays.
+ * Changes the language. If several are loaded at once, the last one is used.
  *
- * @param notify tell the main process, and through it the other windows
+ * @param notify informs the main process and, through it, the other windows
  */
 export async function loadLanguage(name: string, notify = true): Promise<void> {
   if (!name) throw new Error("Must provide the langName.");
@@ -79,17 +79,17 @@ export async function loadLanguage(name: string, notify = true): Promise<void> {
   }
 }
 
-/** Loads the language that this page starts with. */
+/** Loads the initial language. */
 export async function initLang(extra: Partial<LangConfig> = {}): Promise<void> {
   langConfig = { ...config.lang, ...extra };
   const saved = getStoreItem(LANG_NAME);
   const candidates = [
-    // A damaged name, or one that isn't offered any more, would show the built-in Chinese.
+    // Ignores invalid names and languages that aren't available any more.
     langConfig.ALL.find(({ name }) => name === saved)?.name,
     config.ui.defaultLang,
     callDesktopService("language.getPlatformLangName", config.lang),
   ];
-  // Another window switched: the main process knows already.
+  // The main process requested the change, so it isn't notified.
   callDesktopService("language.setRequestChangeLangHandler", (name: string) => {
     loadLanguage(name, false).catch(console.error);
   });
@@ -104,24 +104,27 @@ export const getAllLangList = (): readonly OfferedLanguage[] => langConfig.ALL;
 
 export const isSupportMultiLanguages = (): boolean => getAllLangList().length > 1;
 
-/** What a language calls itself. */
+/** Returns a language's name in the language itself. */
 export const getLangDisplayName = (name: string | undefined = helper.name): string | undefined =>
   getAllLangList().find((language) => language.name === name)?.label;
 
 export const isJustLangSwitched = (): boolean => Date.now() - lastSwitch <= JUST_NOW;
 
-/** "Just now", "5 minutes ago", "09:05", "Yesterday" or a date, whatever says most. */
+/**
+ * Returns the most suitable description, such as "Just now", "5 minutes ago", "09:05" or
+ * "Yesterday".
+ */
 export const describeDateFromNow = (date: DateLike, reference: DateLike = new Date()): string =>
   describeDate(helper, date, reference);
 
-/** A date with its time, as short as it is still clear. */
+/** Returns a date and time in its shortest unambiguous form. */
 export const getShortTextOfDate = (date: DateLike, reference: DateLike = new Date()): string =>
   shortenDate(helper, date, reference);
 
-/** A text, or one for each language, with `default` for those that are missing. */
+/** A text, or texts by language with a `default`. */
 export type LocalizedText = string | Readonly<Record<string, string | null | undefined>>;
 
-/** The current language's form of a per-language value. */
+/** Returns the text for the current language. */
 export function getStringFromObject(value: LocalizedText | null | undefined): string | undefined;
 export function getStringFromObject<Fallback>(
   value: LocalizedText | null | undefined,
@@ -137,7 +140,7 @@ export function getStringFromObject(
   return (found === undefined ? undefined : value[String(found)]) ?? fallback;
 }
 
-/** The path of one of the application's images, in the form for the current language. */
+/** Returns the path of an image for the current language. */
 export const getMediaPath = (name: string): string =>
   config.media[`image.path.${helper.name}.${name}`] ??
   config.media[`image.path.${name}`] ??

@@ -5,13 +5,13 @@ import { type Lang, lang, onLangChange } from ".";
 export interface LangContextValue {
   readonly lang: Lang;
   /**
-   * The language in use. `lang` stays the same object when it switches: a new name is what makes
-   * components draw again.
+   * Name of the current language. It changes with the language, while `lang` stays the same object,
+   * so components rerender.
    */
   readonly langName: string | undefined;
 }
 
-/** The window's root view provides it, anew after every switch. */
+/** Provided by the window's root view. */
 export const LangContext = createContext<LangContextValue>({ lang, langName: lang.name });
 
 export function useLang(): readonly [lang: Lang, langName: string | undefined] {
@@ -24,6 +24,6 @@ function subscribe(listener: () => void): () => void {
   return () => events.off(id);
 }
 
-/** For views outside of the context, such as dialogs: draws them again after a switch. */
+/** Rerenders components outside the context, such as dialogs, when the language changes. */
 export const useLangName = (): string | undefined =>
   useSyncExternalStore(subscribe, () => lang.name);

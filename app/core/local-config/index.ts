@@ -1,4 +1,4 @@
-/** Settings that belong to this machine and are never sent to the server. */
+/** Settings of this computer, which aren't sent to the server. */
 import { isRecord } from "@/utils/is-record";
 import { getStoreItem, setStoreItem } from "@/utils/store";
 
@@ -13,10 +13,10 @@ export function getAllLocalConfig(): LocalSettings {
   return {};
 }
 
-/** The setting, or nothing when it is missing or stands for "no". */
+/** Returns a setting, or undefined if it is missing or falsy. */
 export const getLocalConfig = (key: string): unknown => getAllLocalConfig()[key] || undefined;
 
-/** Throws when the storage is full. */
+/** Throws an error if the storage is full. */
 export function setLocalConfig(key: string, value: unknown): void;
 export function setLocalConfig(settings: Readonly<LocalSettings>): void;
 export function setLocalConfig(keyOrSettings: string | LocalSettings, value?: unknown): void {
@@ -24,7 +24,7 @@ export function setLocalConfig(keyOrSettings: string | LocalSettings, value?: un
   setStoreItem(STORE_KEY, { ...getAllLocalConfig(), ...changes });
 }
 
-/** For what only spares people a step, such as sizes: a full storage keeps nobody from working. */
+/** For settings that aren't essential, such as sizes. Errors are only logged. */
 export function rememberLocalConfig(key: string, value: unknown): void {
   try {
     setLocalConfig(key, value);

@@ -1,4 +1,4 @@
-/** The address of an empty square picture that takes up much more memory than its file. */
+/** Returns the data URL of an empty square picture. Its file is small, but its bitmap isn't. */
 export function createGif(side: number, frames = 1): string {
   const size = [side & 255, side >> 8];
   const name = [..."GIF89a"].map((letter) => letter.charCodeAt(0));

@@ -36,7 +36,7 @@ export function letOwnPagesRead({
   responseHeaders = {},
 }: Answer): HeadersReceivedResponse {
   if (frame?.origin !== OWN_ORIGIN) return {};
-  // Drawing some of them takes a page minutes. The pages draw those that they expect in a safe way.
+  // Some SVG pictures take minutes to draw. Pages convert them in a separate process instead.
   if (resourceType === "image" && isVector(responseHeaders)) return { cancel: true };
   const others = Object.entries(responseHeaders).filter(
     ([name]) => !name.toLowerCase().startsWith("access-control-"),

@@ -1,4 +1,4 @@
-/** Messages that once stopped the window, each compared with plain words of the same length. */
+/** Compares messages that are slow to render with plain text of the same length. */
 import { type DevServer, startDevServer } from "@dev-server/server";
 import { type Application, startApplication } from "@tests/e2e/harness/application";
 import { logInAs, openMainWindow } from "@tests/e2e/harness/main-window";
@@ -56,7 +56,7 @@ afterAll(async () => {
   await server.stop();
 });
 
-/** Milliseconds until a message shows and the window draws again. */
+/** Returns the time in milliseconds until a message is shown and the window responds. */
 async function receive(text: string): Promise<number> {
   const start = performance.now();
   const {
@@ -72,7 +72,7 @@ async function receive(text: string): Promise<number> {
     for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
   });
   const time = performance.now() - start;
-  // The next measurement begins in the same chat.
+  // Removes the message for the next measurement.
   server.actions.ask("tom", "messageretract", [[{ ...message, deleted: true }]]);
   await page.locator(`#message-${id} .app-message-bubble`).waitFor({ state: "detached" });
   return time;

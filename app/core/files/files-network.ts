@@ -75,7 +75,7 @@ interface Transfer {
 
 const transfers = new Map<string, Transfer>();
 
-/** Runs one transfer per file at a time. Returns the running transfer if it is the same. */
+/** Runs one transfer per file at a time. Returns the running one if it is the same. */
 async function runTransfer(
   { gid }: FileData,
   kind: string,

@@ -1,6 +1,6 @@
 /**
- * Remembers which chat is being drawn. Should that ever stop the page for good, the chat doesn't open by
- * itself after the next start, where it would only stop the page again.
+ * Stores which chats are being rendered. If the page doesn't survive that, the chat isn't opened
+ * automatically after the next start.
  */
 import { asStop, type Stop } from "@/core/events";
 import { isOpenedActiveChat, onActiveChat } from "@/core/im/chat-active-state";
@@ -9,10 +9,10 @@ import { setRoutePath } from "@/core/ui/router";
 import { getStoreItem, removeStoreItem, setStoreItem } from "@/utils/store";
 
 const KEY = "CHATS_BEING_DRAWN";
-/** By then a page that still runs has drawn the chat. */
+/** Time in milliseconds after which a responsive page has rendered the chat. */
 const DRAWN_AFTER = 1000;
 
-/** Chats whose drawing an earlier page didn't survive. */
+/** Chats that an earlier page didn't survive. */
 const fatal = new Set<string>();
 const drawing = new Map<string, ReturnType<typeof setTimeout>>();
 
@@ -26,7 +26,7 @@ function save(): void {
   }
 }
 
-/** The page still runs, but the browser may be busy with the picture. */
+/** Waits for the next frame, because the browser can still be busy drawing while scripts run. */
 const whenShown = (callback: () => void): unknown =>
   document.visibilityState === "visible" ? requestAnimationFrame(callback) : callback();
 
@@ -45,14 +45,14 @@ function beginDrawing(gid: string): void {
   if (isNew) save();
 }
 
-/** Whether drawing the chat stopped the page the last time. */
+/** Whether the page hung or crashed while rendering the chat. */
 export const isFatal = (gid: string): boolean => fatal.has(gid);
 
 function readFatal(): void {
   const gids = getStoreItem(KEY);
   if (!Array.isArray(gids)) return;
   for (const gid of gids) fatal.add(String(gid));
-  // A page that is loaded again keeps its route.
+  // A reloaded page still has its previous route.
   if (gids.some((gid) => isOpenedActiveChat(String(gid)))) setRoutePath("chats");
 }
 
@@ -60,7 +60,7 @@ function finishAll(): void {
   for (const gid of [...drawing.keys()]) finishDrawing(gid);
 }
 
-/** Start it before the route is followed. */
+/** Must be called before the route is evaluated. */
 export function startDrawnChats(): Stop {
   readFatal();
   const lists = chatMessagesListStore.subscribeAny((items) => {

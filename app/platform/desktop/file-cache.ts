@@ -6,10 +6,10 @@ import { avoidPackageSuffix, isInUserData } from "./whole-file";
 /** The members of a file record that transfers and the cache use. */
 export interface TransferFile {
   readonly gid?: string;
-  /** The server's. It decides what is downloaded; the gid is the sender's choice. */
+  /** Id on the server, which determines the content. The gid is chosen by the sender. */
   readonly id?: number | undefined;
   readonly name: string;
-  /** In bytes, as the message says. */
+  /** In bytes, according to the message. */
   readonly size?: number;
   /** Gid of the chat that the file is sent to. */
   readonly cgid?: string;
@@ -57,7 +57,10 @@ export function rememberPath(
 const nameFolder = (type: string): string =>
   type === "" || type === "images" ? "images" : `${type}s`;
 
-/** Files without a server id, such as packages, have their storage name only. */
+/**
+ * Returns the path in the cache. Files without a server id, such as packages, only have their
+ * storage name.
+ */
 export function createCachePath(
   file: TransferFile,
   user: CacheOwner,
@@ -71,8 +74,8 @@ export function createCachePath(
 }
 
 /**
- * Older versions left the id out of the name, so their copy may belong to another file with the same
- * gid. It is renamed if it has the right size, which is only known of whole files.
+ * Older versions didn't include the id in the name, so their copy may belong to another file with
+ * the same gid. It is renamed if its size is correct, which is only known for whole files.
  */
 async function takeOverOldCopy(
   file: TransferFile,

@@ -57,7 +57,7 @@ export type { Bulletin, PlainMessage } from "./message-schema";
 
 /** How long a sender may take a message back, in milliseconds. */
 export const DELETE_MESSAGE_TIME = 120_000;
-/** Characters. Some longer texts would keep the Markdown renderer busy for seconds. */
+/** Maximum length of Markdown texts. Some longer ones take seconds to render. */
 const LONGEST_MARKDOWN = 100_000;
 
 /** After this time without an answer a message counts as not sent. */
@@ -443,7 +443,7 @@ export class ChatMessage extends Entity {
     return this.contentType === CONTENT_TYPES.plain;
   }
 
-  /** Whether its text shows without formatting. */
+  /** Whether the text is shown without formatting. */
   get isShownAsWritten(): boolean {
     if ((this.content?.length ?? 0) > LONGEST_MARKDOWN) return true;
     return this.isPlainTextContent && !this.isBroadcast;

@@ -90,10 +90,10 @@ const loadIndexes = (
     chatMessagesStore.asyncGetMessages(cgid, indexes, "index"),
   );
 
-/** Quotes show with their answers, unless they take longer than this. */
+/** Maximum delay in milliseconds for loading quoted messages together with their replies. */
 const QUOTE_PATIENCE = 300;
 
-/** Loads what messages answer, and what that answers: as far as quotes show by themselves. */
+/** Loads the messages that are quoted, as many levels as are shown by default. */
 async function loadQuoted(
   cgid: string,
   messages: readonly (ChatMessage | undefined)[],
@@ -189,7 +189,7 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
 
   /** Shows that a load begins or has ended, whatever came of it. */
   private setLoading(cgid: string, isLoading: boolean): void {
-    // Somebody waits for the open chat.
+    // Update the open chat without the usual delay.
     const isUrgent = isChatOpened(cgid);
     const [item] = this.update(cgid, isLoading, isUrgent);
     if (!item) return;

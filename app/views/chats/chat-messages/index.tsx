@@ -108,10 +108,10 @@ function JumpButton({ gid, unseen, onClick }: JumpButtonProps) {
   );
 }
 
-/** A chat whose newest messages take longer shows what it has. */
+/** Maximum time in milliseconds that a chat stays empty while its newest messages are loading. */
 const PATIENCE = 500;
 
-/** Whether a chat that has just been opened can be drawn in one piece. */
+/** Returns whether the newest messages are loaded, so that the chat can be shown at once. */
 function useFirstLoad(isLoading: boolean): boolean {
   const [isOver, setOver] = useState(!isLoading);
   if (!isLoading && !isOver) setOver(true);

@@ -37,7 +37,7 @@ function MessageContentUrl({ message, sleep = false, className, ...rest }: Messa
       }
       if (latest.current !== request) return;
       setCard({ title: url, ...meta, url });
-      // Many pages have no preview, which only matters to somebody who asked for it.
+      // Many pages have no preview, so only failures of requested previews are shown.
       setState(meta ? "loaded" : isRequested ? "failed" : "waiting");
     },
     [url],

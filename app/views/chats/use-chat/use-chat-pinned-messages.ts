@@ -10,7 +10,7 @@ const readPins = (gid: string): readonly number[] =>
 
 const isHere = (id: number): boolean => chatMessagesStore.hasCacheItem(id);
 
-/** Recalled messages stay pinned, but say nothing any more. */
+/** Recalled messages stay pinned on the server, but aren't shown. */
 const isShown = (id: number): boolean => chatMessagesStore.peekCacheItem(id)?.retracted === false;
 
 /** Those that can be drawn at once. */

@@ -52,7 +52,7 @@ const OPTIONS: Readonly<Record<string, Known>> = {
   conference: {
     key: "conference",
     read: text,
-    help: "domain of a meeting server; without it there are no meetings",
+    help: 'domain of a conference server in place of the own page, or "off"',
   },
   "upload-limit": { key: "uploadLimit", read: upTo(2 ** 40), help: "largest upload in bytes" },
   control: {

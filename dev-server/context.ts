@@ -4,6 +4,7 @@ import type { Control } from "./control/control";
 import type { FileStore } from "./files/file-store";
 import type { Updates } from "./files/updates";
 import type { Sessions } from "./login/sessions";
+import type { Rooms } from "./meeting/rooms";
 import type { ServerOptions } from "./options";
 import type { Store } from "./store/store";
 import type { WebLogins } from "./web/logins";
@@ -22,4 +23,5 @@ export interface Context {
   readonly files: FileStore;
   readonly updates: Updates;
   readonly webLogins: WebLogins;
+  readonly rooms: Rooms;
 }

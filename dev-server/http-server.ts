@@ -9,6 +9,7 @@ import { answerUpdate } from "./files/updates";
 import { answerUpload } from "./files/upload";
 import { LoginRefused } from "./login/refused";
 import { serverInfo } from "./login/server-info";
+import { answerMeeting, MEETING_PATH } from "./meeting/page";
 import type { Certificate } from "./options";
 import { answerBackend } from "./web/backend";
 import { answerAvatar } from "./web/pictures";
@@ -35,6 +36,7 @@ const ROUTES: readonly Route[] = [
   { name: "avatar", method: "GET", path: /^\/avatar\//, handler: answerAvatar },
   { name: "update", method: "GET", path: /^\/update\//, handler: answerUpdate },
   { name: "backend", method: "GET", path: /^\/backend\//, handler: answerBackend },
+  { name: "meeting", method: "GET", path: MEETING_PATH, handler: answerMeeting },
   { name: "backend", method: "POST", path: /^\/backend\//, handler: answerBackend },
 ];
 

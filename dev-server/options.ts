@@ -29,7 +29,7 @@ export interface ServerOptions {
   authTokenWindow: number;
   /** "krm", or "quibb" for the office suite, which supports todos. */
   backend: string;
-  /** Domain of the meeting server. If empty, clients hide their meeting features. */
+  /** Domain of the conference server. If empty, this server's own page; "off" for none. */
   conference: string;
   /** Open a second port where tests in other processes control the server. */
   control: boolean;

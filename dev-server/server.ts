@@ -1,5 +1,6 @@
 import type { Server } from "node:http";
 import type { AddressInfo } from "node:net";
+import { WebSocketServer } from "ws";
 import { Clock } from "./clock";
 import { Company, EDITION } from "./company/company";
 import { Connections } from "./connections";
@@ -11,6 +12,9 @@ import { FileStore } from "./files/file-store";
 import { Updates } from "./files/updates";
 import { createHttpServer } from "./http-server";
 import { Sessions } from "./login/sessions";
+import { startCalendar } from "./meeting/calendar";
+import { MEETING_PATH } from "./meeting/page";
+import { Rooms } from "./meeting/rooms";
 import { DEFAULTS, type ServerOptions } from "./options";
 import { startAnswering } from "./people/answering";
 import { createSocketServer } from "./socket-server";
@@ -56,6 +60,7 @@ export async function startDevServer(given: Partial<ServerOptions> = {}): Promis
       files: await FileStore.open(options.data),
       updates: new Updates(),
       webLogins: new WebLogins(),
+      rooms: new Rooms(store),
     };
     const secure = options.certificate && createHttpServer(contextOf, options.certificate);
     return await serve(context, http, secure, journal);
@@ -72,10 +77,17 @@ async function serve(
   journal: Journal | undefined,
 ): Promise<DevServer> {
   const sockets = createSocketServer(context);
+  const meetingSockets = new WebSocketServer({ noServer: true });
   for (const server of [http, secure]) {
     server?.on("upgrade", (request, socket, head) => {
-      if (!/\/ws\/?$/.test(request.url?.split("?")[0] ?? "")) socket.destroy();
-      else sockets.handleUpgrade(request, socket, head, (ws) => sockets.emit("connection", ws));
+      const { pathname } = new URL(request.url ?? "/", "http://localhost");
+      if (/\/ws\/?$/.test(pathname)) {
+        sockets.handleUpgrade(request, socket, head, (ws) => sockets.emit("connection", ws));
+      } else if (MEETING_PATH.test(pathname)) {
+        meetingSockets.handleUpgrade(request, socket, head, (ws) =>
+          context.rooms.connect(pathname.slice(1), ws),
+        );
+      } else socket.destroy();
     });
   }
   const actions = new Actions(context);
@@ -83,6 +95,7 @@ async function serve(
     ? createControlServer(context.control, actions)
     : undefined;
   const stopAnswering = startAnswering(context);
+  const stopCalendar = startCalendar(context);
   const { host } = context.options;
   const addressOf = async (scheme: string, server: Server | undefined) =>
     server ? `${scheme}://${host}:${await listen(server, 0, host)}/` : "";
@@ -95,11 +108,13 @@ async function serve(
     controlAddress: await addressOf("http", steering),
     async stop() {
       stopAnswering();
+      stopCalendar();
       actions.stopNoise();
-      const closed = [...sockets.clients].map(
+      const clients = [...sockets.clients, ...meetingSockets.clients];
+      const closed = clients.map(
         (socket) => new Promise((resolve) => socket.once("close", resolve)),
       );
-      for (const socket of sockets.clients) socket.terminate();
+      for (const socket of clients) socket.terminate();
       await Promise.all(closed);
       sockets.close();
       await Promise.all([http, secure, steering].map(close));

@@ -7,6 +7,7 @@ import type { Update } from "@dev-server/files/updates";
 import { issueSession } from "@dev-server/login/inner-login";
 import { kick } from "@dev-server/login/socket-login";
 import { answer } from "@dev-server/methods";
+import { notify } from "@dev-server/methods/notify";
 import { memberRecord } from "@dev-server/methods/records";
 import type { Notification } from "@dev-server/store/changes";
 import type { Answer } from "@dev-server/wire/envelope";
@@ -48,21 +49,7 @@ export class Actions {
   }
 
   notify(account: string, about: Partial<Notification>): Notification {
-    const { clock, store } = this.context;
-    const person = this.person(account).id;
-    const notification: Notification = {
-      id: store.newMessageId(),
-      cgid: "notification",
-      date: clock.seconds(),
-      sender: { id: "server", name: "Tavrix" },
-      title: "",
-      content: "",
-      contentType: "text",
-      ...about,
-    };
-    store.change({ kind: "notification", person, notification });
-    this.push(account, { method: "syncnotifications", data: [notification] });
-    return notification;
+    return notify(this.context, this.person(account).id, about);
   }
 
   /** Reasons are 1: logged in elsewhere, 2: password changed, 3: deleted, 4: disabled. */

@@ -62,7 +62,9 @@ export function serverInfo(context: Context, body: string, root: string): Record
     authTokenAuthWindow: options.authTokenWindow,
     tokenNeedRenew: context.control.wantsRenewal(person.account),
     ...(options.scheme ? { apiScheme: API_SCHEME } : {}),
-    ...(options.conference ? { conference: { domain: options.conference } } : {}),
+    ...(options.conference === "off"
+      ? {}
+      : { conference: { domain: options.conference || new URL(context.address).host } }),
     ...context.control.serverInfoFor(person.account),
   };
 }

@@ -1,7 +1,7 @@
 import { pairGid } from "@dev-server/company/chats";
 import type { Chat } from "@dev-server/company/types";
 import type { Context } from "@dev-server/context";
-import type { Asking, Reply } from "./method";
+import { type Asking, Refusal, type Reply } from "./method";
 import { chatRecord } from "./records";
 
 /** Changes a chat and returns it. */
@@ -76,4 +76,20 @@ export function pairOf({ store }: Context, gid: string): number[] | undefined {
   if (a === undefined || b === undefined || pairGid(a, b) !== gid) return undefined;
   const people = [...new Set(ids)];
   return people.every((id) => store.person(id)?.deleted === false) ? people : undefined;
+}
+
+/** The first message or call to somebody creates the chat. Both get the new chat before it. */
+export function chatToWriteTo({ context, person }: Asking, cgid: string): Chat {
+  const known = context.store.chat(cgid);
+  if (known) return known;
+  const pair = pairOf(context, cgid);
+  const ownBot = cgid === `${person.id}&tavobot`;
+  if (!ownBot && !pair?.includes(person.id)) throw new Refusal("There is no such chat.");
+  const chat = newChat(context, person.account, {
+    gid: cgid,
+    type: ownBot ? "bot" : "one2one",
+    members: pair ?? [person.id],
+  });
+  pushRecord(context, "chatcreate", chat);
+  return chat;
 }

@@ -1,7 +1,18 @@
-import { randomInt, randomUUID } from "node:crypto";
+import { randomInt } from "node:crypto";
 import type { Context } from "@dev-server/context";
+import {
+  announce,
+  callPeople,
+  closeConference,
+  keepConference as keep,
+  leaveConference,
+  pushConference,
+  conferenceRecord as record,
+  tellChat,
+} from "@dev-server/meeting/changes";
 import type { Conference } from "@dev-server/store/changes";
 import { z } from "zod";
+import { chatToWriteTo } from "./chat-changes";
 import { type Asking, allowedChat, id, ids, type Method, member, method, Refusal } from "./method";
 import { page } from "./pages";
 
@@ -18,7 +29,7 @@ export const conferenceMethods: Record<string, Method> = {
     run(asking, [cgid, invitee, type, topic, password, start, end, ...more]) {
       const { context, person } = asking;
       const [reminderTime, note, isPrivate, isInner] = more;
-      if (cgid !== "") allowedChat(asking, cgid, [member]);
+      if (cgid !== "") allowedChat(asking, chatToWriteTo(asking, cgid).gid, [member]);
       const isNow = type === "default";
       const conference: Conference = {
         number: newNumber(context),
@@ -42,8 +53,11 @@ export const conferenceMethods: Record<string, Method> = {
         hiddenFrom: [],
       };
       keep(context, conference);
-      if (isNow) invite(context, conference, invitee);
-      if (isNow && cgid !== "") announce(context, conference);
+      if (isNow) callPeople(context, conference, invitee);
+      if (isNow && cgid !== "" && !isPrivate) {
+        announce(context, conference);
+        tellChat(context, conference);
+      }
       return { data: record(conference) };
     },
   }),
@@ -78,7 +92,8 @@ export const conferenceMethods: Record<string, Method> = {
 
   conferencegetbynumber: method({
     since: "7.2",
-    params: z.tuple([number]),
+    // People type it.
+    params: z.tuple([z.string()]),
     run({ context }, [wanted]) {
       const conference = context.store.conference(wanted);
       return { data: conference ? record(conference) : null };
@@ -90,8 +105,12 @@ export const conferenceMethods: Record<string, Method> = {
     params: z.tuple([z.string()]),
     run(asking, [cgid]) {
       const chat = allowedChat(asking, cgid, [member]);
+      const { id: self } = asking.person;
       const open = [...asking.context.store.allConferences()].findLast(
-        (conference) => conference.cgid === chat.gid && conference.status === "open",
+        ({ cgid: of, invitee, isPrivate, openedBy, status }) =>
+          of === chat.gid &&
+          status === "open" &&
+          (!isPrivate || openedBy === self || invitee.includes(self)),
       );
       return { data: open ? record(open) : null };
     },
@@ -130,7 +149,7 @@ export const conferenceMethods: Record<string, Method> = {
       }
       const next = { ...conference, invitee: [...new Set([...conference.invitee, ...people])] };
       keep(asking.context, next);
-      invite(asking.context, next, people);
+      callPeople(asking.context, next, people);
       return undefined;
     },
   }),
@@ -141,12 +160,8 @@ export const conferenceMethods: Record<string, Method> = {
     return undefined;
   }),
 
-  /** A meeting that wasn't scheduled ends when the last participant leaves. */
-  conferenceleave: onConference((asking, conference) => {
-    const participants = without(conference.participants, asking.person.id);
-    const next = { ...conference, participants };
-    if (participants.length === 0 && conference.type === "default") close(asking.context, next);
-    else keep(asking.context, next);
+  conferenceleave: onConference(({ context, person }, conference) => {
+    leaveConference(context, conference, person.id);
     return undefined;
   }),
 
@@ -154,7 +169,7 @@ export const conferenceMethods: Record<string, Method> = {
     if (!conference.moderators.includes(asking.person.id)) {
       throw new Refusal("Only a moderator can end the meeting.");
     }
-    close(asking.context, conference);
+    closeConference(asking.context, conference);
     return undefined;
   }),
 
@@ -165,7 +180,7 @@ export const conferenceMethods: Record<string, Method> = {
   }),
 
   conferencecancelscheduled: onConference((asking, conference) => {
-    close(asking.context, own(asking, conference.number));
+    closeConference(asking.context, own(asking, conference.number));
     return undefined;
   }),
 
@@ -179,7 +194,7 @@ export const conferenceMethods: Record<string, Method> = {
       }
       const next = { ...conference, moderators: add(conference.moderators, person) };
       keep(asking.context, next);
-      push(asking.context, "conferencegrantmoderator", next, next.participants);
+      pushConference(asking.context, "conferencegrantmoderator", next, next.participants);
       return undefined;
     },
   }),
@@ -205,73 +220,6 @@ function own({ context, person }: Asking, wanted: string): Conference {
   const conference = known(context, wanted);
   if (conference.openedBy !== person.id) throw new Refusal("This is not your meeting.");
   return conference;
-}
-
-function keep({ store }: Context, conference: Conference): void {
-  store.change({ kind: "conference", conference });
-}
-
-function close(context: Context, conference: Conference): void {
-  const { invitee, participants, cgid } = conference;
-  const next: Conference = { ...conference, status: "closed", participants: [] };
-  keep(context, next);
-  push(context, "conferenceclose", next, [...invitee, ...participants, conference.openedBy]);
-  tellChat(context, cgid, next);
-}
-
-function invite(context: Context, conference: Conference, people: readonly number[]): void {
-  push(context, "conferenceinvite", conference, people);
-}
-
-/** Sends an invitation card to the chat. */
-function announce(context: Context, conference: Conference): void {
-  const { clock, connections, store } = context;
-  const { cgid, topic, openedBy, number: conferenceNumber } = conference;
-  const title = store.person(openedBy)?.realname ?? "";
-  const message = {
-    id: store.newMessageId(),
-    index: store.messageCount(cgid) + 1,
-    gid: randomUUID(),
-    cgid,
-    user: openedBy,
-    date: clock.seconds(),
-    type: "normal",
-    contentType: "object",
-    content: JSON.stringify({ type: "conferenceInvite", conferenceNumber, topic, title }),
-    data: "",
-    deleted: false,
-  };
-  store.change({ kind: "message", message });
-  const chat = store.chat(cgid);
-  if (chat) connections.pushToChat(chat, { method: "messagesend", data: [message] });
-  tellChat(context, cgid, conference);
-}
-
-function tellChat({ connections, store }: Context, cgid: string, conference: Conference): void {
-  const chat = store.chat(cgid);
-  const data = { cgid, number: conference.number, status: conference.status };
-  if (chat) connections.pushToChat(chat, { method: "chatconferencestatuschange", data });
-}
-
-function push(context: Context, name: string, conference: Conference, to: readonly number[]): void {
-  const message = { method: name, data: record(conference) };
-  for (const person of new Set(to)) context.connections.pushToPerson(person, message);
-}
-
-/** Clients drop a record with other types: lists are texts with commas, flags are "1" or "0". */
-function record({ hiddenFrom, ...conference }: Conference) {
-  const flag = (value: boolean) => (value ? "1" : "0");
-  return {
-    ...conference,
-    invitee: conference.invitee.join(","),
-    moderators: conference.moderators.join(","),
-    participants: conference.participants.join(","),
-    subscribers: conference.subscribers.join(","),
-    openedBy: String(conference.openedBy),
-    reminderTime: String(conference.reminderTime),
-    isPrivate: flag(conference.isPrivate),
-    isInner: flag(conference.isInner),
-  };
 }
 
 function newNumber({ store }: Context): string {

@@ -2,7 +2,7 @@ import type { Chat, Message } from "@dev-server/company/types";
 import { shareFile } from "@dev-server/files/access";
 import { answerAsBot } from "@dev-server/people/bot";
 import { z } from "zod";
-import { newChat, pairOf, pushRecord } from "./chat-changes";
+import { chatToWriteTo } from "./chat-changes";
 import {
   type Asking,
   admin,
@@ -163,22 +163,6 @@ export const messageMethods: Record<string, Method> = {
     },
   }),
 };
-
-/** The first message to somebody creates the chat. Both get the new chat before the message. */
-function chatToWriteTo({ context, person }: Asking, cgid: string): Chat {
-  const known = context.store.chat(cgid);
-  if (known) return known;
-  const pair = pairOf(context, cgid);
-  const ownBot = cgid === `${person.id}&tavobot`;
-  if (!ownBot && !pair?.includes(person.id)) throw new Refusal("There is no such chat.");
-  const chat = newChat(context, person.account, {
-    gid: cgid,
-    type: ownBot ? "bot" : "one2one",
-    members: pair ?? [person.id],
-  });
-  pushRecord(context, "chatcreate", chat);
-  return chat;
-}
 
 /**
  * Clients repeat a message with the same gid after a lost reply. It is stored and pushed only once.

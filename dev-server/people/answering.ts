@@ -11,15 +11,16 @@ import { keepUpload } from "@dev-server/files/upload";
 import { issueSession } from "@dev-server/login/inner-login";
 import { answer } from "@dev-server/methods";
 import type { Answer } from "@dev-server/wire/envelope";
-import { ANSWERS, FILE, languageOf, wishIn } from "./replies";
-
-const ANSWERING: Readonly<Record<string, TalkLanguage>> = { robin: "en", xiaohe: "zh", yuki: "ja" };
+import { ANSWERING, ANSWERS, FILE, isAnswering, languageOf, wishIn } from "./replies";
 
 /** Pushes that can add somebody to a group, or remove them. */
 const GROUP_CHANGES = ["chatcreate", "chatinvite", "chatkick"];
 
 /** Factor for the delay of a reply to "later". */
 const LATER = 40;
+
+/** The same for how long they let somebody's client ring. */
+const PATIENCE = 20;
 
 /** Logs in the people who reply automatically. Returns a function that stops them. */
 export function startAnswering(context: Context): () => void {
@@ -66,6 +67,10 @@ class AnsweringPerson {
   private hear({ method, data }: Answer): void {
     if (method === "messagesend") this.hearMessage((data as Message[]).at(-1));
     if (GROUP_CHANGES.includes(method)) this.hearGroup(data as Chat);
+    if (method === "conferenceinvite") {
+      const { number } = data as { number: string };
+      this.after(this.context.options.answerDelay, () => this.ask("conferencejoin", [number]));
+    }
   }
 
   private hearMessage(message: Message | undefined): void {
@@ -94,7 +99,7 @@ class AnsweringPerson {
     const { store } = this.context;
     const writer = store.person(user)?.account ?? "";
     const chat = store.chat(cgid);
-    if (!chat || writer === "" || writer in ANSWERING) return false;
+    if (!chat || writer === "" || isAnswering(writer)) return false;
     if (chat.type === "one2one") return true;
     if (content.includes(`(@#${this.person.id})`)) return true;
     if (!chat.name.includes("(auto-reply)") || content.includes("(@#")) return false;
@@ -119,6 +124,7 @@ class AnsweringPerson {
       this.say(message.cgid, "code", JSON.stringify(pick(SNIPPETS, message.id)));
     }
     if (wish === "invite") this.createGroupWith(message.user);
+    if (wish === "call") this.call(message.cgid, message.user);
   }
 
   private createGroupWith(other: number): void {
@@ -127,6 +133,17 @@ class AnsweringPerson {
     const names = members.map((id) => this.context.store.person(id)?.realname.split(" (")[0]);
     this.ask("chatcreate", [gid, names.join(" & "), "group", members, 0, false]);
     this.greet(gid);
+  }
+
+  private call(cgid: string, person: number): void {
+    const about = ["default", this.person.realname, "", "", "", 0, "", false, true];
+    const made = this.ask("conferencecreatedetached", [cgid, [person], ...about]);
+    if (made?.result !== "success") return;
+    const { number } = made.data as { number: string };
+    this.after(this.context.options.answerDelay * PATIENCE, () => {
+      const { participants = [] } = this.context.store.conference(number) ?? {};
+      if (!participants.includes(person)) this.ask("conferenceleave", [number]);
+    });
   }
 
   private async send(cgid: string, attachment: Attachment): Promise<void> {
@@ -151,8 +168,8 @@ class AnsweringPerson {
     this.ask("messagesend", [[{ ...head, user: this.person.id, data: "", deleted: false }]]);
   }
 
-  private ask(method: string, params: unknown, fields: Record<string, unknown> = {}): void {
+  private ask(method: string, params: unknown, fields: Record<string, unknown> = {}) {
     const head = { version: "8.0", device: "server", lang: "en" };
-    answer(this.context, this.connection, { ...head, method, params, fields });
+    return answer(this.context, this.connection, { ...head, method, params, fields });
   }
 }

@@ -1,13 +1,23 @@
 import type { FileAttachment } from "@dev-server/company/attachments";
 import type { TalkLanguage } from "@dev-server/company/talk";
 
-export type Wish = "picture" | "file" | "code" | "later" | "invite" | "talk";
+/** Who replies without a client, and in which language. */
+export const ANSWERING: Readonly<Record<string, TalkLanguage>> = {
+  robin: "en",
+  xiaohe: "zh",
+  yuki: "ja",
+};
+
+export const isAnswering = (account: string): boolean => Object.hasOwn(ANSWERING, account);
+
+export type Wish = "picture" | "file" | "code" | "later" | "invite" | "call" | "talk";
 
 const WISHES: Readonly<Record<Exclude<Wish, "talk">, RegExp>> = {
   picture: /图片|照片|画像|写真|hình|ảnh|\b(picture|photo|image)s?\b/i,
   file: /文件|附件|ファイル|tệp|\b(file|document)s?\b/i,
   code: /代码|コード|mã nguồn|\bcode\b/i,
   later: /稍后|等会|後で|あとで|lát nữa|\blater\b/i,
+  call: /打电话|通话|开会|電話|通話|gọi|\b(call|phone)\b/i,
   invite: /拉群|建群|邀请|招待|誘って|mời|\binvite\b/i,
 };
 
@@ -29,6 +39,7 @@ export const ANSWERS: Readonly<
 > = {
   zh: {
     talk: ["好的，收到！", "有意思，能多说一点吗？", "明白了，我看一下。", "哈哈，我也这么觉得 😄"],
+    call: ["好，我打给你。"],
     picture: ["给你，刚拍的："],
     file: ["文件在这里："],
     code: ["试试这段："],
@@ -43,6 +54,7 @@ export const ANSWERS: Readonly<
       "Let me have a look.",
       "Ha, I thought the same 😄",
     ],
+    call: ["Sure, I'll call you."],
     picture: ["Here you are, fresh from the camera:"],
     file: ["The file you asked for:"],
     code: ["Try this one:"],
@@ -52,6 +64,7 @@ export const ANSWERS: Readonly<
   },
   ja: {
     talk: ["承知しました！", "なるほど、もう少し詳しく教えてください。", "確認してみますね。"],
+    call: ["電話しますね。"],
     picture: ["こちらです："],
     file: ["ファイルをお送りします："],
     code: ["これを試してみてください："],
@@ -61,6 +74,7 @@ export const ANSWERS: Readonly<
   },
   vi: {
     talk: ["Mình nhận được rồi, cảm ơn bạn!", "Hay đấy, kể thêm đi?", "Để mình xem nhé."],
+    call: ["Được, mình gọi ngay."],
     picture: ["Ảnh của bạn đây:"],
     file: ["Tệp bạn cần đây:"],
     code: ["Bạn thử đoạn này xem:"],

@@ -1,4 +1,5 @@
 import type { Company } from "@dev-server/company/company";
+import { createConferences } from "@dev-server/company/conferences";
 import { NOTIFICATIONS } from "@dev-server/company/notifications";
 import type { Chat, Marks, Message, Person } from "@dev-server/company/types";
 import type { AuthToken, Change, Conference, Notification, StoredFile } from "./changes";
@@ -36,7 +37,7 @@ export class Store {
   private readonly added = new Map<string, Added>();
   private readonly files = new Map<number, StoredFile>();
   private readonly notifications = new Map<number, Notification[]>();
-  private readonly conferences = new Map<string, Conference>();
+  private readonly conferences: Map<string, Conference>;
   private readonly shares = new Map<number, Set<string>>();
   private readonly devices = new Map<string, number>();
   /** New messages, sorted by id. */
@@ -53,6 +54,7 @@ export class Store {
     this.nextMessageId = company.chats.calendar.nextId;
     this.nextChatId = company.chats.count + 1;
     for (const { id, cgid } of company.messages.forwardedFiles()) this.share(id, cgid);
+    this.conferences = new Map(createConferences(company).map((one) => [one.number, one]));
     const { departments, people } = company;
     this.peopleIndex = new PeopleIndex(people.count, departments, (id) => this.person(id));
   }

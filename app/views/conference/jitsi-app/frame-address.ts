@@ -1,0 +1,56 @@
+/** What the conference server's page is told by its address. */
+import config from "@/config";
+import type { Conference } from "@/core/conference/conference";
+import type { User } from "@/core/profile/user";
+
+/** Also names the messages between this page and the frame. */
+export const FRAME_ID = 0;
+
+export type Participant = Pick<User, "id" | "displayName" | "avatar" | "conference">;
+export type Meeting = Pick<Conference, "number" | "topic">;
+
+/** The conference server's own names of languages; the others are the same. */
+const LANGUAGES: Readonly<Record<string, string>> = { "zh-cn": "zhCN", "zh-tw": "zhTW" };
+
+const LOOPBACK = /^(localhost|127\.\d+\.\d+\.\d+|\[::1\])(:\d+)?$/;
+
+export function getServerAddress({ conference }: Pick<Participant, "conference">): string {
+  const domain = String(conference?.domain ?? "");
+  // Only a server on this machine can do without a certificate.
+  return `${LOOPBACK.test(domain) ? "http" : "https"}://${domain}/`;
+}
+
+export function createFrameAddress(
+  user: Participant,
+  { number, topic = "" }: Meeting,
+  langName = "zh-cn",
+): string {
+  const settings = {
+    jitsi_meet_external_api_id: FRAME_ID,
+    "config.subject": topic,
+    "config.hideConferenceSubject": topic !== "",
+    "config.disableProfile": true,
+    "userInfo.displayName": user.displayName,
+    "userInfo.email": `${user.id}@${config.system["conference.mailDomain"]}`,
+  };
+  const about = Object.entries(settings).map(
+    ([name, value]) => `${name}=${encodeURIComponent(JSON.stringify(value))}`,
+  );
+  const lang = LANGUAGES[langName] ?? langName;
+  const room = `${encodeURIComponent(number)}?lang=${encodeURIComponent(lang)}`;
+  return `${getServerAddress(user)}${room}#${about.join("&")}`;
+}
+
+/** The conference server hands out the pictures of the company's web application. */
+export function getAvatarAddress(user: Participant): string | undefined {
+  const { avatar } = user;
+  if (!avatar) return undefined;
+  if (!URL.canParse(avatar)) {
+    console.warn("The meeting can't show this profile picture.", avatar);
+    return undefined;
+  }
+  const address = new URL(getServerAddress(user));
+  const { pathname } = new URL(avatar);
+  address.pathname = pathname.replace("/data/upload/", "/krm_data_proxy/upload/");
+  return address.href;
+}

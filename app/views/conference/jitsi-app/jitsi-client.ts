@@ -1,0 +1,53 @@
+/** Talks to the conference server's page in a frame, with the messages of its embedding interface. */
+import { PostMessageTransportBackend, Transport } from "@jitsi/js-utils/transport";
+import { isRecord } from "@/utils/is-record";
+import { FRAME_ID } from "./frame-address";
+
+export interface JitsiClientOptions {
+  /** Any sign of life: the page is there. */
+  onAlive(): void;
+  onEvent(name: string, about: Readonly<Record<string, unknown>>): void;
+  /** The page gets the answer, or {error}. */
+  onRequest(name: string, about: Readonly<Record<string, unknown>>): Promise<object>;
+}
+
+export interface JitsiClient {
+  runCommand(name: "password" | "avatar-url", value: string): void;
+  dispose(): void;
+}
+
+export function connectJitsiClient(
+  frame: HTMLIFrameElement,
+  { onAlive, onEvent, onRequest }: JitsiClientOptions,
+): JitsiClient {
+  const allowedOrigin = new URL(frame.src).origin;
+  const target = frame.contentWindow;
+  if (!target) throw new Error("The frame isn't in the page yet.");
+  const scope = `jitsi_meet_external_api_${FRAME_ID}`;
+  const postisOptions = { scope, window: target, allowedOrigin };
+  const transport = new Transport({ backend: new PostMessageTransportBackend({ postisOptions }) });
+  // Whatever isn't answered with true, the transport keeps for good.
+  transport.on("event", (data: unknown) => {
+    if (isRecord(data)) onEvent(String(data.name), data);
+    return true;
+  });
+  transport.on("request", (data: unknown, reply: (answer: object) => void) => {
+    if (isRecord(data)) {
+      onRequest(String(data.name), data).then(reply, (error) => reply({ error: String(error) }));
+    }
+    return true;
+  });
+  const noteLife = ({ origin, source }: MessageEvent) => {
+    if (source !== target || origin !== allowedOrigin) return;
+    removeEventListener("message", noteLife);
+    onAlive();
+  };
+  addEventListener("message", noteLife);
+  return {
+    runCommand: (name, value) => transport.sendEvent({ name, data: [value] }),
+    dispose() {
+      removeEventListener("message", noteLife);
+      transport.dispose();
+    },
+  };
+}

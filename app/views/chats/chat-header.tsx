@@ -1,15 +1,21 @@
 import { type MouseEvent, memo } from "react";
 import Button from "@/components/button";
 import config from "@/config";
+import type { Conference } from "@/core/conference/conference";
+import { joinConference } from "@/core/conference/conference-api";
+import { canUseConference } from "@/core/conference/conference-helper";
 import { getMenuItemsForContext } from "@/core/context-menu";
 import { showContextMenuWithItems } from "@/core/context-menu-independent";
 import type { Chat } from "@/core/im/chat";
+import { perform } from "@/core/im/im-ui/menu-helper";
 import type { Lang } from "@/core/lang";
 import { getAllUserConfig } from "@/core/profile";
 import platform from "@/platform";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 import useUserConfig from "@/views/common/use-user-config";
+import { createConferenceProcedures } from "@/views/conference/create-conference";
+import { useOpenConference } from "@/views/conference/use-open-conference";
 import ChatTitle from "./chat-title";
 import useChat from "./use-chat";
 
@@ -43,6 +49,16 @@ function createMoreTool(chat: Chat, lang: Lang): Tool | false {
   };
 }
 
+const createConferenceTool = (chat: Chat, open: Conference | null, lang: Lang): Tool => ({
+  id: "create-conference",
+  icon: open ? "phone-incoming text-blue" : "phone text-blue",
+  label: lang.string("conference.create"),
+  click: (event) => {
+    event.preventDefault();
+    void (open ? joinConference(open.number) : perform(() => createConferenceProcedures(chat)));
+  },
+});
+
 const createSidebarTool = ({ gid }: Chat, isShown: boolean, lang: Lang): Tool => ({
   id: "chat-sidebar",
   icon: "sprite-sidebar",
@@ -59,10 +75,13 @@ function ChatHeader({ cgid, className, forceHideSidebar = false }: ChatHeaderPro
   const [lang] = useLang();
   const [chat] = useChat(cgid);
   const isSidebarShown = useUserConfig(`temp.ui.chat.showSidebar.${cgid}`) === true;
+  const hasConferences = chat != null && canUseConference(cgid);
+  const conference = useOpenConference(cgid, hasConferences);
   const tools: readonly (Tool | false)[] =
     chat && !config.ui["chat.simpleChatView"]
       ? [
           createMoreTool(chat, lang),
+          hasConferences && createConferenceTool(chat, conference, lang),
           !chat.isNotification &&
             !chat.isBot &&
             !forceHideSidebar &&

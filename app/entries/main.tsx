@@ -6,6 +6,7 @@ import { lang } from "@/core/lang";
 import onRuntimeReady, { startRuntime } from "@/core/runtime";
 import { triggerUIReady } from "@/core/ui";
 import { PERF_MARK } from "@/utils/perf";
+import { initChatConferenceInviteCard } from "@/views/conference/chat-conference-invite-card";
 import "@/views/external";
 import Index from "@/views/index";
 import registerUICommands from "@/views/register-ui-commands";
@@ -21,6 +22,7 @@ function finish(): void {
   document.getElementById("loading")?.remove();
   setTimeout(() => document.body.classList.remove("no-animation"), MOTION_DELAY);
   registerUICommands(lang);
+  initChatConferenceInviteCard();
   triggerUIReady();
   PERF_MARK("uiRenderFinish", "uiRenderStart", "uiFirstRenderTime");
   initMainWindow();

@@ -40,7 +40,7 @@ export function callPeople(
 }
 
 export function sendCard(context: Context, conference: Conference, person: number): void {
-  const content = describeCard(context, conference);
+  const content = describeCard(conference);
   notify(context, person, { title: conference.topic, content, contentType: "object" });
 }
 
@@ -57,7 +57,7 @@ export function announce(context: Context, conference: Conference): void {
     date: clock.seconds(),
     type: "normal",
     contentType: "object",
-    content: describeCard(context, conference),
+    content: describeCard(conference),
     data: "",
     deleted: false,
   };
@@ -83,10 +83,8 @@ export function pushConference(
   for (const person of new Set(to)) connections.pushToPerson(person, message);
 }
 
-function describeCard({ store }: Context, { number, openedBy, topic }: Conference): string {
-  const title = store.person(openedBy)?.realname ?? "";
-  return JSON.stringify({ type: "conferenceInvite", conferenceNumber: number, topic, title });
-}
+const describeCard = ({ number, topic }: Conference): string =>
+  JSON.stringify({ type: "conferenceInvite", conferenceNumber: number, topic });
 
 /** Clients drop a record with other types: lists are texts with commas, flags are "1" or "0". */
 export function conferenceRecord({ hiddenFrom, ...conference }: Conference) {

@@ -1,5 +1,6 @@
 /** Fills `chathistoryAPI` with the main window's own stores and functions. Tests of views import it, too. */
 import { executeCommand } from "@/core/commander";
+import { ignoreConference, joinConference } from "@/core/conference/conference-api";
 import { getContextMenuItems, showContextMenu } from "@/core/context-menu";
 import { events } from "@/core/events";
 import { getFileMenuItems } from "@/core/files/file-menus";
@@ -12,6 +13,7 @@ import { chatsStore } from "@/core/im/chats-store";
 import { chatTypingChannel } from "@/core/im/im-chat-typing";
 import { isWindowOpenAndFocused, onWindowFocusChange } from "@/core/im/opened-chat";
 import { lang } from "@/core/lang";
+import { deptsStore } from "@/core/members/depts-store";
 import { getMemberAvatar } from "@/core/members/member-helper";
 import { membersStore } from "@/core/members/members-store";
 import {
@@ -33,6 +35,7 @@ export const ownMembers = {
   chatsStore,
   /** A menu that `showContextMenu` shows opens in the main window. */
   contextMenu: { getContextMenuItems, showContextMenu },
+  deptsStore,
   downloadFileToCache,
   events,
   filesNetwork,
@@ -43,9 +46,11 @@ export const ownMembers = {
   getFileNetworkErrorMessage,
   getMemberAvatar,
   getUrlMeta,
+  ignoreConference,
   isCurrentUser,
   isUserOnline,
   isWindowOpenAndFocused,
+  joinConference,
   membersStore,
   onSwapUser,
   onUserReconnect,

@@ -1,4 +1,4 @@
-/** Where meetings can be held, how their numbers are written, and the one window they are shown in. */
+/** Where meetings can be held, and the one window they are shown in. */
 import { chatsStore } from "@/core/im/chats-store";
 import { getCurrentUser } from "@/core/profile";
 import { VersionSupport } from "@/core/server/feature-versions";
@@ -27,14 +27,6 @@ export function canUseConference(cgid?: string): boolean {
 export function assertConferenceAllowed(): void {
   if (!canUseConference()) throw new Error("ACTION_NOT_ALLOWED");
 }
-
-export const isConferenceNumber = (text: string): boolean => !Number.isNaN(Number(text));
-
-export const removeStringSpace = (text: string): string => text.replace(/\s/g, "");
-
-/** Groups the last digits by three, as people read a number out: 1234 567 890. */
-export const addSpaceForConferenceNumber = (number: string): string =>
-  number.replace(/(.)(.{3})$/, "$1 $2").replace(/(.)(.{3} .{3})$/, "$1 $2");
 
 function findConferenceWindow(): Window | undefined {
   const present = getTargetWindow(jitsiWindowID);

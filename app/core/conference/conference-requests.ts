@@ -79,10 +79,10 @@ export async function inviteConference(
   return send("conferenceInvite", number, memberIds);
 }
 
-/** Refuses a call. */
+/** Refuses a call. It stops ringing at once, also where the server wouldn't know the request. */
 export async function ignoreConference(number: string): Promise<SocketMessage> {
-  assertConferenceAllowed();
   conferenceStore.removeInvitedConference(number);
+  assertConferenceAllowed();
   return send("conferencereject", number);
 }
 

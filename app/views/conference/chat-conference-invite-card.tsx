@@ -1,0 +1,50 @@
+/** A call to the chat that the user looks at, in a card over its messages. */
+import { displayRemove, displayShow } from "@/components/display";
+import type { Conference } from "@/core/conference/conference";
+import { conferenceStore, onConferenceUpdate } from "@/core/conference/conference-store";
+import { asStop, type Stop } from "@/core/events";
+import { getActiveChatGid, isOpenedActiveChat } from "@/core/im/chat-active-state";
+import { chatsStore } from "@/core/im/chats-store";
+import { onRoutePathChange } from "@/core/ui/router";
+
+const LAYER = "conference-invite";
+const DEFAULT_PLACE = { top: 60, right: 20 };
+
+/** In the upper right corner of the messages. */
+function findPlace(): { readonly top: number; readonly right: number } {
+  const bodies = [...document.querySelectorAll<HTMLElement>(".app-chat-body")];
+  const bounds = bodies.find((body) => body.checkVisibility())?.getBoundingClientRect();
+  if (!bounds) return DEFAULT_PLACE;
+  return { top: bounds.top + 15, right: document.body.clientWidth - bounds.right + 20 };
+}
+
+function findCall(): Conference | undefined {
+  const gid = getActiveChatGid();
+  const isOpen = gid !== null && isOpenedActiveChat(gid);
+  return isOpen ? conferenceStore.getChatInvitedConference(gid) : undefined;
+}
+
+export async function showChatConferenceInviteCard(conference: Conference): Promise<void> {
+  // Nobody needs it before the first call.
+  const { default: ConferenceInviteCard } = await import("./conference-invite-card");
+  if (findCall()?.number !== conference.number) return;
+  const chat = chatsStore.getChat(conference.cgid ?? "");
+  displayShow({
+    id: LAYER,
+    zIndex: 1000,
+    backdrop: false,
+    role: "alertdialog",
+    className: "layer",
+    style: { position: "fixed", ...findPlace() },
+    content: <ConferenceInviteCard conference={conference} hideBrief={chat?.isOne2One ?? false} />,
+  });
+}
+
+function refresh(): void {
+  const call = findCall();
+  if (call) void showChatConferenceInviteCard(call);
+  else displayRemove(LAYER);
+}
+
+export const initChatConferenceInviteCard = (): Stop =>
+  asStop(onConferenceUpdate(refresh), onRoutePathChange(refresh));

@@ -1,0 +1,112 @@
+import { Fragment, type ReactNode, useEffect, useState } from "react";
+import { chathistoryAPI } from "@/core/chathistory-api";
+import { type Conference, ConferenceType } from "@/core/conference/conference";
+import { addSpaceForConferenceNumber } from "@/core/conference/conference-number";
+import MemberNameSpan from "@/views/common/member-name-span";
+import useLang from "@/views/common/use-lang";
+import useToday from "@/views/common/use-today";
+import { describeConferenceTime } from "./conference-time";
+import FoldedLine from "./folded-line";
+
+export interface ConferenceBriefOptions {
+  readonly topic?: boolean;
+  readonly number?: boolean;
+  readonly startTime?: boolean;
+  readonly openedBy?: boolean;
+  readonly participants?: boolean;
+  readonly departments?: boolean;
+  /** By default only for planned meetings. */
+  readonly note?: boolean;
+}
+
+export interface ConferenceBriefProps {
+  conference: Conference;
+  displayOptions?: ConferenceBriefOptions;
+}
+
+/** The departments of these people, each once. */
+async function findDepartments(ids: readonly number[]): Promise<string[]> {
+  const { deptsStore, membersStore } = chathistoryAPI;
+  const [members] = await Promise.all([
+    membersStore.asyncGetMembers(ids),
+    // Their names may not be here yet.
+    ids.length > 0 && deptsStore.fetchDeptsTree(),
+  ]);
+  const depts = new Set(members?.flatMap((member) => member?.dept ?? []));
+  return [...depts].map((dept) => deptsStore.getDeptName(dept)).filter((name) => name !== "");
+}
+
+function useDepartments(ids: readonly number[], isShown: boolean): readonly string[] {
+  const [names, setNames] = useState<readonly string[]>([]);
+  const key = isShown ? ids.join() : "";
+  useEffect(() => {
+    let isCurrent = true;
+    const asked = key === "" ? [] : key.split(",").map(Number);
+    findDepartments(asked).then((found) => isCurrent && setNames(found), console.warn);
+    return () => {
+      isCurrent = false;
+    };
+  }, [key]);
+  return names;
+}
+
+/** What people want to know before they join. */
+export function ConferenceBrief({ conference, displayOptions }: ConferenceBriefProps) {
+  const [lang] = useLang();
+  useToday();
+  const { invitee, note, number, openedBy, topic, type } = conference;
+  const shows = {
+    topic: true,
+    number: true,
+    startTime: true,
+    openedBy: true,
+    participants: true,
+    departments: true,
+    note: type === ConferenceType.scheduled,
+    ...displayOptions,
+  };
+  const hasInvitees = invitee.length > 0;
+  const departments = useDepartments(invitee, shows.departments && hasInvitees);
+  const separator = lang.string("common.separator");
+  const people = invitee.map((id, place) => (
+    <Fragment key={id}>
+      {place > 0 && separator}
+      <MemberNameSpan memberID={id} />
+    </Fragment>
+  ));
+  const rows: readonly (false | readonly [label: string, value: ReactNode])[] = [
+    shows.topic && Boolean(topic) && [lang.string("conference.topic"), topic],
+    shows.number && [lang.string("conference.number"), addSpaceForConferenceNumber(number)],
+    shows.startTime && [lang.string("conference.time"), describeConferenceTime(conference, lang)],
+    shows.openedBy && [
+      lang.string("conference.openedBy"),
+      <MemberNameSpan key="opener" memberID={openedBy} />,
+    ],
+    shows.participants &&
+      hasInvitees && [
+        lang.string("conference.participants"),
+        <FoldedLine key="people">{people}</FoldedLine>,
+      ],
+    departments.length > 0 && [
+      lang.string("member.dept"),
+      <FoldedLine key="departments">{departments.join(separator)}</FoldedLine>,
+    ],
+    shows.note &&
+      shows.departments &&
+      hasInvitees &&
+      Boolean(note) && [lang.string("common.notes"), note],
+  ];
+  return (
+    <dl className="app-conference-brief">
+      {rows.map(
+        (row) =>
+          row && (
+            <Fragment key={row[0]}>
+              <dt>{row[0]}</dt>
+              <dd>{row[1]}</dd>
+            </Fragment>
+          ),
+      )}
+    </dl>
+  );
+}

@@ -1,0 +1,28 @@
+import dayjs, { type Dayjs } from "dayjs";
+import { calculateDuration } from "@/components/utils/calculate-duration";
+import type { Conference } from "@/core/conference/conference";
+import type { Lang } from "@/core/lang";
+
+export type ConferenceTimes = Pick<Conference, "startTime" | "endTime" | "openedDate">;
+
+function describeStart(start: Dayjs, now: Dayjs, lang: Lang): string {
+  if (start.isSame(now, "day"))
+    return `${lang.string("common.time.today")} ${start.format("HH:mm")}`;
+  const isTomorrow = start.isSame(now.add(1, "day"), "day");
+  if (isTomorrow) return `${lang.string("common.time.tomorrow")} ${start.format("HH:mm")}`;
+  return start.format("MM-DD HH:mm");
+}
+
+/** When a meeting begins or began; of a planned one also its end, such as "Today 23:30 - 00:45 next day". */
+export function describeConferenceTime(
+  { startTime, endTime, openedDate }: ConferenceTimes,
+  lang: Lang,
+  now: Dayjs = dayjs(),
+): string {
+  const start = dayjs.unix(startTime ?? openedDate);
+  const text = describeStart(start, now, lang);
+  if (!endTime) return text;
+  const end = dayjs.unix(endTime);
+  const morrow = end.isSame(start, "day") ? "" : ` ${lang.string("common.morrow")}`;
+  return `${text} - ${end.format("HH:mm")}${morrow} ${calculateDuration(start, end)}`;
+}

@@ -28,6 +28,13 @@ export function mountSmallDisk(megabytes: number): SmallDisk | null {
     const { bavail, bsize } = statfsSync(folder);
     return bavail * bsize;
   };
+  function remove(): void {
+    // The browser's last processes may still hold files there.
+    spawnSync("umount", ["--lazy", folder]);
+    rmSync(folder, { recursive: true, force: true });
+  }
+  // Also after a test that failed.
+  process.once("exit", remove);
   return {
     folder,
     fill(left = 0) {
@@ -41,10 +48,6 @@ export function mountSmallDisk(megabytes: number): SmallDisk | null {
       }
     },
     empty: () => rmSync(ballast, { force: true }),
-    remove() {
-      // The browser's last processes may still hold files there.
-      spawnSync("umount", ["--lazy", folder]);
-      rmSync(folder, { recursive: true, force: true });
-    },
+    remove,
   };
 }

@@ -47,7 +47,7 @@ test("a group goes into the one that was picked, and that one opens once the ser
   expect(location.hash).toContain("old");
   await confirm.click();
   await expect.element(dialog).not.toBeInTheDocument();
-  expect(send).toHaveBeenLastCalledWith(
+  expect(send).toHaveBeenCalledWith(
     { method: "chatMerge", params: ["old", "older"] },
     false,
     expect.anything(),
@@ -61,5 +61,7 @@ test("a group that somebody else has archived meanwhile stays archived", async (
   getChat("g").archiveDate = Date.now();
   await findConfirm().click();
   await expect.element(dialog).not.toBeInTheDocument();
-  expect(send.mock.lastCall?.[0]).toEqual({ method: "chatarchive", params: [true, "g"] });
+  // The page may ask for missed messages at the same time.
+  const requests = send.mock.calls.map(([request]) => request);
+  expect(requests).toContainEqual({ method: "chatarchive", params: [true, "g"] });
 });

@@ -34,6 +34,16 @@ test.each([
   expect(stage.textContent).toBe(expected);
 });
 
+test("a picture appears although its view was hidden while it was loading", async () => {
+  const image = Object.assign(new Image(), { src: drawPicture(31, 20) });
+  stage.append(image);
+  showPicturesIn(stage)();
+  const stop = showPicturesIn(stage);
+  await expect.poll(() => image.style.visibility).toBe("");
+  expect(image.naturalWidth).toBe(31);
+  stop();
+});
+
 test("pictures that came as HTML are checked, too, and keep their text when they fail", async () => {
   vi.spyOn(console, "warn").mockReturnValue();
   stage.innerHTML = sanitizeHTML(

@@ -33,10 +33,9 @@ async function showDrawn(image: HTMLImageElement, address: string, signal: Abort
     if (!signal.aborted) image.src = address;
     return;
   }
-  const { url, density } = await drawVector(address);
-  if (signal.aborted) return;
   addresses.set(image, address);
-  image.srcset = `${url} ${density}x`;
+  const { url, density } = await drawVector(address);
+  if (!signal.aborted) image.srcset = `${url} ${density}x`;
 }
 
 async function checkMovement(address: string): Promise<void> {
@@ -55,6 +54,7 @@ export function showPicture(image: HTMLImageElement, address: string): () => voi
   const refuse = (reason: unknown): void => {
     if (signal.aborted) return;
     console.warn("A picture isn't shown.", reason);
+    addresses.delete(image);
     image.removeAttribute("src");
     image.dispatchEvent(new Event("error"));
   };
@@ -92,10 +92,11 @@ export function showPicture(image: HTMLImageElement, address: string): () => voi
 export const usePicture = (address: string | undefined): RefCallback<HTMLImageElement> =>
   useCallback((image) => (image && address ? showPicture(image, address) : undefined), [address]);
 
-/** For pictures that came as HTML. */
+/** Checks the pictures of inserted HTML. Can be called again after it was cancelled. */
 export function showPicturesIn(root: Element): () => void {
-  const stops = Array.from(root.querySelectorAll<HTMLImageElement>("img[src]"), (image) =>
-    showPicture(image, image.getAttribute("src") ?? ""),
-  );
+  const stops = Array.from(root.querySelectorAll("img"), (image) => {
+    const address = getPictureAddress(image);
+    return address ? showPicture(image, address) : () => {};
+  });
   return () => callAll(stops);
 }

@@ -5,7 +5,7 @@ import { type DevServer, startDevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, startApplication, waitFor } from "./harness/application";
-import { logInAs, openMainWindow } from "./harness/main-window";
+import { dropFiles, logInAs, openMainWindow } from "./harness/main-window";
 
 declare global {
   var $chatsStore: typeof import("@/core/im/chats-store").chatsStore;
@@ -161,19 +161,7 @@ test("a dropped file is sent once that was confirmed", async () => {
   await open(mia, PAIR);
   const path = join(applications[0]?.folder ?? "", "Plan <b>.pdf");
   writeFileSync(path, "a plan");
-  const session = await mia.context().newCDPSession(mia);
-  const drag = (type: "dragEnter" | "dragOver" | "drop") =>
-    session.send("Input.dispatchDragEvent", {
-      type,
-      x: 600,
-      y: 300,
-      data: { items: [], files: [path], dragOperationsMask: 1 },
-    });
-  await drag("dragEnter");
-  await drag("dragOver");
-  await mia.locator(".app-chats-dnd-container").waitFor();
-  await drag("dragOver");
-  await drag("drop");
+  await dropFiles(mia, path);
   const dialog = mia.locator(".modal");
   await dialog.getByText("Plan <b>.pdf").waitFor();
   await dialog.locator(".action-submit").click();

@@ -10,6 +10,7 @@ import { startChatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { startChatMessagesStore } from "@/core/im/chat-messages-store";
 import { startChatsStore } from "@/core/im/chats-store";
 import { startDrawnChats } from "@/core/im/drawn-chats";
+import { startFileTransfers } from "@/core/im/file-transfers";
 import { startChatTyping } from "@/core/im/im-chat-typing";
 import { startIMServer } from "@/core/im/im-server";
 import { startMessageFiles } from "@/core/im/message-files";
@@ -46,6 +47,7 @@ export const startServices = (): Stop =>
     startChatTyping(),
     startIMServer(),
     startConferences(),
+    startFileTransfers(),
     startServer(),
     startClosing(),
     startLinks(),

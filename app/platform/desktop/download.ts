@@ -57,7 +57,7 @@ export async function downloadFileWithRequest(
   };
   const path = avoidPackageSuffix(target);
   await writeWhole(path, async (draft) => {
-    await writeStream(draft, body && readBody(body), count);
+    await writeStream(draft, body && readBody(body), { onChunk: count });
     if (total > 0 && loaded !== total) {
       const message = `The server announced ${total} bytes and sent ${loaded}.`;
       throw new CodedError(Codes.HTTP_REQUEST_FAIL, message);

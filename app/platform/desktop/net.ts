@@ -1,6 +1,7 @@
 import * as network from "@/platform/common/network";
 import { downloadFileWithRequest } from "./download";
 import { checkFileCache } from "./file-cache";
+import { saveReceivedFile } from "./received-file";
 import { downloadFile, uploadFile } from "./user-transfer";
 
 /** All network operations, including transfers that use the account's file cache. */
@@ -10,4 +11,5 @@ export const net = {
   downloadFile,
   uploadFile,
   checkFileCache,
+  saveReceivedFile,
 };

@@ -18,6 +18,8 @@ const usersFolder = pathJoin(env.dataPath, "users", "x").slice(0, -1);
 const DAY = 24 * 60 * 60 * 1000;
 /** Maximum size of a block in memory. */
 const BLOCK = 25 * 1024 * 1024;
+/** Per block. Each chunk takes memory of its own, however small it is. */
+const MAX_CHUNKS = 4096;
 
 const drafts = new Set<string>();
 
@@ -58,6 +60,13 @@ export async function writeWhole(
   }
 }
 
+export interface StreamOptions {
+  readonly onChunk?: (length: number) => void;
+  /** Receives the number of bytes on the disk after each block. */
+  readonly onWritten?: (total: number) => void;
+  readonly blockSize?: number;
+}
+
 /**
  * Writes a stream in blocks. The next block is read while the previous one is written, so at most
  * two are in memory. An empty stream creates an empty file.
@@ -65,15 +74,18 @@ export async function writeWhole(
 export async function writeStream(
   path: string,
   body: AsyncIterable<Uint8Array> | null,
-  onChunk?: (length: number) => void,
+  { onChunk, onWritten, blockSize = BLOCK }: StreamOptions = {},
 ): Promise<void> {
   let block: Uint8Array[] = [];
   let size = 0;
+  let total = 0;
   let flag = "w";
   let writing = Promise.resolve();
   const flush = async () => {
     await writing;
-    writing = localAPI.fsWriteFilePromise(path, block, { flag });
+    total += size;
+    const written = total;
+    writing = localAPI.fsWriteFilePromise(path, block, { flag }).then(() => onWritten?.(written));
     // Handled by the next `await writing`.
     writing.catch(() => {});
     block = [];
@@ -85,7 +97,7 @@ export async function writeStream(
       onChunk?.(chunk.length);
       block.push(chunk);
       size += chunk.length;
-      if (size > BLOCK) await flush();
+      if (size > blockSize || block.length > MAX_CHUNKS) await flush();
     }
     if (size > 0 || flag === "w") await flush();
     await writing;

@@ -4,13 +4,20 @@ import { classes } from "@/utils/html-helper";
 import mdiFileIcon from "@/utils/mdi-file-icon";
 
 export interface FileIconProps extends ProgressAvatarProps {
-  file: FileData;
+  /** Its progress is shown unless another one is given. */
+  file: Pick<FileData, "name"> & Partial<Pick<FileData, "networking">>;
 }
 
 const SMALL = 20;
 
 /** What kind of file it is, and how far it is on its way. */
-export default function FileIcon({ file, size = SMALL, className, ...rest }: FileIconProps) {
+export default function FileIcon({
+  file,
+  size = SMALL,
+  className,
+  progress = file.networking?.progress,
+  ...rest
+}: FileIconProps) {
   const icon = mdiFileIcon(file.name);
   const isSprite = icon.startsWith("sprite-");
   return (
@@ -19,7 +26,7 @@ export default function FileIcon({ file, size = SMALL, className, ...rest }: Fil
       className={classes("file-icon", isSprite && icon.replace("sprite-file", "kind"), className)}
       size={size}
       icon={isSprite && size > SMALL ? `${icon}-large` : icon}
-      progress={file.networking.progress}
+      progress={progress}
     />
   );
 }

@@ -8,6 +8,7 @@ import FileActions from "./file-actions";
 import FileIcon from "./file-icon";
 import FileInfos, { DEFAULT_INFOS, type FileInfoType } from "./file-infos";
 import "./files.css";
+import { toShownName } from "./shown-name";
 
 /** How a file is shown in a list. */
 export interface FileLook extends FileMenuOptions {
@@ -26,9 +27,6 @@ export interface FileLook extends FileMenuOptions {
 export interface FileListItemProps extends FileLook, HTMLAttributes<HTMLDivElement> {
   file: FileData;
 }
-
-/** They make "holiday[…]gnp.exe" look like a picture. */
-const TURNING_MARKS = /[\u202a-\u202e\u2066-\u2069]/g;
 
 /** One file as a row. */
 export default function FileListItem({
@@ -51,7 +49,7 @@ export default function FileListItem({
 }: FileListItemProps) {
   const [lang] = useLang();
   const { editable, cachePath } = file;
-  const name = file.name.replace(TURNING_MARKS, "");
+  const name = toShownName(file.name);
   return (
     <div
       {...rest}

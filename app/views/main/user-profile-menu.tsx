@@ -8,6 +8,7 @@ import {
   type MaybeMenuEntry,
   showContextMenu,
 } from "@/core/context-menu";
+import { endTransfers } from "@/core/files/file-rtc-actions";
 import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
 import type { User } from "@/core/profile/user";
@@ -56,6 +57,10 @@ const canChangeAvatar = (user: User): boolean =>
   user.backendType === "krm" &&
   user.isVersionSupport(VersionSupport.tokenAuth) &&
   isRegisteredCommand("openWebviewDialog");
+
+async function logOut(): Promise<void> {
+  if (await endTransfers()) await logout();
+}
 
 function createItems(): MaybeMenuEntry[] {
   const user = getCurrentUser();
@@ -106,7 +111,7 @@ function createItems(): MaybeMenuEntry[] {
     {
       id: "logout",
       label: lang.string("usermenu.logout"),
-      click: () => void logout().catch(console.error),
+      click: () => void logOut().catch(console.error),
     },
     ui.canQuit && {
       id: "exit",

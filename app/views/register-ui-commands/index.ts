@@ -106,6 +106,7 @@ declare module "@/core/commander" {
       items: readonly ContextMenuEntry[],
       options?: ContextMenuOptions,
     ];
+    showConfirmCloseWithP2p: [];
     closeDisplay: [id?: string, remove?: boolean];
     closeModal: [id?: string, remove?: boolean];
   }
@@ -384,6 +385,9 @@ const commands = [
     const given = isRecord(options) ? options : {};
     return showDisplaySourceSelector(sources, { ...given, Lang: lang }, asCallback(callback));
   }),
+  command("showConfirmCloseWithP2p", {}, () =>
+    showConfirm(lang.string("file.upload.p2p.exitHint.content")),
+  ),
   command("contextMenu", {}, showMenu),
   command("closeDisplay", { apiLevel: 2 }, closeDisplay),
   command("closeModal", { apiLevel: 2 }, closeDisplay),

@@ -48,3 +48,21 @@ export async function openChat(page: Page, gid: string): Promise<void> {
   });
   await view.locator(".app-chat-sendbox-editor").focus();
 }
+
+/** Drops files from the desktop on the open chat. */
+export async function dropFiles(page: Page, ...files: string[]): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  const drag = (type: "dragEnter" | "dragOver" | "drop") =>
+    session.send("Input.dispatchDragEvent", {
+      type,
+      x: 600,
+      y: 300,
+      data: { items: [], files, dragOperationsMask: 1 },
+    });
+  await drag("dragEnter");
+  await drag("dragOver");
+  await page.locator(".app-chats-dnd-container").waitFor();
+  await drag("dragOver");
+  await drag("drop");
+  await session.detach();
+}

@@ -1,6 +1,7 @@
 /** Files and pictures as messages: first the server gets the content, then the chat is told of it. */
 import { type MessagerOptions, showMessager } from "@/components/messager";
 import { FileData, type FileSource } from "@/core/files/file-data";
+import { FILE_BROAD_MESSAGE_TYPES } from "@/core/files/file-rtc-model";
 import {
   checkUploadFileSize,
   type OnFileProgress,
@@ -153,19 +154,11 @@ export async function sendFileMessage(
   sendChatMessage(message, chat).catch((error: Error) => fail(error.message));
 }
 
-/** What becomes of a file that goes from client to client, as a line of the chat. */
-export const FILE_BROAD_MESSAGE_TYPES = {
-  readyToReceive: "readyToReceive",
-  cancelSend: "cancelSend",
-  terminalSend: "terminalSend",
-  rejctReceive: "rejctReceive",
-  cancelReceive: "cancelReceive",
-  reciveDone: "reciveDone",
-  exception: "exception",
-} as const;
+type TransferNotices = typeof FILE_BROAD_MESSAGE_TYPES;
 
+/** What becomes of a file that goes from client to client, as a line of the chat. */
 export interface FileBroadcast {
-  readonly type: keyof typeof FILE_BROAD_MESSAGE_TYPES;
+  readonly type: TransferNotices[keyof TransferNotices];
   readonly chat: Chat | string;
   readonly fileName: string;
   readonly fileSize: number;
@@ -185,11 +178,16 @@ function toCodeSpan(text: string): string {
 const mention = (name: string | undefined, id: number | undefined): string =>
   `[@${name ?? ""}](@#${id ?? 0})`;
 
+const noticeNames = new Map(
+  Object.entries(FILE_BROAD_MESSAGE_TYPES).map(([name, type]) => [type, name]),
+);
+
 function describeTransfer({ type, fileName, fileSize, gid, sender }: FileBroadcast): string | null {
-  if (!Object.hasOwn(FILE_BROAD_MESSAGE_TYPES, type)) return null;
+  const name = noticeNames.get(type);
+  if (!name) return null;
   const user = getCurrentUser();
   const file = toCodeSpan(`${fileName.replace(/\s+/g, " ")}(${formatBytes(fileSize)})`);
-  const key = `chat.message.notification.file.${type}` as const;
+  const key = `chat.message.notification.file.${name}` as const;
   if (type === "reciveDone") {
     return lang.format(key, gid ? `[${file}](krt://showFileInExplorer/${gid})` : file);
   }

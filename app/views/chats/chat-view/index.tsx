@@ -23,6 +23,11 @@ import useCurrentUser from "@/views/common/use-current-user";
 import useLang from "@/views/common/use-lang";
 import useUserConfig from "@/views/common/use-user-config";
 import ChatTransfers from "@/views/files/chat-transfers";
+import {
+  ChatTransfersByRTCFailed,
+  ChatTransfersByRTCInitiator,
+  ChatTransfersByRTCResponder,
+} from "@/views/files/chat-transfers-by-rtc";
 import "./chat-view.css";
 import ChatBody from "@/views/chats/chat-body";
 import ChatControlsContext from "@/views/chats/chat-controls";
@@ -101,7 +106,12 @@ function WritablePane({ chat, userID, splitSize, onSplitSizeChange, children }: 
     >
       <div className="dock column">
         <SelectionContext value={state}>{children}</SelectionContext>
-        <ChatTransfers cgid={chat.gid} />
+        <div className="app-chat-transfers">
+          <ChatTransfersByRTCFailed cgid={chat.gid} />
+          <ChatTransfersByRTCInitiator cgid={chat.gid} />
+          <ChatTransfersByRTCResponder cgid={chat.gid} />
+          <ChatTransfers cgid={chat.gid} />
+        </div>
         <ChatSendboxReplyView gid={chat.gid} />
       </div>
       <ErrorBoundary>

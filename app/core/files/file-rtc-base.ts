@@ -1,0 +1,218 @@
+/** What both ends of a connection between two clients have in common. */
+import { events } from "@/core/events";
+import { getCurrentUser } from "@/core/profile";
+import type { User } from "@/core/profile/user";
+import { DEBUG_I } from "@/utils/debug";
+import type { RTCTransferFile } from "./file-rtc-model";
+import { sendTransferSignal, type TransferRole, type TransferSignal } from "./file-rtc-signals";
+
+/** How often a file's speed is measured, and its views are told. */
+const SAMPLE_TIME = 1000;
+/** The news that the other side has cancelled may be on its way. */
+const NEWS_TIME = 2000;
+/** How long two clients look for a way to each other. */
+export const OPENING_TIME = 30_000;
+/** Until what the channels still hold has been delivered. */
+const GOODBYE_TIME = 2000;
+
+/** Receives the part of the file that is through, from 0 to 1. */
+export type TransferProgressListener = (fraction: number) => unknown;
+
+interface Progress {
+  /** In bytes, as those below. */
+  offset: number;
+  /** Per second. */
+  readonly speed: number;
+  /** In seconds. */
+  readonly remainingTime: number;
+  /** Of the last measurement. */
+  readonly time: number;
+  readonly sampleOffset: number;
+}
+
+/** The browser refuses the whole list for one address that it can't use. */
+function isUsable(urls: string): boolean {
+  try {
+    new RTCPeerConnection({ iceServers: [{ urls }] }).close();
+    return true;
+  } catch (error) {
+    console.warn(`"${urls}" can't help to connect two clients.`, error);
+    return false;
+  }
+}
+
+export function createConnectionConfig({
+  server,
+  stunPort,
+  iceServers,
+}: Pick<User, "server" | "stunPort" | "iceServers">): RTCConfiguration {
+  const addresses = String(iceServers).split(",").filter(Boolean);
+  const urls = [`stun:${server?.hostname}:${stunPort}`, ...addresses].filter(isUsable);
+  return { iceServers: urls.length > 0 ? [{ urls }] : [] };
+}
+
+export abstract class FileRTCBase {
+  protected abstract readonly role: TransferRole;
+  /** The event's name; the gid of the chat follows it. */
+  protected abstract readonly statusEvent: string;
+  protected readonly peerConn: RTCPeerConnection;
+  /** The two clients have found a way to each other. */
+  hasOpened = false;
+  private readonly dataChannelMap = new Map<string, RTCDataChannel>();
+  private readonly progressMap = new Map<string, Progress>();
+  private readonly listeners = new Map<string, TransferProgressListener>();
+  /** The browser refuses candidates until it knows the other side's description. */
+  private earlyCandidates: RTCIceCandidateInit[] | undefined = [];
+
+  constructor(
+    readonly cgid: string,
+    readonly theOtherID: number,
+  ) {
+    const user = getCurrentUser();
+    this.peerConn = new RTCPeerConnection(user ? createConnectionConfig(user) : {});
+    this.peerConn.addEventListener("icecandidate", ({ candidate: found }) => {
+      if (!found?.candidate) return;
+      const { sdpMLineIndex: label, sdpMid: id, candidate } = found;
+      this.sendWsMessage({ type: "candidate", label, id, candidate, from: this.role });
+    });
+    this.peerConn.addEventListener("connectionstatechange", () => {
+      const { connectionState } = this.peerConn;
+      this.logStep(connectionState);
+      // A connection that is only "disconnected" often comes back, with nothing missing.
+      if (connectionState === "failed" || connectionState === "closed") this.expectLoss();
+    });
+  }
+
+  /** False once another connection has taken over, or the chat has no files any more. */
+  protected abstract get isRegistered(): boolean;
+  protected abstract getFiles(): readonly RTCTransferFile[];
+  /** Gives up files that didn't get through. */
+  protected abstract loseFiles(files: readonly RTCTransferFile[]): void;
+  /** The other side has closed the channel, or the connection has ended. */
+  protected abstract handleClosedChannel(file: RTCTransferFile): void;
+
+  // Signals
+
+  sendWsMessage(signal: TransferSignal): void {
+    this.logStep(signal.type ?? "");
+    sendTransferSignal(this.cgid, this.theOtherID, signal).catch(this.logError);
+  }
+
+  async onGetCandidate(candidate: RTCIceCandidateInit): Promise<void> {
+    if (this.earlyCandidates) this.earlyCandidates.push(candidate);
+    else await this.peerConn.addIceCandidate(candidate).catch(this.logError);
+  }
+
+  protected async setRemoteDescription(description: RTCSessionDescriptionInit): Promise<void> {
+    await this.peerConn.setRemoteDescription(description);
+    const candidates = this.earlyCandidates ?? [];
+    this.earlyCandidates = undefined;
+    for (const one of candidates) await this.peerConn.addIceCandidate(one).catch(this.logError);
+  }
+
+  // Channels
+
+  get dataChannelSize(): number {
+    return this.dataChannelMap.size;
+  }
+
+  getDataChannel(id: string): RTCDataChannel | undefined {
+    return this.dataChannelMap.get(id);
+  }
+
+  protected holdDataChannel(file: RTCTransferFile, channel: RTCDataChannel): void {
+    const { id } = file;
+    channel.binaryType = "arraybuffer";
+    this.dataChannelMap.set(id, channel);
+    channel.addEventListener("open", () => {
+      this.hasOpened = true;
+      this.emitStatus();
+    });
+    channel.addEventListener("error", ({ error }) => this.logError(error));
+    channel.addEventListener("close", () => {
+      // Otherwise it was closed here.
+      if (this.dataChannelMap.get(id) !== channel) return;
+      this.dataChannelMap.delete(id);
+      this.emitStatus();
+      if (this.isRegistered) this.handleClosedChannel(file);
+    });
+  }
+
+  closeDataChannel(id: string): void {
+    const channel = this.dataChannelMap.get(id);
+    this.dataChannelMap.delete(id);
+    channel?.close();
+    this.emitStatus();
+  }
+
+  destroy(): void {
+    for (const id of [...this.dataChannelMap.keys()]) this.closeDataChannel(id);
+    setTimeout(() => this.peerConn.close(), GOODBYE_TIME);
+  }
+
+  /** The files, by default all, are lost unless the other side says within a moment why they ended. */
+  protected expectLoss(file?: RTCTransferFile): void {
+    setTimeout(() => {
+      if (!this.isRegistered) return;
+      const files = this.getFiles();
+      this.loseFiles(file ? files.filter((one) => one === file) : files);
+    }, NEWS_TIME);
+  }
+
+  protected emitStatus(): void {
+    events.emit(`${this.statusEvent}.${this.cgid}`);
+  }
+
+  // Progress
+
+  getOffset(id: string): number {
+    return this.progressMap.get(id)?.offset ?? 0;
+  }
+
+  getSpeed(id: string): number {
+    return this.progressMap.get(id)?.speed ?? 0;
+  }
+
+  getRemainingTime(id: string): number {
+    return this.progressMap.get(id)?.remainingTime ?? 0;
+  }
+
+  protected readonly setProgressListener = (
+    id: string,
+    listener: TransferProgressListener,
+  ): void => {
+    this.listeners.set(id, listener);
+  };
+
+  protected readonly removeProgressListener = (id: string): void => {
+    this.listeners.delete(id);
+  };
+
+  /** Tells the file's view of the first and the last bytes, and once a second in between. */
+  protected noteProgress({ id, size }: RTCTransferFile, offset: number): void {
+    const time = performance.now();
+    const last = this.progressMap.get(id);
+    const isThrough = offset >= size;
+    const passed = last ? time - last.time : 0;
+    if (last && !isThrough && passed <= SAMPLE_TIME) {
+      last.offset = offset;
+      return;
+    }
+    const speed = last && !isThrough ? ((offset - last.sampleOffset) * 1000) / passed : 0;
+    const remainingTime = speed > 0 ? Math.ceil((size - offset) / speed) : 0;
+    this.progressMap.set(id, { offset, speed, remainingTime, time, sampleOffset: offset });
+    this.listeners.get(id)?.(size > 0 ? Number((offset / size).toFixed(4)) : 1);
+  }
+
+  // Log
+
+  protected logStep(step: string): void {
+    if (!DEBUG_I) return;
+    console.collapse("RTC-File", "blueBg", step, "bluePale");
+    console.groupEnd();
+  }
+
+  protected readonly logError = (error: unknown): void => {
+    if (error) console.warn("RTC-File", error);
+  };
+}

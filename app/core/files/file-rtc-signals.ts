@@ -1,0 +1,63 @@
+/**
+ * What two clients tell each other about their files, over the chat server, and what they tell the chat.
+ */
+import { executeCommand } from "@/core/commander";
+import { getCurrentUserID } from "@/core/profile";
+import { socket } from "@/core/server/app-socket";
+import type {
+  FILE_BROAD_MESSAGE_TYPES,
+  OfferedFile,
+  RTC_TRANSFER_EVENT,
+  RTCTransferFile,
+} from "./file-rtc-model";
+
+type Events = typeof RTC_TRANSFER_EVENT;
+
+/** The initiator sends the files, the responder receives them. */
+export type TransferRole = "initiator" | "responder";
+
+export interface CandidateSignal {
+  readonly type: "candidate";
+  readonly label: number | null;
+  readonly id: string | null;
+  readonly candidate: string;
+  readonly from: TransferRole;
+}
+
+export type TransferSignal =
+  | {
+      readonly type: Events["sendFilesRequest"];
+      readonly files: readonly (readonly [id: string, file: OfferedFile])[];
+    }
+  | {
+      readonly type: Exclude<Events[keyof Events], "send-files-request">;
+      readonly file: OfferedFile;
+    }
+  | RTCSessionDescriptionInit
+  | CandidateSignal;
+
+/** Resolves once the signal is written, and rejects without a connection to the server. */
+export async function sendTransferSignal(
+  cgid: string,
+  user: number,
+  signal: TransferSignal,
+): Promise<void> {
+  const params = { cgid, user, data: JSON.stringify(signal), userID: getCurrentUserID() };
+  // The one method whose parameters have names.
+  await socket.send({ method: "datatransfer", requestData: { params } });
+}
+
+type NoticeKind = keyof typeof FILE_BROAD_MESSAGE_TYPES;
+
+/** Writes a line into the chat, which both members see. */
+export function postTransferNotice(
+  chat: string,
+  type: (typeof FILE_BROAD_MESSAGE_TYPES)[NoticeKind],
+  { id, name: fileName, size: fileSize, sender }: RTCTransferFile,
+): void {
+  const about = { type, chat, fileName, fileSize, sender };
+  const notice = type === "reciveDone" ? { ...about, gid: id } : about;
+  executeCommand("sendFileBroadcastChatMessage", notice).catch((error: unknown) =>
+    console.warn("The chat was not told of a transfer.", error),
+  );
+}

@@ -1,0 +1,69 @@
+import type { ReactNode } from "react";
+import Icon from "@/components/icon";
+import type { RTCTransferFile } from "@/core/files/file-rtc-model";
+import { formatBytes } from "@/utils/string-helper";
+import useLang from "@/views/common/use-lang";
+import FileIcon from "@/views/files/file-icon";
+import "@/views/files/files.css";
+import { toShownName } from "@/views/files/shown-name";
+import type { TransferProgress } from "./use-transfer-progress";
+
+export interface TransferItemProps {
+  file: Pick<RTCTransferFile, "name">;
+  progress?: number;
+  infos: ReactNode;
+  /** The buttons. */
+  children: ReactNode;
+}
+
+/** A file as a row, like those on their way to the server. */
+export function TransferItem({ file, progress, infos, children }: TransferItemProps) {
+  const name = toShownName(file.name);
+  return (
+    <div className="app-file-list-item app-transfer-item">
+      <FileIcon file={file} size={30} progress={progress} />
+      <div className="content">
+        <div className="title" title={name}>
+          {name}
+        </div>
+        <div className="infos">{infos}</div>
+      </div>
+      <div className="app-file-actions">{children}</div>
+    </div>
+  );
+}
+
+export interface TransferInfosProps {
+  file: RTCTransferFile;
+  progress: TransferProgress;
+  /** Points the way that the file goes. */
+  icon: string;
+}
+
+/** How far a file is, how fast it goes, and how long it will take. */
+export function TransferInfos({ file, progress, icon }: TransferInfosProps) {
+  const [lang] = useLang();
+  const { status, size } = file;
+  if (status === "pending") {
+    return (
+      <>
+        <span>{lang.string("file.rtc.waiting")}</span>
+        <span>{formatBytes(size)}</span>
+      </>
+    );
+  }
+  const { offset, speed, remainingTime } = progress;
+  return (
+    <>
+      <span>{lang.string("file.rtc.transferring")}</span>
+      {speed > 0 && (
+        <span>
+          <Icon name={icon} />
+          {`${formatBytes(speed)}/s`}
+        </span>
+      )}
+      <span>{`${formatBytes(offset)}/${formatBytes(size)}`}</span>
+      {remainingTime > 0 && <span>{lang.format("file.rtc.time", remainingTime)}</span>}
+    </>
+  );
+}

@@ -16,6 +16,12 @@ const browser = () => ({
   provider: playwright({
     launchOptions: {
       executablePath: process.env.TAVRIX_BROWSER ?? findProgram("chromium") ?? undefined,
+      // Connections within a page. Only pages that may record learn their own address.
+      args: [
+        "--allow-loopback-in-peer-connection",
+        "--use-fake-device-for-media-stream",
+        "--use-fake-ui-for-media-stream",
+      ],
     },
   }),
   instances: [{ browser: "chromium" as const }],

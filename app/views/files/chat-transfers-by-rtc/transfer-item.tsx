@@ -55,9 +55,9 @@ export function TransferInfos({ file, progress, icon }: TransferInfosProps) {
   const { offset, speed, remainingTime } = progress;
   return (
     <>
-      <span>{lang.string("file.rtc.transferring")}</span>
+      <span className="state">{lang.string("file.rtc.transferring")}</span>
       {speed > 0 && (
-        <span>
+        <span className="speed">
           <Icon name={icon} />
           {`${formatBytes(speed)}/s`}
         </span>

@@ -54,13 +54,15 @@ function createFile(name: string, size: number): string {
   return path;
 }
 
+/** Drops files on the chat and chooses the way past the server. */
 async function offer(...files: string[]): Promise<void> {
+  await mia.page.locator(".app-chat:not(.hidden) .app-chat-title .status-online").waitFor();
   await dropFiles(mia.page, ...files);
   await mia.page.getByText("Send directly").click();
   await mia.page.locator(".modal .action-submit").click();
 }
 
-test("files arrive as they were sent, also an empty one", async () => {
+test("files arrive as they were sent", async () => {
   const files = [createFile("film.mkv", 9_000_000), createFile("note.txt", 1)];
   await offer(...files);
   for (const [index, file] of files.entries()) {

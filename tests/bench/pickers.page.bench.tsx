@@ -2,17 +2,23 @@ import "@/platform/testing/bridge";
 import type { ReactNode } from "react";
 import { createRoot } from "react-dom/client";
 import { beforeAll, test, vi } from "vitest";
+import { displayHide } from "@/components/display";
 import { enter, list } from "@/core/im/testing/account";
 import * as departments from "@/core/members/depts-store";
 import { membersStore } from "@/core/members/members-store";
 import { setDebugLogLevel } from "@/utils/debug";
+import ChatsOptionList from "@/views/chats/chats-option-list";
+import { showChatsSelectDialog } from "@/views/chats/chats-select-dialog";
+import useRecentChats from "@/views/chats/use-chat/use-recent-chats";
 import { MemberSelectDialog } from "@/views/common/member-select-dialog";
 import MembersSelectDialog from "@/views/common/members-select-dialog";
 import "@/style/index.css";
-import { compare } from "./ratio";
+import { compare, report, timeOf, undisturbed } from "./ratio";
 
 vi.mock("@/core/members/depts-store", { spy: true });
 setDebugLogLevel(0);
+
+const OPTION = ".app-chats-option-list > [role=checkbox]";
 
 const peopleIDs = (count: number) => Array.from({ length: count }, (_, place) => place + 10);
 
@@ -83,4 +89,79 @@ test("choosing several people in a company of many departments", async () => {
     atMost: 1.5,
     rounds: 25,
   });
+});
+
+const OPENINGS = 12;
+/** Milliseconds until the menu follows the chats, and until a search has asked the server. */
+const SETTLED = 500;
+const ASKED = 50;
+
+const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
+
+/** Shows the dialog as people do, until its first page is laid out. */
+async function openChatsPicker(): Promise<number> {
+  const lastRow = `[role=dialog] ${OPTION}:nth-of-type(20)`;
+  let isShown = false;
+  const time = await timeOf(async () => {
+    void showChatsSelectDialog({}, () => {
+      isShown = true;
+    });
+    while (!document.querySelector(lastRow)?.getBoundingClientRect().height) await wait(0);
+  });
+  while (!isShown) await wait(0);
+  await new Promise<unknown>((resolve) => displayHide(undefined, resolve));
+  return time;
+}
+
+/** Stands in the main window. */
+function RecentChats() {
+  return useRecentChats().length;
+}
+
+test("choosing chats in a large company", async () => {
+  const menu = createRoot(document.createElement("div"));
+  menu.render(<RecentChats />);
+  const fetchTree = vi.spyOn(departments.deptsStore, "fetchDeptsTree");
+  const createChats = (count: number) =>
+    Array.from({ length: count }, (_, place) => {
+      const [gid, id] = [`g${place}`, 1 + ((place * 7919) % count)];
+      const said = { id, index: 1, gid: `m${id}`, cgid: gid, user: 2, contentType: "plain" };
+      const about = { name: `${place % 7} Project ${place}`, members: [1, 2] };
+      return { gid, ...about, lastMessageInfo: { ...said, content: "Hello" } };
+    });
+  const companies = [
+    { chats: createChats(100), tree: createDepts([2, 6]), people: 400 },
+    { chats: createChats(5000), tree: createDepts([4, 4, 4, 4, 7]), people: 50_000 },
+  ];
+  const openings: [number[], number[]] = [[], []];
+  const searches: [number[], number[]] = [[], []];
+  let answer = (): void => {};
+  for (const [place, { chats, tree, people }] of [...companies, ...companies].entries()) {
+    list(...chats);
+    fetchTree.mockResolvedValue(tree);
+    await wait(SETTLED);
+    const found = { list: membersStore.getMembers(peopleIDs(20)), pager: { recTotal: people } };
+    vi.spyOn(membersStore, "searchFromRemote").mockImplementation(
+      () =>
+        new Promise((resolve) => {
+          answer = () => resolve(found as never);
+        }),
+    );
+    for (let opening = 0; opening < OPENINGS; opening += 1) {
+      openings[place % 2]?.push(await openChatsPicker());
+      const shown = open(<ChatsOptionList searchValue="p" onClickChat={() => {}} />, OPTION);
+      await wait(ASKED);
+      const time = timeOf(() => shown);
+      answer();
+      searches[place % 2]?.push(await time);
+    }
+  }
+  menu.unmount();
+  for (const [name, [small, large], atMost] of [
+    ["opening the picker for chats in a large company against a small one", openings, 1.5],
+    ["from the server's answer to the first results there", searches, 1.2],
+  ] as const) {
+    console.log(`${undisturbed(small).toFixed(1)} and ${undisturbed(large).toFixed(1)} ms`);
+    report(name, undisturbed(large) / undisturbed(small), atMost);
+  }
 });

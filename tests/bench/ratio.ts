@@ -2,7 +2,7 @@ import { expect } from "vitest";
 
 type Work = () => unknown | Promise<unknown>;
 
-async function timeOf(work: Work): Promise<number> {
+export async function timeOf(work: Work): Promise<number> {
   const start = performance.now();
   await work();
   return performance.now() - start;

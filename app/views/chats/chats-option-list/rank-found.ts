@@ -3,10 +3,8 @@ import { scoreName, toSearchWords } from "@/core/im/chats-store/search";
 import { membersStore } from "@/core/members/members-store";
 import pinyin from "@/utils/pinyin";
 
-export interface FoundChat {
-  readonly gid: string;
-  readonly score: number;
-}
+/** How well chats answer a search, by gid, the best first. */
+export type ChatScores = ReadonlyMap<string, number>;
 
 /**
  * The gids of what a search has found, the best first.
@@ -16,23 +14,28 @@ export interface FoundChat {
  */
 export function rankFound(
   text: string,
-  chats: readonly FoundChat[],
+  chats: ChatScores,
   members: readonly number[],
   firstPage: number,
 ): readonly string[] {
   const words = toSearchWords(text);
-  const scores = new Map(chats.map(({ gid, score }) => [gid, score]));
-  const later: string[] = [];
-  for (const [place, id] of members.entries()) {
-    const gid = getOne2OneChatGid(id);
-    if (scores.has(gid)) continue;
-    if (place >= firstPage) {
-      later.push(gid);
-      continue;
-    }
+  const score = (id: number): number => {
     const name = membersStore.peekCacheItem(id)?.displayName ?? "";
-    scores.set(gid, scoreName(name, words) + scoreName(pinyin(name), words));
+    return scoreName(name, words) + scoreName(pinyin(name), words);
+  };
+  const isNew = ({ gid }: { gid: string }): boolean => !chats.has(gid);
+  const people = members
+    .slice(0, firstPage)
+    .map((id) => ({ gid: getOne2OneChatGid(id), score: score(id) }))
+    .filter(isNew)
+    .sort((a, b) => b.score - a.score);
+  const ranked: string[] = [];
+  let place = 0;
+  for (const [gid, own] of chats) {
+    for (; (people[place]?.score ?? 0) > own; place++) ranked.push(people[place]?.gid ?? "");
+    ranked.push(gid);
   }
-  const best = [...scores].sort(([, a], [, b]) => b - a).map(([gid]) => gid);
-  return [...best, ...later];
+  const later = members.slice(firstPage).map((id) => ({ gid: getOne2OneChatGid(id) }));
+  const rest = [...people.slice(place), ...later.filter(isNew)];
+  return [...ranked, ...rest.map(({ gid }) => gid)];
 }

@@ -1,12 +1,12 @@
 /** What there is to choose from, a page at a time. People stand for the chat that one has with them. */
 import { useEffect, useMemo, useState } from "react";
-import type { Chat } from "@/core/im/chat";
 import { getOne2OneChatGid, getOne2OneMemberID } from "@/core/im/chat-helper";
 import { chatsStore } from "@/core/im/chats-store";
-import { getCurrentUserID } from "@/core/profile";
+import { getCurrentUser, getCurrentUserID } from "@/core/profile";
 import type { ChatsFilter } from "@/views/chats/chats-menu";
+import { getRecentGids } from "@/views/chats/use-chat/use-recent-chats";
 import useOfferedMembers from "@/views/common/members-select-dialog/use-offered-members";
-import { type FoundChat, rankFound } from "./rank-found";
+import { type ChatScores, rankFound } from "./rank-found";
 
 export interface ChatsQuestion {
   readonly type: ChatsFilter;
@@ -25,10 +25,29 @@ export interface OfferedChats {
 
 const WRITABLE = { includeReadonly: false } as const;
 
-function listChats(type: ChatsFilter, text: string): readonly Chat[] {
-  if (text) return chatsStore.searchGroupChats(text, { ...WRITABLE, excludeSystemChats: false });
-  if (type === "groups") return chatsStore.getGroupsChats("recentFirst", false, false);
-  return chatsStore.getRecentChats({ ...WRITABLE, excludeBotChats: true, maxRecentTime: 0 });
+function* listChats({ type, searchValue }: ChatsQuestion): Iterable<string> {
+  const user = getCurrentUser();
+  if (type !== "recents" || searchValue) {
+    const groups = searchValue
+      ? chatsStore.searchGroupChats(searchValue, { ...WRITABLE, excludeSystemChats: false })
+      : chatsStore.getGroupsChats("recentFirst", false, false);
+    for (const { gid } of groups) yield gid;
+    return;
+  }
+  for (const gid of getRecentGids()) {
+    const chat = chatsStore.peekCacheItem(gid);
+    if (chat && user && !chat.isBot && !chat.isReadonly(user)) yield gid;
+  }
+}
+
+/** Adds chats to those that are shown already, until there are enough. */
+function fill(shown: readonly string[], question: ChatsQuestion, count: number): readonly string[] {
+  const gids = new Set(shown);
+  for (const gid of listChats(question)) {
+    if (gids.size === count) break;
+    if (!question.excludes.includes(gid)) gids.add(gid);
+  }
+  return [...gids];
 }
 
 /**
@@ -50,18 +69,19 @@ function usePages(
   return { gids: gids.slice(0, count), loadMore: isMore ? loadMore : undefined };
 }
 
-/** The list stays as it was at first: what comes meanwhile would move chats from page to page. */
-export function useOwnChats({
-  type,
-  searchValue,
-  excludes,
-  recPerPage,
-}: ChatsQuestion): OfferedChats {
-  const gids = useMemo(() => {
-    const all = listChats(type, searchValue).map(({ gid }) => gid);
-    return all.filter((gid) => !excludes.includes(gid));
-  }, [type, searchValue, excludes]);
-  return { ...usePages(gids, recPerPage), isLoading: false };
+/** What is shown stays in its place, whatever comes meanwhile: the next page has what is left then. */
+export function useOwnChats(question: ChatsQuestion): OfferedChats {
+  const { recPerPage } = question;
+  const [count, setCount] = useState(recPerPage);
+  // One more than is shown, to know whether there are more.
+  const [gids, setGids] = useState(() => fill([], question, recPerPage + 1));
+  const loadMore = (): void => {
+    const next = count + recPerPage;
+    setCount(next);
+    setGids(fill(gids, question, next + 1));
+  };
+  const isMore = gids.length > count;
+  return { gids: gids.slice(0, count), isLoading: false, loadMore: isMore ? loadMore : undefined };
 }
 
 function usePeople({ type, searchValue, excludes, recPerPage }: ChatsQuestion) {
@@ -83,23 +103,24 @@ export function useColleagues(question: ChatsQuestion): OfferedChats {
 /** Chats that a text names, with all colleagues whom it names. */
 export function useFoundChats(question: ChatsQuestion): OfferedChats {
   const { searchValue, excludes, recPerPage } = question;
-  const [chats, setChats] = useState<readonly FoundChat[] | null>(null);
+  const [chats, setChats] = useState<ChatScores | null>(null);
   useEffect(() => {
     let isWanted = true;
     chatsStore.searchChats(searchValue, WRITABLE).then((found) => {
+      if (!isWanted) return;
+      const offered = found.filter(({ gid }) => !excludes.includes(gid));
       // The next search scores the same records.
-      if (isWanted) setChats(found.map(({ gid, score }) => ({ gid, score })));
+      setChats(new Map(offered.map(({ gid, score }) => [gid, score])));
     }, console.warn);
     return () => {
       isWanted = false;
     };
-  }, [searchValue]);
+  }, [searchValue, excludes]);
   const { ids, isLoading, loadMore } = usePeople(question);
   const isAnswered = chats !== null && !(isLoading && ids.length === 0);
-  const gids = useMemo(() => {
-    if (!isAnswered) return [];
-    const found = rankFound(searchValue, chats, ids, recPerPage);
-    return found.filter((gid) => !excludes.includes(gid));
-  }, [isAnswered, searchValue, chats, ids, recPerPage, excludes]);
+  const gids = useMemo(
+    () => (isAnswered ? rankFound(searchValue, chats, ids, recPerPage) : []),
+    [isAnswered, searchValue, chats, ids, recPerPage],
+  );
   return { ...usePages(gids, recPerPage, loadMore), isLoading: isLoading || !chats };
 }

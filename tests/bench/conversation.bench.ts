@@ -172,3 +172,42 @@ test("keys and the message sent with them show in the next picture", async () =>
     1,
   );
 });
+
+/** Milliseconds that the server takes for each chat. */
+const ANSWER = 60;
+
+/** Has the newest messages of the open chat chosen, and the chats that they go to. */
+async function prepareForwarding(messages: number, chats: number): Promise<void> {
+  await page.locator(`${OPEN} .app-message-bubble`).last().click({ button: "right" });
+  await page.getByRole("menuitem").last().waitFor();
+  await page.locator(".contextmenu .mdi-checkbox-multiple-marked-circle-outline").click();
+  await page.evaluate(async (count) => {
+    const findAll = (selector: string) =>
+      document.querySelectorAll<HTMLElement>(`.app-chat:not(.hidden) ${selector}`);
+    const offered = () => [...findAll(".app-message-bubble[aria-checked=false]")];
+    while (offered().length < count) {
+      findAll(".app-message-list-load > a")[0]?.click();
+      await whenDrawn();
+    }
+    for (const bubble of offered().slice(1 - count)) bubble.click();
+  }, messages);
+  await page.getByRole("status").getByText(`(${messages})`).waitFor();
+  await page.locator(".app-chat-selection-buttons > .btn").first().click();
+  const options = page.locator(".app-chats-option-list > [role=checkbox]");
+  await options.nth(chats - 1).waitFor();
+  for (let place = 0; place < chats; place++) await options.nth(place).click();
+}
+
+test("typing while 50 messages go to 20 chats", async () => {
+  await page.locator(FIELD).click();
+  const rest = await typeLetters(page, FIELD);
+  const slow = server.control.rules.add({ on: "messagesend", do: "delay", milliseconds: ANSWER });
+  await prepareForwarding(50, 20);
+  await page.locator(".app-dialog-action-buttons .primary").click();
+  await page.waitForFunction((selector) => document.activeElement?.matches(selector), FIELD);
+  const busy = await typeLetters(page, FIELD);
+  const { length: served } = server.control.arrived("messagesend");
+  slow();
+  console.log(`a letter: ${rest.toFixed(1)} ms, for ${served} chats ${busy.toFixed(1)} ms`);
+  report("typing while messages are forwarded against typing at rest", busy / rest, 1.2);
+});

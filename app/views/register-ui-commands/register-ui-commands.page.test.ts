@@ -10,6 +10,8 @@ registerUICommands(lang);
 test.each([
   ["showChatSendCodeDialog", true],
   ["showModal", false],
+  ["showChatSendDialog", true],
+  ["showChatShareDialog", false],
 ])("a link that others wrote may run %s: %s", async (name, may) => {
   const answer = await executeCommandLine(name, { fromContent: true });
   expect(answer instanceof Error).toBe(!may);

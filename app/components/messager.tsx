@@ -3,6 +3,7 @@ import { isValidElement, type MouseEvent, type ReactNode } from "react";
 import lang from "@/core/lang";
 import fuid from "@/utils/fuid";
 import { classes } from "@/utils/html-helper";
+import { findPageInUse } from "@/window-bridge";
 import Button from "./button";
 import {
   type DisplayLayerProps,
@@ -100,11 +101,22 @@ function ActionLink({ action, press }: ActionLinkProps) {
   );
 }
 
+/** Plain texts can be shown by another page, in their usual place. */
+function showWhereUsed(message: ReactNode, options: MessagerOptions): boolean {
+  const { id, style: _style, ...rest } = options;
+  if (typeof message !== "string" || id || typeof rest.content === "object") return false;
+  const page = findPageInUse();
+  page?.showMessager(message, rest);
+  return page !== undefined;
+}
+
+/** A text appears in the client's window that is in use, everything else in this one. */
 export function showMessager(
   message: ReactNode,
   options: MessagerOptions = {},
   callback?: LayerCallback | null,
 ): ReturnType<typeof displayShow> {
+  if (!callback && showWhereUsed(message, options)) return null;
   const {
     id = fuid(),
     type = "info",

@@ -53,3 +53,22 @@ test("a closed window is forgotten with its object, and one that was opened agai
   reportClosed(null, name);
   expect(isKnown()).toEqual([false, false]);
 });
+
+test("a page hears of its end when its window has closed, not when the next one of its name opens", () => {
+  initMainWindow();
+  const name = "chathistory";
+  const open = () => {
+    const unmount = vi.fn();
+    window.$setChildWindow?.(name, { closed: false } as Window);
+    window.$setChildPage?.(name, { unmount, getFocusTime: () => 0, showMessager: () => {} });
+    return unmount;
+  };
+  const first = open();
+  expect(first).not.toHaveBeenCalled();
+  const second = open();
+  expect(first).toHaveBeenCalledOnce();
+  reportClosed(null, name);
+  expect(second).not.toHaveBeenCalled();
+  reportClosed(null, name);
+  expect(second).toHaveBeenCalledOnce();
+});

@@ -10,6 +10,7 @@ declare global {
     $deleteChildWindow?(name: string): void;
     $clearChildWindow?(): void;
     $getAllChildWindow?(): Window[];
+    $setChildPage?(name: string, page: ChildPage): void;
   }
 }
 
@@ -22,12 +23,34 @@ declare module "@/core/events" {
 /** Dispatched on the children's pages when language or theme of this page have changed. */
 export const OPENER_CHANGE = "tavrix-opener-change";
 
+/** What a child's page hands over. It also works once the window has closed. */
+export interface ChildPage {
+  /** Ends the page's subscriptions. A window that is destroyed can't do that itself. */
+  readonly unmount: () => void;
+  /** When somebody last turned to the window; 0 for never. */
+  readonly getFocusTime: () => number;
+  readonly showMessager: (text: string, options: object) => unknown;
+}
+
 const children = new Map<string, Window>();
+const pages = new Map<string, ChildPage>();
+let focusTime = 0;
 /** How many windows of a name left the registry before the main process reported them as closed. */
 const unreported = new Map<string, number>();
 
+function endPage(name: string): void {
+  const page = pages.get(name);
+  pages.delete(name);
+  try {
+    page?.unmount();
+  } catch (error) {
+    console.warn(`The page of "${name}" can't be unmounted.`, error);
+  }
+}
+
 function removeChild(name: string): void {
   if (children.delete(name)) unreported.set(name, (unreported.get(name) ?? 0) + 1);
+  endPage(name);
 }
 
 function removeAllChildren(): void {
@@ -44,6 +67,9 @@ const registry = {
   $deleteChildWindow: removeChild,
   $clearChildWindow: removeAllChildren,
   $getAllChildWindow: () => [...children.values()],
+  $setChildPage: (name, page) => {
+    pages.set(name, page);
+  },
 } satisfies Partial<Window>;
 
 function destroyChild(child: Window): void {
@@ -68,9 +94,25 @@ function handleChildClosed(name: string): void {
   const earlier = unreported.get(name) ?? 0;
   if (earlier > 1) unreported.set(name, earlier - 1);
   else unreported.delete(name);
-  if (earlier === 0) children.delete(name);
+  if (earlier === 0) {
+    children.delete(name);
+    endPage(name);
+  }
   if (!children.has(name)) Reflect.deleteProperty(window, name.replace("__id__", "API_"));
   events.emit("window.child.closed", name);
+}
+
+/**
+ * Returns the page of the child window that is in use, and nothing while it is the main window. Between
+ * two windows, for example after a dialog of the system, the last one counts.
+ */
+export function findPageInUse(): ChildPage | undefined {
+  if (pages.size === 0 || document.hasFocus()) return undefined;
+  const [latest] = [...pages]
+    .filter(([name]) => children.get(name)?.closed === false)
+    .map(([, page]) => ({ page, time: page.getFocusTime() }))
+    .sort((a, b) => b.time - a.time);
+  return latest && latest.time > focusTime ? latest.page : undefined;
 }
 
 /** Subscribes to the names of closed child windows. */
@@ -107,6 +149,9 @@ export function initMainWindow(): void {
   });
   // Not on "beforeunload": the page can still cancel that.
   const stopFollowing = followOwnLook();
+  window.addEventListener("focus", () => {
+    focusTime = Date.now();
+  });
   window.addEventListener("pagehide", () => {
     stopFollowing();
     events.off(logout);

@@ -5,7 +5,13 @@
 import { initMainWindow } from "./child-windows";
 
 export { generateWindowFeatures, generateWindowUrl, type WindowFeatures } from "./address";
-export { initMainWindow, OPENER_CHANGE, onChildWindowClosed } from "./child-windows";
+export {
+  type ChildPage,
+  findPageInUse,
+  initMainWindow,
+  OPENER_CHANGE,
+  onChildWindowClosed,
+} from "./child-windows";
 
 /** Exposes a frozen object on the page. Objects inside it can still change. */
 export function exposeInWindow(page: Window, key: string, object: object): void {

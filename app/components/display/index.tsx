@@ -2,6 +2,7 @@
 import type { CSSProperties } from "react";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
+import { ListenerSet } from "@/utils/listener-set";
 import DisplayContainer, { type LayerId } from "./display-container";
 import type DisplayLayer from "./display-layer";
 import type { DisplayLayerProps, LayerCallback } from "./layer-props";
@@ -46,10 +47,19 @@ function mountRegistry(): void {
   flushSync(render);
 }
 
-export const displayShow = (
+const listeners = new ListenerSet<[props: DisplayLayerProps]>();
+
+/** Calls the listener whenever a layer is about to be shown. */
+export const onDisplayShow = (listener: (props: DisplayLayerProps) => unknown) =>
+  listeners.add(listener);
+
+export function displayShow(
   props: DisplayLayerProps,
   callback?: LayerCallback | null,
-): DisplayLayer | null | undefined => registry?.show(props, callback);
+): DisplayLayer | null | undefined {
+  listeners.call(props);
+  return registry?.show(props, callback);
+}
 
 /** Hides a layer by its id, or the one that was shown last. */
 export const displayHide = (

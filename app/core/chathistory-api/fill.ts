@@ -2,13 +2,42 @@
 import { executeCommand } from "@/core/commander";
 import { ignoreConference, joinConference } from "@/core/conference/conference-api";
 import { getContextMenuItems, showContextMenu } from "@/core/context-menu";
+import { db } from "@/core/db";
 import { events } from "@/core/events";
 import { getFileMenuItems } from "@/core/files/file-menus";
 import { filesNetwork } from "@/core/files/files-network";
-import { filesStore } from "@/core/files/files-store";
-import { downloadFileToCache, getFileNetworkErrorMessage } from "@/core/files/files-ui";
+import {
+  type FileReference,
+  filesStore,
+  getFileData,
+  getP2pFilePath,
+  setP2pFilePath,
+} from "@/core/files/files-store";
+import {
+  downloadFileToCache,
+  editOfficeFile,
+  getFileNetworkErrorMessage,
+  openFile,
+  previewOfficeFile,
+  saveFile,
+  showFileInFolder,
+} from "@/core/files/files-ui";
+import { setActiveChat } from "@/core/im/chat-active-state";
 import { getChatMessageSummaryText, renderChatMessageContent } from "@/core/im/chat-message-helper";
-import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { getFetchingTask } from "@/core/im/chat-messages-history";
+import {
+  abortSyncHistory,
+  offFetchingHistoryEvent,
+  onFetchingHistory,
+} from "@/core/im/chat-messages-history/fetch-history-events";
+import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
+import { searchChatsMessagesInDatabase } from "@/core/im/chat-messages-search";
+import {
+  chatMessagesStore,
+  isMessagePinnedInChat,
+  queryMessagesCountFromDatabase,
+  queryMessagesFromDatabase,
+} from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
 import { chatTypingChannel } from "@/core/im/im-chat-typing";
 import { isWindowOpenAndFocused, onWindowFocusChange } from "@/core/im/opened-chat";
@@ -24,20 +53,25 @@ import {
   onUserReconnect,
   onUserStatusChange,
 } from "@/core/profile";
-import { openUrl } from "@/core/ui/url";
+import { MainQueryClient } from "@/core/query-client";
+import { socket } from "@/core/server/app-socket";
+import { openUrl, openUrlInBrowser } from "@/core/ui/url";
 import { getUrlMeta } from "@/core/ui/url-meta";
 import { fillChathistoryAPI } from ".";
 
 export const ownMembers = {
   Lang: lang,
+  chatMessagesListStore,
   chatMessagesStore,
   chatTypingChannel,
   chatsStore,
   /** A menu that `showContextMenu` shows opens in the main window. */
   contextMenu: { getContextMenuItems, showContextMenu },
+  db,
   deptsStore,
   downloadFileToCache,
   events,
+  file: { getFileData, getP2pFilePath, openFile, saveFile, setP2pFilePath, showFileInFolder },
   filesNetwork,
   filesStore,
   getChatMessageSummaryText,
@@ -46,22 +80,34 @@ export const ownMembers = {
   getFileNetworkErrorMessage,
   getMemberAvatar,
   getUrlMeta,
+  /** The download of whole histories. */
+  history: { abortSyncHistory, getFetchingTask, offFetchingHistoryEvent, onFetchingHistory },
   ignoreConference,
   isCurrentUser,
+  isMessagePinnedInChat,
   isUserOnline,
   isWindowOpenAndFocused,
   joinConference,
+  mainQueryClient: MainQueryClient,
   membersStore,
   onSwapUser,
   onUserReconnect,
   onUserStatusChange,
   onWindowFocusChange,
+  openInCollabora: (file: FileReference, edit = false): void =>
+    edit ? editOfficeFile(file) : previewOfficeFile(file),
   openUrl,
+  openUrlInBrowser,
   preview: {
     showChatMessageImagePreivew: (cgid: string, messageID: number, options?: object) =>
       executeCommand("viewChatMessageImage", cgid, messageID, options),
   },
+  queryMessagesCountFromDatabase,
+  queryMessagesFromDatabase,
   renderChatMessageContent,
+  searchChatsMessagesInDatabase,
+  setActiveChat,
+  socket,
 };
 
 fillChathistoryAPI(ownMembers);

@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 
 /** What the main window and the history window both draw, and pages of other child windows. */
 const VIEWS = [
+  "@/entries/chathistory",
   "@/entries/gallery",
   "@/entries/texteditor",
   "@/views/chats/chat-list-item",

@@ -22,7 +22,7 @@ import {
   type MaybeMenuEntry,
   tryAddDividerItem,
 } from "./items";
-import { createEmojiItems, createLinkItems, linkOf, selectedText } from "./link-menu";
+import { createEmojiItems, createLinkItems, linkOf, selectedText, targetOf } from "./link-menu";
 
 export { displayContextMenu, type MenuEvent } from "@/core/context-menu-independent";
 export {
@@ -203,8 +203,15 @@ function itemsOfName(name: string, context: MenuContext): MaybeMenuEntry[] {
   return items;
 }
 
-function copySelectionItem(options: RegistryMenuOptions): ContextMenuItem | undefined {
-  const text = (options.selectedText ?? selectedText()).trim();
+/** Copies the selection with its format, also that of a child window. */
+function copySelection(context: MenuContext): void {
+  const page = targetOf(context)?.ownerDocument ?? document;
+  if (page === document) void callDesktopService("ui.copySelectText");
+  else page.execCommand("copy");
+}
+
+function copySelectionItem(context: MenuContext): ContextMenuItem | undefined {
+  const text = (context.options?.selectedText ?? selectedText(context)).trim();
   if (!text) return;
   const [line = ""] = text.split(/\r?\n/);
   const shown = limitStringLength(line, MAX_SHOWN_SELECTION, "...");
@@ -212,7 +219,7 @@ function copySelectionItem(options: RegistryMenuOptions): ContextMenuItem | unde
     id: COPY_SELECTED,
     label: lang.format("menu.copy.select", shown),
     icon: "mdi-clipboard-text",
-    click: () => void callDesktopService("ui.copySelectText"),
+    click: () => copySelection(context),
   };
 }
 
@@ -236,7 +243,7 @@ function collectItems(
   const hasCopyItem = [...earlier, ...items].some((entry) => idOf(entry) === COPY_SELECTED);
   const offersCopy = options.copySelect && hasDesktopService("ui.copySelectText");
   if (offersCopy && !hasCopyItem && linkItems.length < 3) {
-    const copyItem = copySelectionItem(options);
+    const copyItem = copySelectionItem(context);
     if (copyItem && options.copySelect === "first") items.unshift(copyItem);
     else if (copyItem) tryAddDividerItem(items).push(copyItem);
   }

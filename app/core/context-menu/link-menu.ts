@@ -1,6 +1,7 @@
 /** Menu items for links and emoji, which occur in many menus. */
 import { lang } from "@/core/lang";
 import { callDesktopService, hasDesktopService } from "@/utils/desktop-services";
+import { elementOf } from "@/utils/event-target";
 import { isWebAddress } from "@/utils/html-helper";
 import { limitStringLength } from "@/utils/string-helper";
 import type { MenuContext } from ".";
@@ -9,12 +10,13 @@ import type { ContextMenuItem } from "./items";
 const WRITE_TEXT = "clipboard.writeText";
 const MAX_SHOWN_TEXT = 25;
 
-export const selectedText = (): string => getSelection()?.toString().trim() ?? "";
+/** The text that is selected in the window of the event. */
+export const selectedText = (context: MenuContext): string =>
+  (targetOf(context)?.ownerDocument ?? document).getSelection()?.toString().trim() ?? "";
 
 const addressOf = (element: Element | null): string | null => element?.getAttribute("href") ?? null;
 
-const targetOf = ({ event }: MenuContext): Element | null =>
-  event?.target instanceof Element ? event.target : null;
+export const targetOf = ({ event }: MenuContext): Element | null => elementOf(event?.target);
 
 /** Returns the address in the context, or that of the link under the pointer. */
 export function linkOf(context: MenuContext): string {
@@ -31,7 +33,8 @@ export function linkOf(context: MenuContext): string {
 function copyTextItem(context: MenuContext, url: string): ContextMenuItem {
   const id = "copy-selected-text";
   const target = targetOf(context);
-  const text = selectedText() || target?.textContent?.trim() || target?.getAttribute("title") || "";
+  const text =
+    selectedText(context) || target?.textContent?.trim() || target?.getAttribute("title") || "";
   // A hidden item with the same id suppresses the general one for selected text.
   if (!text || text === url || text === url.replace(/\/$/, "")) return { id, hidden: true };
   const shown = limitStringLength(text, MAX_SHOWN_TEXT, "…");

@@ -7,9 +7,11 @@ import { COMMAND_LINK, openUrl } from "./url";
 /** These show nothing in the main window. */
 const ELSEWHERE: ReadonlySet<string> = new Set(["copyCode", "openUrlInBrowser"]);
 
+/** The menu of a mention would open where the pointer isn't. */
+const withoutMenus = (url: string): string => url.replace(/^@#?/, "krt://showMemberProfile/");
+
 /** Whether a link that others wrote leads to something in the main window. */
 function showsInMainWindow(url: string): boolean {
-  if (url.startsWith("@")) return true;
   const [, line] = COMMAND_LINK.exec(url) ?? [];
   return (
     line !== undefined &&
@@ -19,7 +21,8 @@ function showsInMainWindow(url: string): boolean {
   );
 }
 
-export const openUrlOfChild: typeof openUrl = (url, element, event, context) => {
+export const openUrlOfChild: typeof openUrl = (given, element, event, context) => {
+  const url = withoutMenus(given);
   if (showsInMainWindow(url)) platform.call("ui.showAndFocusWindow").catch(console.warn);
   return openUrl(url, element, event, { ...context, fromContent: true });
 };

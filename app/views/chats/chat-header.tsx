@@ -16,6 +16,7 @@ import useLang from "@/views/common/use-lang";
 import useUserConfig from "@/views/common/use-user-config";
 import { createConferenceProcedures } from "@/views/conference/create-conference";
 import { useOpenConference } from "@/views/conference/use-open-conference";
+import { showChatsHistoryWindow } from "@/views/history/history-window";
 import ChatTitle from "./chat-title";
 import useChat from "./use-chat";
 
@@ -59,6 +60,13 @@ const createConferenceTool = (chat: Chat, open: Conference | null, lang: Lang): 
   },
 });
 
+const createHistoryTool = ({ gid }: Chat, lang: Lang): Tool => ({
+  id: "chat-history",
+  icon: "sprite-chat-history",
+  label: lang.string("chat.toolbar.history"),
+  click: () => showChatsHistoryWindow(gid),
+});
+
 const createSidebarTool = ({ gid }: Chat, isShown: boolean, lang: Lang): Tool => ({
   id: "chat-sidebar",
   icon: "sprite-sidebar",
@@ -82,6 +90,7 @@ function ChatHeader({ cgid, className, forceHideSidebar = false }: ChatHeaderPro
       ? [
           createMoreTool(chat, lang),
           hasConferences && createConferenceTool(chat, conference, lang),
+          !config.ui["chat.disableChatHistory"] && createHistoryTool(chat, lang),
           !chat.isNotification &&
             !chat.isBot &&
             !forceHideSidebar &&

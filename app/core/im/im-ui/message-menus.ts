@@ -23,6 +23,7 @@ import { createTodoFromMessage } from "@/core/todo";
 import { isRoutePathMatch, setRoutePath } from "@/core/ui/router";
 import { CodedError } from "@/utils/coded-error";
 import { getTimeBeforeDesc } from "@/utils/date-helper";
+import { elementOf } from "@/utils/event-target";
 import { escapeHTML } from "@/utils/html-helper";
 import { restoreMessageContainAt } from "@/utils/string-helper";
 import { copyContent } from "./copy-messages";
@@ -110,8 +111,7 @@ export function createPinnedMenu(context: MenuContext): MenuEntries {
 
 /** The dialog, if any, that the event's message is shown in. */
 function hideDialogOf({ event }: MenuContext): void {
-  const target = event?.target instanceof Element ? event.target : null;
-  const layer = target?.closest(".display.modal");
+  const layer = elementOf(event?.target)?.closest(".display.modal");
   if (layer) displayHide(layer.id);
 }
 
@@ -184,10 +184,12 @@ export function createBasicMenu(context: MenuContext): MenuEntries {
   ];
 }
 
-/** Copies what the user sees of a message. */
-function copyShown({ id, isPlainTextContent }: ChatMessage): void {
+/** Copies what the user sees of a message, in the window where they see it. */
+function copyShown({ id, isPlainTextContent }: ChatMessage, { event }: MenuContext): void {
+  // The history window may show a message in several lists.
+  const list = elementOf(event?.target)?.closest(".app-message-list") ?? document;
   // Quotes stand in the bubble, too, and deeper.
-  const shown = document.querySelector(
+  const shown = list.querySelector(
     `#message-${id} > .app-message-body > .app-message-bubble > .app-message-content`,
   );
   if (!shown) return;
@@ -210,7 +212,7 @@ export function createTextMenu(context: MenuContext): MenuEntries {
         id: "message-copy",
         icon: "mdi-content-copy",
         label: lang.string("chat.message.copy"),
-        click: () => copyShown(message),
+        click: () => copyShown(message, context),
       },
       canCopy() &&
         !message.isPlainTextContent && {
@@ -285,8 +287,7 @@ export function createConferenceCardMenu({ conference }: MenuContext): MenuEntri
 
 export function createImageMenu(context: MenuContext): MenuEntries {
   const message = findMessage(context);
-  const target = context.event?.target;
-  const element = target instanceof Element ? target.closest("img") : null;
+  const element = elementOf(context.event?.target)?.closest("img");
   if (!message || !element) return [];
   const file = filesStore.getMessageFile(message);
   const address = getPictureAddress(element) || file?.viewUrl || "";
@@ -301,8 +302,9 @@ export function createImageMenu(context: MenuContext): MenuEntries {
 }
 
 function openDevTools({ event }: MenuContext): void {
-  const target = event?.target instanceof Element ? event.target : null;
-  const webview = target?.closest(".app-message-bubble, [id^=message-]")?.querySelector("webview");
+  const webview = elementOf(event?.target)
+    ?.closest(".app-message-bubble, [id^=message-]")
+    ?.querySelector("webview");
   const open: unknown = webview && Reflect.get(webview, "openDevTools");
   if (typeof open === "function") open.call(webview);
   else console.warn("Cannot open dev tools for current webview.");

@@ -1,4 +1,4 @@
-import { memo, useEffect, useId } from "react";
+import { memo, use, useEffect, useId } from "react";
 import Button from "@/components/button";
 import MediaHolder, { type MediaHolderProps } from "@/components/media-holder";
 import { chathistoryAPI } from "@/core/chathistory-api";
@@ -6,6 +6,7 @@ import type { FileData } from "@/core/files/file-data";
 import type { ChatMessage } from "@/core/im/chat-message";
 import type { Lang } from "@/core/lang";
 import { classes } from "@/utils/html-helper";
+import HistoryWindowContext from "@/views/chats/history-window-context";
 import useChatMessageUnread from "@/views/chats/use-chat/use-chat-message-unread";
 import useLang from "@/views/common/use-lang";
 import useReconnect from "@/views/common/use-reconnect";
@@ -73,9 +74,10 @@ function useThumbnail(file: FileData | null): void {
 
 /** The whole picture once somebody sees it who has read its message. */
 function useFullPicture(file: FileData | null, id: string, isUnread: boolean): void {
+  const isOnRequest = use(HistoryWindowContext);
   useEffect(() => {
     const element = document.getElementById(id);
-    if (!file || !element || isUnread || file.cachePath === null) return undefined;
+    if (isOnRequest || !file || !element || isUnread || file.cachePath === null) return undefined;
     const sight = new IntersectionObserver((entries) => {
       const isSeen = entries.some(({ intersectionRatio }) => intersectionRatio > 0);
       if (!isSeen || !file.needAutoLoadOriginImage) return;
@@ -83,7 +85,7 @@ function useFullPicture(file: FileData | null, id: string, isUnread: boolean): v
     });
     sight.observe(element);
     return () => sight.disconnect();
-  }, [file, id, isUnread]);
+  }, [file, id, isUnread, isOnRequest]);
 }
 
 /** A picture, video or sound that lies at the server. */

@@ -8,6 +8,7 @@ import type { ChatMessage } from "@/core/im/chat-message";
 import { formatDate } from "@/utils/date-helper";
 import { classes } from "@/utils/html-helper";
 import ChatControlsContext from "@/views/chats/chat-controls";
+import HistoryWindowContext from "@/views/chats/history-window-context";
 import MemberAvatar from "@/views/common/member-avatar";
 import MemberAvatarCommon from "@/views/common/member-avatar/member-avatar-common";
 import useLang from "@/views/common/use-lang";
@@ -25,11 +26,14 @@ export interface MessageHeaderProps {
 /** A grey line as long as nobody knows the name. */
 const LOADING = "loading-holder -inline-block loading-holder-line";
 
+/** What a member's menu offers in the history window. */
+const IN_HISTORY_WINDOW: ReadonlySet<unknown> = new Set(["createConference", "chat-active"]);
+
 function showMember(
   event: MouseEvent,
   message: ChatMessage,
   name: string,
-  showMentionBtn = false,
+  { showMentionBtn = false, only }: { showMentionBtn?: boolean; only?: ReadonlySet<unknown> } = {},
 ): void {
   const id = Number(message.senderId);
   const { chatsStore, contextMenu, membersStore } = chathistoryAPI;
@@ -39,7 +43,9 @@ function showMember(
     chat: chatsStore.peekCacheItem(message.cgid),
     showMentionBtn,
   } satisfies MenuContext;
-  showContextMenuWithItems(name, contextMenu.getContextMenuItems(name, context), context);
+  const items = contextMenu.getContextMenuItems(name, context);
+  const shown = only ? items.filter((item) => only.has(item.id)) : items;
+  showContextMenuWithItems(name, shown, context);
 }
 
 function ForeignHeader({
@@ -87,6 +93,37 @@ function ForeignHeader({
   );
 }
 
+/** In the history window: the name is only text. */
+function ReadMemberHeader({
+  message,
+  avatarSize,
+  time,
+}: {
+  message: ChatMessage;
+  avatarSize: number;
+  time: string;
+}) {
+  const [lang] = useLang();
+  const id = Number(message.senderId);
+  const name = useMemberName(id);
+  const isMe = chathistoryAPI.isCurrentUser(id) && config.ui["chat.showMeAsMySenderName"];
+  const openMenu = (event: MouseEvent): void => {
+    event.stopPropagation();
+    showMember(event, message, "chat.member", { only: IN_HISTORY_WINDOW });
+  };
+  return (
+    <div className="app-message-header">
+      {!config.ui["chat.hideChatAvatar"] && (
+        <MemberAvatar memberID={id} size={avatarSize} onClick={openMenu} onContextMenu={openMenu} />
+      )}
+      <span className={classes("name", { [LOADING]: !name })}>
+        {isMe ? lang.string("chat.message.senderMe") : name}
+      </span>
+      <span className="time">{time}</span>
+    </div>
+  );
+}
+
 function MemberHeader({
   message,
   staticUI,
@@ -105,7 +142,9 @@ function MemberHeader({
   const name = useMemberName(id);
   const isMe = chathistoryAPI.isCurrentUser(id) && config.ui["chat.showMeAsMySenderName"];
   const openProfile = (event: MouseEvent): void =>
-    showMember(event, message, "member.profile", controls?.canMention(cgid));
+    showMember(event, message, "member.profile", {
+      showMentionBtn: controls?.canMention(cgid) ?? false,
+    });
   const openMenu = (event: MouseEvent): void => {
     event.stopPropagation();
     showMember(event, message, "chat.member");
@@ -147,13 +186,16 @@ function MessageHeader({
   dateFormat = "hh:mm",
 }: MessageHeaderProps) {
   useLang(); // has a name for the server's bot
+  const isInHistory = use(HistoryWindowContext);
   const sender = findForeignSender(message);
   const shared = { message, avatarSize, time: formatDate(message.date, dateFormat) };
-  return sender ? (
-    <ForeignHeader {...shared} sender={sender} />
-  ) : (
-    <MemberHeader {...shared} staticUI={staticUI} />
-  );
+  if (sender) {
+    return (
+      <ForeignHeader {...shared} sender={isInHistory ? { ...sender, url: undefined } : sender} />
+    );
+  }
+  if (isInHistory) return <ReadMemberHeader {...shared} />;
+  return <MemberHeader {...shared} staticUI={staticUI} />;
 }
 
 export default memo(MessageHeader);

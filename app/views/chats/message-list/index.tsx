@@ -9,6 +9,7 @@ import {
 } from "react";
 import ErrorBoundary from "@/components/error-boundary";
 import { chathistoryAPI } from "@/core/chathistory-api";
+import { formatContextMenuItems } from "@/core/context-menu/items";
 import { showContextMenuWithItems } from "@/core/context-menu-independent";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { sortChatMessages } from "@/core/im/chat-message/sort";
@@ -201,7 +202,7 @@ function MessageItems({
 /** The flow of a chat's messages. */
 function MessageList(props: MessageListProps) {
   const {
-    messagesOrIndexes: _entries,
+    messagesOrIndexes,
     cgid: _cgid,
     needResort: _needResort,
     reverse: _reverse,
@@ -226,7 +227,12 @@ function MessageList(props: MessageListProps) {
       bubbleContextMenu(event, id);
       return;
     }
-    const message = chathistoryAPI.chatMessagesStore.peekCacheItem(id);
+    // What a search has found is only here.
+    const drawn = messagesOrIndexes.find((entry) => typeof entry === "object" && entry?.id === id);
+    const message =
+      typeof drawn === "object" && drawn
+        ? drawn
+        : chathistoryAPI.chatMessagesStore.peekCacheItem(id);
     if (!message) return;
     event.preventDefault();
     const options = { copySelect: "first", linkTarget: true } as const;
@@ -242,7 +248,7 @@ function MessageList(props: MessageListProps) {
     }
     const items = chathistoryAPI.contextMenu.getContextMenuItems("message", context);
     const shown = items.filter((item) => !("id" in item && ONLY_IN_CHAT.has(item.id)));
-    showContextMenuWithItems("message", shown, context);
+    showContextMenuWithItems("message", formatContextMenuItems(shown), context);
   };
   return (
     <ErrorBoundary>

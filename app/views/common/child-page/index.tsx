@@ -13,6 +13,7 @@ import { type ReactNode, useMemo } from "react";
 import { createRoot } from "react-dom/client";
 import "@/components/context-menu";
 import { loadEmoji } from "@/components/emoji";
+import { showMessager } from "@/components/messager";
 import { lang } from "@/core/lang";
 import { LangContext, useLangName } from "@/core/lang/lang-context";
 import { markPlatform } from "@/core/ui/browser-window";
@@ -38,6 +39,21 @@ function ChildPage({ children }: { children: ReactNode }) {
   return <LangContext value={context}>{children}</LangContext>;
 }
 
+/**
+ * The main window ends the page's subscriptions to its stores, which would keep the closed page in
+ * memory, and shows texts here while this is the window in use.
+ */
+function joinMainWindow(unmount: () => void): void {
+  let focusTime = document.hasFocus() ? Date.now() : 0;
+  window.addEventListener("focus", () => {
+    focusTime = Date.now();
+  });
+  window.addEventListener("pagehide", unmount);
+  const opener: Window | null = window.opener;
+  const getFocusTime = () => focusTime;
+  opener?.$setChildPage?.(pageEnvironment.WIN_NAME ?? "", { unmount, getFocusTime, showMessager });
+}
+
 export async function startChildPage(
   view: ReactNode,
   { emoji = false, theme }: ChildPageOptions = {},
@@ -46,8 +62,7 @@ export async function startChildPage(
   followOpener(theme);
   if (emoji) await loadEmoji().catch(console.error);
   const root = createRoot(document.getElementById("app-container") ?? document.body);
-  // Views unsubscribe from the main window's stores, which would keep the closed page in memory.
-  window.addEventListener("pagehide", () => root.unmount());
+  joinMainWindow(() => root.unmount());
   root.render(<ChildPage>{view}</ChildPage>);
   requestIdleCallback(
     () => {

@@ -1,16 +1,18 @@
-import { type HTMLAttributes, memo, useSyncExternalStore } from "react";
+import { type HTMLAttributes, memo, use, useSyncExternalStore } from "react";
 import Icon from "@/components/icon";
 import config from "@/config";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import type { Chat } from "@/core/im/chat";
 import type { Lang } from "@/core/lang";
 import { classes } from "@/utils/html-helper";
+import { countText } from "@/views/chats/chat-avatar";
+import HistoryWindowContext from "@/views/chats/history-window-context";
+import useChat from "@/views/chats/use-chat";
+import useChatTyping from "@/views/chats/use-chat/use-chat-typing";
 import StatusDot from "@/views/common/status-dot";
 import useLang from "@/views/common/use-lang";
 import useMemberStatus from "@/views/common/use-member/use-member-status";
-import { countText } from "./chat-avatar";
-import useChat from "./use-chat";
-import useChatTyping from "./use-chat/use-chat-typing";
+import "./chat-title.css";
 
 export interface ChatTitleProps extends HTMLAttributes<HTMLDivElement> {
   cgid: string;
@@ -63,23 +65,11 @@ function UnreadCount({ chat }: { chat: Chat }) {
   );
 }
 
-/** What a chat is called, and how it stands with it. */
-function ChatTitle({ cgid, className, children, ...rest }: ChatTitleProps) {
+/** How it stands with a chat: behind its name. */
+export function ChatMarks({ chat }: { chat: Chat }) {
   const [lang] = useLang();
-  const [chat] = useChat(cgid);
-  const isTyping = useChatTyping(cgid);
-  const isOne2One = chat?.isOne2One ?? false;
-  const status = useMemberStatus(isOne2One ? chat?.theOtherMemberID : null);
-  if (!chat) return null;
-  const title = describeChat(chat, lang);
-  const hidesDot = config.ui["chat.hideStatusDot"];
   return (
-    <div {...rest} className={classes("app-chat-title", className)}>
-      {isOne2One && !hidesDot && <StatusDot size={10} status={status} />}
-      <Name title={title} member={isOne2One ? chat.theOtherMemberID : 0} />
-      {isOne2One && hidesDot && (
-        <span className="muted">[{lang.string(`member.status.${status}`)}]</span>
-      )}
+    <>
       {chat.public && (
         <Icon
           name="access-point"
@@ -99,7 +89,31 @@ function ChatTitle({ cgid, className, children, ...rest }: ChatTitleProps) {
           ),
       )}
       {config.ui["chat.showNoticeOnChatTitle"] && <UnreadCount chat={chat} />}
-      {isTyping && <span className="small muted">{lang.string("chat.one2one.typing")}</span>}
+    </>
+  );
+}
+
+/** What a chat is called, and how it stands with it. */
+function ChatTitle({ cgid, className, children, ...rest }: ChatTitleProps) {
+  const [lang] = useLang();
+  const [chat] = useChat(cgid);
+  const isTyping = useChatTyping(cgid);
+  const showsPresence = !use(HistoryWindowContext);
+  const member = (showsPresence && chat?.isOne2One && chat.theOtherMemberID) || 0;
+  const status = useMemberStatus(member || null);
+  if (!chat) return null;
+  const hidesDot = config.ui["chat.hideStatusDot"];
+  return (
+    <div {...rest} className={classes("app-chat-title", className)}>
+      {member > 0 && !hidesDot && <StatusDot size={10} status={status} />}
+      <Name title={describeChat(chat, lang)} member={member} />
+      {member > 0 && hidesDot && (
+        <span className="muted">[{lang.string(`member.status.${status}`)}]</span>
+      )}
+      <ChatMarks chat={chat} />
+      {showsPresence && isTyping && (
+        <span className="small muted">{lang.string("chat.one2one.typing")}</span>
+      )}
       {children && <span className="-flex-auto" />}
       {children}
     </div>

@@ -1,0 +1,27 @@
+import { expect, test } from "vitest";
+import { findPage } from "./pages";
+
+const pager = { recPerPage: 20, recTotal: 190, pageTotal: 10 };
+const at = (pageID: number, range: readonly [number, number]) => ({ ...pager, pageID, range });
+const shown = {
+  pager: at(5, [100, 120]),
+  prevPager: at(4, [0, 99]),
+  nextPager: at(6, [121, Number.MAX_SAFE_INTEGER]),
+};
+
+test.each([
+  ["back, from its newest message down", 4, { pager: shown.prevPager, reverse: true }],
+  ["on, from its oldest message up", 6, { pager: shown.nextPager, reverse: false }],
+  [
+    "to the oldest",
+    1,
+    { pager: { pageID: 1, range: [0, Number.MAX_SAFE_INTEGER] }, reverse: false },
+  ],
+  ["to the newest", 99, { reverse: true }],
+])("a page %s", (_, wanted, expected) => {
+  expect(findPage("a", shown, wanted)).toMatchObject({ cgid: "a", ...expected });
+});
+
+test.each([5, 3, 7])("page %i is not one step away", (wanted) => {
+  expect(findPage("a", shown, wanted)).toBeUndefined();
+});

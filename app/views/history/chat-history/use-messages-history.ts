@@ -1,0 +1,103 @@
+import { useCallback, useEffect, useState } from "react";
+import { chathistoryAPI } from "@/core/chathistory-api";
+import type { ChatMessage } from "@/core/im/chat-message";
+import type { ChatMessagePage, ChatMessagesPager } from "@/core/im/chat-messages-store/paging";
+import useReconnect from "@/views/common/use-reconnect";
+import { findPage, newestPageOf, type PageRequest } from "./pages";
+
+interface LoadedPage {
+  readonly request: PageRequest;
+  readonly page: ChatMessagePage;
+  /** Oldest first, without gaps. */
+  readonly messages: readonly ChatMessage[];
+}
+
+interface Answer {
+  readonly request: PageRequest;
+  readonly hasFailed: boolean;
+  /** The last page that could be loaded. */
+  readonly loaded?: LoadedPage | undefined;
+}
+
+export interface MessagesHistory {
+  readonly messages: readonly ChatMessage[];
+  /** Missing until something is known of the chat. */
+  readonly pager: ChatMessagesPager | undefined;
+  readonly isLoading: boolean;
+  readonly hasFailed: boolean;
+  /** Whether one came from newer messages, and begins to read at the end. */
+  readonly isNewestFirst: boolean;
+  /** Returns whether the page is being loaded. */
+  readonly goToPage: (page: number) => boolean;
+  readonly reload: () => void;
+}
+
+async function loadPage(request: PageRequest): Promise<LoadedPage> {
+  const { cgid, pager, reverse } = request;
+  const page = await chathistoryAPI.chatMessagesStore.fetchChatMessagesByPage(cgid, {
+    pager,
+    reverse,
+    skipChatFilter: true,
+    failOnError: true,
+  });
+  const messages = page.list.filter((message) => message !== undefined);
+  return { request, page, messages: messages.sort((a, b) => a.id - b.id) };
+}
+
+const NO_MESSAGES: readonly ChatMessage[] = [];
+
+/** The history of a chat page by page, beginning with the newest one. */
+export default function useMessagesHistory(cgid: string): MessagesHistory {
+  const [asked, setRequest] = useState(() => newestPageOf(cgid));
+  const [given, setAnswer] = useState<Answer | null>(null);
+  const request = asked.cgid === cgid ? asked : newestPageOf(cgid);
+  if (request !== asked) setRequest(request);
+  const answer = given?.request.cgid === cgid ? given : null;
+  const loaded = answer?.loaded;
+  useEffect(() => {
+    let isWanted = true;
+    loadPage(request).then(
+      (page) => {
+        if (isWanted) setAnswer({ request, hasFailed: false, loaded: page });
+      },
+      (error: unknown) => {
+        console.warn("A page of the history can't be loaded.", error);
+        if (!isWanted) return;
+        setAnswer((last) => ({
+          request,
+          hasFailed: true,
+          loaded: last?.request.cgid === request.cgid ? last.loaded : undefined,
+        }));
+      },
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [request]);
+  const isLoading = answer?.request !== request;
+  const hasFailed = !isLoading && answer.hasFailed;
+  const reload = useCallback(() => setRequest((last) => ({ ...last })), []);
+  useReconnect(hasFailed, reload);
+
+  const pager = loaded && {
+    ...loaded.page.pager,
+    ...(hasFailed && { pageID: request.pager?.pageID ?? loaded.page.pager.pageTotal }),
+  };
+  const goToPage = (page: number): boolean => {
+    if (isLoading || !loaded || page === pager?.pageID) return false;
+    // From a page that can't be loaded, the last one is still in reach.
+    const next =
+      page === loaded.page.pager.pageID ? loaded.request : findPage(cgid, loaded.page, page);
+    if (next) setRequest({ ...next });
+    return next !== undefined;
+  };
+  return {
+    messages: loaded?.messages ?? NO_MESSAGES,
+    pager,
+    isLoading,
+    hasFailed,
+    isNewestFirst: loaded?.request.reverse ?? true,
+    goToPage,
+    reload,
+  };
+}

@@ -1,0 +1,39 @@
+import { type ChathistoryAPI, chathistoryAPI } from "@/core/chathistory-api";
+import { lang } from "@/core/lang";
+import { getCurrentUser } from "@/core/profile";
+import type { User } from "@/core/profile/user";
+import { getMenuItemsForChild } from "@/core/ui/child-menu";
+import { openChildWindow } from "@/core/ui/open-child-window";
+import { openUrlOfChild } from "@/core/ui/open-url-of-child";
+
+/** All that the history window knows: the main window's own stores and functions. */
+export interface HistoryWindowAPI extends ChathistoryAPI {
+  /** The chat that is shown first; may be empty. */
+  readonly cgid: string;
+  readonly currentUser: User | null | undefined;
+  readonly kanvoExtension: undefined;
+}
+
+const createAPI = (cgid: string): HistoryWindowAPI => ({
+  ...chathistoryAPI,
+  contextMenu: { ...chathistoryAPI.contextMenu, getContextMenuItems: getMenuItemsForChild },
+  openUrl: openUrlOfChild,
+  cgid,
+  currentUser: getCurrentUser(),
+  kanvoExtension: undefined,
+});
+
+/** Shows the history in a window of its own. One that is open keeps its chat. */
+export const showChatsHistoryWindow = (cgid = ""): Window | null =>
+  openChildWindow({
+    type: "chathistory",
+    features: {
+      title: lang.string("chats.history.title"),
+      width: 1000,
+      minWidth: 1000,
+      minHeight: 600,
+      overlayIcon: "history-win.png",
+      vibrancy: "popover",
+    },
+    createAPI: () => createAPI(cgid),
+  });

@@ -1,0 +1,46 @@
+import { QueryClientProvider } from "@tanstack/react-query";
+import { type MouseEvent, useState } from "react";
+import { chathistoryAPI } from "@/core/chathistory-api";
+import HistoryWindowContext from "@/views/chats/history-window-context";
+import { ChildWindow } from "@/views/common/child-page";
+import useLang from "@/views/common/use-lang";
+import ChatsHistory from "./chats-history";
+import type { HistoryWindowAPI } from "./history-window";
+
+declare global {
+  interface Window {
+    readonly chathistoryAPI?: HistoryWindowAPI;
+  }
+}
+
+/** The main window follows links; this page stays what it is. */
+function followLink(event: MouseEvent): void {
+  const { target } = event;
+  const link = target instanceof Element ? target.closest("a[href], .app-link[data-url]") : null;
+  const url = link?.getAttribute("data-url") ?? link?.getAttribute("href");
+  if (!url) return;
+  event.preventDefault();
+  chathistoryAPI.openUrl(url, link, event.nativeEvent, { fromContent: true });
+}
+
+/** The whole of the history window. It draws the main window's data, and has none of its own. */
+export default function IndependentHistoryWindow({
+  cgid,
+  mainQueryClient,
+}: Pick<HistoryWindowAPI, "cgid" | "mainQueryClient">) {
+  const [lang] = useLang();
+  const [first] = useState(cgid);
+  const title = lang.string("chats.history.title");
+  return (
+    <QueryClientProvider client={mainQueryClient}>
+      <HistoryWindowContext value={true}>
+        <ChildWindow title={title} heading={title}>
+          {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: it only follows its links, which have keys */}
+          <div className="app-chat-history-window" onClick={followLink}>
+            <ChatsHistory cgid={first} />
+          </div>
+        </ChildWindow>
+      </HistoryWindowContext>
+    </QueryClientProvider>
+  );
+}

@@ -6,6 +6,7 @@ import type * as Electron from "electron";
 import type { Calls } from "./electron-types";
 import type { EngineSession } from "./engine/connection";
 import type { Header, PausedRequest } from "./engine/protocol";
+import type { PageContents } from "./page-contents";
 import type { WebContents } from "./web-contents";
 
 type HeaderLists = Record<string, string[]>;
@@ -81,11 +82,17 @@ function matches(pattern: string, url: string): boolean {
 }
 
 class WebRequest {
+  #beforeRequest: Rule | null = null;
   #headersReceived: Rule | null = null;
   #beforeSendHeaders: Rule | null = null;
   #lastId = 0;
   /** Called when `patterns` has changed. */
   onChange: () => void = () => {};
+
+  /** Only called for documents of embedded pages. */
+  onBeforeRequest(...args: unknown[]): void {
+    this.#beforeRequest = readRule(args);
+  }
 
   onHeadersReceived(...args: unknown[]): void {
     this.#headersReceived = readRule(args);
@@ -106,6 +113,14 @@ class WebRequest {
     const requests = otherHosts.map((urlPattern) => ({ urlPattern, requestStage: "Request" }));
     if (this.#headersReceived) return [...requests, ...responses];
     return this.#beforeSendHeaders ? requests : [];
+  }
+
+  /** Asks whether an embedded page may load a document. */
+  async mayLoadDocument(webContents: PageContents, url: string, isMain: boolean): Promise<boolean> {
+    const rule = findRule(this.#beforeRequest, url);
+    if (!rule) return true;
+    const resourceType = isMain ? "mainFrame" : "subFrame";
+    return !(await ask<{ cancel?: boolean }>(rule, { url, resourceType, webContents })).cancel;
   }
 
   async handle(contents: WebContents, session: EngineSession, paused: PausedRequest) {
@@ -207,5 +222,5 @@ const readStatus = (line = ""): number | undefined => {
 };
 
 export const webRequest = new WebRequest() satisfies Calls<
-  Pick<Electron.WebRequest, "onHeadersReceived" | "onBeforeSendHeaders">
+  Pick<Electron.WebRequest, "onBeforeRequest" | "onHeadersReceived" | "onBeforeSendHeaders">
 >;

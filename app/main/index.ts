@@ -7,6 +7,7 @@ import { PERF_MARK } from "@/utils/perf";
 import { TavrixApp } from "./application";
 import { bindDesktopServiceChannels } from "./channels/desktop-services";
 import { bindScreenshotChannels } from "./channels/screenshot";
+import { keepChatFilesApart } from "./chat-files";
 import { openServersToOwnPages } from "./cross-origin";
 import { explainFolderTrouble, findFolderTrouble } from "./data-folder";
 import { bindLocalChannels } from "./local";
@@ -55,6 +56,7 @@ function start(): void {
     console.log(">> ShellApp: ready.");
     PERF_MARK("ready");
     openServersToOwnPages(session.defaultSession);
+    keepChatFilesApart(session.defaultSession);
     limitPermissions(session.defaultSession);
     application.ready();
   });

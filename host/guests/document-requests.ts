@@ -14,6 +14,8 @@ export interface DocumentOwner {
   /** Whether the request is for the embedded page itself, not for a frame inside it. */
   isOwnFrame(frameId: string): boolean;
   mayNavigate(url: string, isRedirect: boolean): boolean;
+  /** Asks the application about any document, also in a frame inside the embedded page. */
+  mayLoad(url: string, frameId: string): Promise<boolean>;
   readonly isSandboxed: boolean;
   /** Adds or removes the frame's sandbox, which the next page gets. */
   changeSandbox(isSandboxed: boolean): Promise<void>;
@@ -40,6 +42,8 @@ async function handleRequest(frame: EngineSession, paused: PausedRequest, owner:
   const { requestId, request, frameId, redirectedRequestId } = paused;
   if (request.url === NOTHING)
     return frame.send("Fetch.fulfillRequest", { requestId, responseCode: 204 });
+  if (!(await owner.mayLoad(request.url, frameId)))
+    return frame.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" });
   const response = owner.isOwnFrame(frameId) ? owner.takeResponse(request.url) : null;
   if (response) return frame.send("Fetch.fulfillRequest", { requestId, ...response });
   const isAllowed =

@@ -3,6 +3,7 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 
 export interface SiteAnswer {
+  status?: number;
   body?: string;
   type?: string;
   headers?: Record<string, string | string[]>;
@@ -32,11 +33,12 @@ export async function startWebSite(
       return;
     }
     const {
+      status = page === undefined ? 404 : 200,
       body = "",
       type = "text/html; charset=utf-8",
       headers = {},
     } = typeof page === "string" ? { body: page } : (page ?? {});
-    response.writeHead(page === undefined ? 404 : 200, { "Content-Type": type, ...headers });
+    response.writeHead(status, { "Content-Type": type, ...headers });
     response.end(body);
   });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));

@@ -48,6 +48,7 @@ export function showWebviewDialog(
   return showModal(
     {
       id,
+      "aria-labelledby": `${id}-title`,
       className: classes("webview-dialog", { "is-full": size === "full" }),
       // The title bar isn't part of the box's height.
       style: { width: withUnit(width), height: `calc(${withUnit(height)} - var(--bar))` },

@@ -173,7 +173,7 @@ export default function WebviewFrame({
             imageErrorView={<Avatar auto={favicon} size={26} iconSize={20} />}
           />
         )}
-        <div className="title" title={title}>
+        <div id={displayId && `${displayId}-title`} className="title" title={title}>
           {title}
         </div>
         {tools.map(

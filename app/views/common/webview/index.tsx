@@ -23,7 +23,7 @@ import { maskSecrets } from "@/utils/mask-secrets";
 import { onUpdateViewStyle, requestUpdateViewStyle } from "@/views/common/update-view";
 import { getClient } from "./client";
 import EmbeddedPage from "./embedded-page";
-import LoadFailure from "./load-failure";
+import LoadFailure, { type LoadFailureProps } from "./load-failure";
 import PageAlert from "./page-alert";
 import { isChatFile } from "./page-rights";
 import PlainPage, { FramedPage } from "./plain-page";
@@ -89,7 +89,7 @@ export default function WebView(props: WebViewProps) {
   const [webview, setWebview] = useState<HTMLWebViewElement | null>(null);
   const [frame, setFrame] = useState<HTMLIFrameElement | null>(null);
   const [isWaiting, setIsWaiting] = useState(showCondition !== "immediately");
-  const [failure, setFailure] = useState<{ code: number; description: string } | null>(null);
+  const [failure, setFailure] = useState<LoadFailureProps | null>(null);
   const [alerts, setAlerts] = useState<readonly string[]>([]);
   /** What was set first stays until the page sets it anew. */
   const [ownStyle, setOwnStyle] = useState(style);
@@ -157,7 +157,7 @@ export default function WebView(props: WebViewProps) {
         onDomReady={handleDomReady}
         onFailure={(code, description, address) => {
           onLoadingChange?.(false, code, description, address);
-          setFailure({ code, description });
+          setFailure({ address, code, description });
           console.warn("Cannot load webview", code, description, maskSecrets(address));
         }}
         onTitle={(text, isExplicit) => {
@@ -183,7 +183,7 @@ export default function WebView(props: WebViewProps) {
           )}
         </div>
       )}
-      {src !== "" && failure && <LoadFailure address={src} {...failure} />}
+      {src !== "" && failure && <LoadFailure {...failure} />}
       {hasLoadingPane && loadingContent !== false && (
         <div className="webview-loading">
           {isValidElement(loadingContent) ? (

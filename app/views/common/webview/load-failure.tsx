@@ -24,7 +24,7 @@ export default function LoadFailure({ address, code, description }: LoadFailureP
         ERROR {code}: {name}
       </strong>
       <span className="user-selectable">{maskSecrets(address)}</span>
-      <span className="muted small">{description}</span>
+      {description !== `ERR_${name}` && <span className="muted small">{description}</span>}
     </div>
   );
 }

@@ -4,6 +4,7 @@
  */
 import { parseCommandLine } from "@/core/commander/command-line";
 import type { User } from "@/core/profile/user";
+import { isFileDownload } from "@/utils/file-download";
 import { isWebAddress } from "@/utils/html-helper";
 import { isRecord } from "@/utils/is-record";
 import { parseValue } from "@/utils/parse-value";
@@ -13,20 +14,12 @@ type Session = Pick<User, "backendURL" | "server"> | null | undefined;
 const parseAddress = (address = ""): URL | null =>
   URL.canParse(address) ? new URL(address) : null;
 
-/** Resolves escaped letters, which servers may accept in a path. */
-const unescapeLetters = (path: string): string =>
-  path.replace(/%([4-7][\da-f])/gi, (_, code: string) =>
-    String.fromCharCode(Number.parseInt(code, 16)),
-  );
-
 /**
  * Whether an address leads to a file of the chat server. Others have sent it, so it never gets the
  * user's cookies. Those are the same at every port of the server.
  */
 export function isChatFile(address: string, user: Session): boolean {
-  const page = parseAddress(address);
-  if (!page || page.hostname !== user?.server?.hostname) return false;
-  return /^\/+filedownload\b/i.test(unescapeLetters(page.pathname));
+  return isFileDownload(address) && parseAddress(address)?.hostname === user?.server?.hostname;
 }
 
 export function isCompanyPage(address: string, user: Session): boolean {

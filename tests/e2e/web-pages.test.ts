@@ -88,7 +88,7 @@ test("the company's page tells something, grows, runs commands and closes; its l
       frame.evaluate(() => document.documentElement.offsetHeight),
       frame.evaluate(() => innerHeight),
     ]);
-    return needed === given && heightOfDialog();
+    return needed === given ? heightOfDialog() : undefined;
   });
   await frame.getByRole("button", { name: "Show an alert" }).click();
   await page.getByRole("alertdialog", { name: "Hello from the company's page" }).waitFor();

@@ -10,19 +10,24 @@ const ELSEWHERE: ReadonlySet<string> = new Set(["copyCode", "openUrlInBrowser"])
 /** The menu of a mention would open where the pointer isn't. */
 const withoutMenus = (url: string): string => url.replace(/^@#?/, "krt://showMemberProfile/");
 
-/** Whether a link that others wrote leads to something in the main window. */
-function showsInMainWindow(url: string): boolean {
+/** Whether a link leads to something in the main window. */
+function showsInMainWindow(url: string, fromContent: boolean): boolean {
   const [, line] = COMMAND_LINK.exec(url) ?? [];
   return (
     line !== undefined &&
-    parseCommandLine(line).some(
-      ({ name }) => getCommand(name)?.fromContent === true && !ELSEWHERE.has(name),
-    )
+    parseCommandLine(line).some(({ name }) => {
+      const command = getCommand(name);
+      return command && (!fromContent || command.fromContent) && !ELSEWHERE.has(name);
+    })
   );
 }
 
+/** Links count as written by others unless the context says otherwise. */
 export const openUrlOfChild: typeof openUrl = (given, element, event, context) => {
   const url = withoutMenus(given);
-  if (showsInMainWindow(url)) platform.call("ui.showAndFocusWindow").catch(console.warn);
-  return openUrl(url, element, event, { ...context, fromContent: true });
+  const { fromContent = true } = context ?? {};
+  if (showsInMainWindow(url, fromContent)) {
+    platform.call("ui.showAndFocusWindow").catch(console.warn);
+  }
+  return openUrl(url, element, event, { ...context, fromContent });
 };

@@ -2,6 +2,7 @@ import { ChildWindow } from "@/views/common/child-page";
 import useLang from "@/views/common/use-lang";
 import WebviewFrame from "@/views/common/webview-frame";
 import type { WebviewAPI } from "@/views/common/webview-window";
+import "./webview-window.css";
 
 declare global {
   interface Window {

@@ -22,6 +22,8 @@ import WebView, {
   type WebViewHandle,
   type WebViewProps,
 } from "@/views/common/webview";
+import { getClient } from "@/views/common/webview/client";
+import { isChatFile } from "@/views/common/webview/page-rights";
 import { readAddress, usePageState } from "./page-state";
 import "./webview-frame.css";
 
@@ -82,6 +84,8 @@ export default function WebviewFrame({
   const webview = view?.webview;
   const page = usePageState(webview);
   const title = fixedTitle || maskSecrets(pageTitle || address);
+  // This page would request the icon with the user's login, which a file from a chat must not use.
+  const pageIcon = isChatFile(address, getClient().getCurrentUser()) ? "" : page.icon;
 
   const findAddress = useEffectEvent(async () => {
     if (typeof src === "function") setAddress((await src()) || "");
@@ -167,7 +171,7 @@ export default function WebviewFrame({
           <Icon name="loading" className="spin muted" size={20} />
         ) : (
           <Avatar
-            auto={page.icon || favicon}
+            auto={pageIcon || favicon}
             size={26}
             iconSize={20}
             imageErrorView={<Avatar auto={favicon} size={26} iconSize={20} />}

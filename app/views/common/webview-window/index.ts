@@ -2,7 +2,7 @@ import type { CSSProperties } from "react";
 import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
 import { openChildWindow } from "@/core/ui/open-child-window";
-import { openUrl } from "@/core/ui/url";
+import { openUrlOfChild } from "@/core/ui/open-url-of-child";
 import type { PageClient } from "@/views/common/webview/client";
 import type { WebviewOptions } from "@/views/common/webview-frame";
 import type { WindowFeatures } from "@/window-bridge";
@@ -52,6 +52,12 @@ export function openWebviewWindow({
       maximize: true,
       ...windowOptions,
     },
-    createAPI: (): WebviewAPI => ({ ...look, sourceUrl, webviewOptions, getCurrentUser, openUrl }),
+    createAPI: (): WebviewAPI => ({
+      ...look,
+      sourceUrl,
+      webviewOptions,
+      getCurrentUser,
+      openUrl: openUrlOfChild,
+    }),
   });
 }

@@ -29,13 +29,15 @@ function getContentsId(webview: HTMLWebViewElement): number | null {
   }
 }
 
-function runCommandLine(line: string, { viewId, modalId }: PageView): void {
+function runCommandLine(line: string, { modalId }: PageView): void {
   if (line.startsWith("updateViewStyle/")) {
     executeCommandLine(line).catch(console.warn);
-    return;
+  } else if (modalId || !/^closeModal\/?$/.test(line)) {
+    getClient().openUrl(`krt:${line}`, null, null, { modalId, fromContent: false });
+  } else if (window.webviewAPI) {
+    // Without an id, the command would close the last dialog of the main window.
+    shellAPI.currentWindow.close().catch(console.warn);
   }
-  // A page without a dialog of its own closes none: otherwise it would be the one shown last.
-  getClient().openUrl(`krt:${line}`, null, null, { modalId, displayId: modalId ?? viewId });
 }
 
 export function followPageRequests(webview: HTMLWebViewElement, view: RequestingView): Stop {

@@ -38,7 +38,7 @@ export const createBridgePage = (title: string, content: string): string => `<!d
     border-radius: 6px; background: #f5f7fa; text-decoration: none; cursor: pointer; }
   .portraits { display: flex; flex-wrap: wrap; gap: 0.5rem; }
   .portrait { padding: 3px; border-radius: 50%; line-height: 0; }
-  .portrait img { width: 72px; border-radius: 50%; }
+  .portrait img { width: 72px; height: 72px; border-radius: 50%; }
   details { margin-top: 1.25rem; }
   #tries { display: flex; flex-wrap: wrap; gap: 0.5rem; margin: 0.75rem 0; }
 </style>

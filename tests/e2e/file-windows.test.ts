@@ -4,7 +4,8 @@ import { join } from "node:path";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Application, startApplication, waitFor } from "./harness/application";
+import { type Application, startApplication } from "./harness/application";
+import * as children from "./harness/child-windows";
 import { logInAs, openMainWindow } from "./harness/main-window";
 import { replaceSaveDialog, type SaveDialog } from "./harness/save-dialog";
 
@@ -34,23 +35,9 @@ afterAll(async () => {
   saveDialog?.remove();
 });
 
-const listWindows = (): Promise<string[]> =>
-  main.evaluate(() =>
-    (window.$getAllChildWindow?.() ?? []).map(
-      ({ pageEnvironment }) => pageEnvironment?.WIN_NAME ?? "",
-    ),
-  );
-
-/** Waits for the page of the only child window. */
-async function findWindow(): Promise<Page> {
-  const name = await waitFor("a window", async () => (await listWindows())[0]);
-  return application.page(name);
-}
-
-async function closeWindow(child: Page): Promise<void> {
-  await child.evaluate(() => void shellAPI.currentWindow.close());
-  await expect.poll(listWindows).toEqual([]);
-}
+const listWindows = () => children.listWindows(main);
+const findWindow = () => children.findWindow(application, main);
+const closeWindow = (child: Page) => children.closeWindow(child, main);
 
 async function openChat(name: string): Promise<void> {
   const gid = server.actions.chatNamed(name);
@@ -121,10 +108,8 @@ test("a GIF and a picture from the web are copied and saved, too", async () => {
   expect(readFileSync(saved).equals(Buffer.from(original))).toBe(true);
 });
 
-/** Opens the preview of a file message. */
 async function preview(fileName: string): Promise<Page> {
-  const file = main.locator(".app-chat:not(.hidden) .app-file-list-item", { hasText: fileName });
-  await file.getByRole("button", { name: "Preview" }).dispatchEvent("click");
+  await children.previewFile(main, fileName);
   return findWindow();
 }
 

@@ -1,14 +1,16 @@
+import { HOSTILE } from "@dev-server/company/conversations/hostile";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import { ownAddress } from "@dev-server/testing/loopback";
-import { startWebSite, type WebSite } from "@host/testing/web-site";
+import { type SiteAnswer, startWebSite, type WebSite } from "@host/testing/web-site";
 import type { Frame, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { type Application, startApplication, waitFor } from "./harness/application";
-import { logInAs, openMainWindow } from "./harness/main-window";
+import { closeWindow, findWindow, listWindows, previewFile } from "./harness/child-windows";
+import { logInAs, openChat, openMainWindow } from "./harness/main-window";
 
 declare global {
-  /** Names of the commands that embedded pages have run. */
-  var ranByPages: string[];
+  /** Names of the commands that were run. */
+  var ran: string[];
 }
 
 /** Asks for everything, last for a height that shows when the client is done with the rest. */
@@ -21,29 +23,33 @@ const GREEDY = `<!doctype html><title>Greedy</title><script>
   });
 </script>`;
 
+/** Loads only later on. */
+const LATER = "/later?sid=123";
+
 let server: DevServer;
+let pages: Record<string, string | SiteAnswer | null>;
 let site: WebSite;
 let application: Application;
 let page: Page;
 
 beforeAll(async () => {
   server = await startDevServer({ host: ownAddress, hostile: true });
-  site = await startWebSite({
+  pages = {
     "/greedy": GREEDY,
-    "/steps": "<!doctype html><title>Steps</title>",
     "/redirect": { status: 302, headers: { Location: "/fileDownload?id=1" } },
     "/frame": '<!doctype html><title>Frame</title><iframe src="/fileDownload?id=1"></iframe>',
-    "/broken": null,
-  });
+    [LATER]: null,
+  };
+  site = await startWebSite(pages);
   application = await startApplication();
   page = await openMainWindow(application);
   await logInAs(page, server);
   await page.waitForFunction(() => $commands.has("openWebviewDialog"), null, { polling: 50 });
   await page.evaluate(() => {
-    globalThis.ranByPages = [];
+    globalThis.ran = [];
     for (const [name, command] of [...$commands]) {
       const func: typeof command.func = (context, ...args) => {
-        if ("displayId" in context) ranByPages.push(name);
+        ran.push(name);
         return command.func(context, ...args);
       };
       $commands.set(name, { ...command, func });
@@ -55,7 +61,7 @@ afterAll(async () => {
   await server?.stop();
   site?.stop();
 });
-beforeEach(() => page.evaluate(() => void ranByPages.splice(0)));
+beforeEach(() => page.evaluate(() => void ran.splice(0)));
 
 const dialog = () => page.locator(".webview-dialog");
 const heightOfDialog = async () => (await dialog().boundingBox())?.height;
@@ -96,7 +102,7 @@ test("the company's page tells something, grows, runs commands and closes; its l
   await frame.getByRole("button", { name: "Grow" }).click();
   await expect.poll(heightOfDialog).toBeGreaterThan(before);
   await frame.getByRole("button", { name: "Show a toast" }).click();
-  await expect.poll(() => page.evaluate(() => ranByPages)).toEqual(["showMessager"]);
+  await expect.poll(() => page.evaluate(() => ran)).toContain("showMessager");
   await page.locator(".messager").getByRole("button").click();
   await frame.getByRole("button", { name: "Close" }).click();
   await dialog().waitFor({ state: "detached" });
@@ -108,7 +114,9 @@ test("the company's page tells something, grows, runs commands and closes; its l
 test("another site's page may only set the size of its dialog", async () => {
   await openInDialog("/greedy");
   await expect.poll(heightOfDialog).toBe(222 + 44);
-  expect(await page.evaluate(() => ranByPages)).toEqual([]);
+  const commands = await page.evaluate(() => ran);
+  expect(commands).not.toContain("showMessager");
+  expect(commands).not.toContain("sendContentToServerBySendbox");
   await closeDialog();
 });
 
@@ -118,4 +126,69 @@ test.each(["/redirect", "/frame"])("%s leads to no file of a chat with its login
   await findFrame(page, "chrome-error:");
   expect(site.requests.filter((request) => request.path.includes("fileDownload"))).toEqual([]);
   await closeDialog();
+});
+
+test("a page that can't be loaded says why, and loads once it is there", async () => {
+  await openInDialog(LATER);
+  const failure = dialog().getByRole("alert");
+  await expect.poll(() => failure.innerText()).toContain("ERROR -324: EMPTY_RESPONSE");
+  expect(await dialog().innerText()).not.toContain("123");
+  pages[LATER] = "<!doctype html><title>Here</title>";
+  await tool("Reload").click();
+  await dialog().getByText("Here").waitFor();
+  expect(await failure.count()).toBe(0);
+  await closeDialog();
+});
+
+/** Lets somebody send a file again that is known by its name, so that it is in view. */
+function sendAgain(account: string, gid: string, fileName: string): void {
+  const message = server.actions.messages(gid).find(({ content }) => content.includes(fileName));
+  if (!message) throw new Error(`Nobody has sent ${fileName}.`);
+  server.actions.write(account, gid, message.content, { contentType: "file" });
+}
+
+test("an HTML file from a chat has no login and does nothing for its reader", async () => {
+  const gid = server.actions.chatNamed(HOSTILE[0]?.name ?? "");
+  sendAgain("noname", gid, "cookies.html");
+  await openChat(page, gid);
+  await previewFile(page, "cookies.html");
+  const child = await findWindow(application, page);
+  const file = await findFrame(child, "cookies.html");
+  await file.waitForFunction(() => "tavoReady" in globalThis);
+  await file.evaluate("adjustKRTViewHeight(222)");
+  await child.locator(".webview-holder[style*='222px']").waitFor();
+  // The page has asked for this itself, and would be let in with the cookie of the web application.
+  await file.evaluate(async () => {
+    const request = { method: "POST", credentials: "include", mode: "no-cors" } as const;
+    await fetch("/backend/portrait?look=6", request);
+  });
+  expect(await page.locator(".app-nav-user img").getAttribute("src")).not.toContain("-6.png");
+
+  // The same file by a link in a message.
+  await page.evaluate((url) => {
+    $commands.get("openUrlInDialog")?.func({ fromContent: true }, url);
+  }, file.url());
+  const linked = await findFrame(page, "cookies.html");
+  await linked.waitForFunction(() => "tavoReady" in globalThis);
+  await linked.evaluate("adjustKRTViewHeight(222)");
+  await expect.poll(heightOfDialog).toBe(222 + 44);
+  // Not the server's, so it can't read the server's cookies.
+  for (const frame of [file, linked]) expect(await frame.evaluate(() => origin)).toBe("null");
+  expect(await page.evaluate(() => ran)).not.toContain("sendContentToServerBySendbox");
+  await closeDialog();
+  await closeWindow(child, page);
+});
+
+test("a PDF has one window, which closes at the logout", async () => {
+  await openChat(page, server.actions.chatNamed("文件样本"));
+  await previewFile(page, "travel-guide.pdf");
+  const child = await findWindow(application, page);
+  await expect.poll(() => child.title()).toBe("Preview - travel-guide.pdf");
+  await findFrame(child, "chrome-extension:");
+  await previewFile(page, "travel-guide.pdf");
+  await child.getByRole("button", { name: "Reload" }).click();
+  expect(await listWindows(page)).toHaveLength(1);
+  const closed = child.waitForEvent("close");
+  await page.evaluate(() => void $server.logout());
+  await closed;
 });

@@ -8,8 +8,9 @@ import { type ChatsFilter, ChatsPickerMenu } from "@/views/chats/chats-menu";
 import ChatsOptionList from "@/views/chats/chats-option-list";
 import ChatOption from "@/views/chats/chats-option-list/chat-option";
 import DialogActionButtons from "@/views/common/dialog-action-buttons";
+import ChosenColumn from "@/views/common/members-select-dialog/chosen-column";
+import { toggleMember } from "@/views/common/members-select-dialog/member-choice";
 import useMemberSearch from "@/views/common/members-select-dialog/use-member-search";
-import { focusBeside, moveBetween } from "@/views/common/row-keys";
 import useLang from "@/views/common/use-lang";
 import "@/views/common/members-select-dialog/members-select-dialog.css";
 import "./chats-select-dialog.css";
@@ -33,8 +34,6 @@ export interface ChatsSelectDialogProps extends ChatsSelectOptions {
 
 const NONE: Gids = [];
 
-const moveBetweenChats = moveBetween(".item[tabindex]");
-
 /** Where to look at the left, what is there in the middle, what is chosen at the right. */
 export function ChatsSelectDialog({
   selections = NONE,
@@ -46,8 +45,7 @@ export function ChatsSelectDialog({
   const [lang] = useLang();
   const [chosen, setChosen] = useState<Gids>(() => [...new Set(selections)]);
   const [filter, setFilter] = useState<ChatsFilter>("recents");
-  const toggle = (gid: string): void =>
-    setChosen((last) => (last.includes(gid) ? last.filter((one) => one !== gid) : [...last, gid]));
+  const toggle = (gid: string): void => setChosen((last) => toggleMember(last, gid));
   const { text, listRef, controlProps, focusField, follow } = useMemberSearch<string>((found) => {
     const first = found.find((gid) => !chosen.includes(gid));
     if (first === undefined) return false;
@@ -79,27 +77,16 @@ export function ChatsSelectDialog({
             />
           </div>
         </section>
-        <section className="column">
-          <div className="app-members-select-tip">
-            {`${lang.string("chat.invite.choosed")} (${chosen.length})`}
-          </div>
-          {/* biome-ignore lint/a11y/noStaticElementInteractions: its rows take the focus */}
-          <div className="list scrollbar-hover -flex-auto" onKeyDown={moveBetweenChats}>
-            {chosen.map((gid, place) => (
-              <ChatOption
-                key={gid}
-                gid={gid}
-                tabIndex={place === 0 ? 0 : -1}
-                onClick={({ currentTarget: row }) => {
-                  if (!focusBeside(row)) focusField();
-                  toggle(gid);
-                }}
-              >
-                <Icon name="sprite-selection-remove" aria-label={lang.string("common.delete")} />
-              </ChatOption>
-            ))}
-          </div>
-        </section>
+        <ChosenColumn
+          chosen={chosen}
+          itemRender={(gid, row) => (
+            <ChatOption key={gid} gid={gid} {...row}>
+              <Icon name="sprite-selection-remove" aria-label={lang.string("common.delete")} />
+            </ChatOption>
+          )}
+          onRemove={toggle}
+          focusField={focusField}
+        />
       </div>
       <DialogActionButtons
         onClickPrimary={chosen.length > 0 ? () => onFinish(chosen) : null}

@@ -8,9 +8,8 @@ import SearchControl from "@/components/search-control";
 import fuid from "@/utils/fuid";
 import { classes } from "@/utils/html-helper";
 import MemberListItem from "@/views/common/member-list-item";
-import { focusBeside, moveBetween } from "@/views/common/row-keys";
-import ScrolledRows from "@/views/common/scrolled-rows";
 import useLang from "@/views/common/use-lang";
+import ChosenColumn from "./chosen-column";
 import DeptsMenu from "./depts-menu";
 import GroupsMenu from "./groups-menu";
 import { areAllChosen, type Choice, invertShown, toggleAll, toggleMember } from "./member-choice";
@@ -41,8 +40,6 @@ const SCOPE_LABELS = {
   depts: "chat.create.filterByDept",
 } as const;
 const NOBODY: readonly number[] = [];
-
-const moveBetweenMembers = moveBetween(".item[tabindex]");
 
 /** Where to look at the left, who is there in the middle, who is chosen at the right. */
 export function MembersSelectDialog({
@@ -126,30 +123,16 @@ export function MembersSelectDialog({
           />
         </div>
       </section>
-      <section className="column">
-        <div className="app-members-select-tip">
-          {`${lang.string("chat.invite.choosed")} (${chosen.length})`}
-        </div>
-        {/* biome-ignore lint/a11y/noStaticElementInteractions: its rows take the focus */}
-        <div className="list scrollbar-hover -flex-auto" onKeyDown={moveBetweenMembers}>
-          <ScrolledRows
-            items={chosen}
-            itemRender={(id) => (
-              <MemberListItem
-                key={id}
-                memberID={id}
-                tabIndex={id === chosen[0] ? 0 : -1}
-                onClick={({ currentTarget: row }) => {
-                  if (!focusBeside(row)) focusField();
-                  toggle(id);
-                }}
-              >
-                <Icon name="close" aria-label={lang.string("common.delete")} />
-              </MemberListItem>
-            )}
-          />
-        </div>
-      </section>
+      <ChosenColumn
+        chosen={chosen}
+        itemRender={(id, row) => (
+          <MemberListItem key={id} memberID={id} {...row}>
+            <Icon name="close" aria-label={lang.string("common.delete")} />
+          </MemberListItem>
+        )}
+        onRemove={toggle}
+        focusField={focusField}
+      />
     </div>
   );
 }

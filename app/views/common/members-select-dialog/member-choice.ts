@@ -2,7 +2,8 @@
 
 export type Choice = readonly number[];
 
-export const toggleMember = (chosen: Choice, id: number): Choice =>
+/** @typeParam ID a member's id or a chat's gid */
+export const toggleMember = <ID>(chosen: readonly ID[], id: ID): readonly ID[] =>
   chosen.includes(id) ? chosen.filter((other) => other !== id) : [...chosen, id];
 
 const without = (ids: readonly number[], others: readonly number[]): number[] => {

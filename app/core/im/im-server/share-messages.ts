@@ -4,6 +4,7 @@ import { showMessager } from "@/components/messager";
 import { executeCommand } from "@/core/commander";
 import type { Chat } from "@/core/im/chat";
 import { ChatMessage } from "@/core/im/chat-message";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
 import { getOpener } from "@/core/im/openers";
 import { lang } from "@/core/lang";
@@ -46,6 +47,10 @@ const findChats = (chats: ChatOrGid | readonly ChatOrGid[]): Chat[] =>
 const isEditable = (content: ShareableContent): boolean =>
   typeof content !== "string" && Boolean(content.fileContent?.editable);
 
+/** Perhaps while the user chose where it goes: then another record says so. */
+const isRecalled = (content: ShareableContent): boolean =>
+  typeof content !== "string" && Boolean(chatMessagesStore.peekCacheItem(content.id)?.retracted);
+
 function copyFor(chat: Chat, source: ShareableContent): ChatMessage {
   if (typeof source === "string") return createTextChatMessage(source, chat, false);
   const { type, content, contentType, senderId, date } = source;
@@ -60,11 +65,14 @@ function copyFor(chat: Chat, source: ShareableContent): ChatMessage {
   });
 }
 
-/** Documents that several people edit stay where they are. */
+/** Leaves out what can't be passed on, and says so. */
 function keepForwardable<Content extends ShareableContent>(contents: readonly Content[]) {
-  const kept = contents.filter((content) => !isEditable(content));
-  if (kept.length < contents.length) {
+  const present = contents.filter((content) => !isRecalled(content));
+  const kept = present.filter((content) => !isEditable(content));
+  if (kept.length < present.length) {
     showMessager(lang.string("file.collabora.forwardWarning"), { type: "warning" });
+  } else if (kept.length === 0 && contents.length > 0) {
+    showMessager(lang.string("chat.message.deleted"), { type: "warning" });
   }
   return kept;
 }

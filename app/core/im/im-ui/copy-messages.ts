@@ -88,11 +88,11 @@ const READERS: ByContentType<(message: ChatMessage) => Copied> = {
   object: readCard,
 };
 
-/** Copies messages below one another, in the order in which they were sent. */
+/** Copies messages below one another. */
 export function copyMessages(messages: readonly ChatMessage[]): void {
-  const copied = messages
-    .toSorted((a, b) => a.id - b.id)
-    .map((message) => (findByContentType(READERS, message.contentType) ?? readShownText)(message));
+  const copied = messages.map((message) =>
+    (findByContentType(READERS, message.contentType) ?? readShownText)(message),
+  );
   const html = copied.map((message) => `<div>${message.html}</div>`).join("\n");
   copyRich(copied.map(({ text }) => text).join("\n"), `<div>${html}</div>`);
 }

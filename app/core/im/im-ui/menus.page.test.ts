@@ -231,7 +231,7 @@ test("code is copied as Markdown with its language and name", () => {
   expect(clipboard.writeText).toHaveBeenCalledWith("```js:a.js\nlet a;\nlet b;\n```");
 });
 
-test("several messages are copied in the order of sending, each whole in plain and in rich editors", () => {
+test("several messages are copied whole for plain and for rich editors", () => {
   list({ gid: "g" });
   const kinds: readonly (readonly [string, unknown])[] = [
     ["plain", "List<String> a;\n[@Tom](@#2) :smile:"],
@@ -245,9 +245,9 @@ test("several messages are copied in the order of sending, each whole in plain a
   ];
   const messages = kinds.map(([contentType, value], place) => {
     const content = typeof value === "string" ? value : JSON.stringify(value);
-    return message({ id: 20 + place, index: 20 + place, gid: `m${place}`, contentType, content });
+    return message({ id: 20 + place, gid: `m${place}`, contentType, content });
   });
-  copyMessages(messages.toReversed());
+  copyMessages(messages);
   const { text = "", html = "" } = vi.mocked(clipboard.write).mock.lastCall?.[0] ?? {};
   expect(text.split("\n")).toEqual([
     ...["List<String> a;", "@Tom 😄", "Look at a<b>", "  if (a < b) {", "  }", "a&b.pdf"],

@@ -2,6 +2,7 @@ import "@/platform/testing/bridge";
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { registerCommand } from "@/core/commander";
 import { ChatMessage } from "@/core/im/chat-message";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { forwardMessage, shareToChats } from "@/core/im/im-server/share-messages";
 import { getOpener, registerOpeners } from "@/core/im/openers";
 import { onSendContentToChat } from "@/core/im/send-box-bridge";
@@ -143,4 +144,11 @@ test("a forwarded message names its source and answers nobody; shared documents 
   expect(user.config.getChatReplyTo("h")).toBe(4);
   expect(await forwardMessage(document, "h")).toEqual([]);
   expect(sent).toHaveLength(1);
+});
+
+test("what is recalled while somebody chooses where it goes stays recalled", async () => {
+  const [original] = chatMessagesStore.store(message().plain()) ?? [];
+  chatMessagesStore.store({ ...message().plain(), deleted: true });
+  expect(original && (await forwardMessage(original, "h"))).toEqual([]);
+  expect(sent).toEqual([]);
 });

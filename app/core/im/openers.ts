@@ -3,6 +3,7 @@
  * whatever would open it is absent.
  */
 import type { ReactNode } from "react";
+import type { Conference } from "@/core/conference/conference";
 import type { FileData } from "@/core/files/file-data";
 import type { Chat } from "./chat";
 
@@ -40,6 +41,9 @@ export interface Openers {
   createConferenceProcedures(): unknown;
   showDetachedConferenceJoinDialog(): unknown;
   showConferenceAppointmentDialog(): unknown;
+  showConferenceAppointmentEditDialog(conference: Conference): unknown;
+  /** Sends the invitation to chats that the user chooses. */
+  showShareConferenceDialog(conferenceNumber: string, onDone?: () => unknown): unknown;
   /** Invites more people to a meeting that runs. */
   showConferenceInviteDialog(
     conferenceNumber: string,

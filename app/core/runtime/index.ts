@@ -3,6 +3,7 @@ import config from "@/config";
 import "@/core/chathistory-api/fill";
 import "@/core/commander/extension-commands";
 import "@/core/context-menu/extension-menus";
+import { initConferenceUI } from "@/core/conference/conference-ui";
 import { type EventSubscriptionId, events } from "@/core/events";
 import { initIM } from "@/core/im";
 import { initLang } from "@/core/lang";
@@ -34,6 +35,7 @@ export async function startRuntime(): Promise<void> {
   await initLang();
   platform.init({ config });
   initIM();
+  initConferenceUI();
   isReady = true;
   events.emit(EVENT.ready);
 }

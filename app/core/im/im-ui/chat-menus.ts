@@ -21,14 +21,14 @@ import {
 } from "@/core/im/im-server/chat-operations";
 import { getOpener } from "@/core/im/openers";
 import { lang } from "@/core/lang";
-import { membersStore } from "@/core/members/members-store";
 import { getAllUserConfig, getCurrentUser } from "@/core/profile";
-import { Member } from "@/core/profile/member";
+import type { Member } from "@/core/profile/member";
 import { VersionSupport } from "@/core/server/feature-versions";
 import {
   canCopy,
   copyText,
   findChat,
+  findMember,
   includeMenu,
   joinMenus,
   type MenuEntries,
@@ -79,14 +79,14 @@ export function createAddMenu({ filterType }: MenuContext): MenuEntries {
   const addCategory = getOpener("showAddCategoryDialog");
   const createChat = opens("showCreateChatDialog");
   const hasConference = Boolean(user?.conference);
-  const canPlan = hasConference && user?.isVersionSupport(VersionSupport.jitsiConference);
+  const canStart = hasConference && user?.isVersionSupport(VersionSupport.jitsiConference);
   return [
     createChat && {
       id: "menu-add-chat",
       label: lang.string("chat.menu.createChat"),
       ...createChat,
     },
-    hasConference &&
+    canStart &&
       createConference && {
         id: "menu-create-conference",
         label: lang.string("conference.create"),
@@ -98,7 +98,7 @@ export function createAddMenu({ filterType }: MenuContext): MenuEntries {
         label: lang.string("conference.joinConference"),
         click: () => void perform(joinConference),
       },
-    canPlan &&
+    canStart &&
       planConference && {
         id: "menu-appoint-conference",
         label: lang.string("conference.appointment"),
@@ -273,9 +273,6 @@ export function createChatMenu(context: MenuContext): MenuEntries {
     ],
   );
 }
-
-const findMember = ({ member }: MenuContext): Member | undefined =>
-  member instanceof Member ? member : membersStore.peekCacheItem(member ?? 0);
 
 /** The menu of whoever has written a message. */
 export function createMemberMenu(context: MenuContext): MenuEntries {

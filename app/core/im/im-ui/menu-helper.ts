@@ -17,8 +17,9 @@ import type { ChatMessage } from "@/core/im/chat-message";
 import { isRefusal } from "@/core/im/chat-messages-store/request-failures";
 import { chatsStore } from "@/core/im/chats-store";
 import { lang } from "@/core/lang";
+import { membersStore } from "@/core/members/members-store";
 import { isUserOnline } from "@/core/profile";
-import type { Member } from "@/core/profile/member";
+import { Member } from "@/core/profile/member";
 import platform from "@/platform";
 
 declare module "@/core/context-menu" {
@@ -91,3 +92,6 @@ export function copyRich(text: string, html: string): void {
   else if (platform.has("clipboard.writeHTML")) platform.call("clipboard.writeHTML", html);
   else copyText(text);
 }
+
+export const findMember = ({ member }: MenuContext): Member | undefined =>
+  member instanceof Member ? member : membersStore.peekCacheItem(member ?? 0);

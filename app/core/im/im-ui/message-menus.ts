@@ -5,6 +5,7 @@ import { getPictureAddress } from "@/components/guarded-picture";
 import { showMessager } from "@/components/messager";
 import config from "@/config";
 import { executeCommand, isRegisteredCommand } from "@/core/commander";
+import type { Conference } from "@/core/conference/conference";
 import type { MenuContext } from "@/core/context-menu";
 import type { FileData } from "@/core/files/file-data";
 import { filesStore } from "@/core/files/files-store";
@@ -55,7 +56,7 @@ declare module "@/core/context-menu" {
   interface MenuContext {
     /** Lets the user choose several messages, beginning with this one. */
     startMultiSelection?: () => unknown;
-    conference?: { readonly number: string | number } | null;
+    conference?: Conference | null;
     card?: { readonly webviewContent?: boolean; readonly content?: CardContent };
     file?: FileData;
     params?: readonly unknown[];
@@ -262,7 +263,7 @@ export function createCodeMenu(context: MenuContext): MenuEntries {
 /** The card that invites to a conference. */
 export function createConferenceCardMenu({ conference }: MenuContext): MenuEntries {
   if (!conference || !canCopy()) return [];
-  const number = String(conference.number);
+  const { number } = conference;
   const spaceOut = getOpener("addSpaceForConferenceNumber");
   const join = getOpener("joinConference");
   return [

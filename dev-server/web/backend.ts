@@ -55,7 +55,10 @@ async function answerAuthorized(
   response: ServerResponse,
   { account = "", token = "", url = "" }: BackendRequest["params"],
 ): Promise<void> {
-  const { person } = checkLogin(context, account, token);
+  const known = context.store.personByLogin(account);
+  const isKnown = known && context.webLogins.find(request)?.person === known.id;
+  // The key expires within a minute, but people still reload the page.
+  const person = isKnown ? known : checkLogin(context, account, token).person;
   const target = readAddress(url, { ...context.control.serverInfo, requestFix: "_" });
   const wanted = `${request.method} ${target?.name}`;
   if (wanted === "POST file/uploadChatAvatar") {

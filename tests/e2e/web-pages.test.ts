@@ -1,6 +1,7 @@
 import { HOSTILE } from "@dev-server/company/conversations/hostile";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import { ownAddress } from "@dev-server/testing/loopback";
+import { makeCertificate } from "@dev-server/testing/tls";
 import { type SiteAnswer, startWebSite, type WebSite } from "@host/testing/web-site";
 import type { Frame, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
@@ -33,7 +34,11 @@ let application: Application;
 let page: Page;
 
 beforeAll(async () => {
-  server = await startDevServer({ host: ownAddress, hostile: true });
+  server = await startDevServer({
+    host: ownAddress,
+    hostile: true,
+    certificate: await makeCertificate(ownAddress),
+  });
   pages = {
     "/greedy": GREEDY,
     "/redirect": { status: 302, headers: { Location: "/fileDownload?id=1" } },
@@ -70,8 +75,8 @@ const tool = (name: string) => dialog().getByRole("button", { name });
 const findFrame = (within: Page, path: string): Promise<Frame> =>
   waitFor(`the page ${path}`, () => within.frames().find((frame) => frame.url().includes(path)));
 
-async function openInDialog(path: string): Promise<void> {
-  await page.evaluate((url) => $executeCommand("openUrlInDialog", url), site.origin + path);
+async function openInDialog(path: string, origin = site.origin): Promise<void> {
+  await page.evaluate((url) => $executeCommand("openUrlInDialog", url), origin + path);
   await dialog().waitFor();
 }
 
@@ -125,6 +130,15 @@ test.each(["/redirect", "/frame"])("%s leads to no file of a chat with its login
   await openInDialog(path);
   await findFrame(page, "chrome-error:");
   expect(site.requests.filter((request) => request.path.includes("fileDownload"))).toEqual([]);
+  await closeDialog();
+});
+
+test.each([
+  ["a certificate that nobody vouches for", () => server.secureAddress, "CERT_AUTHORITY_INVALID"],
+  ["an unknown name", () => "http://nowhere.invalid/", "NAME_NOT_RESOLVED"],
+])("%s keeps a page from showing, which says so", async (_, getAddress, name) => {
+  await openInDialog("", getAddress());
+  await dialog().getByRole("alert").getByText(name).waitFor();
   await closeDialog();
 });
 

@@ -1,0 +1,41 @@
+import "@/platform/testing/bridge";
+import { draw, stage } from "@tests/stage";
+import { beforeEach, expect, test, vi } from "vitest";
+import { fillChathistoryAPI } from "@/core/chathistory-api";
+import { executeCommandLine } from "@/core/commander";
+import WebView from ".";
+
+fillChathistoryAPI({ getCurrentUser: () => null } as never);
+
+const webview = () => stage.querySelector("webview") as HTMLElement;
+const isShown = () => webview().checkVisibility({ visibilityProperty: true });
+const update = (rest: string) => executeCommandLine(`updateViewStyle/${webview().id}/${rest}`);
+
+beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
+
+test.each([
+  ["immediately", true, true],
+  ["domReady", false, true],
+  ["asked", false, false],
+])("a view that shows %s", async (showCondition, atFirst, whenReady) => {
+  draw(<WebView src="https://a.example/" showCondition={showCondition} />);
+  expect(isShown()).toBe(atFirst);
+  Object.assign(webview(), { executeJavaScript: async () => null });
+  webview().dispatchEvent(new Event("dom-ready"));
+  await expect.poll(isShown).toBe(whenReady);
+  await update("null/?show=true");
+  await expect.poll(isShown).toBe(true);
+  await update("null/?show=false");
+  await expect.poll(isShown).toBe(false);
+});
+
+test("a view that nobody asks for shows after a while, and keeps the size it had before", async () => {
+  const style = { width: 50, height: 60 };
+  draw(
+    <WebView src="https://a.example/" showCondition="asked" maxLoadingTime={50} style={style} />,
+  );
+  await update(encodeURIComponent('{"height":200}'));
+  await expect.poll(isShown).toBe(true);
+  const { width, height } = webview().parentElement?.style ?? {};
+  expect([width, height]).toEqual(["50px", "200px"]);
+});

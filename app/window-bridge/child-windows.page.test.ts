@@ -54,7 +54,7 @@ test("a closed window is forgotten with its object, and one that was opened agai
   expect(isKnown()).toEqual([false, false]);
 });
 
-test("a page hears of its end when its window has closed, not when the next one of its name opens", () => {
+test("the page of a closed window is unmounted once, also when another one has taken its name", () => {
   initMainWindow();
   const name = "chathistory";
   const open = () => {

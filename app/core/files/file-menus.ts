@@ -31,7 +31,11 @@ import {
 
 declare module "@/core/commander" {
   interface CommandMap {
-    showChatHistoryDialog: [chat: Chat | string, messageID: number, callback?: LayerCallback];
+    showChatHistoryDialog: [
+      chat: Chat | string,
+      messageID: number | string,
+      callback?: LayerCallback,
+    ];
   }
 }
 

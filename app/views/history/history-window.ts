@@ -5,6 +5,7 @@ import type { User } from "@/core/profile/user";
 import { getMenuItemsForChild } from "@/core/ui/child-menu";
 import { openChildWindow } from "@/core/ui/open-child-window";
 import { openUrlOfChild } from "@/core/ui/open-url-of-child";
+import platform from "@/platform";
 
 /** All that the history window knows: the main window's own stores and functions. */
 export interface HistoryWindowAPI extends ChathistoryAPI {
@@ -23,9 +24,18 @@ const createAPI = (cgid: string): HistoryWindowAPI => ({
   kanvoExtension: undefined,
 });
 
+async function showInDialog(cgid: string): Promise<void> {
+  const { showChatsHistoryDialog } = await import("./chats-history-dialog");
+  showChatsHistoryDialog(cgid);
+}
+
 /** Shows the history in a window of its own. One that is open keeps its chat. */
-export const showChatsHistoryWindow = (cgid = ""): Window | null =>
-  openChildWindow({
+export function showChatsHistoryWindow(cgid = ""): Window | null {
+  if (platform.isBrowser) {
+    showInDialog(cgid).catch(console.error);
+    return null;
+  }
+  return openChildWindow({
     type: "chathistory",
     features: {
       title: lang.string("chats.history.title"),
@@ -37,3 +47,4 @@ export const showChatsHistoryWindow = (cgid = ""): Window | null =>
     },
     createAPI: () => createAPI(cgid),
   });
+}

@@ -1,20 +1,24 @@
-import { type ReactNode, type Ref, useEffect, useRef } from "react";
+import type { Ref } from "react";
 import ScrollList, { type ScrollListHandle } from "@/components/scroll-list";
 import type { ChatMessage } from "@/core/im/chat-message";
 import MessageList, { type MessageListProps } from "@/views/chats/message-list";
 import { leadTabToMessages } from "@/views/chats/message-list/message-keys";
 import useStoredMessages from "./use-stored-messages";
+import "./messages-pane.css";
 
 export interface MessagesPaneProps
-  extends Pick<MessageListProps, "listItemProps" | "header" | "footer"> {
+  extends Pick<MessageListProps, "listItemProps" | "header" | "footer" | "onClick"> {
   cgid: string;
   messages: readonly ChatMessage[];
   className?: string;
   /** Begins at the newest message. */
   stickyToBottom?: boolean;
-  /** Shown above the messages without scrolling. */
-  customView?: ReactNode;
-  listRef?: Ref<HTMLDivElement>;
+  ref?: Ref<ScrollListHandle>;
+}
+
+function followTab(flow: HTMLElement | null): (() => void) | undefined {
+  const list = flow?.closest<HTMLElement>(".scroll-list");
+  return flow && list ? leadTabToMessages(flow, list) : undefined;
 }
 
 /** Some messages of a chat, to be read. */
@@ -23,27 +27,15 @@ export default function MessagesPane({
   messages,
   className = "use-font-size-13",
   stickyToBottom = false,
-  customView,
-  listRef,
+  ref,
   ...rest
 }: MessagesPaneProps) {
   const shown = useStoredMessages(messages);
-  const scroller = useRef<ScrollListHandle>(null);
-  useEffect(() => {
-    const list = scroller.current?.listElement;
-    const flow = list?.querySelector(".app-message-list");
-    return list && flow ? leadTabToMessages(flow, list) : undefined;
-  }, []);
   return (
-    <ScrollList
-      ref={scroller}
-      className="app-history-messages"
-      stickyToBottom={stickyToBottom}
-      customView={customView}
-    >
+    <ScrollList ref={ref} className="app-history-messages" stickyToBottom={stickyToBottom}>
       <MessageList
         {...rest}
-        {...(listRef && { listRef })}
+        listRef={followTab}
         cgid={cgid}
         className={`user-selectable ${className}`}
         messagesOrIndexes={shown}

@@ -99,6 +99,7 @@ declare module "@/core/commander" {
       cgid?: string | null,
       callback?: LayerCallback,
     ];
+    showChatsHistoryWindow: [cgid?: string];
     viewMedia: [media: string | MediaPreviewProps["obtainer"], options?: object];
     viewChatMessageImage: [cgid: string, messageID?: number | string, options?: object];
     contextMenu: [
@@ -379,6 +380,18 @@ const commands = [
   command("openTextEditor", { apiLevel: 2 }, async (_context, textInfo, options) => {
     const { openTextEditorWindow } = await import("@/views/common/text-editor-window");
     return openTextEditorWindow(textInfo, options);
+  }),
+  command(
+    "showChatHistoryDialog",
+    { apiLevel: 2, fromContent: true },
+    async (_context, chat, messageID, callback) => {
+      const { showChatHistoryDialog } = await import("@/views/history/chat-history-dialog");
+      return showChatHistoryDialog(chat, messageID, asCallback(callback));
+    },
+  ),
+  command("showChatsHistoryWindow", { apiLevel: 2, fromContent: true }, async (_context, cgid) => {
+    const { showChatsHistoryWindow } = await import("@/views/history/history-window");
+    return showChatsHistoryWindow(typeof cgid === "string" ? cgid : "");
   }),
   command("showDisplaySourceSelector", {}, async (_context, sources, options, callback) => {
     const { showDisplaySourceSelector } = await import("@/views/common/display-source-selector");

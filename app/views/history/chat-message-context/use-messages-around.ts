@@ -1,0 +1,120 @@
+import { useCallback, useEffect, useRef, useState } from "react";
+import { chathistoryAPI } from "@/core/chathistory-api";
+import type { ChatMessage } from "@/core/im/chat-message";
+import useReconnect from "@/views/common/use-reconnect";
+
+export type Direction = "before" | "after";
+
+interface Around {
+  /** Oldest first. */
+  readonly messages: readonly ChatMessage[];
+  /** The highest id that isn't loaded before the messages; 0 when there is none. */
+  readonly before: number;
+  /** The lowest id that isn't loaded after them; 0 when there is none. */
+  readonly after: number;
+}
+
+export interface MessagesAround extends Around {
+  readonly loading: Direction | null;
+  readonly failed: Direction | null;
+  readonly load: (direction: Direction) => void;
+}
+
+/** Adds the messages on one side. The ids that came count: some of their messages may be nowhere. */
+async function addMessages(
+  cgid: string,
+  around: Around,
+  direction: Direction,
+  count: number,
+): Promise<Around> {
+  const isBefore = direction === "before";
+  const range = isBefore
+    ? ([0, around.before] as const)
+    : ([around.after, Number.MAX_SAFE_INTEGER] as const);
+  const { ids = [], list } = await chathistoryAPI.chatMessagesStore.fetchChatMessagesByPage(cgid, {
+    pager: { recPerPage: count, pageID: 1, recTotal: count, pageTotal: 1, range },
+    reverse: isBefore,
+    skipChatFilter: true,
+    failOnError: true,
+  });
+  const found = list.filter((message) => message !== undefined).sort((a, b) => a.id - b.id);
+  const isEnd = ids.length < count;
+  if (isBefore) {
+    const before = isEnd ? 0 : Math.min(...ids) - 1;
+    return { ...around, before, messages: [...found, ...around.messages] };
+  }
+  const after = isEnd ? 0 : Math.max(...ids) + 1;
+  return { ...around, after, messages: [...around.messages, ...found] };
+}
+
+/** Each loads with the next request that follows; a late answer for another message is dropped. */
+interface Reading {
+  readonly cgid: string;
+  readonly target: number;
+  around: Around;
+}
+
+/** The messages around one message; more on either side on request. */
+export default function useMessagesAround(
+  cgid: string,
+  target: number,
+  pageSize: number,
+): MessagesAround {
+  const reading = useRef<Reading>(null);
+  const begin = (): Around => ({ messages: [], before: target - 1, after: target });
+  const [shown, setShown] = useState(() => ({
+    target,
+    around: begin(),
+    loading: "after" as Direction | null,
+    failed: null as Direction | null,
+  }));
+
+  const load = useCallback(
+    async (direction: Direction): Promise<void> => {
+      const { current } = reading;
+      if (!current || current.around[direction] === 0) return;
+      const { around } = current;
+      const isFirst = direction === "after" && around.after === current.target;
+      const tell = (loading: Direction | null, failed: Direction | null): void => {
+        if (reading.current !== current) return;
+        setShown({ target: current.target, around: current.around, loading, failed });
+      };
+      tell(direction, null);
+      try {
+        // The first page has the message itself, too.
+        const count = isFirst ? pageSize + 1 : pageSize;
+        current.around = await addMessages(current.cgid, around, direction, count);
+      } catch (error) {
+        console.warn("The messages around one can't be loaded.", error);
+        tell(null, direction);
+        return;
+      }
+      if (isFirst && reading.current === current) await load("before");
+      else tell(null, null);
+    },
+    [pageSize],
+  );
+  useEffect(() => {
+    const around = { messages: [], before: target - 1, after: target };
+    reading.current = { cgid, target, around };
+    void load("after");
+    return () => {
+      reading.current = null;
+    };
+  }, [cgid, target, load]);
+
+  const current =
+    shown.target === target ? shown : { around: begin(), loading: "after" as const, failed: null };
+  const { around, loading, failed } = current;
+  useReconnect(failed !== null, () => {
+    if (failed) void load(failed);
+  });
+  return {
+    ...around,
+    loading,
+    failed,
+    load: (direction) => {
+      if (!loading) void load(direction);
+    },
+  };
+}

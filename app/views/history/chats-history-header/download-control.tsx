@@ -1,0 +1,55 @@
+import { type MouseEvent, useState } from "react";
+import Button from "@/components/button";
+import { chathistoryAPI } from "@/core/chathistory-api";
+import type { MenuContext } from "@/core/context-menu";
+import { showContextMenuWithItems } from "@/core/context-menu-independent";
+import useLang from "@/views/common/use-lang";
+import type { HistoryFetchingStatus } from "@/views/history/use-history-fetching-status";
+
+export interface DownloadControlProps extends HistoryFetchingStatus {
+  selectedChat: string;
+}
+
+function showMenu(name: string, context: MenuContext & { event: MouseEvent }): void {
+  const { currentTarget: triggerElement } = context.event;
+  const position = { triggerElement, direction: "below-right" } as const;
+  const items = chathistoryAPI.contextMenu.getContextMenuItems(name, context);
+  showContextMenuWithItems(name, items, { ...context, options: { position } });
+}
+
+/** Fetches what this device lacks, for the search to find; while that runs, how far it is. */
+export default function DownloadControl({
+  fetching,
+  progress,
+  selectedChat,
+}: DownloadControlProps) {
+  const [lang] = useLang();
+  const [chatType, setChatType] = useState("currentChat");
+  if (fetching) {
+    return (
+      <Button
+        className="app-history-download"
+        icon="sync spin"
+        label={`${lang.string("chats.history.fetchingMessages")} ${Math.floor(progress)}%`}
+        title={lang.string("common.cancel")}
+        onClick={() => chathistoryAPI.history.abortSyncHistory()}
+      />
+    );
+  }
+  const params = chatType === "allChats" || !selectedChat ? [] : [selectedChat];
+  return (
+    <div className="app-history-download">
+      <Button
+        icon="cloud-sync"
+        label={lang.string("chats.history.fetchAll")}
+        title={lang.string("chats.history.fetchAllFromServer")}
+        onClick={(event) => showMenu("chats.history.fetchAllButton", { event, params })}
+      />
+      <Button
+        icon="chevron-down"
+        aria-label={lang.string("chats.history.fetchAllFromServer")}
+        onClick={(event) => showMenu("chats.sync.type.menu", { event, chatType, setChatType })}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,50 @@
+/** What the header of the history asks for. The results are drawn by others, who read it here. */
+import { createContext } from "react";
+import type { SearchScope } from "./chats-history-menu/sections";
+
+/** Names of periods, as `getTimeBeforeDesc` knows them; empty for all time. */
+export const TIME_RANGES = [
+  ["oneWeek", "time.oneWeek"],
+  ["oneMonth", "time.oneMonth"],
+  ["threeMonth", "time.threeMonth"],
+  ["halfYear", "time.halfYear"],
+  ["oneYear", "time.oneYear"],
+  ["", "time.all"],
+] as const;
+
+export const SCOPES = [
+  ["choosed", "chats.history.search.type.choosed"],
+  ["contacts", "chats.history.search.type.contacts"],
+  ["groups", "chats.history.search.type.groups"],
+  ["", "chats.history.search.type.all"],
+] as const satisfies readonly (readonly [SearchScope, string])[];
+
+/** The values are words of the search. */
+export const FILE_TYPES = [
+  ["", "chats.history.search.filetype.all"],
+  ["[image]", "chats.history.search.filetype.image"],
+  ["[file]", "chats.history.search.filetype.file"],
+] as const;
+
+export interface HistorySearch {
+  /** As it was typed. */
+  readonly text: string;
+  readonly time: (typeof TIME_RANGES)[number][0];
+  readonly scope: SearchScope;
+  readonly fileType: (typeof FILE_TYPES)[number][0];
+}
+
+export const NO_SEARCH: HistorySearch = {
+  text: "",
+  time: "oneMonth",
+  scope: "choosed",
+  fileType: "",
+};
+
+/** The words that are searched; empty while there is no search. */
+export const getSearchKeys = ({ text, fileType }: HistorySearch): string =>
+  `${text.trim()} ${fileType}`.trim();
+
+const HistorySearchContext = createContext<HistorySearch>(NO_SEARCH);
+
+export default HistorySearchContext;

@@ -5,6 +5,7 @@
 import { type ComponentType, type LazyExoticComponent, lazy } from "react";
 import { loadEmoji } from "@/components/emoji";
 import type { User } from "@/core/profile/user";
+import { VersionSupport } from "@/core/server/feature-versions";
 
 /** The part of the route that all sections get: only the one that `app` names reads the rest. */
 export interface SectionMatch {
@@ -59,5 +60,14 @@ export const sections: readonly Section[] = [
       const { default: views } = await import("@/views/contacts/external");
       return { default: views.ContactsIndex };
     }),
+  },
+  {
+    id: "conference",
+    path: "/conference",
+    labelKey: "common.audioVideoConference",
+    icon: "mdi-video",
+    isOffered: (user) =>
+      Boolean(user.conference) && user.isVersionSupport(VersionSupport.jitsiConference),
+    View: loadLate(() => import("@/views/conference-app")),
   },
 ];

@@ -1,0 +1,93 @@
+import { Fragment, type ReactNode } from "react";
+import Button from "@/components/button";
+import { showMessager } from "@/components/messager";
+import type { Conference } from "@/core/conference/conference";
+import { addSpaceForConferenceNumber } from "@/core/conference/conference-number";
+import { copyText } from "@/core/im/im-ui/menu-helper";
+import { lang as texts } from "@/core/lang";
+import { classes } from "@/utils/html-helper";
+import MemberNameSpan from "@/views/common/member-name-span";
+import useLang from "@/views/common/use-lang";
+import useToday from "@/views/common/use-today";
+import { describeConferenceTime } from "@/views/conference/conference-invite-card/conference-time";
+import MemberButton from "@/views/conference-app/member-button";
+
+export interface ConferenceAppCardBriefProps {
+  conference: Conference;
+  showNote?: boolean;
+  bigText?: boolean;
+  showParticipants?: boolean;
+}
+
+/** Who was there, or who is there and is still awaited. */
+export const findParticipants = ({
+  status,
+  invitee,
+  participants,
+  subscribers,
+}: Conference): readonly number[] =>
+  status === "closed" ? subscribers : [...new Set([...participants, ...invitee])];
+
+function copyNumber(shown: string): void {
+  copyText(shown);
+  const text = texts.format("common.copyConferenceNumber.messager", shown);
+  showMessager(text, { autoHide: 2400 });
+}
+
+/** What there is to know about a meeting, with names for each fact. */
+export default function ConferenceAppCardBrief({
+  conference,
+  showNote = false,
+  bigText = false,
+  showParticipants = true,
+}: ConferenceAppCardBriefProps) {
+  const [lang] = useLang();
+  useToday();
+  const { note, openedBy } = conference;
+  const number = addSpaceForConferenceNumber(conference.number);
+  const people = showParticipants ? findParticipants(conference) : [];
+  const rows: readonly (false | readonly [label: string, value: ReactNode])[] = [
+    [
+      lang.string("conference.time"),
+      <strong key="time">{describeConferenceTime(conference, lang)}</strong>,
+    ],
+    [
+      lang.string("conference.number"),
+      <Fragment key="number">
+        {number}
+        <Button
+          className="btn-icon small"
+          icon="mdi-content-copy"
+          aria-label={lang.string("common.copyConferenceNumber")}
+          onClick={() => copyNumber(number)}
+        />
+      </Fragment>,
+    ],
+    [lang.string("conference.openedBy"), <MemberButton key="opener" memberID={openedBy} />],
+    people.length > 0 && [
+      lang.string("conference.participants"),
+      <span key="people" className="app-conference-people">
+        {people.map((id, place) => (
+          <Fragment key={id}>
+            {place > 0 && lang.string("common.separator")}
+            <MemberNameSpan memberID={id} />
+          </Fragment>
+        ))}
+      </span>,
+    ],
+    showNote && Boolean(note) && [lang.string("common.notes"), note],
+  ];
+  return (
+    <dl className={classes("app-conference-facts", { small: !bigText })}>
+      {rows.map(
+        (row) =>
+          row && (
+            <Fragment key={row[0]}>
+              <dt>{row[0]}</dt>
+              <dd>{row[1]}</dd>
+            </Fragment>
+          ),
+      )}
+    </dl>
+  );
+}

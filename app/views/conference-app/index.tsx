@@ -1,0 +1,23 @@
+import { classes } from "@/utils/html-helper";
+import useCurrentUser from "@/views/common/use-current-user";
+import useUserVerified from "@/views/common/use-current-user/use-user-verified";
+import useLang from "@/views/common/use-lang";
+import type { SectionProps } from "@/views/main/sections";
+import ConferenceAppGrid from "./conference-app-grid";
+import "./conference-app.css";
+
+/** The section of the user's meetings. */
+export default function ConferenceAppPage({
+  className,
+  hidden = false,
+}: Partial<Pick<SectionProps, "className" | "hidden">>) {
+  const [lang] = useLang();
+  const [user] = useCurrentUser();
+  const isVerified = useUserVerified();
+  return (
+    <section className={classes("app-conference-page dock", className)} hidden={hidden}>
+      <header className="user-app-dragable">{lang.string("common.audioVideoConference")}</header>
+      {user && isVerified && <ConferenceAppGrid identify={user.identify} isShown={!hidden} />}
+    </section>
+  );
+}

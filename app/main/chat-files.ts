@@ -1,22 +1,18 @@
 /**
- * An HTML file from a chat has the origin of the chat server. In the default session, its scripts would
- * have the user's login. Views of such files therefore use a session of their own, and embedded pages
- * of the default session can't load them, neither by a redirect nor in a frame.
+ * HTML files from chats have the origin of the chat server, so in the default session their scripts could
+ * use the user's login. Views of such files therefore have a separate session, and this module prevents
+ * embedded pages of the default session from loading them by a redirect or in a frame.
  */
-import type { OnBeforeRequestListenerDetails, Session, WebContents } from "electron";
+import type { OnBeforeRequestListenerDetails, Session } from "electron";
 import { isFileDownload } from "@/utils/file-download";
 
-type Request = Pick<OnBeforeRequestListenerDetails, "resourceType" | "url"> & {
-  webContents?: Pick<WebContents, "getType"> | null;
-};
-
-export const isChatFile = ({ resourceType, url, webContents }: Request): boolean =>
+const isChatFile = ({ resourceType, url, webContents }: OnBeforeRequestListenerDetails): boolean =>
   (resourceType === "mainFrame" || resourceType === "subFrame") &&
   webContents?.getType() === "webview" &&
   isFileDownload(url);
 
 export function keepChatFilesApart({ cookies, webRequest }: Session): void {
-  // Only a chat server has this cookie of the user.
+  // Only the chat server has this cookie.
   const hasLogin = async (url: string) => (await cookies.get({ url, name: "sid" })).length > 0;
   webRequest.onBeforeRequest({ urls: ["http://*/*", "https://*/*"] }, (details, callback) => {
     if (!isChatFile(details)) return callback({});

@@ -50,7 +50,7 @@ function addressOf(context: CommandContext, given: unknown): string {
   return "";
 }
 
-/** All others act on the page, where the user may be logged in, or on how it is kept apart. */
+/** All other options could act in a page where the user is logged in, or weaken its isolation. */
 const HARMLESS_OPTIONS = new Set(["size", "width", "height", "title", "isMaximizeOnPopup"]);
 
 function openInDialog(context: CommandContext, given: unknown): boolean {

@@ -1,4 +1,4 @@
-/** Changes size and look of a view that is known by an id: an embedded web page, or a layer. */
+/** Updates the style of a view by its id. Views are embedded web pages and layers. */
 import type { CSSProperties } from "react";
 import { DisplayContainer, type DisplayLayer } from "@/components/display";
 import { type CommandContext, executeCommand, registerCommand } from "@/core/commander";
@@ -7,7 +7,7 @@ import { isRecord } from "@/utils/is-record";
 
 declare module "@/core/commander" {
   interface CommandMap {
-    /** The style may be JSON, and may stand in the options instead. */
+    /** The style can be JSON. Without it, the option `style` is used. */
     updateViewStyle: [id: string, style?: object | string | null];
   }
 }
@@ -56,7 +56,7 @@ function stopFollowing(layer: DisplayLayer): void {
   subscriptions.delete(layer);
 }
 
-/** Layers with the option `listenUpdateStyle` take the styles sent to their id while they are shown. */
+/** Lets layers with the option `listenUpdateStyle` follow style updates while they are shown. */
 export function initUpdateView(): void {
   DisplayContainer.onShownHandler = (layer, { listenUpdateStyle }) => {
     stopFollowing(layer);
@@ -66,7 +66,7 @@ export function initUpdateView(): void {
       onUpdateViewStyle(layer.id, (style) => layer.setStyle(style)),
     );
   };
-  // A layer may have been shown again while it was fading.
+  // The layer can have been shown again during the animation.
   DisplayContainer.onHiddenHandler = (layer) => {
     if (!layer.isOpen) stopFollowing(layer);
   };

@@ -6,12 +6,11 @@ import "./webview-window.css";
 
 declare global {
   interface Window {
-    /** The page to show, and what it needs of the main window. */
     readonly webviewAPI?: WebviewAPI;
   }
 }
 
-/** One web page in a window of its own. */
+/** The content of a web page window. */
 export default function WebviewWindow() {
   const [lang] = useLang();
   const { webviewAPI } = window;

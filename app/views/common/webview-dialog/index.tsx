@@ -14,17 +14,17 @@ type Length = number | string;
 export interface WebviewDialogOptions extends WebviewOptions {
   readonly width?: Length;
   readonly height?: Length;
-  /** Whether the dialog nearly fills the window, or fills it. */
+  /** "lg" leaves a margin to the window's edges, "full" leaves none. */
   readonly size?: "lg" | "full" | (string & {});
   readonly isMaximizeOnPopup?: boolean | string;
-  /** Takes the place of the page's own titles. */
+  /** Shown instead of the page's titles. */
   readonly title?: string;
 }
 
-/** On each side, between a large dialog and the window's edge. */
+/** Pixels between a large dialog and each edge of the window. */
 const MARGIN = 20;
 
-/** Links hold numbers as texts. */
+/** Options from links are texts, also numbers. */
 const withUnit = (length: Length): string =>
   /^\d+(?:\.\d+)?$/.test(String(length)) ? `${length}px` : String(length);
 
@@ -35,7 +35,7 @@ function findUsualSize(size: string | undefined): readonly [width: Length, heigh
   return [window.innerWidth / zoom - 2 * MARGIN, window.innerHeight / zoom - 2 * MARGIN];
 }
 
-/** Shows a web page in a dialog, which takes the size that the page asks for. */
+/** Shows a web page in a dialog, which the page can resize and close. */
 export function showWebviewDialog(
   url: WebviewFrameProps["src"],
   options: WebviewDialogOptions = {},
@@ -52,7 +52,7 @@ export function showWebviewDialog(
       className: classes("webview-dialog", { "is-full": size === "full" }),
       // The title bar isn't part of the box's height.
       style: { width: withUnit(width), height: `calc(${withUnit(height)} - var(--bar))` },
-      // What people have typed into the page would be lost.
+      // A click beside the dialog must not discard what was typed into the page.
       modal: true,
       actions: false,
       animation: "enter-from-bottom fade",

@@ -1,4 +1,4 @@
-/** A small browser around one web page: its icon and title, and buttons to move on, reload and share it. */
+/** A web page with a title bar, whose buttons navigate, reload and share the page. */
 import {
   type CSSProperties,
   type HTMLAttributes,
@@ -11,6 +11,7 @@ import Avatar from "@/components/avatar";
 import Button from "@/components/button";
 import { showContextMenu } from "@/components/context-menu";
 import Icon from "@/components/icon";
+import { showMessager } from "@/components/messager";
 import config from "@/config";
 import { executeCommand } from "@/core/commander";
 import platform from "@/platform";
@@ -22,8 +23,7 @@ import WebView, {
   type WebViewHandle,
   type WebViewProps,
 } from "@/views/common/webview";
-import { getClient } from "@/views/common/webview/client";
-import { isChatFile } from "@/views/common/webview/page-rights";
+import { useIsChatFile } from "@/views/common/webview/client";
 import { readAddress, usePageState } from "./page-state";
 import "./webview-frame.css";
 
@@ -31,7 +31,7 @@ type TitleListener = NonNullable<WebViewProps["onPageTitleUpdated"]>;
 
 export interface WebviewOptions
   extends Omit<WebViewProps, "ref" | "src" | "modalId" | "onLoadingChange" | "onPageTitleUpdated"> {
-  /** Shown until the page has reported its own. */
+  /** Shown until the page reports its title. */
   readonly initialTitle?: string;
 }
 
@@ -39,15 +39,15 @@ export interface WebviewFrameProps extends Omit<HTMLAttributes<HTMLDivElement>, 
   /** An address, or a function that returns it. */
   src: string | (() => string | Promise<string>);
   options?: WebviewOptions | undefined;
-  /** Takes the place of the page's own titles. */
+  /** Shown instead of the page's titles. */
   title?: string | undefined;
-  /** The name or the address of the icon that is shown first. */
+  /** Name or address of an icon, shown until the page reports its own. */
   favicon?: string | undefined;
   titleBarStyle?: CSSProperties | undefined;
-  /** The dialog around the frame, which can then fill the window. */
+  /** The id of the dialog around the frame. Adds a button to maximise it. */
   displayId?: string;
   isMaximizeOnPopup?: boolean;
-  /** Takes the place of the system's browser. */
+  /** Opens addresses instead of the system's browser. */
   onRequestOpenUrl?: (address: string) => unknown;
   onLoadingChange?: LoadingListener;
   onPageTitleUpdated?: TitleListener;
@@ -84,8 +84,9 @@ export default function WebviewFrame({
   const webview = view?.webview;
   const page = usePageState(webview);
   const title = fixedTitle || maskSecrets(pageTitle || address);
-  // This page would request the icon with the user's login, which a file from a chat must not use.
-  const pageIcon = isChatFile(address, getClient().getCurrentUser()) ? "" : page.icon;
+  const isFile = useIsChatFile(address);
+  // The icon is requested with the user's cookies, which a file from a chat must not use.
+  const icon = (!isFile && page.icon) || favicon;
 
   const findAddress = useEffectEvent(async () => {
     if (typeof src === "function") setAddress((await src()) || "");
@@ -107,6 +108,15 @@ export default function WebviewFrame({
     view?.reloadWebview(ignoreCache);
   };
 
+  const copyAddress = (): void => {
+    platform.call("clipboard.writeText", maskSecrets(getAddress()));
+    showMessager(lang.string("common.copied"), {
+      type: "success",
+      autoHide: true,
+      backdrop: false,
+    });
+  };
+
   const showReloadMenu = (event: MouseEvent): void => {
     event.preventDefault();
     const label = lang.string("webview.foreceReload");
@@ -123,7 +133,7 @@ export default function WebviewFrame({
     {
       icon: "link",
       label: lang.string("common.copyLink"),
-      click: () => platform.call("clipboard.writeText", maskSecrets(getAddress())),
+      click: copyAddress,
     },
     {
       icon: "open-in-new",
@@ -171,7 +181,7 @@ export default function WebviewFrame({
           <Icon name="loading" className="spin muted" size={20} />
         ) : (
           <Avatar
-            auto={pageIcon || favicon}
+            auto={icon}
             size={26}
             iconSize={20}
             imageErrorView={<Avatar auto={favicon} size={26} iconSize={20} />}

@@ -1,4 +1,4 @@
-/** What a frame's title bar shows of its page. */
+/** The state of an embedded page that its title bar shows. */
 import { useEffect, useState } from "react";
 import { isWebAddress } from "@/utils/html-helper";
 
@@ -8,11 +8,11 @@ interface PageSteps {
 }
 
 export interface PageState extends PageSteps {
-  /** The address of the page's icon, or an empty text. */
+  /** An address; empty without an icon. */
   readonly icon: string;
 }
 
-/** Before its first page is there, a web view answers with errors. */
+/** Returns null before the first page has loaded, when the methods throw. */
 function readSteps(webview: HTMLWebViewElement): PageSteps | null {
   try {
     return { canGoBack: webview.canGoBack(), canGoForward: webview.canGoForward() };
@@ -21,6 +21,7 @@ function readSteps(webview: HTMLWebViewElement): PageSteps | null {
   }
 }
 
+/** Returns an empty text before the first page has loaded. */
 export function readAddress(webview: HTMLWebViewElement): string {
   try {
     return webview.getURL();
@@ -29,8 +30,8 @@ export function readAddress(webview: HTMLWebViewElement): string {
   }
 }
 
-/** Each may have changed what lies before and behind the page. */
-const STEPS = ["dom-ready", "did-navigate-in-page", "did-stop-loading"] as const;
+/** Events after which the page's history can be another one. */
+const HISTORY_EVENTS = ["dom-ready", "did-navigate-in-page", "did-stop-loading"] as const;
 
 export function usePageState(webview: HTMLWebViewElement | null | undefined): PageState {
   const [steps, setSteps] = useState<PageSteps>({ canGoBack: false, canGoForward: false });
@@ -40,10 +41,10 @@ export function usePageState(webview: HTMLWebViewElement | null | undefined): Pa
     const lookAtSteps = () => setSteps((before) => readSteps(webview) ?? before);
     const takeIcon = ({ favicons: [first = ""] }: WebviewEvents["page-favicon-updated"]) =>
       setIcon(isWebAddress(first) || first.startsWith("data:image/") ? first : "");
-    for (const name of STEPS) webview.addEventListener(name, lookAtSteps);
+    for (const name of HISTORY_EVENTS) webview.addEventListener(name, lookAtSteps);
     webview.addEventListener("page-favicon-updated", takeIcon);
     return () => {
-      for (const name of STEPS) webview.removeEventListener(name, lookAtSteps);
+      for (const name of HISTORY_EVENTS) webview.removeEventListener(name, lookAtSteps);
       webview.removeEventListener("page-favicon-updated", takeIcon);
     };
   }, [webview]);

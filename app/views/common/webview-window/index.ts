@@ -12,10 +12,10 @@ export interface WebviewWindowOptions {
   readonly id: string;
   /** An address, or a function that returns it when the window opens. */
   readonly source: string | (() => string | null);
-  /** Takes the place of the page's own titles. */
+  /** Shown instead of the page's titles. */
   readonly title?: string;
   readonly favicon?: string;
-  /** "dark" or "light" in place of the main window's theme. */
+  /** "dark" or "light". By default, the window has the main window's theme. */
   readonly theme?: string;
   readonly titleBarStyle?: CSSProperties;
   readonly options?: WebviewOptions;

@@ -1,4 +1,4 @@
-/** The functions by which an embedded page can talk to the client. */
+/** The functions with which an embedded page sends requests to the client. */
 
 interface BridgeSettings {
   readonly viewId: string;

@@ -1,11 +1,11 @@
-import { useEffect, useEffectEvent, useState } from "react";
+import { useEffect, useEffectEvent } from "react";
 import config from "@/config";
 import { asStop, type Stop } from "@/core/events";
 import { followPageRequests } from "./page-requests";
 import type { PageView } from "./page-rights";
 import type { PageScripts } from "./prepare-page";
 
-/** A page of the client can tell by it that it runs there, and in which build. */
+/** Tells pages that they run inside the client, and in which version. */
 const USER_AGENT = `${navigator.userAgent} tavrix/${config.pkg.name}/${config.pkg.version}`;
 
 /** A session without the user's logins. */
@@ -15,9 +15,11 @@ const ABORTED = -3;
 
 export interface EmbeddedPageProps extends PageView {
   src: string;
-  /** Whether the page is a file that somebody has sent. */
+  /** Whether the page is a file from a chat. */
   isChatFile: boolean;
   disableDialogs: boolean;
+  /** The element, once it has been rendered. */
+  webview: HTMLWebViewElement | null;
   setWebview: (element: HTMLWebViewElement | null) => void;
   onLoading(isLoading: boolean): void;
   onDomReady(page: PageScripts): void;
@@ -45,8 +47,11 @@ const scriptsOf = (webview: HTMLWebViewElement): PageScripts => ({
   run: (code, userGesture) => webview.executeJavaScript(code, userGesture),
 });
 
-/** Menus close at a press anywhere else, but of one in an embedded page they hear nothing. */
-function pressForMenus(webview: HTMLWebViewElement): Stop {
+/**
+ * Menus close when the pointer is pressed outside of them. A press inside an embedded page sends no event
+ * to this page, so it is repeated here when the embedded page takes the focus.
+ */
+function repeatPresses(webview: HTMLWebViewElement): Stop {
   const element: unknown = webview;
   const press = () => {
     if (!(element instanceof HTMLElement) || !element.contains(document.activeElement)) return;
@@ -57,23 +62,21 @@ function pressForMenus(webview: HTMLWebViewElement): Stop {
   return () => window.removeEventListener("blur", press);
 }
 
-/** React leaves out those that it doesn't know unless their value is a text. */
+/** As strings, because React omits unknown attributes with a boolean value. */
 const describeSettings = (disableDialogs: boolean): object => ({
   allowpopups: "true",
   ...(disableDialogs && { webpreferences: "disableDialogs=true" }),
 });
 
-/** A web page with a process of its own, which can ask the client for something by its bridge. */
+/** A web page in a process of its own, with a bridge to the client. */
 export default function EmbeddedPage(props: EmbeddedPageProps) {
-  const { src, viewId, modalId, isChatFile, disableDialogs, setWebview } = props;
-  const [webview, setElement] = useState<HTMLWebViewElement | null>(null);
+  const { src, viewId, modalId, isChatFile, disableDialogs, webview, setWebview } = props;
   const current = useEffectEvent(() => props);
 
   useEffect(() => {
-    setWebview(webview);
     if (!webview) return undefined;
     return asStop(
-      pressForMenus(webview),
+      repeatPresses(webview),
       listen(webview, {
         "did-start-loading": () => current().onLoading(true),
         "did-finish-load": () => current().onLoading(false),
@@ -87,7 +90,7 @@ export default function EmbeddedPage(props: EmbeddedPageProps) {
         "will-navigate": (event) => current().onNavigate?.(event.url, event),
       }),
     );
-  }, [webview, setWebview]);
+  }, [webview]);
 
   useEffect(() => {
     if (!webview) return undefined;
@@ -99,7 +102,7 @@ export default function EmbeddedPage(props: EmbeddedPageProps) {
     <webview
       // The session can't be changed later.
       key={String(isChatFile)}
-      ref={setElement}
+      ref={setWebview}
       id={viewId}
       src={src}
       useragent={USER_AGENT}

@@ -18,10 +18,7 @@ function fillForm(fields: Pairs, events: Pairs): void {
 
 const EVENTS = ["click", "submit", "focus", "input", "paste"];
 
-/**
- * @param data values by the selector of their field; "$click" and the like hold the selector of the
- *   elements that get such an event afterwards
- */
+/** @param data see `PageExtras.injectForm` */
 export function buildFormScript(data: Readonly<Record<string, unknown>>): string {
   const fields = Object.entries(data).filter(([name]) => !name.startsWith("$"));
   const events = EVENTS.flatMap((name) => {

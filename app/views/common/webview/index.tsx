@@ -1,6 +1,6 @@
 /**
- * Shows a web page inside a view: embedded, with a bridge to the client, or for callers that ask for
- * it in a plain frame.
+ * Shows a web page inside a view. Usually the page is embedded and has a bridge to the client; callers can
+ * ask for a plain frame instead.
  */
 import {
   type CSSProperties,
@@ -21,11 +21,10 @@ import { classes } from "@/utils/html-helper";
 import { isRecord } from "@/utils/is-record";
 import { maskSecrets } from "@/utils/mask-secrets";
 import { onUpdateViewStyle, requestUpdateViewStyle } from "@/views/common/update-view";
-import { getClient } from "./client";
+import { useIsChatFile } from "./client";
 import EmbeddedPage from "./embedded-page";
 import LoadFailure, { type LoadFailureProps } from "./load-failure";
 import PageAlert from "./page-alert";
-import { isChatFile } from "./page-rights";
 import PlainPage, { FramedPage } from "./plain-page";
 import { type PageExtras, type PageScripts, preparePage } from "./prepare-page";
 import "./webview.css";
@@ -50,17 +49,17 @@ export interface WebViewProps extends PageExtras {
   src?: string;
   className?: string;
   style?: CSSProperties;
-  /** "auto" embeds the page on the desktop; anything but that and "webview" is a plain frame. */
+  /** "auto" and "webview" embed the page, any other value shows it in a plain frame. */
   type?: "auto" | "webview" | (string & {});
-  /** When the page shows; with any other value it asks for that itself. */
+  /** When the view becomes visible. With any other value, the page has to request it. */
   showCondition?: "immediately" | "domReady" | (string & {});
-  /** In milliseconds. After that a page shows in any case. */
+  /** Milliseconds after which the view becomes visible in any case. */
   maxLoadingTime?: number;
   /** A text or an element; false shows nothing. */
   loadingContent?: ReactNode;
   /** Whether the page's own dialogs are off. */
   disableDialogs?: boolean;
-  /** The dialog around the view: the page sets that one's size, and can close it. */
+  /** The id of the dialog around the view. The page can resize and close it. */
   modalId?: string;
   onLoadingChange?: LoadingListener;
   onPageTitleUpdated?: (title: string, isExplicit: boolean) => unknown;
@@ -68,13 +67,13 @@ export interface WebViewProps extends PageExtras {
   onNavigate?: (address: string, event: Event) => unknown;
 }
 
-/** A page may tell faster than anybody reads. */
+/** Further alerts are dropped, because a page can open them faster than anybody can close them. */
 const MOST_ALERTS = 50;
 
 const isSet = (flag: unknown): boolean => Boolean(flag) && flag !== "false";
 const isCleared = (flag: unknown): boolean => flag === false || flag === "false";
 
-/** Whether a view is out of sight after a request with these options. */
+/** Whether a view is hidden after a style update with these options. */
 function readWaiting(options: unknown, isWaiting: boolean): boolean {
   if (!isRecord(options)) return isWaiting;
   const { show, hide } = options;
@@ -91,7 +90,7 @@ export default function WebView(props: WebViewProps) {
   const [isWaiting, setIsWaiting] = useState(showCondition !== "immediately");
   const [failure, setFailure] = useState<LoadFailureProps | null>(null);
   const [alerts, setAlerts] = useState<readonly string[]>([]);
-  /** What was set first stays until the page sets it anew. */
+  /** The initial style, overwritten by style updates. */
   const [ownStyle, setOwnStyle] = useState(style);
   const title = useRef("");
 
@@ -105,10 +104,12 @@ export default function WebView(props: WebViewProps) {
     return () => events.off(subscription);
   }, [viewId]);
 
+  const isShownLater = showCondition !== "immediately";
   useEffect(() => {
+    if (!isShownLater) return undefined;
     const timer = setTimeout(() => setIsWaiting(false), maxLoadingTime);
     return () => clearTimeout(timer);
-  }, [maxLoadingTime]);
+  }, [isShownLater, maxLoadingTime]);
 
   useImperativeHandle(props.ref, () => {
     const iframe = frame && new FramedPage(frame);
@@ -134,9 +135,9 @@ export default function WebView(props: WebViewProps) {
     if (showCondition === "domReady") setIsWaiting(false);
   };
 
-  const isFile = isChatFile(src, getClient().getCurrentUser());
+  const isFile = useIsChatFile(src);
   const drawPage = (): ReactNode =>
-    // In a plain frame, a file would have the user's logins.
+    // A plain frame would give the file the user's cookies.
     isPlain && !isFile ? (
       <PlainPage
         src={src}
@@ -152,6 +153,7 @@ export default function WebView(props: WebViewProps) {
         modalId={modalId}
         isChatFile={isFile}
         disableDialogs={props.disableDialogs ?? true}
+        webview={webview}
         setWebview={setWebview}
         onLoading={handleLoading}
         onDomReady={handleDomReady}

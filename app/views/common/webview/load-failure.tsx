@@ -9,7 +9,7 @@ export interface LoadFailureProps {
   description: string;
 }
 
-/** Covers the place of a page that could not be loaded. */
+/** Explains why a page could not be loaded. */
 export default function LoadFailure({ address, code, description }: LoadFailureProps) {
   const [name, setName] = useState("");
   useEffect(() => {

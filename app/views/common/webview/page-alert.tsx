@@ -12,7 +12,7 @@ export default function PageAlert({ text, close }: PageAlertProps) {
   const [lang] = useLang();
   const button = useRef<HTMLElement>(null);
   useEffect(() => {
-    // Whoever types elsewhere goes on typing.
+    // Takes the focus only from the page itself, not from a field where somebody is typing.
     const view = button.current?.closest(".webview-holder");
     const active = document.activeElement;
     if (!view || !(view.contains(active) || active?.contains(view))) return undefined;

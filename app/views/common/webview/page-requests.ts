@@ -1,6 +1,6 @@
 /**
- * What an embedded page asks of the client, and how it is done. A page asks by requesting a window,
- * which it never gets.
+ * Handles the requests of embedded pages. A page sends a request by opening a window: the window is
+ * refused, and its address is reported here.
  */
 import { remoteEvents } from "@/constants/remote-events";
 import { executeCommandLine } from "@/core/commander";
@@ -10,21 +10,21 @@ import { getClient } from "./client";
 import { isCompanyPage, type PageView, readPageRequest } from "./page-rights";
 
 export interface RequestingView extends PageView {
-  /** Whether the page is a file that somebody has sent. */
+  /** Whether the page is a file from a chat. */
   readonly isChatFile: boolean;
   readonly showAlert: (text: string) => void;
 }
 
 const ALERT = "krt://webview/alert/";
 
-/** In milliseconds. Many pages ask again before the client has answered. */
+/** Milliseconds in which a repeated request is ignored. */
 const REPEAT_TIME = 1000;
 
 function getContentsId(webview: HTMLWebViewElement): number | null {
   try {
     return webview.getWebContentsId();
   } catch {
-    // It is only there once the page is attached.
+    // The id only exists once the page is attached.
     return null;
   }
 }
@@ -35,13 +35,13 @@ function runCommandLine(line: string, { modalId }: PageView): void {
   } else if (modalId || !/^closeModal\/?$/.test(line)) {
     getClient().openUrl(`krt:${line}`, null, null, { modalId, fromContent: false });
   } else if (window.webviewAPI) {
-    // Without an id, the command would close the last dialog of the main window.
+    // The command without an id would close a dialog of the main window.
     shellAPI.currentWindow.close().catch(console.warn);
   }
 }
 
 export function followPageRequests(webview: HTMLWebViewElement, view: RequestingView): Stop {
-  /** The address that was loaded, since scripts can change the current one. */
+  /** The address of the last loaded document. Scripts can change the current address. */
   let page = "";
   let last = { url: "", time: Number.NEGATIVE_INFINITY };
   let lastOpened = Number.NEGATIVE_INFINITY;
@@ -57,11 +57,15 @@ export function followPageRequests(webview: HTMLWebViewElement, view: Requesting
     const isTrusted = !view.isChatFile && isCompanyPage(page, getClient().getCurrentUser());
     const request = readPageRequest(url, view, isTrusted);
     if (!request) {
-      console.warn("An embedded page may not ask for this.", maskSecrets(page), maskSecrets(url));
+      console.warn(
+        "An embedded page lacks the right for its request.",
+        maskSecrets(page),
+        maskSecrets(url),
+      );
     } else if ("commandLine" in request) {
       runCommandLine(request.commandLine, view);
     } else if (isTrusted || time - lastOpened > REPEAT_TIME) {
-      // Nobody means to open several pages at once, but a page could do so without a click.
+      // Without this limit, a page could open any number of browser tabs without a click.
       lastOpened = time;
       getClient().openUrl(request.address, null, null, { fromContent: true });
     }
@@ -72,7 +76,7 @@ export function followPageRequests(webview: HTMLWebViewElement, view: Requesting
     try {
       handleRequest(url);
     } catch (error) {
-      console.warn("What an embedded page asks for can't be read.", maskSecrets(url), error);
+      console.warn("The request of an embedded page can't be read.", maskSecrets(url), error);
     }
   };
   const notePage = ({ url }: WebviewEvents["did-navigate"]): void => {

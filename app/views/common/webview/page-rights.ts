@@ -1,6 +1,6 @@
 /**
- * What embedded pages may have done by the client. Pages of the company's own web application may run
- * every command. Others may only set the size of their view, close their dialog and open web addresses.
+ * The rights of embedded pages. Pages of the company's web application may run every command of the
+ * client. All others may only resize their view, close their dialog and open web addresses.
  */
 import { parseCommandLine } from "@/core/commander/command-line";
 import type { User } from "@/core/profile/user";
@@ -15,8 +15,8 @@ const parseAddress = (address = ""): URL | null =>
   URL.canParse(address) ? new URL(address) : null;
 
 /**
- * Whether an address leads to a file of the chat server. Others have sent it, so it never gets the
- * user's cookies. Those are the same at every port of the server.
+ * Whether an address leads to a file from a chat. Such a file must not get the user's cookies, which all
+ * ports of a server share.
  */
 export function isChatFile(address: string, user: Session): boolean {
   return isFileDownload(address) && parseAddress(address)?.hostname === user?.server?.hostname;
@@ -30,13 +30,13 @@ export function isCompanyPage(address: string, user: Session): boolean {
 
 export interface PageView {
   readonly viewId: string;
-  /** The dialog around the page. */
+  /** The id of the dialog around the page. */
   readonly modalId?: string | undefined;
 }
 
 const COMMAND_LINE = /^krt:(?:\/\/)?(.*)$/s;
 
-/** Width and height of a style, which may be JSON. */
+/** Reads width and height from a style or its JSON. */
 function readSize(style: unknown): object {
   const given = typeof style === "string" ? parseValue(style) : style;
   if (!isRecord(given)) return {};
@@ -44,7 +44,7 @@ function readSize(style: unknown): object {
   return { ...(width != null && { width }), ...(height != null && { height }) };
 }
 
-/** The part of a command line that any page may run, or null. */
+/** Reduces a command line to what every page may run. Returns null when nothing remains. */
 function limitLine(line: string, { viewId, modalId }: PageView): string | null {
   const [call, ...others] = parseCommandLine(line);
   if (!call || others.length > 0) return null;
@@ -54,16 +54,13 @@ function limitLine(line: string, { viewId, modalId }: PageView): string | null {
   return size === "{}" ? null : `updateViewStyle/${viewId}/${encodeURIComponent(size)}`;
 }
 
-/** Closes the page's own dialog where the page doesn't say which. */
+/** Adds the id of the page's dialog to the command that closes one. */
 const nameDialog = (line: string, modalId: string): string =>
   line.replace(/(?<=^|\|)closeModal(?=[/|]|$)/g, `closeModal/${modalId}`);
 
 export type PageRequest = { readonly commandLine: string } | { readonly address: string };
 
-/**
- * Reads the address for which a page has requested a window. Returns null when the page may not have
- * that.
- */
+/** Reads the address of a requested window. Returns null when the page lacks the right. */
 export function readPageRequest(
   url: string,
   view: PageView,

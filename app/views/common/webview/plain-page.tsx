@@ -3,8 +3,8 @@ import { maskSecrets } from "@/utils/mask-secrets";
 import type { PageScripts } from "./prepare-page";
 
 /**
- * A page in a plain frame, with the operations that embedded pages have. The client reaches into pages
- * of its own origin only: at all others, styles and scripts have no effect.
+ * Offers the operations of an embedded page for a page in a plain frame. Styles and scripts only work for
+ * pages of the client's own origin.
  */
 export class FramedPage {
   constructor(readonly iframe: HTMLIFrameElement) {}
@@ -61,11 +61,11 @@ export interface PlainPageProps {
   viewId: string;
   setFrame: (element: HTMLIFrameElement | null) => void;
   onLoading(isLoading: boolean): void;
-  /** `page` is null where the client can't reach into it. */
+  /** @param page is null when it has another origin than the client */
   onDomReady(page: PageScripts | null): void;
 }
 
-/** A web page in a frame of the window's own page. It can't ask the client for anything. */
+/** A web page in a plain frame, without a bridge to the client. */
 export default function PlainPage({
   src,
   viewId,

@@ -1,4 +1,4 @@
-/** What an embedded page gets each time its document is there, also after it has moved on. */
+/** Adds the bridge and the caller's extras to an embedded page, each time a document has loaded. */
 import { isRecord } from "@/utils/is-record";
 import { maskSecrets } from "@/utils/mask-secrets";
 import { parseValue } from "@/utils/parse-value";
@@ -11,11 +11,11 @@ export interface PageExtras {
   readonly executeScript?: string | { readonly code: string; readonly userGesture?: boolean };
   readonly onExecuteScript?: () => void;
   /**
-   * Values for the page's fields by their selectors. "$click", "$submit", "$focus", "$input" and
-   * "$paste" hold the selectors of elements that get such an event afterwards. May be JSON.
+   * Values of form fields by selector, also as JSON. The entries "$click", "$submit", "$focus", "$input"
+   * and "$paste" are selectors of elements on which such an event is dispatched afterwards.
    */
   readonly injectForm?: string | Readonly<Record<string, unknown>>;
-  /** The page reads it with `getKRTInjectData`. */
+  /** Returned by the page's function `getKRTInjectData`. */
   readonly injectData?: unknown;
   /** Width of the card around the view. */
   readonly fluidWidth?: number | (() => number);
@@ -49,7 +49,7 @@ async function runScript(
 function fillForm(page: PageScripts, injectForm: PageExtras["injectForm"]): void {
   const data = typeof injectForm === "string" ? parseValue(injectForm) : injectForm;
   if (!isRecord(data)) throw new Error("The data for an embedded page's form can't be read.");
-  // The values may be passwords.
+  // Without the values, which can be passwords.
   const note = () => console.log("Webview.injectForm", Object.keys(data));
   page.run(buildFormScript(data)).then(note, ignore);
 }

@@ -14,6 +14,7 @@ import { startFileTransfers } from "@/core/im/file-transfers";
 import { startChatTyping } from "@/core/im/im-chat-typing";
 import { startIMServer } from "@/core/im/im-server";
 import { startMessageFiles } from "@/core/im/message-files";
+import { startMessageTexts } from "@/core/im/message-texts";
 import { startUnsentWords } from "@/core/im/unsent-words";
 import { startDeptsStore } from "@/core/members/depts-store";
 import { startMembersStore } from "@/core/members/members-store";
@@ -35,6 +36,7 @@ export const startStores = (): Stop =>
     startMessageFiles(),
     startChatMessagesListStore(),
     startDeptsStore(),
+    startMessageTexts(),
   );
 
 /** Whoever starts first also hears first of a login, a logout or another language. */

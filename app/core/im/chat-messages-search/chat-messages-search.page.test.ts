@@ -1,6 +1,7 @@
 import "@/platform/testing/bridge";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { db } from "@/core/db";
+import { messageTexts } from "@/core/im/message-texts";
 import { enter, leave, list, ME } from "@/core/im/testing/account";
 import { membersStore } from "@/core/members/members-store";
 import { AbortHandler } from "@/utils/abort-handler";
@@ -83,12 +84,16 @@ test.each([
   expect(conditions.match(row)).toBe(isFound);
 });
 
-test("each chat answers for itself, its newest messages first", async () => {
+test.each([
+  ["from the messages", false],
+  ["from their texts", true],
+])("each chat answers for itself, its newest messages first: %s", async (_, hasTexts) => {
   await save("a", 2500);
   await save("old", 3, 5000);
   await save("1&2", 2, 6000);
   await save("1&2", 1, 6002, { deleted: true });
   await save("notification", 5, 7000);
+  if (hasTexts) await messageTexts.catchUp(async () => {});
   const search = async (chats: string | undefined, options = {}) =>
     (await searchChatsMessagesInDatabase("word", chats, options)).map((result) => [
       ...[result?.cgid, result?.count, result?.list?.[0]?.id],

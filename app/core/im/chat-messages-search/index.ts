@@ -6,13 +6,15 @@ import type { StoredRow } from "@/core/db/database";
 import { type Chat, NOTIFICATION_CHAT_GID } from "@/core/im/chat";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { CONTENT_TYPES, TYPES } from "@/core/im/chat-message/kinds";
+import { chatMessagesStore, readRows } from "@/core/im/chat-messages-store";
 import {
-  chatMessagesStore,
-  queryMessagesCountFromDatabase,
-  queryMessagesFromDatabase,
-} from "@/core/im/chat-messages-store";
-import type { RowFilter } from "@/core/im/chat-messages-store/rows";
+  type RowFilter,
+  readRowsByID,
+  visitRowsBackwards,
+} from "@/core/im/chat-messages-store/rows";
 import { chatsStore } from "@/core/im/chats-store";
+import { messageTexts } from "@/core/im/message-texts";
+import { clueTo, getSearchedText } from "@/core/im/message-texts/entries";
 import { membersStore } from "@/core/members/members-store";
 import type { AbortHandler } from "@/utils/abort-handler";
 
@@ -30,6 +32,8 @@ export interface MessageSearchOptions {
   readonly minDate?: number;
   /** For each chat; 0 for all. */
   readonly limit?: number;
+  /** For each chat. Further matches are only counted. */
+  readonly maxListed?: number;
   readonly beforeSearch?: (gids: readonly string[], conditions: MessageSearchConditions) => unknown;
   readonly beforeSearchChat?: (gid: string, place: number, gids: readonly string[]) => unknown;
   readonly afterSearchChat?: (
@@ -44,18 +48,24 @@ export interface MessageSearchOptions {
 /** So many chats are read side by side: more would only make the first result late. */
 const SIDE_BY_SIDE = 6;
 
+/** Messages that are read at once. */
+const BATCH = 500;
+
 const GID_MARK_LENGTH = 37;
 
-const isText = (row: StoredRow): boolean =>
-  row.contentType === CONTENT_TYPES.text || row.contentType === CONTENT_TYPES.plain;
-
-/** Files, code and links are found by the words kept for them. */
-function containsText(key: string, ignoreCase: boolean): RowFilter {
-  return (row) => {
-    const text = isText(row) ? row.content : row.keys;
-    return typeof text === "string" && (ignoreCase ? text.toLowerCase() : text).includes(key);
-  };
+interface Condition {
+  readonly isMet: RowFilter;
+  /** What the text kept for the search contains if the condition is met. */
+  readonly clue: string;
 }
+
+const containsText = (key: string, ignoreCase: boolean): Condition => ({
+  isMet: (row) => {
+    const text = getSearchedText(row);
+    return (ignoreCase ? text.toLowerCase() : text).includes(key);
+  },
+  clue: clueTo.text(key),
+});
 
 async function findSender(name: string): Promise<number | undefined> {
   const known = membersStore.guessMemberInCache(name);
@@ -67,24 +77,34 @@ async function findSender(name: string): Promise<number | undefined> {
     : undefined;
 }
 
-function matchKind(kind: string): RowFilter | undefined {
-  if (Object.hasOwn(TYPES, kind)) return ({ type }) => type === kind;
-  return Object.hasOwn(CONTENT_TYPES, kind) ? ({ contentType }) => contentType === kind : undefined;
+function matchKind(kind: string): Condition | undefined {
+  if (Object.hasOwn(TYPES, kind)) {
+    return { isMet: ({ type }) => type === kind, clue: clueTo.type(kind) };
+  }
+  return Object.hasOwn(CONTENT_TYPES, kind)
+    ? { isMet: ({ contentType }) => contentType === kind, clue: clueTo.contentType(kind) }
+    : undefined;
 }
 
-function matchID(mark: string): RowFilter | undefined {
+function matchID(mark: string): Condition | undefined {
   const rest = mark.slice(1);
-  if (mark.length === GID_MARK_LENGTH) return ({ gid }) => gid === rest;
-  return /^\d+$/.test(rest) ? ({ id }) => id === Number(rest) : undefined;
+  if (mark.length === GID_MARK_LENGTH) {
+    return { isMet: ({ gid }) => gid === rest, clue: clueTo.gid(rest) };
+  }
+  return /^\d+$/.test(rest)
+    ? { isMet: ({ id }) => id === Number(rest), clue: clueTo.id(Number(rest)) }
+    : undefined;
 }
 
-async function createCondition(word: string, ignoreCase: boolean): Promise<RowFilter> {
+async function createCondition(word: string, ignoreCase: boolean): Promise<Condition> {
   const key = ignoreCase ? word.toLowerCase() : word;
   if (key.startsWith("@")) {
     // Accounts and names have capitals, too.
     const sender =
       membersStore.guessMemberInCache(word.slice(1))?.id ?? (await findSender(key.slice(1)));
-    if (sender !== undefined) return ({ user }) => user === sender;
+    if (sender !== undefined) {
+      return { isMet: ({ user }) => user === sender, clue: clueTo.sender(sender) };
+    }
   }
   const special = key.startsWith("#")
     ? matchID(key)
@@ -97,7 +117,7 @@ async function createCondition(word: string, ignoreCase: boolean): Promise<RowFi
 /** What a message has to meet: every word of what was typed. */
 export class MessageSearchConditions {
   readonly keys: readonly string[];
-  private conditions: readonly RowFilter[] = [];
+  private conditions: readonly Condition[] = [];
   private building: Promise<readonly RowFilter[]> | undefined;
 
   constructor(
@@ -105,6 +125,10 @@ export class MessageSearchConditions {
     readonly ignoreCase = true,
   ) {
     this.keys = (typeof keys === "string" ? keys.split(" ") : keys).filter(Boolean);
+  }
+
+  get clues(): readonly string[] {
+    return this.conditions.map(({ clue }) => clue);
   }
 
   buildConditions(): Promise<readonly RowFilter[]> {
@@ -116,11 +140,55 @@ export class MessageSearchConditions {
     this.conditions = await Promise.all(
       this.keys.map((key) => createCondition(key, this.ignoreCase)),
     );
-    return this.conditions;
+    return this.conditions.map(({ isMet }) => isMet);
   }
 
   match(row: StoredRow): boolean {
-    return this.conditions.length > 0 && this.conditions.every((meets) => meets(row));
+    return this.conditions.length > 0 && this.conditions.every(({ isMet }) => isMet(row));
+  }
+}
+
+interface RowSearch {
+  readonly conditions: MessageSearchConditions;
+  readonly minDate: number;
+  readonly limit: number;
+  readonly isAborted: () => boolean;
+  /** Receives the matches, the newest first. */
+  readonly add: (row: StoredRow) => void;
+}
+
+async function searchRows(cgid: string, search: RowSearch): Promise<void> {
+  const { conditions, minDate, limit, isAborted, add } = search;
+  const matches = (row: StoredRow): boolean =>
+    Boolean(row.id) &&
+    row.cgid === cgid &&
+    !row.deleted &&
+    Number(row.date) >= minDate &&
+    conditions.match(row);
+  const ids = await messageTexts.find(cgid, conditions.clues, { minDate, isAborted });
+  if (!ids) {
+    let latest = 0;
+    const filter: RowFilter = (row) => {
+      latest = Math.max(latest, Number(row.date));
+      return matches(row);
+    };
+    // Messages come newest first: where a whole block is too old, the rest is, too.
+    const isDone = (): boolean => {
+      const isTooOld = latest < minDate;
+      latest = 0;
+      return isTooOld || isAborted();
+    };
+    await visitRowsBackwards(cgid, filter, { limit, isAborted: isDone }, add);
+    return;
+  }
+  let found = 0;
+  for (let start = 0; start < ids.length && !isAborted(); start += BATCH) {
+    for (const row of await readRowsByID(ids.slice(start, start + BATCH))) {
+      if (!matches(row)) continue;
+      add(row);
+      found++;
+      if (found === limit) return;
+    }
   }
 }
 
@@ -162,17 +230,18 @@ export async function searchChatsMessagesInDatabase(
   // The newest messages may still wait to be written.
   await chatMessagesStore.unsaved.flush();
   const { returnType, minDate = 0, limit = 0, abortHandler } = options;
+  const { maxListed = Number.POSITIVE_INFINITY } = options;
   const gids = listSearchedChats(chats);
   const isAborted = (): boolean => abortHandler?.isAborted ?? false;
-  const matches = (row: StoredRow): boolean =>
-    Boolean(row.id) && !row.deleted && Number(row.date) >= minDate && conditions.match(row);
   const search = async (cgid: string): Promise<ChatSearchResult> => {
-    const query = { limit, isAborted };
-    if (returnType === "count") {
-      return { cgid, count: await queryMessagesCountFromDatabase(cgid, matches, query) };
-    }
-    const list = await queryMessagesFromDatabase(cgid, matches, query);
-    return { cgid, count: list.length, list };
+    const listed: StoredRow[] = [];
+    let count = 0;
+    const add = (row: StoredRow): void => {
+      if (returnType !== "count" && count < maxListed) listed.push(row);
+      count++;
+    };
+    await searchRows(cgid, { conditions, minDate, limit, isAborted, add });
+    return returnType === "count" ? { cgid, count } : { cgid, count, list: readRows(listed) };
   };
   await conditions.buildConditions();
   options.beforeSearch?.(gids, conditions);

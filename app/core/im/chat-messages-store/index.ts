@@ -36,6 +36,7 @@ import {
 } from "./paging";
 import { type MessageInput, readRows } from "./records";
 import { findSavedGids, readHighestMessageID } from "./rows";
+import { addSavedChanges } from "./saved-changes";
 
 export type { KeyBy, LookUpOptions, StoreMessagesOptions } from "./look-up";
 export { createMessage, queryMessagesFromDatabase, readRows } from "./records";
@@ -289,6 +290,7 @@ export class ChatMessagesStore extends MessageLookUp {
           rows.push(...piece);
           await putRows(chatMessages, piece);
         }
+        await addSavedChanges(common, rows);
         if (point !== undefined) await putCommonDataItem(...SYNC_POINT, point);
       });
     });

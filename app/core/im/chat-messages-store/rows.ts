@@ -1,4 +1,5 @@
 /** Reading messages out of the user's database. */
+import type { Table } from "dexie";
 import { db } from "@/core/db";
 import type { StoredRow } from "@/core/db/database";
 
@@ -34,7 +35,7 @@ function selectRows(
 }
 
 /** Hands over the wanted rows of a chat, the newest first. */
-async function visitBackwards(
+export async function visitRowsBackwards(
   cgid: string,
   filter: RowFilter | null | undefined,
   { offset = 0, limit = 0, isAborted }: QueryMessagesOptions,
@@ -55,27 +56,44 @@ async function visitBackwards(
   }
 }
 
-/** Each block is a transaction of its own: nobody who writes waits for a whole chat to be read. */
 function readBlockBefore(
   cgid: string,
   before: number | undefined,
   size: number,
 ): Promise<StoredRow[]> {
-  const table = db.messages;
-  if (!table) return Promise.resolve([]);
+  const { messages } = db;
+  const from = before === undefined ? undefined : before - 1;
+  return messages
+    ? readBlock(messages, cgid, { direction: "prev", from, size })
+    : Promise.resolve([]);
+}
+
+interface Block {
+  readonly direction: "next" | "prev";
+  /** The first id that is wanted. */
+  readonly from: number | undefined;
+  readonly size: number;
+}
+
+/** Each block is a transaction of its own: nobody who writes waits for a whole chat to be read. */
+export function readBlock(
+  table: Table<StoredRow, number>,
+  cgid: string,
+  { direction, from, size }: Block,
+): Promise<StoredRow[]> {
   return new Promise((resolve, reject) => {
     const rows: StoredRow[] = [];
     const store = table.db.backendDB().transaction(table.name).objectStore(table.name);
-    const request = store.index("cgid").openCursor(cgid, "prev");
-    let from = before;
+    const request = store.index("cgid").openCursor(cgid, direction);
+    const isBefore = (id: number): boolean =>
+      from !== undefined && (direction === "next" ? id < from : id > from);
     request.onerror = () => reject(request.error);
     request.onsuccess = () => {
       const cursor = request.result;
       if (!cursor) resolve(rows);
-      else if (from !== undefined) {
+      else if (from !== undefined && isBefore(Number(cursor.primaryKey))) {
         // Only the database's own cursor can go on from a place within an index.
-        cursor.continuePrimaryKey(cgid, from - 1);
-        from = undefined;
+        cursor.continuePrimaryKey(cgid, from);
       } else if (rows.push(cursor.value) < size) cursor.continue();
       else resolve(rows);
     };
@@ -92,7 +110,7 @@ export async function queryRawMessagesFromDatabase(
     return (await selectRows(cgid, filter, options)?.toArray()) ?? [];
   }
   const rows: StoredRow[] = [];
-  await visitBackwards(cgid, filter, options, (row) => rows.push(row));
+  await visitRowsBackwards(cgid, filter, options, (row) => rows.push(row));
   return rows;
 }
 
@@ -105,7 +123,7 @@ export async function queryMessagesCountFromDatabase(
     return (await selectRows(cgid, filter, { ...options, reverse: false })?.count()) ?? 0;
   }
   let count = 0;
-  await visitBackwards(cgid, filter, options, () => count++);
+  await visitRowsBackwards(cgid, filter, options, () => count++);
   return count;
 }
 

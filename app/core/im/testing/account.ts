@@ -7,6 +7,7 @@ import type { Chat } from "@/core/im/chat";
 import { startActiveChat } from "@/core/im/chat-active-state";
 import { chatsStore } from "@/core/im/chats-store";
 import { imServerHandlers } from "@/core/im/im-server-handlers";
+import { messageTexts } from "@/core/im/message-texts";
 import { membersStore } from "@/core/members/members-store";
 import { createUser, setCurrentUser } from "@/core/profile";
 import type { User } from "@/core/profile/user";
@@ -41,7 +42,9 @@ export async function enter(features: readonly Feature[] = []): Promise<User> {
 export async function leave(): Promise<void> {
   const { identify } = db.database ?? {};
   db.database?.destroy();
-  if (identify) await Dexie.delete(identify);
+  messageTexts.close();
+  if (identify)
+    await Promise.all([identify, `${identify}::texts`].map((name) => Dexie.delete(name)));
 }
 
 /** What the server would tell. */

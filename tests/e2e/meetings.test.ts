@@ -1,0 +1,173 @@
+/** Two people meet: calls, pictures, a shared screen, and what becomes of a meeting when things go wrong. */
+import { chmodSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { type DevServer, startDevServer } from "@dev-server/server";
+import { findBrowser } from "@host/engine/program";
+import type { Frame, Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Application, startApplication, waitFor } from "./harness/application";
+import { logInAs, openMainWindow } from "./harness/main-window";
+
+interface Client {
+  readonly application: Application;
+  readonly page: Page;
+}
+
+const folder = mkdtempSync(join(tmpdir(), "tavrix-meeting-"));
+
+let server: DevServer;
+let mia: Client;
+let tom: Client;
+
+/** A browser with a camera and a microphone, which shares the whole screen without asking. */
+function createBrowser(): string {
+  const path = join(folder, "browser");
+  const switches = "--use-fake-device-for-media-stream --auto-select-desktop-capture-source=Entire";
+  writeFileSync(path, `#!/bin/sh\nexec "${findBrowser()}" ${switches} "$@"\n`);
+  chmodSync(path, 0o755);
+  return path;
+}
+
+async function start(account: string, browser: string): Promise<Client> {
+  const application = await startApplication({ env: { TAVRIX_BROWSER: browser } });
+  const page = await openMainWindow(application);
+  await logInAs(page, server, account);
+  await page.evaluate(() => {
+    location.hash = "#/chats/recents/1&2";
+  });
+  return { application, page };
+}
+
+beforeAll(async () => {
+  server = await startDevServer();
+  const browser = createBrowser();
+  [mia, tom] = await Promise.all([start("mia", browser), start("tom", browser)]);
+}, 60_000);
+afterAll(async () => {
+  await Promise.all([mia, tom].map((client) => client?.application.stop()));
+  await server.stop();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const call = ({ page }: Client) => page.click('[data-id="create-conference"]');
+
+/** The conference server's page inside the meeting's window. */
+async function findMeeting({ application }: Client): Promise<Frame> {
+  const page = await application.page("jitsimeet");
+  return waitFor("the meeting", () => page.frames()[1]);
+}
+
+/** The widths of the moving pictures, the own one first. */
+const seePictures = async (client: Client) =>
+  (await findMeeting(client)).evaluate(() =>
+    Array.from(document.querySelectorAll("video"), ({ currentTime, videoWidth }) =>
+      currentTime > 0 ? videoWidth : 0,
+    ),
+  );
+
+const statusOf = ({ page }: Client) => page.evaluate(() => $profile.user?.statusName);
+
+const expectStatus = (name: string, ...clients: Client[]) =>
+  expect.poll(() => Promise.all(clients.map(statusOf))).toEqual(clients.map(() => name));
+
+test("Mia calls Tom, they see each other, and she shares her screen", async () => {
+  await call(mia);
+  await tom.page.click('[data-id="joinConference"]');
+  await expect.poll(() => seePictures(tom)).toEqual([640, 640]);
+  await expect.poll(() => seePictures(mia)).toEqual([640, 640]);
+  await expectStatus("meeting", mia, tom);
+  await (await findMeeting(mia)).click("#share");
+  await expect.poll(async () => (await seePictures(tom))[1]).toBeGreaterThan(640);
+  expect(await tom.page.locator('[data-id="joinConference"]').count()).toBe(0);
+}, 60_000);
+
+/** What the meeting's page asks of the client around it. */
+const askForScreens = (frame: Frame) =>
+  frame.evaluate(
+    () =>
+      new Promise<{ thumbnail: { dataUrl: string } }[]>((resolve) => {
+        addEventListener("message", ({ data }) => {
+          const { params } = JSON.parse(data);
+          if (params.id === 7) resolve(params.result.sources);
+        });
+        const options = { types: ["screen"], thumbnailSize: { width: 64, height: 64 } };
+        const data = { name: "_request-desktop-sources", options };
+        const message = { method: "message", params: { type: "request", id: 7, data } };
+        const scope = "jitsi_meet_external_api_0";
+        parent.postMessage(JSON.stringify({ postis: true, scope, ...message }), "*");
+      }),
+  );
+
+test("the meeting's page can offer screens, but neither F5 nor a link leads out of it", async () => {
+  const frame = await findMeeting(mia);
+  const [screen] = await askForScreens(frame);
+  expect(screen?.thumbnail.dataUrl).toMatch(/^data:image\/png/);
+  await mia.page.evaluate(() => {
+    Object.assign(window, { opened: [] });
+    $platform.modules.ui.openExternal = async (url) => Reflect.get(window, "opened").push(url);
+  });
+  await frame.evaluate(() => {
+    const link = Object.assign(document.createElement("a"), { id: "link", target: "_blank" });
+    Object.assign(link, { href: "https://example.com/agenda", textContent: "Agenda" });
+    document.querySelector("footer")?.append(link);
+  });
+  await frame.click("#link");
+  await frame.press("#mute", "F5");
+  const readOpened = () => mia.page.evaluate(() => Reflect.get(window, "opened"));
+  await expect.poll(readOpened).toEqual(["https://example.com/agenda"]);
+  expect(await frame.locator("#link").count()).toBe(1);
+});
+
+/** Waits until the client has come back by itself. */
+async function cutLine(account: string): Promise<void> {
+  const countLogins = () => server.control.arrived("userlogin").length;
+  const before = countLogins();
+  server.actions.cut(account);
+  await expect.poll(countLogins).toBeGreaterThan(before);
+}
+
+test("a lost line leaves the meeting open, and people in it", async () => {
+  await cutLine("mia");
+  await expectStatus("meeting", mia, tom);
+  expect(await seePictures(mia)).toHaveLength(2);
+});
+
+test("the close button asks first, leaving doesn't, and the status from before returns", async () => {
+  const [window, other] = await Promise.all(
+    [mia, tom].map(({ application }) => application.page("jitsimeet")),
+  );
+  const closed = other?.waitForEvent("close");
+  await (await findMeeting(tom)).click("#leave");
+  await closed;
+  await expectStatus("online", tom);
+  await window?.click("#cls-window-btn");
+  await mia.application.answer("OK");
+  await expectStatus("online", mia);
+  const isOver = () => server.actions.ask("mia", "conferencegetlastopenbychat", ["1&2"]);
+  await expect.poll(isOver).toBe(null);
+});
+
+test("a call rings on after a lost line, and ends when the caller gives up", async () => {
+  await call(mia);
+  const card = tom.page.locator('[data-id="joinConference"]');
+  await card.waitFor();
+  await cutLine("tom");
+  await expectStatus("online", tom);
+  expect(await card.count()).toBe(1);
+  await (await findMeeting(mia)).click("#leave");
+  await card.waitFor({ state: "detached" });
+});
+
+test("a meeting with a password opens without a question, and closes with a logout", async () => {
+  const about = ["default", "Salaries", "2468", "", "", 0, "", true, true];
+  server.actions.ask("tom", "conferencecreatedetached", ["1&2", [1], ...about]);
+  await mia.page.click('[data-id="joinConference"]');
+  const frame = await findMeeting(mia);
+  await expect.poll(() => seePictures(mia)).toEqual([640]);
+  expect(await frame.locator("#password").isVisible()).toBe(false);
+  const window = await mia.application.page("jitsimeet");
+  const closed = window.waitForEvent("close");
+  await mia.page.evaluate(() => $server.logout());
+  await closed;
+});

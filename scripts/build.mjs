@@ -229,7 +229,6 @@ function pageEntries() {
 
 async function buildPages() {
   const { build } = await import("vite");
-  const input = pageEntries();
   rmSync(join(dist, "parts"), { recursive: true, force: true });
   const { NODE_ENV } = process.env;
   await build({
@@ -247,7 +246,7 @@ async function buildPages() {
       chunkSizeWarningLimit: 4000,
       sourcemap: true,
       rolldownOptions: {
-        input,
+        input: pageEntries(),
         output: {
           entryFileNames: "[name].js",
           chunkFileNames: "parts/[name]-[hash].js",
@@ -261,23 +260,33 @@ async function buildPages() {
   });
   // The bundler says "production" to all that this process starts later, tests too.
   if (NODE_ENV === undefined) delete process.env.NODE_ENV;
-  linkStylesheets(Object.keys(input));
+  joinEntries();
 }
 
-/** The page file asks for one stylesheet per window type, whatever the bundler called it. */
-function linkStylesheets(types) {
+/**
+ * Lets each entry request everything that it starts with at once. Otherwise the browser finds each script
+ * and stylesheet only after it has loaded the one before.
+ */
+function joinEntries() {
   const manifest = JSON.parse(readFileSync(join(dist, ".vite", "manifest.json"), "utf8"));
-  const entries = Object.values(manifest).filter((chunk) => chunk.isEntry);
-  const stylesOf = (chunk, seen = new Set()) => {
-    if (!chunk || seen.has(chunk.file)) return [];
-    seen.add(chunk.file);
-    const imported = (chunk.imports ?? []).flatMap((key) => stylesOf(manifest[key], seen));
-    return [...imported, ...(chunk.css ?? [])];
+  // In the order in which they run.
+  const partsOf = (chunk, seen = new Set()) => {
+    if (seen.has(chunk)) return [];
+    seen.add(chunk);
+    return [...(chunk.imports ?? []).flatMap((key) => partsOf(manifest[key], seen)), chunk];
   };
-  for (const type of types) {
-    const styles = stylesOf(entries.find((chunk) => chunk.name === type));
-    const imports = [...new Set(styles)].map((file) => `@import url("./${file}");\n`);
-    writeFileSync(join(dist, `${type}.css`), imports.join(""));
+  for (const entry of Object.values(manifest).filter(({ isEntry }) => isEntry)) {
+    const parts = partsOf(entry);
+    const styles = new Set(parts.flatMap(({ css = [] }) => css));
+    const style = [...styles].map((file) => readFileSync(join(dist, file), "utf8")).join("\n");
+    // The page file asks for a stylesheet of this name.
+    writeFileSync(join(dist, `${entry.name}.css`), style.replaceAll("url(./", "url(./parts/"));
+
+    const script = join(dist, entry.file);
+    const imports = parts.slice(0, -1).map(({ file }) => `import "./${file}";`);
+    writeFileSync(script, `${imports.join("")}\n${readFileSync(script, "utf8")}`);
+    const map = JSON.parse(readFileSync(`${script}.map`, "utf8"));
+    writeFileSync(`${script}.map`, JSON.stringify({ ...map, mappings: `;${map.mappings}` }));
   }
 }
 

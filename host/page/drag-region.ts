@@ -72,5 +72,6 @@ export function followDragRegion(): void {
   };
   window.addEventListener("mouseover", look, { passive: true });
   window.addEventListener("resize", look);
-  window.addEventListener("load", look);
+  // Reading the stylesheets would delay what the page shows first.
+  window.addEventListener("load", () => requestIdleCallback(look));
 }

@@ -51,7 +51,7 @@ const openMindMap = (file: string, content: string): Promise<boolean> =>
   );
 
 const readObject = (child: Page): Promise<string> =>
-  child.evaluate(() => Reflect.get(Reflect.get(window, "mindmapAPI"), "content"));
+  child.evaluate(() => Reflect.get(window.mindmapAPI ?? {}, "content"));
 
 const listChildren = (): Promise<unknown[]> =>
   page.evaluate(() => [
@@ -320,11 +320,11 @@ test("a message shows where the desktop has no service for it", async () => {
 test("a chosen window is streamed, also behind others, until it closes", async () => {
   await openMindMap("shared.mm", "");
   const child = await application.page("mindmap__id__shared.mm");
-  await child.waitForFunction(() => document.body, null, { polling: 50 });
+  await child.getByRole("alert").waitFor();
   await child.evaluate(() => {
     document.title = "To be shared";
     document.body.innerHTML = "";
-    document.documentElement.style.background = "#f80";
+    document.body.style.background = "#f80";
   });
   const findWindow = () =>
     page.evaluate(async () => {
@@ -356,7 +356,7 @@ test("a chosen window is streamed, also behind others, until it closes", async (
     });
   await expect.poll(look).toBe("orange");
   await child.evaluate(() => {
-    document.documentElement.style.background = "#0f0";
+    document.body.style.background = "#0f0";
   });
   await expect.poll(look).toBe("green");
 

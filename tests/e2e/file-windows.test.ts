@@ -153,3 +153,33 @@ test("links in a Markdown file never act in the user's name, and what they show 
   await expect.poll(() => main.evaluate(() => shellAPI.currentWindow.isFocused())).toBe(true);
   await closeWindow(viewer);
 });
+
+test("a mind map opens level by level, by keys too", async () => {
+  await openChat("文件样本");
+  const viewer = await preview("产品规划.mm");
+  const map = viewer.getByRole("tree", { name: "产品规划.mm" });
+  await map.getByText("8.3").waitFor();
+  expect(await map.getByText("History in a window of its own").count()).toBe(0);
+  // To the root, its first branch on the right, the next one, and into that.
+  for (const key of ["ArrowRight", "ArrowRight", "ArrowDown", "Enter", "ArrowRight"]) {
+    await map.press(key);
+  }
+  await expect
+    .poll(() => map.getAttribute("aria-activedescendant"))
+    .toBe(await map.getByText("History in a window of its own").locator("..").getAttribute("id"));
+  await closeWindow(viewer);
+});
+
+test("half a mind map and one that can't be fetched say so, and can be loaded again", async () => {
+  await main.evaluate(() => {
+    const contents = ["<map><node TEXT='a'", null, "<map><node TEXT='whole'/></map>"];
+    const fileContent = async () => contents.shift() ?? Promise.reject(new Error("offline"));
+    $executeCommand("openMindMapWindow", { fileName: "PLAN.MM", fileExt: "MM", fileContent });
+  });
+  const viewer = await findWindow();
+  for (let failure = 0; failure < 2; failure++) {
+    await viewer.getByRole("alert").getByRole("button", { name: "Try again" }).click();
+  }
+  await viewer.getByRole("tree").getByText("whole").waitFor();
+  await closeWindow(viewer);
+});

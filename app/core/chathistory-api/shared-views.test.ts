@@ -5,6 +5,7 @@ import { expect, test } from "vitest";
 const VIEWS = [
   "@/entries/chathistory",
   "@/entries/gallery",
+  "@/entries/mindmap",
   "@/entries/texteditor",
   "@/views/chats/chat-list-item",
   "@/views/chats/chat-title",

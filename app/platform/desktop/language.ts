@@ -8,8 +8,6 @@ import { fs } from "./fs";
 /** Prefixes of the texts that the main process uses in menus, message boxes and the tray. */
 const SHARED_TEXTS = ["app.", "common.", "menu.", "debug."];
 
-const systemLanguage = shellAPI.getLocale() || navigator.language;
-
 export function matchLanguage(
   locale: string,
   { DEFAULT, FUZZY_MATCH, ALL }: Pick<LangConfig, "DEFAULT" | "FUZZY_MATCH" | "ALL">,
@@ -23,7 +21,8 @@ export function matchLanguage(
 }
 
 /** The available language that best matches the system's. */
-const getPlatformLangName = (config: LangConfig): string => matchLanguage(systemLanguage, config);
+const getPlatformLangName = (config: LangConfig): string =>
+  matchLanguage(shellAPI.getLocale() || navigator.language, config);
 
 /** Returns null when the language file is missing or invalid. */
 const loadLangData = (name: string, pathFormat?: string): Promise<unknown> =>

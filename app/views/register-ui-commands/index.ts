@@ -393,6 +393,10 @@ const commands = [
     const { showChatsHistoryWindow } = await import("@/views/history/history-window");
     return showChatsHistoryWindow(typeof cgid === "string" ? cgid : "");
   }),
+  command("openMindMapWindow", {}, async (_context, mindMapInfo) => {
+    const { openMindMapWindow } = await import("@/views/common/mind-map-window");
+    return openMindMapWindow(mindMapInfo);
+  }),
   command("showDisplaySourceSelector", {}, async (_context, sources, options, callback) => {
     const { showDisplaySourceSelector } = await import("@/views/common/display-source-selector");
     const given = isRecord(options) ? options : {};

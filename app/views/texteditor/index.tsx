@@ -1,9 +1,9 @@
-import { type MouseEvent, useEffect, useState } from "react";
+import { type MouseEvent, useState } from "react";
 import Icon from "@/components/icon";
 import { showMessager } from "@/components/messager";
 import Spinner from "@/components/spinner";
 import type { TextWindow } from "@/core/files/files-ui";
-import { ChildWindow, LoadFailure } from "@/views/common/child-page";
+import { ChildWindow, LoadFailure, useText } from "@/views/common/child-page";
 import type { TextEditorAPI } from "@/views/common/text-editor-window";
 import useLang from "@/views/common/use-lang";
 import TextView from "./text-view";
@@ -25,30 +25,6 @@ const showWarning = (text: string): void => {
   showMessager(text, { type: "warning", backdrop: false });
 };
 
-async function readText(source: TextWindow["text"] | undefined): Promise<string> {
-  const text = typeof source === "function" ? await source(showWarning) : source;
-  return String(text ?? "");
-}
-
-type Loading = { readonly text: string } | "failed" | null;
-
-function useText(source: TextWindow["text"] | undefined): Loading {
-  const [loading, setLoading] = useState<Loading>(() =>
-    typeof source === "string" ? { text: source } : null,
-  );
-  useEffect(() => {
-    if (typeof source === "string") return;
-    readText(source).then(
-      (text) => setLoading({ text }),
-      (error: unknown) => {
-        console.error("The text can't be loaded.", error);
-        setLoading("failed");
-      },
-    );
-  }, [source]);
-  return loading;
-}
-
 /** The main window follows links; this page stays what it is. */
 function followLink(event: MouseEvent): void {
   const { target } = event;
@@ -68,7 +44,7 @@ export default function TextEditor() {
   const [{ type = "text", title, codeLang, text }] = useState<Partial<TextWindow>>(
     () => window.texteditorAPI?.textInfo ?? {},
   );
-  const loading = useText(text);
+  const loading = useText(text, showWarning);
   const heading = [lang.string("file.preview"), title].filter(Boolean).join(" - ");
   const renderContent = () => {
     if (loading === "failed") return <LoadFailure />;

@@ -22,6 +22,7 @@ import { followOpener } from "./opener-look";
 
 export { default as ChildWindow } from "./child-window";
 export { default as LoadFailure } from "./load-failure";
+export { useText } from "./use-text";
 
 export interface ChildPageOptions {
   /** Waits for the emoji data, for pages that show what people wrote. */

@@ -1,0 +1,4 @@
+import { startChildPage } from "@/views/common/child-page";
+import MindMap from "@/views/mindmap";
+
+startChildPage(<MindMap />);

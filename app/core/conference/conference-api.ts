@@ -75,7 +75,8 @@ async function plan(options: NewConferenceOptions): Promise<boolean> {
     showError(lang.string("conference.message.createFail"));
     return false;
   }
-  showMessager(lang.string("conference.appointment.success"), { type: "info" });
+  const toast = { type: "info", autoHide: true, backdrop: false } as const;
+  showMessager(lang.string("conference.appointment.success"), toast);
   return true;
 }
 

@@ -8,7 +8,7 @@ import {
 
 export type SelectChatMembersOptions = Pick<
   SelectMembersOptions,
-  "selections" | "excludes" | "selectTip" | "id" | "rejectWhenCancel"
+  "selections" | "excludes" | "selectTip" | "id" | "rejectWhenCancel" | "settingsRef"
 >;
 
 /** Lets the user choose several people, those of a chat first. */

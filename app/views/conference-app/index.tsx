@@ -4,6 +4,7 @@ import useUserVerified from "@/views/common/use-current-user/use-user-verified";
 import useLang from "@/views/common/use-lang";
 import type { SectionProps } from "@/views/main/sections";
 import ConferenceAppGrid from "./conference-app-grid";
+import ConferenceAppPageActions from "./page-actions";
 import "./conference-app.css";
 
 /** The section of the user's meetings. */
@@ -17,6 +18,7 @@ export default function ConferenceAppPage({
   return (
     <section className={classes("app-conference-page dock", className)} hidden={hidden}>
       <header className="user-app-dragable">{lang.string("common.audioVideoConference")}</header>
+      <ConferenceAppPageActions />
       {user && isVerified && <ConferenceAppGrid identify={user.identify} isShown={!hidden} />}
     </section>
   );

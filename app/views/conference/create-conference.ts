@@ -3,27 +3,43 @@ import type { Chat } from "@/core/im/chat";
 import { lang } from "@/core/lang";
 import { getCurrentUserID } from "@/core/profile";
 import { showChatMembersSelectDialog } from "@/views/chats/chat-members-select-dialog";
+import type { ConferenceSettings } from "@/views/conference-app/conference-more-settings";
 
-/** Calls the other member of a chat of two, and in a group those whom the user chooses. */
-export async function createConferenceProcedures({
-  gid,
-  isOne2One,
-  name = "",
-}: Chat): Promise<void> {
+async function callGroup({ gid, name = "" }: Chat, me: number): Promise<void> {
+  let settings: ConferenceSettings = { isPublic: true, isInner: false };
+  const invitee = await showChatMembersSelectDialog(gid, {
+    excludes: [me],
+    rejectWhenCancel: true,
+    selectTip: lang.string("conference.selectParticipants"),
+    settingsRef(chosen) {
+      // Nothing is left of them once the dialog has gone.
+      if (chosen) settings = chosen;
+    },
+  }).catch(() => null);
+  if (!invitee) return;
+  const subject = lang.format("conference.defaultGroupTopic", name);
+  const { isPublic, isInner } = settings;
+  await createJitsiConference({ cgid: gid, invitee, subject, isPrivate: !isPublic, isInner });
+}
+
+/**
+ * Calls the other member of a chat of two, and in a group those whom the user chooses. Without a chat it
+ * opens the form.
+ */
+export async function createConferenceProcedures(chat?: Chat): Promise<void> {
   if (refuseSecondConference()) return;
-  const me = getCurrentUserID() ?? 0;
-  if (isOne2One) {
-    const invitee = gid
-      .split("&")
-      .map(Number)
-      .filter((id) => id !== me);
-    const subject = lang.format("conference.defaultOne2OneTopic", name);
-    await createJitsiConference({ cgid: gid, invitee, subject });
+  if (!chat) {
+    const dialogs = await import("@/views/conference-app/conference-dialogs");
+    dialogs.showDetachedConferenceCreateDialog();
     return;
   }
-  const selectTip = lang.string("conference.selectParticipants");
-  const options = { excludes: [me], rejectWhenCancel: true, selectTip };
-  const invitee = await showChatMembersSelectDialog(gid, options).catch(() => null);
-  const subject = lang.format("conference.defaultGroupTopic", name);
-  if (invitee) await createJitsiConference({ cgid: gid, invitee, subject });
+  const { gid, isOne2One, name = "" } = chat;
+  const me = getCurrentUserID() ?? 0;
+  if (!isOne2One) return callGroup(chat, me);
+  const invitee = gid
+    .split("&")
+    .map(Number)
+    .filter((id) => id !== me);
+  const subject = lang.format("conference.defaultOne2OneTopic", name);
+  await createJitsiConference({ cgid: gid, invitee, subject });
 }

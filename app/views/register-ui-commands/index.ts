@@ -435,6 +435,30 @@ export default function registerUICommands(texts: Lang): void {
       const dialog = await import("@/views/chats/chat-merge-dialog");
       return dialog.showChatMergeDialog(gid, name);
     },
+    async createConferenceProcedures() {
+      const procedures = await import("@/views/conference/create-conference");
+      return procedures.createConferenceProcedures();
+    },
+    async showDetachedConferenceJoinDialog() {
+      const dialogs = await import("@/views/conference-app/conference-dialogs");
+      dialogs.showDetachedConferenceJoinDialog();
+    },
+    async showConferenceAppointmentDialog() {
+      const dialogs = await import("@/views/conference-app/conference-dialogs");
+      dialogs.showConferenceAppointmentDialog();
+    },
+    async showConferenceAppointmentEditDialog(conference) {
+      const dialogs = await import("@/views/conference-app/conference-dialogs");
+      dialogs.showConferenceAppointmentEditDialog(conference);
+    },
+    async showShareConferenceDialog(number, done) {
+      const dialog = await import("@/views/chats/chat-conference-dialog");
+      return dialog.showShareConferenceDialog(number, done);
+    },
+    async showConferenceInviteDialog(number, excludes, done) {
+      const dialog = await import("@/views/chats/chat-conference-dialog");
+      return dialog.showConferenceInviteDialog(number, excludes, done);
+    },
   });
   initUpdateView();
 }

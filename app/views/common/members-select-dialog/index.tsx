@@ -9,6 +9,9 @@ import fuid from "@/utils/fuid";
 import { classes } from "@/utils/html-helper";
 import MemberListItem from "@/views/common/member-list-item";
 import useLang from "@/views/common/use-lang";
+import ConferenceMoreSettings, {
+  type ConferenceSettings,
+} from "@/views/conference-app/conference-more-settings";
 import ChosenColumn from "./chosen-column";
 import DeptsMenu from "./depts-menu";
 import GroupsMenu from "./groups-menu";
@@ -141,11 +144,13 @@ export interface SelectMembersOptions extends Omit<MembersSelectDialogProps, "re
   id?: string;
   /** Reject with "cancel", where nobody chosen is something else than a cancelled question. */
   rejectWhenCancel?: boolean;
+  /** Offers further settings of the meeting that these people are called to, and gets them. */
+  settingsRef?: Ref<ConferenceSettings>;
 }
 
 /** Lets the user choose several people. Answers their ids in the order in which they were chosen. */
 export function showMembersSelectDialog(
-  { id = fuid(), rejectWhenCancel = false, ...options }: SelectMembersOptions = {},
+  { id = fuid(), rejectWhenCancel = false, settingsRef, ...options }: SelectMembersOptions = {},
   callback?: LayerCallback | null,
 ): Promise<Choice> {
   const dialog: { current: MembersSelectDialogHandle | null } = { current: null };
@@ -162,6 +167,7 @@ export function showMembersSelectDialog(
         closeButton: false,
         actions: true,
         content: <MembersSelectDialog {...options} ref={dialog} />,
+        footer: settingsRef && <ConferenceMoreSettings ref={settingsRef} />,
         onSubmit: () => resolve(dialog.current?.selections ?? []),
         // Also when it is closed in another way.
         onHidden: cancel,

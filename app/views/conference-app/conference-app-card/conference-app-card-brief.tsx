@@ -31,7 +31,7 @@ export const findParticipants = ({
 function copyNumber(shown: string): void {
   copyText(shown);
   const text = texts.format("common.copyConferenceNumber.messager", shown);
-  showMessager(text, { autoHide: 2400 });
+  showMessager(text, { autoHide: 2400, backdrop: false });
 }
 
 /** What there is to know about a meeting, with names for each fact. */

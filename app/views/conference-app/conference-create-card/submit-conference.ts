@@ -1,0 +1,79 @@
+/** Sends what the form of a meeting holds, after asking where it could surprise people. */
+import type { Dayjs } from "dayjs";
+import { showConfirm } from "@/components/modal";
+import { type Conference, ConferenceType } from "@/core/conference/conference";
+import {
+  createJitsiConference,
+  editConference,
+  joinConference,
+} from "@/core/conference/conference-api";
+import { events } from "@/core/events";
+import { lang } from "@/core/lang";
+import { getCurrentUser } from "@/core/profile";
+import { isApproaching, isDue, writeTimes } from "./meeting-times";
+
+export interface ConferenceForm {
+  readonly topic: string;
+  readonly start: Dayjs;
+  readonly minutes: number;
+  readonly reminder: number;
+  /** Without the user. */
+  readonly participants: readonly number[];
+  readonly note: string;
+  readonly isInner: boolean;
+}
+
+/** What a meeting without a topic is called. */
+export function getDefaultTopic(conferenceType: ConferenceType): string {
+  const name = getCurrentUser()?.displayName ?? "";
+  const isPlanned = conferenceType === ConferenceType.scheduled;
+  return lang.format(`conference.default${isPlanned ? "Appointment" : ""}Topic`, name);
+}
+
+export const startFromForm = ({
+  topic,
+  participants,
+  note,
+  isInner,
+}: ConferenceForm): Promise<boolean> => {
+  const subject = topic.trim() || getDefaultTopic(ConferenceType.default);
+  return createJitsiConference({ invitee: participants, subject, note, isInner });
+};
+
+const updateGrid = (): void => events.emit("conference.app.grid.update");
+
+/**
+ * Plans a meeting, or changes a planned one.
+ *
+ * @returns whether the server has taken it over; otherwise the form is still needed
+ */
+export async function planFromForm(form: ConferenceForm, planned?: Conference): Promise<boolean> {
+  const { topic, start, minutes, reminder, participants, note, isInner } = form;
+  const startsNow = isDue(start);
+  if (startsNow && !(await showConfirm(lang.string("conference.appointment.finishConfirm")))) {
+    return false;
+  }
+  const me = getCurrentUser()?.id ?? 0;
+  const options = {
+    ...writeTimes(start, minutes),
+    // Whoever starts a meeting now needn't be called.
+    invitee: startsNow ? participants : [...new Set([me, ...participants])],
+    subject: topic.trim() || getDefaultTopic(ConferenceType.scheduled),
+    reminderTime: reminder,
+    note,
+    isInner,
+  };
+  if (!planned) {
+    const type = startsNow ? ConferenceType.default : ConferenceType.scheduled;
+    const isPlanned = await createJitsiConference({ ...options, type });
+    if (isPlanned) updateGrid();
+    return isPlanned;
+  }
+  const question = lang.string("conference.editApproachingMeetingConfirm");
+  if (isApproaching(planned) && !(await showConfirm(question))) return false;
+  const { number } = planned;
+  await editConference({ ...options, number, type: ConferenceType.scheduled });
+  updateGrid();
+  if (startsNow) void joinConference(number);
+  return true;
+}

@@ -11,7 +11,7 @@ type Fields = Readonly<Record<string, unknown>>;
 let server: WebSocketServer;
 let socket: AppSocket;
 let user: User;
-/** What handlers were called for, in order. */
+/** Names of the called handlers, in order. */
 let handled: string[];
 
 beforeAll(async () => {
@@ -54,7 +54,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** The other end of the next login, and the login request. */
+/** Accepts the next connection and returns the server's end of it with the login request. */
 async function accept() {
   const [peer] = (await once(server, "connection")) as [NodeWebSocket];
   const [frame] = (await once(peer, "message")) as [Buffer];

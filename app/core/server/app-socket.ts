@@ -1,4 +1,7 @@
-/** The page's connection to the chat server: requests find their replies, pushes their handlers. */
+/**
+ * The page's connection to the chat server. Assigns replies to requests, and passes messages to
+ * their handlers.
+ */
 import config from "@/config";
 import { events, type Stop } from "@/core/events";
 import { lang } from "@/core/lang";
@@ -18,16 +21,16 @@ import { type MessageFields, SocketMessage } from "./socket-message";
 
 export type { AnswerTest } from "./reply-wait";
 
-/** What it answers is what the caller gets who waits for this method. */
+/** Handles a message. `sendAndListen` resolves with the return value. */
 export type SocketHandler = (message: SocketMessage, socket: AppSocket) => unknown;
 
-/** By method. A text names another method whose handler does it. */
+/** Handlers by method. A text is the name of another method, whose handler is used. */
 export type SocketHandlers = Readonly<Record<string, SocketHandler | string>>;
 
 export type MessageInput = SocketMessage | string | MessageFields;
 
 export interface LoginOptions extends Partial<SocketOptions> {
-  /** After so much silence the server is asked whether it is there; false never asks. */
+  /** Silence in milliseconds after which a ping is sent. False disables pings. */
   readonly pingInterval?: boolean | number;
 }
 
@@ -35,20 +38,20 @@ const PING_INTERVAL = 60_000;
 const PING_TIMEOUT = 120_000;
 const PING_TIMEOUT_CLOSE = [4000, "PING_TIMEOUT"] as const;
 
-/** Messages that came while a login was running, each at its place. */
+/** Messages that are received during a login, sorted by their role. */
 interface WaitingMessages {
   userlogin?: SocketMessage;
   syssessionid?: SocketMessage;
   readonly others: SocketMessage[];
 }
 
-/** A login on its way: from the opening of its connection to the server's answer. */
+/** A running login, from opening the connection to the server's reply. */
 interface LoginAttempt {
   waitingMessages?: WaitingMessages;
   fail(error: unknown): void;
 }
 
-/** People read the server's own words, where it has any. */
+/** Uses the server's message as the reason if there is one. */
 const createRefusal = ({ apiName, message = "" }: SocketMessage): CodedError =>
   new CodedError(Codes.SOCKET_FAIL, `${message}(${apiName} failed)`, {
     reason: message || lang.string("error.HTTP_STATUS_ERROR"),
@@ -63,14 +66,14 @@ const createClosedError = (): CodedError =>
 export class AppSocket extends Socket {
   user: User | undefined;
 
-  /** Of the login that runs or ran last. */
+  /** Request id of the latest login. */
   loginRid = "";
-  /** By the wall clock, so that a machine's sleep counts as silence. */
+  /** Uses the wall clock, so that the time in which the computer sleeps counts as silence. */
   private lastHandTime = 0;
   private pingInterval: boolean | number = false;
   private pingTimer: ReturnType<typeof setInterval> | undefined;
   private attempt: LoginAttempt | undefined;
-  /** The server has told its copy of the settings since this login. */
+  /** True once the server has sent its copy of the settings after this login. */
   private hasSyncedSettings = false;
   private readonly handlers = new Map<string, SocketHandler | string>();
   private log = new SocketLog();
@@ -78,8 +81,6 @@ export class AppSocket extends Socket {
   get isLogging(): boolean {
     return this.attempt !== undefined;
   }
-
-  // Handlers
 
   setHandler(name: string, handler: SocketHandler | string): void {
     const method = name.toLowerCase();
@@ -89,7 +90,7 @@ export class AppSocket extends Socket {
     this.handlers.set(method, handler);
   }
 
-  /** Returns how to unset them. */
+  /** Returns a function that removes the handlers. */
   setHandlers(handlers: SocketHandlers): Stop {
     for (const [name, handler] of Object.entries(handlers)) this.setHandler(name, handler);
     return () => {
@@ -105,9 +106,7 @@ export class AppSocket extends Socket {
     return this.handlers.get(name.toLowerCase());
   }
 
-  // Requests
-
-  /** Resolves once the request is written; nobody waits for its reply. */
+  /** Sends a request without waiting for the reply. */
   override async send(value: MessageInput): Promise<SocketMessage> {
     const message = SocketMessage.create(value);
     const { user } = this;
@@ -120,9 +119,10 @@ export class AppSocket extends Socket {
   }
 
   /**
-   * Resolves with what the reply's handler answers, or with the whole reply.
+   * Sends a request and resolves with the result of the reply's handler, or with the whole reply.
    *
-   * @param isAnswer tells the reply from news of the same method, when it lacks the request's id
+   * @param isAnswer recognises a reply that has no request id, among other messages of the same
+   * method
    */
   async sendAndListen(
     value: MessageInput,
@@ -153,13 +153,11 @@ export class AppSocket extends Socket {
     return wait;
   }
 
-  /** News of a colleague is not the answer to a change of one's own. */
+  /** A change of a colleague isn't the reply to a change of the user's own data. */
   private readonly concernsMe: AnswerTest = ({ method, data }) => {
     const about = method.toLowerCase() === "userupdate" && isRecord(data) ? data.id : undefined;
     return !about || about === this.user?.id;
   };
-
-  // Messages from the server
 
   protected override onInit(): void {
     this.lastHandTime = 0;
@@ -179,7 +177,10 @@ export class AppSocket extends Socket {
     else this.handleMessage(message);
   }
 
-  /** What comes before the server has accepted the login would find nobody's stores. */
+  /**
+   * Delays messages until the server has accepted the login, because the stores aren't ready
+   * before.
+   */
   private hold(message: SocketMessage, waiting: WaitingMessages): void {
     const method = message.method.toLowerCase();
     if (method === "userlogin" && message.rid === this.loginRid) waiting.userlogin = message;
@@ -192,7 +193,7 @@ export class AppSocket extends Socket {
     for (const next of [userlogin, syssessionid, ...others]) if (next) this.handleMessage(next);
   }
 
-  /** A handler that fails costs only those who wait for its answer. */
+  /** An exception in a handler only affects the callers that wait for this reply. */
   private handleMessage(message: SocketMessage): void {
     const { apiName, isSuccess } = message;
     const entry = this.getHandler(message.method);
@@ -230,9 +231,10 @@ export class AppSocket extends Socket {
     console.error(`The message "${apiName}" could not be handled.`, briefForLog(error));
   }
 
-  // Login and logout
-
-  /** Opens a connection for a user, ends the present one, and resolves once the server accepts. */
+  /**
+   * Closes the current connection, opens a new one and resolves when the server has accepted the
+   * login.
+   */
   async login(
     user: User | undefined = this.user,
     { pingInterval = true, ...options }: LoginOptions = {},
@@ -241,7 +243,7 @@ export class AppSocket extends Socket {
     PERF_MARK("socketLoginBegin");
     if (!user) throw new Error("User is not defined.");
     this.attempt?.fail(createClosedError());
-    // Whoever had the present connection is told of its end, not the user who comes now.
+    // Close the connection before changing the user, so that listeners get the previous one.
     this.close(1000, "Normal Closure From Init");
     this.user = user;
     this.pingInterval = pingInterval;
@@ -285,7 +287,7 @@ export class AppSocket extends Socket {
       wait?.cancel(error);
       if (this.attempt === attempt) {
         this.attempt = undefined;
-        // A late answer must not log anybody in.
+        // Otherwise a late reply could still complete the login.
         this.close(1000, "close");
       }
       throw error;
@@ -307,7 +309,7 @@ export class AppSocket extends Socket {
     return [serverName, account, authKeyForServer, { status, simple }];
   }
 
-  /** A connection that never opened has no end to tell of. */
+  /** Removes a client that never connected, without notifying the listeners of a close. */
   private forgetClient(): void {
     this.removeAllListeners();
     this.client = undefined;
@@ -324,7 +326,7 @@ export class AppSocket extends Socket {
     await this.uploadUserSettings().catch((error: unknown) =>
       console.warn("The settings were not saved on the server.", briefForLog(error)),
     );
-    // Somebody may have logged in again meanwhile.
+    // The user may have logged in again in the meantime.
     if (this.client !== client) return;
     this.markClose();
     await this.send({ method: "userLogout", params: [true] });
@@ -341,8 +343,6 @@ export class AppSocket extends Socket {
     }
     this.attempt?.fail(createClosedError());
   }
-
-  // Heartbeat
 
   startPing(): void {
     this.stopPing();
@@ -366,15 +366,13 @@ export class AppSocket extends Socket {
       this.close(...PING_TIMEOUT_CLOSE);
       return;
     }
-    // The clock was set back: how long it has been silent is unknown.
+    // The system clock was set back, so the duration of the silence is unknown.
     if (silence < 0) this.lastHandTime = Date.now();
     if (silence >= 0 && silence < this.silenceAllowed) return;
     this.send("ping").catch((error: unknown) => console.warn(briefForLog(error)));
   }
 
-  // What the server keeps of the user
-
-  /** Sends the settings, or only what the server doesn't have yet. */
+  /** Sends the settings to the server, or only those that have changed. */
   async uploadUserSettings(onlyChanges = false): Promise<void> {
     const { user } = this;
     if (!user) return;
@@ -385,7 +383,8 @@ export class AppSocket extends Socket {
       }
       return;
     }
-    // Until the server has told its copy, these may be no more than the defaults.
+    // Before the first synchronisation, unchanged settings may only be defaults and must not
+    // overwrite the server's copy.
     await this.sendSettings(user, onlyChanges || !this.hasSyncedSettings);
   }
 
@@ -397,7 +396,7 @@ export class AppSocket extends Socket {
     upload.confirm();
   }
 
-  /** Gets what other clients of the account have changed, then sends what was changed here. */
+  /** Fetches settings that were changed on other devices, then sends local changes. */
   async syncUserSettings(): Promise<unknown> {
     const { user } = this;
     if (!user) return undefined;
@@ -417,7 +416,7 @@ export class AppSocket extends Socket {
     });
   }
 
-  /** Whether the server has taken it over. */
+  /** Returns whether the server has accepted the status. */
   async changeUserStatus(status: string): Promise<boolean> {
     try {
       await this.changeUser({ status });
@@ -440,7 +439,7 @@ export class AppSocket extends Socket {
     return reply;
   }
 
-  /** Asks to be told what happens to these members. */
+  /** Subscribes to changes of these members. */
   subscribeUser(type: string, ids: readonly number[]): Promise<SocketMessage> {
     return this.send({ method: "usersubscribe", requestData: { type, objects: ids } });
   }
@@ -448,5 +447,4 @@ export class AppSocket extends Socket {
 
 export const socket = new AppSocket();
 
-/** For the developer console. */
 Object.assign(globalThis, { $socket: socket });

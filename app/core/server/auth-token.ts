@@ -1,4 +1,6 @@
-/** Login tokens: new ones for other devices, and the exchange of one's own before it expires. */
+/**
+ * Login tokens: creates them for other devices and renews the one of this client before it expires.
+ */
 import config from "@/config";
 import { getCurrentUser } from "@/core/profile";
 import { briefForLog } from "@/utils/log-brief";
@@ -7,7 +9,10 @@ import { getDeviceID } from "./device-id";
 
 const RENEWAL_CHECK = 12 * 60 * 60 * 1000;
 
-/** A token that logs this account in elsewhere; empty when there is none to be had. */
+/**
+ * Returns a token that logs in this account on another device, or an empty text if the request
+ * fails.
+ */
 export async function getAuthToken(a = "", b = ""): Promise<unknown> {
   try {
     const reply = await socket.sendAndListen({ method: "usergetauthtoken", params: [a, b] }, true);
@@ -18,7 +23,9 @@ export async function getAuthToken(a = "", b = ""): Promise<unknown> {
   }
 }
 
-/** Exchanges this client's token. Nothing when that fails: the old one holds on. */
+/**
+ * Renews this client's token. Returns undefined if the request fails; the old token remains valid.
+ */
 export async function renewAuthToken(
   device: string = config.system.device,
   deviceID: string = getDeviceID(),
@@ -37,13 +44,13 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 
 export const stopAuthTokenRenew = (): void => clearTimeout(timer);
 
-/** Renews the user's token when its time has come, and looks again twice a day. */
+/** Renews the user's token if necessary and checks again every 12 hours. */
 export async function scheduleAuthTokenRenew(user = getCurrentUser()): Promise<void> {
   stopAuthTokenRenew();
   if (!user?.hasAuthToken) return;
   if (user.isAuthTokenNeedRenew) {
     const token = await renewAuthToken();
-    // Somebody else's by now, or nobody's.
+    // The user has logged out, or another account has logged in.
     if (getCurrentUser() !== user || user.isUnverified) return;
     if (typeof token === "string") user.setAuthToken(token, true);
     user.tokenNeedRenew = false;

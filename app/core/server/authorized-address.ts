@@ -3,8 +3,8 @@ import type { User } from "@/core/profile/user";
 import { generateRequestURL } from "@/utils/url-helper";
 
 /**
- * The address of a method of the back end that has to know who is asking. It holds the user's key, so
- * it never goes into a log.
+ * Returns the address of a back-end method that requires a login. It contains the user's key, so it
+ * must not be logged.
  */
 export function createAuthorizedAddress(user: User, module: string, method: string): string {
   const { account, authKeyForServer, backendURL = "" } = user;

@@ -1,11 +1,10 @@
-/** Tells this installation from others. */
 import { getStoreItem, setStoreItem } from "@/utils/store";
 
 const DEVICE_ID = "DEVICE_ID";
 
 let deviceID = "";
 
-/** The id of this installation, made when it is first asked for. */
+/** Returns the id of this installation, and creates it at the first call. */
 export function getDeviceID(): string {
   if (deviceID) return deviceID;
   const stored = getStoreItem(DEVICE_ID);

@@ -1,10 +1,10 @@
-/** What servers can do, told from their version: the client never asks them. */
+/** Features that a server supports, derived from its version. */
 import config from "@/config";
 import type { User } from "@/core/profile/user";
 import { compareVersions } from "@/utils/version";
 
 export const FeatureMinVersions = {
-  /** Older servers are refused. */
+  /** Logins to older servers are refused. */
   MIN_SUPPORT_VERSION: "6.0.beta",
   MIN_PING_INTERVAL_VERSION: "3.0.0-beta.4",
   MIN_PREPEND_SERVERNAME_VERSION: "3.1",
@@ -55,7 +55,7 @@ const RULES = {
   messageGetListWithGid: since("MIN_MESSAGE_GET_LIST_GID_VERSION"),
   userGetListWithoutBasicParam: since("MIN_USER_GET_LIST_WITHOUT_BASIC_PARAM_VERSION"),
   chatSetAdmins: since("MIN_CHAT_SET_ADMINS_VERSION"),
-  // Not yet in that version itself.
+  // This version itself doesn't support it yet.
   chatSetLastReadMessage: (server) =>
     compareTo(server, "MIN_CHAT_SET_LAST_READ_MESSAGE_VERSION") > 0,
   chatSetLastReadMessageByIndex: since("MIN_CHAT_SET_LAST_READ_MESSAGE_BY_INDEX_VERSION"),
@@ -80,7 +80,7 @@ export type Feature = keyof typeof RULES;
 
 const features = Object.keys(RULES) as Feature[];
 
-/** The features by name, for `isVersionSupport` of the user. */
+/** Names of the features, for `User.isVersionSupport`. */
 export const VersionSupport = Object.freeze(
   Object.fromEntries(features.map((name) => [name, name])) as { [Name in Feature]: Name },
 );

@@ -1,4 +1,4 @@
-/** The session with the chat server: logging in, coming back after a lost line, logging out. */
+/** Login, reconnection and logout. */
 import config from "@/config";
 import { initUserDatabase } from "@/core/db";
 import { saveWaitingRows } from "@/core/db/write-queue";
@@ -33,17 +33,20 @@ export { getAuthToken, renewAuthToken } from "./auth-token";
 export { socket };
 
 /**
- * "simple" brings a user back whose line was lost. "silent" tries whether a login would work: nobody
- * hears of it, and nothing of it is kept.
+ * "simple" reconnects a user after the connection was lost. "silent" only tests whether a login
+ * works, without notifying listeners or saving anything.
  */
 export type LoginMode = "normal" | "simple" | "silent";
 
 const DEFAULT_TIMEOUT = 30_000;
 
-/** The login that counts. A newer one or a logout ends it. */
+/** The latest login. A newer login or a logout replaces it and so cancels it. */
 let latestLogin: symbol | undefined;
 
-/** The record goes along for whoever offers help; hidden, since it holds the key. */
+/**
+ * Adds the user to the error, for help with the login. The property isn't enumerable because the
+ * user contains the key.
+ */
 function withUser(error: CodedError, user: unknown): CodedError {
   Object.defineProperty(error.extras, "user", { value: user, enumerable: false, writable: true });
   return error;
@@ -52,7 +55,7 @@ function withUser(error: CodedError, user: unknown): CodedError {
 const invalidUser = (message: string, user: unknown, extras: ErrorExtras = {}): CodedError =>
   withUser(new CodedError(Codes.USER_INVALID, message, extras), user);
 
-/** Listeners can't undo what they are told of. */
+/** Notifies listeners. An exception in a listener must not affect the login or logout. */
 function tell<Kind extends keyof UserEvents>(kind: Kind, ...payload: UserEvents[Kind]): void {
   try {
     emitUserLoginEvent(kind, ...payload);
@@ -61,7 +64,7 @@ function tell<Kind extends keyof UserEvents>(kind: Kind, ...payload: UserEvents[
   }
 }
 
-/** Throws when the server is too old, or doesn't say what it is. */
+/** Throws an error if the server's version is too old or unknown. */
 export function checkServerVersion(text: string | undefined): void {
   const version = text?.replace(/^v/i, "") ?? "";
   if (!/^\d/.test(version)) throw new CodedError(Codes.SERVER_VERSION_UNKNOWN);
@@ -88,7 +91,7 @@ function checkClientVersion(user: User): void {
   );
 }
 
-/** Web pages of the server know the session by these. */
+/** Web pages of the server identify the session by these cookies. */
 async function setSessionCookies(user: User): Promise<void> {
   if (!user.isVersionSupport(VersionSupport.sidCookie) || !platform.has("docCookies.set")) return;
   try {
@@ -103,7 +106,7 @@ async function setSessionCookies(user: User): Promise<void> {
 interface Attempt {
   readonly mode: LoginMode;
   readonly timeout: number;
-  /** Throws when the person has given up or another account logs in. */
+  /** Throws an error if the user has cancelled the login or another account logs in. */
   check(): void;
 }
 
@@ -111,7 +114,7 @@ async function connect(user: User, { mode, timeout, check }: Attempt): Promise<v
   const isSilent = mode === "silent";
   await limitTimePromise(requestServerInfo(user), timeout);
   check();
-  // The database of the previous account is closed below.
+  // `initUserDatabase` closes the database of the previous account.
   await saveWaitingRows();
   await initUserDatabase(user.keepIdentify());
   check();
@@ -129,7 +132,7 @@ async function connect(user: User, { mode, timeout, check }: Attempt): Promise<v
   await setSessionCookies(user);
   await getMembersStore().loadRecentAccessMembersFromDatabase();
   check();
-  // The line may have broken since the server let us in.
+  // The connection may have been lost since the server accepted the login.
   if (socket.user !== user || !socket.isConnected) throw new CodedError(Codes.SOCKET_CLOSED);
 }
 
@@ -168,7 +171,6 @@ function begin(info: User | LoginInfo, mode: LoginMode): User {
   if (mode === "simple" && user.isUnverified) {
     throw invalidUser("User is not verified before reconnect.", user);
   }
-  // Callers outside the type check may pass any text, which counts as a normal login.
   if (mode !== "simple" && mode !== "silent") setCurrentUser(user);
   console.collapse("Server.login", "indigoBg", mode, "indigoPale", user.identify, "");
   console.groupEnd();
@@ -176,7 +178,7 @@ function begin(info: User | LoginInfo, mode: LoginMode): User {
   return user;
 }
 
-/** Resolves with the logged-in user; otherwise the error has a code that a person can read about. */
+/** Resolves with the logged-in user. Errors have a code with a text for the user. */
 export async function login(
   info: User | LoginInfo,
   mode: LoginMode = "normal",
@@ -186,7 +188,7 @@ export async function login(
   const isReconnect = mode === "simple";
   const user = begin(info, mode);
   if (!isSilent) latestLogin = Symbol("login");
-  // A trial too gives way: it would end the connection of whoever has logged in meanwhile.
+  // Silent logins are cancelled, too. Otherwise they would close the connection of a newer login.
   const countedLogin = latestLogin;
   const check = () => {
     if (latestLogin !== countedLogin) throw new CodedError("USER_CANCELED");
@@ -203,7 +205,7 @@ export async function login(
     }
     const isOvertaken = latestLogin !== countedLogin;
     const failure = fail(user, thrown, isSilent);
-    // A late refusal must not end the session of whoever has logged in meanwhile.
+    // A late failure must not end the session of a newer login.
     const error = isOvertaken ? withUser(new CodedError("USER_CANCELED"), user) : failure;
     if (!isSilent) tell("login", user, error, isReconnect);
     throw error;
@@ -213,14 +215,16 @@ export async function login(
   return user;
 }
 
-/** Brings the current user back after the line was lost. */
+/** Logs in the current user again after the connection was lost. */
 export async function reconnect(): Promise<User> {
   const user = getCurrentUser();
   if (!user) throw invalidUser("User is not set.", user);
   return user.isOnline ? user : login(user, "simple");
 }
 
-/** @param showDisconnected the person didn't ask for it and has to see that it happened */
+/**
+ * @param showDisconnected shows the user that the session has ended without a logout of their own
+ */
 export async function logout(showDisconnected = false): Promise<void> {
   stopAuthTokenRenew();
   latestLogin = undefined;
@@ -228,7 +232,7 @@ export async function logout(showDisconnected = false): Promise<void> {
   console.collapse("Server.logout", "indigoBg", user?.identify ?? "", "indigoPale");
   console.groupEnd();
   updateNotice();
-  // First: settings are only sent for somebody who is online.
+  // Must come before `markUnverified`: settings are only uploaded while the user is online.
   socket.logout().catch((error: unknown) => {
     console.warn("The server was not told of the logout.", briefForLog(error));
   });
@@ -248,12 +252,11 @@ export const changeUserPassword = (password: string): Promise<unknown> =>
 export const startServer = (): Stop =>
   asStop(
     socket.setHandlers(serverHandlers),
-    // Nobody else's messages on this connection.
+    // Prevents messages of the previous account from arriving.
     onSwapUser(() => socket.close()),
   );
 
 const server = { login, reconnect, logout, socket, changeUserStatus, changeUserPassword };
 export default server;
 
-/** For the developer console. */
 Object.assign(globalThis, { $server: server });

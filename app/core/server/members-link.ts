@@ -1,6 +1,6 @@
 /**
- * The session's way to the members. Their store sends requests to the server and so builds on the
- * session; it registers here when it starts.
+ * Gives the session access to the members' store. The store imports the session, so it can't be
+ * imported here and registers itself when it starts.
  */
 import type { Stop } from "@/core/events";
 import type { MembersStore } from "@/core/members/members-store";

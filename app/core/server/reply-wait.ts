@@ -1,4 +1,4 @@
-/** Waiting for the server's answer to one request. */
+/** Waits for the server's reply to a request. */
 import config from "@/config";
 import { events } from "@/core/events";
 import { CodedError, Codes } from "@/utils/coded-error";
@@ -10,7 +10,7 @@ declare module "@/core/events" {
   }
 }
 
-/** Tells the answer from news of the same method, when it lacks the request's id. */
+/** Recognises a reply that has no request id, among other messages of the same method. */
 export type AnswerTest = (message: SocketMessage) => boolean;
 
 export interface Wait {
@@ -30,7 +30,7 @@ function answers(
   return message.rid ? message.rid === rid : isAnswer(message);
 }
 
-/** Begins before the request is written, so that no answer is missed. */
+/** Must be called before the request is sent, so that no reply is missed. */
 export function waitForReply(
   request: SocketMessage,
   wantWholeMessage: boolean,

@@ -1,4 +1,4 @@
-/** Messages in the compact form that some servers hand out a scheme for. */
+/** Encodes and decodes messages in the compact format, for servers that provide a scheme. */
 import type { ApiScheme, User } from "@/core/profile/user";
 import { DEBUG_V } from "@/utils/debug";
 import { JSONOptimizer } from "@/utils/json-optimizer";
@@ -9,7 +9,7 @@ import { SocketMessage } from "./socket-message";
 const REQUEST_FALLBACK = "requestPack";
 const RESPONSE_FALLBACK = "responsePack";
 
-/** How much the compact form saves; counted at the most talkative log level only. */
+/** Sizes with and without the compact format. Only measured at the most detailed log level. */
 export interface PerfData {
   sendSize: number;
   encodedSize: number;
@@ -19,7 +19,7 @@ export interface PerfData {
 
 const optimizers = new WeakMap<ApiScheme, JSONOptimizer>();
 
-/** Nothing for a user whose server speaks plain JSON. */
+/** Returns undefined if the user's server only supports plain JSON. */
 export function getJSONOptimizer({ apiScheme }: User): JSONOptimizer | undefined {
   if (!apiScheme) return undefined;
   const known = optimizers.get(apiScheme);
@@ -47,7 +47,7 @@ function logFailure(title: string, name: string, error: unknown): void {
   console.groupEnd();
 }
 
-/** The text of a request. */
+/** Returns a request as text, in the compact format if the server supports it. */
 export function encodeSocketMessage(
   user: User,
   message: SocketMessage,
@@ -64,7 +64,7 @@ export function encodeSocketMessage(
       perfData.encodedSize += text.length;
       logSizes("encoded", requestSchemeName, length, text.length);
     }
-    // The server finds the back end before it reads any further.
+    // The server reads the name of the back end before it decodes the message.
     const isLogin = requestSchemeName === "userloginRequest";
     const isNamed = isLogin && user.isVersionSupport(VersionSupport.prependServerName);
     return isNamed ? user.serverName + text : text;
@@ -76,7 +76,7 @@ export function encodeSocketMessage(
 
 const parseText = (data: unknown): unknown => (typeof data === "string" ? JSON.parse(data) : data);
 
-/** The message in a received frame; nothing when there is none that can be read. */
+/** Decodes a received frame. Returns undefined if it contains no valid message. */
 export function decodeSocketMessage(
   user: User | undefined,
   data: unknown,

@@ -1,4 +1,4 @@
-/** The first question of a login, over HTTP: what the client has to know before it may connect. */
+/** Requests the server information over HTTP. This is the first step of a login. */
 import config from "@/config";
 import { lang } from "@/core/lang";
 import type { LoginInfo } from "@/core/profile";
@@ -18,15 +18,15 @@ export const QUESTION_HEADERS = {
 };
 
 const OWN_REFUSAL = "HTTP_STATUS_405";
-/** Refusals that hold wherever one asks. */
+/** Errors that would be the same at each of the server's addresses. */
 const FINAL_CODES = ["HTTP_STATUS_401", "HTTP_STATUS_402", "HTTP_STATUS_403", OWN_REFUSAL];
 
-/** What servers before 3.0 say, since they don't know the question. */
+/** Reply of servers before 3.0, which don't support this request. */
 const TOO_OLD = "map[push:<nil> update:map[]]\n";
 const UNKNOWN_BACK_END =
   /Verify authentication credentials error: \[VerifyLogin\] backend server \[.*\] cannot found\. \n/;
 
-/** Servers under development don't know their version and have every feature. */
+/** Version of development builds of the server. They support all features. */
 const UNBUILT_VERSION = "krsbuildversion";
 
 const toText = (value: unknown): string | undefined =>
@@ -36,8 +36,9 @@ const toBoolean = (value: unknown): boolean =>
   typeof value === "string" ? ["1", "true", "yes"].includes(value) : Boolean(value);
 
 /**
- * The question as a form field. It isn't encoded, since some servers don't decode it; what a form
- * parser would read in another way is written as JSON escapes, which both kinds read alike.
+ * Returns the request as a form field. The field isn't URL-encoded, because some servers don't
+ * decode it. Characters with a meaning in forms are written as JSON escapes, which all servers can
+ * read.
  */
 export function writeQuestion(
   { serverName, account, authKeyForServer }: User,
@@ -56,7 +57,6 @@ export function writeQuestion(
 
 interface TimedReply {
   readonly reply: Reply;
-  /** In milliseconds. */
   readonly duration: number;
 }
 
@@ -78,7 +78,7 @@ function readOffset(serverTime: unknown, duration: number): number {
   return Number.isNaN(time) ? 0 : time + Math.floor(duration / 2) - Date.now();
 }
 
-/** Hands the reply over to the user's record. */
+/** Copies the reply to the user's record. */
 function applyServerInfo(user: User, reply: Reply, duration: number): void {
   const version = toText(reply.version)?.trim();
   const { uploadFileSize, apiScheme, authToken } = reply;
@@ -117,13 +117,16 @@ function parseBody(text: string): Reply | undefined {
   }
 }
 
-/** The same account at the server itself, for one whose address names a back end that isn't there. */
+/** Login to the root of the server, for addresses that contain an unknown back end. */
 const createRootLogin = (user: User): LoginInfo => {
   const { serverUrlRoot: server, account, authKey, rememberMe, autoLogin, ldap } = user;
   return { server, account, authKey, rememberMe, autoLogin, ldap };
 };
 
-/** Says what a refusal means when its text tells; nothing when other addresses may do better. */
+/**
+ * Converts the server's reply to an error. Returns undefined if other addresses should still be
+ * tried.
+ */
 function readRefusal(error: CodedError, user: User): CodedError | undefined {
   const { responseText } = error.extras;
   if (typeof responseText !== "string") return undefined;
@@ -140,7 +143,8 @@ function readRefusal(error: CodedError, user: User): CodedError | undefined {
   }
   const body = parseBody(responseText);
   if (!body) {
-    // Refusals of this kind are explained by the server alone. A proxy's page explains nothing.
+    // For this status, the server's text is the only explanation. HTML pages come from a proxy and
+    // explain nothing.
     const isPage = responseText.trimStart().startsWith("<");
     if (error.code === OWN_REFUSAL && !isPage) error.setExtras({ reason: responseText.trim() });
     return undefined;
@@ -155,7 +159,7 @@ function readRefusal(error: CodedError, user: User): CodedError | undefined {
 export const isKeyRefused = ({ code }: CodedError): boolean =>
   code === "HTTP_STATUS_401" || code === Codes.INVALID_TOKEN;
 
-/** The server's time when it refused; nothing when its answer doesn't tell. */
+/** Returns the server's time from the headers of a refusal. */
 function readServerTime({ extras }: CodedError): number | undefined {
   const { response } = extras;
   const date = response instanceof Response ? response.headers.get("date") : null;
@@ -163,8 +167,8 @@ function readServerTime({ extras }: CodedError): number | undefined {
 }
 
 /**
- * A key made from a login token holds for seconds. Somebody may have set this machine's clock since
- * the server told its time, so a refused key is made anew by the server's clock, once.
+ * Keys that are created from a login token are only valid for seconds. The system clock may have
+ * changed since the last login, so a refused key is created again with the server's time, once.
  */
 async function askByServerTime(url: string, user: User): Promise<TimedReply> {
   try {
@@ -179,7 +183,9 @@ async function askByServerTime(url: string, user: User): Promise<TimedReply> {
   }
 }
 
-/** The server doesn't know the back end that the address names: log in at its root instead. */
+/**
+ * The server doesn't know the back end in the address. The login is repeated at the server's root.
+ */
 export class BackEndUnknown extends CodedError {
   readonly #rootLogin: LoginInfo;
 
@@ -188,7 +194,7 @@ export class BackEndUnknown extends CodedError {
     this.#rootLogin = rootLogin;
   }
 
-  /** Holds the key, so it is no member that a log would show. */
+  /** Private, because it contains the key and errors are logged. */
   get rootLogin(): LoginInfo {
     return this.#rootLogin;
   }
@@ -204,7 +210,7 @@ function describeAttempt({ code, message, detail, stack }: CodedError, index: nu
   ].join("\n");
 }
 
-/** The failure that says most, with the others told in its details. */
+/** Chooses the most helpful error and adds the others to its details. */
 function chooseFailure(failures: readonly CodedError[], chosen = failures[0]): CodedError {
   if (!chosen) return new CodedError(Codes.USER_INVALID, "The user has no server address.");
   if (failures.length > 1) {
@@ -222,8 +228,8 @@ function chooseFailure(failures: readonly CodedError[], chosen = failures[0]): C
 const latestRequests = new WeakMap<User, symbol>();
 
 /**
- * Asks one address after the other, and hands the first good reply over to the user. It goes on after
- * its caller has stopped waiting, but never into a newer request for the same user.
+ * Tries the user's possible addresses in order and copies the first valid reply to the user. It
+ * continues after the caller's timeout, but stops when there is a newer request for the same user.
  */
 export async function requestServerInfo(user: User): Promise<User> {
   const request = Symbol("server information");

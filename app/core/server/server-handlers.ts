@@ -1,4 +1,4 @@
-/** What the server tells about the session, the user and the presence of others. */
+/** Handlers for messages about the session, the user and the status of other members. */
 import { events } from "@/core/events";
 import { lang } from "@/core/lang";
 import { emitUserLoginOnOtherDeviceEvent } from "@/core/profile";
@@ -84,6 +84,6 @@ export const serverHandlers: SocketHandlers = {
     if (user && (isSuccess || sessionID)) user.sessionID = String(data || sessionID || "");
   },
 
-  /** That something came is all there is to know. */
+  /** Receiving any message already resets the silence timer. */
   ping() {},
 };

@@ -1,4 +1,4 @@
-/** What a connection writes into the console: methods and times, never what the messages hold. */
+/** Logs the methods and durations of requests, never their content. */
 import { DEBUG_I, DEBUG_V } from "@/utils/debug";
 import type { PerfData } from "./server-api-optimization";
 import type { SocketMessage } from "./socket-message";
@@ -6,7 +6,7 @@ import type { SocketMessage } from "./socket-message";
 const KEPT_REQUEST_TIMES = 50;
 const REQUEST_TIME_LIFE = 20_000;
 
-/** The eye finds the slow ones. */
+/** Colours slow requests. */
 const styleOfTime = (time: number): string => {
   if (time > 1000) return "red";
   if (time > 200) return "orange";
@@ -17,12 +17,12 @@ const isShown = ({ apiName }: SocketMessage): boolean => DEBUG_I && (apiName !==
 
 export class SocketLog {
   readonly perfData: PerfData = { sendSize: 0, encodedSize: 0, receiveSize: 0, decodedSize: 0 };
-  /** When each request was written, by its id. */
+  /** Time at which each request was sent, by request id. */
   private readonly requestTimes = new Map<string, number>();
   private count = 0;
   private total = 0;
 
-  /** @param begin when the writing began */
+  /** @param begin time before the message was encoded */
   noteRequest(message: SocketMessage, begin: number): void {
     const now = performance.now();
     const { apiName, rid } = message;

@@ -1,9 +1,9 @@
-/** One message between client and chat server: a request, its reply or a push. */
+/** A message between client and chat server: a request, a reply or a notification. */
 import config from "@/config";
 import { lang } from "@/core/lang";
 import fuid from "@/utils/fuid";
 
-/** What a message carries at its top level. */
+/** Top-level fields of a message. */
 export interface MessageFields {
   readonly method: string;
   readonly params?: readonly unknown[];
@@ -13,7 +13,7 @@ export interface MessageFields {
   readonly version?: string;
   readonly device?: string;
   readonly lang?: string;
-  /** Further members of a request, beside the known ones. */
+  /** Additional fields of a request. */
   readonly requestData?: Readonly<Record<string, unknown>>;
 }
 
@@ -29,7 +29,7 @@ export class SocketMessage {
   userID?: number;
   module?: string;
 
-  /** Of replies and pushes. */
+  /** Fields of replies and notifications. */
   result?: string;
   data?: unknown;
   message?: string;
@@ -42,7 +42,7 @@ export class SocketMessage {
 
   private constructor({ requestData, ...fields }: Partial<MessageFields>) {
     for (const [name, value] of Object.entries(fields)) {
-      // What is computed here can't be sent along.
+      // Computed properties can't be set.
       if (!(name in SocketMessage.prototype)) Reflect.set(this, name, value);
     }
     if (requestData) this.extraFields = requestData;
@@ -53,7 +53,7 @@ export class SocketMessage {
     return new SocketMessage(typeof value === "string" ? { method: value } : value);
   }
 
-  /** A message from the server; nothing when it isn't one. */
+  /** Reads a message from the server. Returns undefined if it is invalid. */
   static receive(value: unknown): SocketMessage | undefined {
     if (typeof value !== "object" || value === null || Array.isArray(value)) return undefined;
     if (!("method" in value) || typeof value.method !== "string") return undefined;
@@ -75,7 +75,7 @@ export class SocketMessage {
     return this.result === undefined || this.result === "success";
   }
 
-  /** What goes on the wire. */
+  /** The fields that are sent to the server. */
   get requestData(): Record<string, unknown> {
     const { version, device, lang, method, params, rid, userID, module } = this;
     const optional = { params, rid, userID, module: module === OWN_MODULE ? "" : module };

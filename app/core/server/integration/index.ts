@@ -1,4 +1,4 @@
-/** Office documents in the company's online editor, in a window of their own. */
+/** Opens office documents in the company's online editor, in a separate window. */
 import { executeCommand } from "@/core/commander";
 import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
@@ -7,13 +7,13 @@ import { VersionSupport } from "@/core/server/feature-versions";
 import { generateRequestURL } from "@/utils/url-helper";
 import { createOfficeScript } from "./office-script";
 
-/** A chat's file, as far as the editor needs it. */
+/** The fields of a chat's file that the editor needs. */
 export interface OfficeFile {
   readonly id: number | string;
   readonly name: string;
-  /** The message that carries the file. */
+  /** Id of the message that contains the file. */
   readonly messageID?: number | string;
-  /** May be changed by several people together. */
+  /** The document can be edited by several people at the same time. */
   readonly editable?: boolean;
   readonly previewType?: string;
 }
@@ -29,7 +29,7 @@ const LOOKS: Readonly<Record<string, Look>> = {
   ppt: { favicon: "mdi-file-powerpoint-box-outline text-red", background: "#b13719" },
 };
 
-/** The address holds the session's id: it never goes into a log or a report. */
+/** The address contains the session id, so it must not be logged. */
 export function generateCollaboraURL(file: OfficeFile, user: User, edit = false): string {
   const { backendURL = "", requestType = "GET", requestFix = "-", serverName, sessionID } = user;
   const { protocol = "", hostname = "", port = "" } = user.server ?? {};
@@ -46,7 +46,7 @@ export function generateCollaboraURL(file: OfficeFile, user: User, edit = false)
   return generateRequestURL(backendURL, "integration", "wopi", params, form);
 }
 
-/** Shows a document, or opens it for changes. */
+/** Opens a document for reading or editing. */
 export async function openInCollabora(file: OfficeFile, edit = false): Promise<void> {
   const user = getCurrentUser();
   if (!user?.isServerSideIntegrated("collaboraOffice")) {

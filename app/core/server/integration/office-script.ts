@@ -1,6 +1,6 @@
-/** What the client adds to a page of the online editor. */
+/** Scripts that the client runs in pages of the online editor. */
 
-/** A link that opens the shown document for changes. */
+/** Link that opens the current document for editing. */
 export interface EditLink {
   readonly address: string;
   readonly label: string;
@@ -23,7 +23,7 @@ const addEditLink = (link: EditLink): string => `
   title.prepend(edit);
   bar.style.display = "block";`;
 
-/** The editor takes a while to be ready after its page has loaded. */
+/** The editor isn't ready yet when its page has loaded. */
 const DELAY = 2000;
 
 const later = (code: string): string => `setTimeout(() => {${code}\n}, ${DELAY});`;

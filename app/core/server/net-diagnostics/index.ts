@@ -1,4 +1,4 @@
-/** Finds out why a login fails, step by step, from the name of the server to its answer. */
+/** Diagnoses failed logins step by step, from resolving the host name to the server's reply. */
 import config from "@/config";
 import { lang } from "@/core/lang";
 import { createUser, type LoginInfo } from "@/core/profile";
@@ -14,7 +14,7 @@ export type { DiagnosisResult, OnDiagnosisResult } from "./report";
 
 const SILENT_LOGIN_LIMIT = 10_000;
 
-/** The only failures that may lie in the network; any other is an answer of the server. */
+/** Only these errors can be caused by the network. All others are replies of the server. */
 const NETWORK_CODES: readonly string[] = [Codes.HTTP_REQUEST_FAIL, Codes.COMMON_ERROR];
 
 function describeClient(): string {
@@ -29,8 +29,8 @@ function describeClient(): string {
 }
 
 /**
- * Logs a copy of the account in and out again, so that the account itself stays as it is. The
- * settings stay here: those of the copy are nobody's wish.
+ * Tests a login with a copy of the account, so that the account itself doesn't change. Doesn't log
+ * out, because that would upload the copy's settings.
  */
 async function tryLogin(user: User): Promise<CodedError | null> {
   try {
@@ -74,7 +74,7 @@ export function diagnoseNetwork(
   loginError?: unknown,
   onResult?: OnDiagnosisResult,
 ): Promise<readonly DiagnosisResult[]>;
-/** @param loginError what the last login failed with; without it, a login is tried first */
+/** @param loginError error of the last login. If it is missing, a login is tested first. */
 export async function diagnoseNetwork(
   info: User | LoginInfo,
   errorOrListener?: unknown,

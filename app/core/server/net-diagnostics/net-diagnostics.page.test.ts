@@ -8,7 +8,7 @@ import { type DiagnosisResult, diagnoseNetwork } from ".";
 
 const SECRET = "tavrix-password";
 
-/** What the machine finds; each case changes some of it. */
+/** Results of the network tools. Each case overrides some of them. */
 const healthy = {
   isOnline: true,
   nameServers: ["10.0.0.1"],
@@ -109,7 +109,7 @@ test.each<[string, Partial<typeof healthy>, string[]]>([
   expect(results.map(name)).toEqual(["info", ...expected]);
   expect(heard).toEqual(results);
   for (const { message } of results) expect(message).toMatch(/^[^{}]+$/);
-  // People send this away.
+  // Users send this report to others.
   expect(JSON.stringify(results.map(({ message, detail }) => [message, detail]))).not.toContain(
     SECRET,
   );

@@ -1,4 +1,4 @@
-/** The way to the server, one tool after the other. Each step runs only where the system has its tool. */
+/** Checks the connection to the server with the network tools that the system provides. */
 import { lang } from "@/core/lang";
 import type { User } from "@/core/profile/user";
 import { QUESTION_HEADERS, writeQuestion } from "@/core/server/server-api";
@@ -10,14 +10,14 @@ import { isValidIP } from "@/utils/string-helper";
 import type { Report } from "./report";
 
 const SLOW_PING = 1000;
-/** Without an answered ping the way may be cut, and each of its missing stations takes its time. */
+/** Without a reply to the ping, each missing hop waits for its own timeout. */
 const TRACEROUTE_LIMIT = 15_000;
 const REPLY_LIMIT = 6000;
 const STATUSES_WITH_CODE = [401, 402, 403, 405];
 
 interface Target {
   readonly user: User;
-  /** Without the brackets of an IPv6 address. */
+  /** IPv6 addresses have no brackets here. */
   readonly hostname: string;
   readonly port: string;
   readonly serverInfoUrl: string;
@@ -38,7 +38,10 @@ function checkNameServers(report: Report): void {
   report.add("warning", { code: Codes.NAMESERVER_NOT_FOUND, detail: servers.join(", ") });
 }
 
-/** The address of the host; null when its name can't be resolved. */
+/**
+ * Returns the host's IP address, null if the name can't be resolved, or undefined if the check
+ * isn't available.
+ */
 async function lookUp(report: Report, hostname: string): Promise<string | null | undefined> {
   if (!platform.has("netTools.dnsLookup")) return undefined;
   try {
@@ -52,14 +55,14 @@ async function lookUp(report: Report, hostname: string): Promise<string | null |
   }
 }
 
-/** Reports a check whose program is missing. That says nothing about the server. */
+/** Adds a note to the report if the tool isn't installed, which isn't an error of the server. */
 function skipMissing(report: Report, error: unknown, tool: string): boolean {
   if (!(error instanceof CodedError && error.extras.isMissing)) return false;
   report.add("info", { message: lang.format("diagnostics.toolMissing", { tool }) });
   return true;
 }
 
-/** Returns null when this system can't run the check. */
+/** Returns null if the check isn't available. */
 async function ping(report: Report, hostname: string): Promise<boolean | null> {
   if (!platform.has("netTools.ping")) return null;
   try {
@@ -93,11 +96,13 @@ async function traceRoute(report: Report, hostname: string, limit: number): Prom
   }
 }
 
-/** The sentence of a code, or of a more general one where it has none. */
+/** Returns the text of the error code, or of a more general code if it has none. */
 const textFor = (finding: { readonly code: string }, general: string): string =>
   lang.format(`error.${finding.code}`, finding) || lang.error(general);
 
-/** The engine tells pages only that a request failed; the system knows more. */
+/**
+ * The browser engine only reports that a request has failed. The main process can find the reason.
+ */
 async function findFailureCode({ hostname, port }: Target, error: unknown): Promise<string> {
   const { code } = CodedError.create(error, Codes.HTTP_ERROR);
   if (code !== Codes.HTTP_REQUEST_FAIL) return code;
@@ -106,7 +111,7 @@ async function findFailureCode({ hostname, port }: Target, error: unknown): Prom
   return problem ? `HTTP_${problem}` : Codes.HTTP_ERROR;
 }
 
-/** Asks what a login asks first, and shows the whole answer. */
+/** Sends the same request as a login and adds the whole reply to the report. */
 async function askServer(report: Report, target: Target): Promise<boolean> {
   const { user, hostname, port, serverInfoUrl } = target;
   const signal = AbortSignal.timeout(REPLY_LIMIT);
@@ -144,7 +149,7 @@ async function askServer(report: Report, target: Target): Promise<boolean> {
   return false;
 }
 
-/** Whether something was found that explains the failed login. */
+/** Returns whether a reason for the failed login was found. */
 export async function checkNetwork(
   report: Report,
   user: User,

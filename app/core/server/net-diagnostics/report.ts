@@ -1,4 +1,4 @@
-/** The list of findings that a diagnosis makes. People copy it and send it away. */
+/** Results of a diagnosis. Users copy them and send them to others, so secrets are masked. */
 import { lang } from "@/core/lang";
 import type { OptionalLangKey } from "@/utils/lang-helper";
 import { maskSecrets } from "@/utils/mask-secrets";
@@ -7,16 +7,16 @@ import { formatString } from "@/utils/string-helper";
 export type DiagnosisType = "info" | "success" | "warning" | "error";
 
 export interface DiagnosisResult {
-  /** Its place in the list. */
+  /** Position in the list. */
   readonly id: number;
   readonly type: DiagnosisType;
   readonly code?: string;
   readonly message: string;
   readonly suggestions?: readonly string[];
-  /** What is shown on request: outputs, replies. */
+  /** Additional output, for example a server's reply. Shown on request. */
   readonly detail?: string;
   readonly time: number;
-  /** What the step was about, such as the host's name. */
+  /** Data of the step, for example the host name. */
   readonly [stepField: string]: unknown;
 }
 
@@ -38,7 +38,7 @@ const STYLES = { info: "blue", success: "green", warning: "orange", error: "red"
 
 const textFor = (key: OptionalLangKey): string => lang.string(key, "");
 
-/** A step without a text of its own has that of its code. */
+/** Returns the message, or the text of the error code if there is none. */
 function describe({ message, ...finding }: Finding): string {
   if (message !== undefined || !finding.code) return message ?? "";
   return formatString(textFor(`error.${finding.code}`), finding);

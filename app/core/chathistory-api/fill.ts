@@ -1,4 +1,7 @@
-/** Fills `chathistoryAPI` with the main window's own stores and functions. Tests of views import it, too. */
+/**
+ * Fills `chathistoryAPI` with the main window's stores and functions. Also imported by tests of
+ * views.
+ */
 import { executeCommand } from "@/core/commander";
 import { ignoreConference, joinConference } from "@/core/conference/conference-api";
 import { getContextMenuItems, showContextMenu } from "@/core/context-menu";
@@ -65,7 +68,7 @@ export const ownMembers = {
   chatMessagesStore,
   chatTypingChannel,
   chatsStore,
-  /** A menu that `showContextMenu` shows opens in the main window. */
+  /** Menus of `showContextMenu` open in the main window. */
   contextMenu: { getContextMenuItems, showContextMenu },
   db,
   deptsStore,
@@ -80,7 +83,7 @@ export const ownMembers = {
   getFileNetworkErrorMessage,
   getMemberAvatar,
   getUrlMeta,
-  /** The download of whole histories. */
+  /** Downloads of complete histories. */
   history: { abortSyncHistory, getFetchingTask, offFetchingHistoryEvent, onFetchingHistory },
   ignoreConference,
   isCurrentUser,

@@ -1,7 +1,7 @@
 import { build } from "esbuild";
 import { expect, test } from "vitest";
 
-/** What the main window and the history window both draw, and pages of other child windows. */
+/** Entries and views that are used by the history window and other child windows. */
 const VIEWS = [
   "@/entries/chathistory",
   "@/entries/gallery",
@@ -16,7 +16,7 @@ const VIEWS = [
   "@/views/files/file-list-item",
 ];
 
-/** Pure functions, constants, and what every window has of its own. */
+/** Pure functions, constants, and modules that each window has its own instance of. */
 const HARMLESS = [
   "chathistory-api/index",
   "context-menu-independent/index",

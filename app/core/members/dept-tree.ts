@@ -1,16 +1,15 @@
-/** The company's departments as a tree, made from the list that the server has. */
 import { isRecord } from "@/utils/is-record";
 
-/** A department: what the server says of it, and its place among the others. */
+/** A department with the fields that the server sends, and its position in the tree. */
 export interface Dept {
   readonly id: number;
   readonly name?: string;
-  /** Absent at the top. */
+  /** Missing for top departments. */
   readonly parent?: number;
   readonly order?: number;
-  /** Absent without any. */
+  /** Missing if there are none. */
   children?: Dept[];
-  /** All departments above this one; absent at the top. */
+  /** Ids of all departments above this one. Missing for top departments. */
   parentsSet?: ReadonlySet<number>;
   readonly [field: string]: unknown;
 }
@@ -18,7 +17,10 @@ export interface Dept {
 const parentOf = (depts: ReadonlyMap<number, Dept>, { parent }: Dept): Dept | undefined =>
   parent === undefined ? undefined : depts.get(parent);
 
-/** Departments that lie below themselves, which only a mistake on the server can bring about. */
+/**
+ * Finds departments that are below themselves, which can only be caused by wrong data on the
+ * server.
+ */
 function findCircles(depts: ReadonlyMap<number, Dept>): ReadonlySet<Dept> {
   const inCircle = new Set<Dept>();
   const settled = new Set<Dept>();
@@ -38,7 +40,9 @@ function findCircles(depts: ReadonlyMap<number, Dept>): ReadonlySet<Dept> {
   return inCircle;
 }
 
-/** All departments by their id, linked. One that lies below itself counts as a top one. */
+/**
+ * Returns the linked departments by id. A department that is below itself becomes a top department.
+ */
 export function buildDepts(data: unknown): Map<number, Dept> {
   const depts = new Map<number, Dept>();
   for (const [key, value] of Object.entries(Object(data))) {
@@ -62,11 +66,11 @@ export function buildDepts(data: unknown): Map<number, Dept> {
   return depts;
 }
 
-/** By the server's order, and by id where that doesn't tell. */
+/** Sorts by the server's order, then by id. */
 export const deptsSorter = (first: Dept, second: Dept): number =>
   Number(first.order ?? 0) - Number(second.order ?? 0) || first.id - second.id;
 
-/** Sorts the departments and all below them, in place. */
+/** Sorts the departments and their descendants in place. */
 export function deptsDeepSort(depts: Dept[]): Dept[] {
   for (const { children } of depts) if (children) deptsDeepSort(children);
   return depts.sort(deptsSorter);

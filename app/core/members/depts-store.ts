@@ -1,6 +1,6 @@
 /**
- * The company's departments and the names of roles. The last known ones are kept with the account,
- * so that they show at once; the first look at them has them fetched anew.
+ * The company's departments and the names of roles. They are saved with the account, so that they
+ * are available immediately after a login. The first access in a session fetches them again.
  */
 import { onInitedDatabase } from "@/core/db";
 import type { Stop } from "@/core/events";
@@ -19,13 +19,13 @@ export { type Dept, deptsDeepSort, deptsSorter } from "./dept-tree";
 export type DeptsMap = ReadonlyMap<number, Dept>;
 export type RolesMap = ReadonlyMap<string, string>;
 
-/** Nothing is known, what is known may be old, or it is of this session. */
+/** "expired" data comes from an earlier session or connection, "updated" data from this one. */
 type DataStatus = "none" | "expired" | "updated";
 
-/** One request and those who wait for it. */
+/** A running request, shared by all callers. */
 interface Fetch {
   readonly answered: Promise<void>;
-  /** The account has changed: nobody gets this answer. */
+  /** Rejects the request for all callers, because the account has changed. */
   abandon(): void;
 }
 
@@ -63,7 +63,10 @@ export class DeptsStore {
     return this.depts.size > 0;
   }
 
-  /** The departments below one; 0 for the top ones. Nothing without any, null without that one. */
+  /**
+   * Returns the departments below the given one, or the top departments for 0. Returns an empty
+   * list if no departments are known, and null if the given one doesn't exist.
+   */
   getDeptsTree(id = 0): Dept[] | null | undefined {
     this.tryFetchDeptsDataFromRemote();
     if (this.depts.size === 0) return [];
@@ -75,7 +78,10 @@ export class DeptsStore {
     return this.tree;
   }
 
-  /** The same, of this session's data. Whoever comes while it is fetched hears of a failure. */
+  /**
+   * Like `getDeptsTree`, but waits for the data of this session. Rejects if a request that was
+   * already running fails.
+   */
   async fetchDeptsTree(id = 0): Promise<Dept[] | null | undefined> {
     if (this.dataStatus !== "updated") {
       if (this.fetch) await this.fetch.answered;
@@ -110,7 +116,7 @@ export class DeptsStore {
     return this.channel.unsubscribe(subscription);
   }
 
-  /** Takes over what the server tells, and keeps it for the next start. */
+  /** Applies the server's data and saves it for the next start. */
   updateDeptsData(data: unknown): void {
     const { roles, depts } = isRecord(data) ? data : {};
     if (roles) {
@@ -130,7 +136,7 @@ export class DeptsStore {
 
   reset(identify: string): void {
     const { fetch } = this;
-    // The lost line won't answer it: the next reader asks anew.
+    // The old connection won't return a reply, so the next access sends a new request.
     this.fetch = undefined;
     if (identify === this.identify) {
       this.dataStatus = "expired";
@@ -149,12 +155,12 @@ export class DeptsStore {
     this.tree = undefined;
   }
 
-  /** For readers, who take what is there and hear of changes. */
+  /** Starts a request if the data is old. Callers use the known data and subscribe to changes. */
   private tryFetchDeptsDataFromRemote(): void {
     if (this.dataStatus !== "updated" && !this.fetch) this.fetchDeptsDataFromRemote();
   }
 
-  /** Never fails for the one who starts it: what is known stays, and the next reader tries again. */
+  /** Doesn't reject: the known data remains after a failure, and the next access tries again. */
   private async fetchDeptsDataFromRemote(): Promise<void> {
     if (!isUserOnline() || !socket.isConnected) return;
     let abandon = (): void => {};
@@ -210,15 +216,15 @@ registerExtensionAPI({
 });
 
 export interface DeptMembersPage {
-  /** The ids of the people on this page. */
+  /** Ids of the members on this page. */
   readonly data: readonly number[];
   readonly pager: unknown;
 }
 
 /**
- * One page of a department's people, by their ids; 0 stands for the whole company.
+ * Fetches one page of a department's members. The id 0 means the whole company.
  *
- * @param onlySelf leave out the departments below it
+ * @param onlySelf excludes the departments below it
  */
 export async function fetchMembersListOfDept(
   deptID: number | string,

@@ -1,4 +1,4 @@
-/** Word of colleagues who log out. */
+/** Event for colleagues who log out. */
 import { type EventSubscriptionId, events } from "@/core/events";
 import type { Member } from "@/core/profile/member";
 

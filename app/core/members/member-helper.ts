@@ -1,10 +1,10 @@
-/** How people are shown in lists: with which picture, and in which order. */
+/** Avatars of members, and sorting of member lists. */
 import { lang } from "@/core/lang";
 import { getCurrentUser, getCurrentUserID } from "@/core/profile";
 import { Member, memberStatus } from "@/core/profile/member";
 import { leadsToOtherMachine } from "@/utils/foreign-address";
 
-/** Addresses, data and the names of icons; anything else lies on the chat server. */
+/** Complete addresses, data URLs and icon names. Everything else is a path on the chat server. */
 const COMPLETE = /^(?:https?:|file:|data:|mdi-|icon-)/;
 
 function completeAddress(text: string): string {
@@ -13,7 +13,9 @@ function completeAddress(text: string): string {
   return getCurrentUser()?.makeServerUrl(text) ?? text;
 }
 
-/** Where the picture is loaded from. A text that begins with "$" is taken as the rest of it. */
+/**
+ * Returns the address of an avatar. A "$" at the beginning marks an address that is used unchanged.
+ */
 export function getMemberAvatar(memberOrText: Member | string | null | undefined): string | null {
   const text = memberOrText instanceof Member ? memberOrText.avatar : memberOrText;
   const address = text ? completeAddress(text) : "";
@@ -21,22 +23,22 @@ export function getMemberAvatar(memberOrText: Member | string | null | undefined
 }
 
 type MemberComparer = (first: Member, second: Member) => number;
-/** "me", "status", "realname" or a member's property; a leading "-" turns its order round. */
+/** "me", "status", "realname" or a property of the member. A leading "-" reverses the order. */
 type OrderKey = string | MemberComparer;
 
 /**
- * A comparer, or keys of which the first that tells two people apart decides. A first key "-" (or -1)
- * turns the whole list round.
+ * A comparer, or a list of sort keys in descending priority. "-" or -1 as the first key reverses
+ * the whole order.
  */
 export type MemberOrder = MemberComparer | string | true | readonly (OrderKey | -1)[];
 
 const DEFAULT_ORDER: readonly OrderKey[] = ["me", "status", "realname", "-id"];
 
-/** Reads a value of each member once, and compares two of them. */
+/** `read` is called once per member, and `compare` gets the values that it returned. */
 interface Criterion {
   read(member: Member): unknown;
   compare(first: never, second: never): number;
-  /** There are only a few different values: people are sorted into groups, which is quicker. */
+  /** The criterion has few different values. Members are then grouped by value, which is faster. */
   readonly isCoarse?: boolean;
 }
 
@@ -69,7 +71,7 @@ const turnRound = ({ compare, ...criterion }: Criterion): Criterion => ({
   compare: (first, second) => -compare(first, second),
 });
 
-/** The first criterion that tells two people apart decides. */
+/** Sorts by the first criterion, then by the next ones. */
 function sortBy(members: readonly Member[], criteria: readonly Criterion[]): readonly Member[] {
   const [first, ...others] = criteria;
   if (!first || members.length < 2) return members;
@@ -107,7 +109,7 @@ function readOrder(order: MemberOrder | null | undefined): readonly (OrderKey | 
   return typeof order === "string" ? order.split(" ").filter(Boolean) : order;
 }
 
-/** Sorts the list itself. Names come in falling order unless the key says "-realname". */
+/** Sorts the list in place. Names are sorted in descending order unless the key is "-realname". */
 export function sortMembers(members: Member[], order?: MemberOrder | null): Member[] {
   if (members.length < 2) return members;
   const [first, ...others] = readOrder(order);

@@ -12,7 +12,7 @@ vi.spyOn(console, "warn").mockImplementation(() => {});
 
 let store: MembersStore;
 let isConnected: boolean;
-/** How the server answers a request for people; by default with all of them. */
+/** The server's reply to a request for members. By default it contains all of them. */
 let answer: (ids: number[]) => Promise<unknown>;
 const asked: number[][] = [];
 const subscribed: (readonly number[])[] = [];

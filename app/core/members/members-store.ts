@@ -1,6 +1,7 @@
 /**
- * Everybody whom this page has seen. Look-ups answer at once, from memory; what is missing or old is
- * read from the database and fetched from the server in the background, and subscribers hear of it.
+ * Cache of all members that this page has loaded. Look-ups return cached members immediately.
+ * Missing and expired ones are read from the database and fetched from the server in the
+ * background, and subscribers are notified.
  */
 import { db, onInitedDatabase, onLostDatabase, putRows, writeToDatabase } from "@/core/db";
 import { DataStore, type StoreOptions } from "@/core/db/datastore";
@@ -26,11 +27,14 @@ import type { ChannelSubscriptionId } from "@/utils/subscription-channel";
 import { emitMemberLogout } from ".";
 import { NameIndex } from "./name-index";
 
-/** How many people one request asks for. */
+/** Maximum number of members per request. */
 const REQUEST_SIZE = 1000;
 const RECENT_ACCESS_LIMIT = 100;
 
-/** In the morning, when everybody logs in, changes never pause: each wait has a longest one. */
+/**
+ * When everybody logs in in the morning, changes arrive without a pause. `longestWait` limits the
+ * delay.
+ */
 const PUBLISH = { pause: 500, longestWait: 1000 };
 const FETCH = { pause: 1000, longestWait: 2000 };
 const READ = { pause: 200, longestWait: 1000 };
@@ -41,7 +45,10 @@ export interface StoreMembersOptions extends StoreOptions<Member, number, RawVal
 }
 
 export interface MembersStoreOptions {
-  /** How long requests for members have to pause before they go to the server, in milliseconds. */
+  /**
+   * Pause after the last request for a member before the batch is sent to the server, in
+   * milliseconds.
+   */
   readonly fetchWaitTime?: number;
 }
 
@@ -52,9 +59,9 @@ export interface MemberPager {
 }
 
 export interface MemberSearchOptions {
-  /** Only in this department and those below it; 0 for all. */
+  /** Only searches this department and those below it. 0 means all. */
   readonly dept?: number;
-  /** Only among the members of the chat with this gid. */
+  /** Only searches the members of the chat with this gid. */
   readonly chat?: string;
   readonly exclude?: readonly number[];
   readonly limit?: number;
@@ -80,12 +87,12 @@ function cutIntoPieces<T>(list: readonly T[], size: number): (readonly T[])[] {
 async function requestMembers(ids: readonly number[]): Promise<readonly Member[]> {
   const isShort = getCurrentUser()?.isVersionSupport(VersionSupport.userGetListWithoutBasicParam);
   const params = isShort ? [ids] : [ids, 0];
-  // The handler of the reply stores the members and answers them.
+  // The handler of the reply stores the members and returns them.
   const members = await socket.sendAndListen({ method: "usergetlist", params });
   return Array.isArray(members) ? members : [];
 }
 
-/** Asks the server for people and caches them. What can't be fetched is missing in the answer. */
+/** Fetches members from the server and caches them. Members that can't be fetched are omitted. */
 export async function fetchMembersFromRemote(ids: readonly number[]): Promise<Member[]> {
   const members: Member[] = [];
   try {
@@ -114,7 +121,7 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
   );
 
   private readonly unread = new Set<number>();
-  /** Whom the database doesn't have. */
+  /** Ids that aren't in the database. */
   private readonly unstored = new Set<number>();
   private readonly readTask = new DelayAction(
     () => this.readWaitingMembers(),
@@ -124,7 +131,7 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
     READ.longestWait,
   );
 
-  /** Made when somebody is first looked for by name. */
+  /** Created by the first search for a name. */
   private names: NameIndex | undefined;
 
   constructor(identify?: string, { fetchWaitTime = FETCH.pause }: MembersStoreOptions = {}) {
@@ -151,25 +158,25 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
     return stored;
   }
 
-  /** Takes over news of a cached member; the others are fetched when somebody needs them. */
+  /** Updates a member if it is cached. Other members are fetched when they are needed. */
   updateKnown({ status, ...fields }: RawValues): Member | undefined {
     const member = this.peekCacheItem(Number(fields.id));
     if (!member) return undefined;
     member.$set(fields);
     if (typeof status === "number" || (typeof status === "string" && status))
       member.status = status;
-    // The table doesn't hold the status, which changes all day.
+    // The status isn't saved in the database, because it changes all day.
     this.store(member, { putToDatabase: Object.keys(fields).length > 1 });
     return member;
   }
 
-  /** The server says that a colleague has logged out. */
+  /** Called when the server reports that a colleague has logged out. */
   noteLogout(id: number): void {
     const member = this.updateKnown({ id, status: "unverified" });
     if (member) emitMemberLogout(member);
   }
 
-  /** Names differ by language: the next search makes the index anew. */
+  /** Names depend on the language, so the next search creates a new index. */
   forgetNames(): void {
     this.names = undefined;
   }
@@ -179,7 +186,7 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
     return super.deleteCacheItem(id);
   }
 
-  /** Can be handed on without binding, like the next one. */
+  /** An arrow function, so that it can be passed as a callback. */
   readonly getMember = (id: number): Member | null | undefined => {
     if (!(id > 0)) return null;
     const member = this.getItemFromCache(id);
@@ -189,7 +196,7 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
     return member;
   };
 
-  /** Somebody to show in any case; without names until they are known. */
+  /** Returns a placeholder without names if the member isn't cached yet. */
   readonly getMemberOrTemp = (id: number): Member => this.getMember(id) ?? createUnknown(id);
 
   getMembers(ids: readonly number[]): (Member | undefined)[] {
@@ -198,7 +205,7 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
     return members;
   }
 
-  /** The same for long lists: being in one doesn't count as an access. */
+  /** Like `getMembers`, but for long lists: doesn't record the members as recently accessed. */
   lookUpMembers(ids: readonly number[]): (Member | undefined)[] {
     const members = ids.map((id) => this.peekCacheItem(id));
     this.tryQueryMembersFromDatabase(ids.filter((_, index) => !members[index]));
@@ -207,12 +214,12 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
     return members;
   }
 
-  /** The same, with a nameless member for each unknown one. */
+  /** Like `lookUpMembers`, but returns a placeholder without names for unknown members. */
   listMembers(ids: readonly number[]): Member[] {
     return this.lookUpMembers(ids).map((member, index) => member ?? createUnknown(ids[index] ?? 0));
   }
 
-  /** Somebody by "#12", by the id, by account or by name; the "@" of a mention may stand before it. */
+  /** Finds a cached member by "#12", id, account or name. An "@" before the name is ignored. */
   guessMemberInCache(key: string | number): Member | null | undefined {
     if (typeof key === "number") return this.peekCacheItem(key);
     if (/^#\d+$/.test(key)) return this.peekCacheItem(Number(key.slice(1)));
@@ -221,7 +228,10 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
     return id === undefined ? null : (this.peekCacheItem(id) ?? null);
   }
 
-  /** The freshest that can be had: from memory, else from the server, else an old record. */
+  /**
+   * Returns the member from the cache, the database or the server. An expired record from the
+   * database is only used if the server doesn't return the member.
+   */
   async asyncGetMember(id: number): Promise<Member | null | undefined> {
     if (!id) return null;
     const cached = this.getItemFromCache(id);
@@ -244,7 +254,7 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
     return ids.map((id) => fetched.get(id) ?? this.peekCacheItem(id));
   }
 
-  /** Finds people on the server. With a pager in the options, the answer has one too. */
+  /** Searches members on the server. Returns a pager if the options contain one. */
   searchFromRemote(
     keys: string,
     options: MemberSearchOptions & { readonly pager: MemberPager },
@@ -264,9 +274,7 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
     return options.pager ? { list, pager } : list;
   }
 
-  // From the server
-
-  /** Has members fetched with the next batch. */
+  /** Adds members to the next batch that is fetched. */
   fetchFromRemote(ids: number | readonly number[]): void {
     for (const id of toList(ids)) if (!this.inFlight?.has(id)) this.waiting.add(id);
     if (!this.inFlight) this.fetchTimer.restart();
@@ -282,7 +290,7 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
       this.inFlight = batch;
       this.waiting.clear();
       await this.fetchBatch(batch);
-      // Another account has logged in meanwhile: the next batch is its own.
+      // Another account has logged in, which has a batch of its own.
       if (this.inFlight !== batch) return;
       this.inFlight = undefined;
     }
@@ -293,7 +301,7 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
     for (const piece of cutIntoPieces([...batch], REQUEST_SIZE)) {
       const members = this.canFetch ? await this.subscribeAndFetch(piece) : [];
       if (this.inFlight !== batch) return;
-      // The line broke: these come after the next login.
+      // The connection was lost. These members are fetched after the next login.
       if (members.length === 0 && !this.canFetch) for (const id of piece) this.waiting.add(id);
     }
   }
@@ -304,19 +312,17 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
     return fetchMembersFromRemote(ids);
   }
 
-  /** From now on the server tells of their changes. */
+  /** Asks the server for notifications when these members change. */
   private subscribeUpdates(ids: readonly number[]): void {
     socket.subscribeUser("userupdate", ids).catch((error: unknown) => {
       console.warn(`The changes of ${ids.length} members could not be subscribed.`, error);
     });
   }
 
-  /** A new connection knows nothing of what the last one had subscribed. */
+  /** Subscriptions end with the connection, so a new connection has to repeat them. */
   renewSubscriptions(): void {
     if (this.subscribed.size > 0) this.subscribeUpdates([...this.subscribed]);
   }
-
-  // From and to the database
 
   tryQueryMembersFromDatabase(ids: readonly number[]): void {
     const { size } = this.unread;
@@ -334,8 +340,8 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
   }
 
   /**
-   * Nothing without a database that can be read; else a member or null for each id. Somebody cached
-   * is never replaced.
+   * Returns a member or null for each id, or undefined if the database can't be read. Cached
+   * members aren't replaced.
    */
   async getMembersFromDatabase(
     ids: number | readonly number[],
@@ -345,7 +351,7 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
     const keys = toList(ids);
     if (!table || keys.length === 0) return;
     const rows = await table.bulkGet([...keys]).catch((error: unknown) => {
-      // The server has them too.
+      // The members can still be fetched from the server.
       console.warn(`${keys.length} members could not be read from the database.`, error);
     });
     if (!rows || identify !== this.identify) return;
@@ -371,7 +377,7 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
     if (this.unsaved.size === 0) return;
     const members = [...this.unsaved].map((id) => this.peekCacheItem(id)).filter(isFound);
     this.unsaved.clear();
-    // Of the logged-in user too, only what everybody may know goes there.
+    // `memberForm` excludes the private fields of the logged-in user.
     const rows = members.map(({ memberForm }) => memberForm);
     try {
       await writeToDatabase(this.identify, ({ members: table }) => putRows(table, rows));
@@ -383,7 +389,7 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
     }
   }
 
-  /** After the same account's next login, what it waited for still comes. */
+  /** Keeps the waiting requests if the same account logs in again. */
   override reset(identify: string): boolean {
     const isOther = super.reset(identify);
     const { inFlight } = this;
@@ -394,7 +400,8 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
       this.readTask.cancel();
       for (const ids of [this.waiting, this.unread, this.unstored, this.subscribed]) ids.clear();
     } else if (inFlight) {
-      // The lost line won't bring them, and nobody else is fetched while they count as under way.
+      // The old connection won't return these members, and no other batch is sent while this one is
+      // in flight.
       this.fetchFromRemote([...inFlight]);
     }
     return isOther;
@@ -404,7 +411,7 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
 const createUnknown = (id: number): Member =>
   new Member({ id, status: "offline", realname: "", account: "" });
 
-/** Makes a member of what the server or a caller gives, and links it with the chat of both. */
+/** Converts the value to a member and sets the gid of the one-to-one chat with the user. */
 function normalizeMember(value: Member | RawValues): Member {
   const member = value instanceof Member ? value : new Member(value);
   const me = getCurrentUserID();
@@ -412,7 +419,10 @@ function normalizeMember(value: Member | RawValues): Member {
   return member;
 }
 
-/** What was stored may be out of date: the first look at it has it fetched anew. */
+/**
+ * Stored members may be out of date. They are marked as expired, so that the first access fetches
+ * them.
+ */
 function readMember(row: RawValues): Member {
   const member = new Member(row);
   member.expired = true;
@@ -422,7 +432,7 @@ function readMember(row: RawValues): Member {
 export const membersStore = new MembersStore();
 export default membersStore;
 
-/** From now on the store follows the session. */
+/** Connects the store to the session's events. */
 export const startMembersStore = (): Stop =>
   asStop(
     linkMembersStore(membersStore),

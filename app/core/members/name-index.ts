@@ -3,7 +3,7 @@ import type { Member } from "@/core/profile/member";
 const namesOf = ({ account, realname }: Member): readonly string[] =>
   account === realname ? [account] : [account, realname];
 
-/** Finds people by their exact account or name, however many there are. */
+/** Index for finding members by their exact account or name. */
 export class NameIndex {
   private readonly idsByName = new Map<string, Set<number>>();
   private readonly namesById = new Map<number, readonly string[]>();
@@ -12,7 +12,7 @@ export class NameIndex {
     for (const member of members) this.put(member);
   }
 
-  /** Adds somebody, or takes over the new names. */
+  /** Adds a member or updates its names. */
   put(member: Member): void {
     const { id } = member;
     const names = namesOf(member);
@@ -39,7 +39,7 @@ export class NameIndex {
     this.namesById.delete(id);
   }
 
-  /** Of several people with that name, the one who has had it longest. */
+  /** If several members have this name, returns the one who was added first. */
   find(name: string): number | undefined {
     const [id] = this.idsByName.get(name) ?? [];
     return id;

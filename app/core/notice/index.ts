@@ -1,6 +1,6 @@
 /**
- * Tells the person that something needs them: by sound, badge, tray icon and desktop notification, as
- * far as the system has these. Each notice is the whole picture and replaces the last one.
+ * Notifies the user by sound, badge, tray icon and desktop notification, as far as the system
+ * supports them. Each notice replaces the previous one completely.
  */
 import config from "@/config";
 import { asStop, type EventSubscriptionId, events, type Stop } from "@/core/events";
@@ -10,7 +10,7 @@ import type { User } from "@/core/profile/user";
 import platform from "@/platform";
 
 export interface TrayNotice {
-  /** Beside the icon, where the system shows a text there; by default the unread count. */
+  /** Text beside the tray icon, on systems that support it. Default: the unread count. */
   readonly text?: string;
   /** Added to the icon's tooltip. */
   readonly label?: string;
@@ -26,14 +26,14 @@ export interface NotificationOptions {
 }
 
 export interface Notice {
-  /** The name of a sound of the application, such as "message". */
+  /** Name of one of the application's sounds, such as "message". */
   readonly sound?: string;
-  /** How much is unread. */
+  /** Number of unread messages. */
   readonly count?: number;
-  /** Who is logged in, and how they show themselves. */
+  /** Name and status of the logged-in user. */
   readonly userInfo?: string;
   readonly tray?: TrayNotice;
-  /** A text is a title alone. */
+  /** A text is used as the title. */
   readonly notification?: string | NotificationOptions;
 }
 
@@ -88,7 +88,7 @@ async function showNotification(notification: string | NotificationOptions): Pro
       ...options,
     });
   } catch (error) {
-    // Whoever refused notifications still has the badge, the tray and the sound.
+    // The badge, the tray icon and the sound still work without the permission for notifications.
     console.warn("The notification was not shown.", error);
   }
 }
@@ -105,13 +105,13 @@ export function updateNotice(notice: Notice = {}): void {
   events.emit(UPDATE, notice);
 }
 
-/** Shows who is logged in, or that nobody is. What is unread stays as it is. */
+/** Shows the logged-in user in the tray's tooltip. Keeps the unread count. */
 export function updateUserInfoOnTray(user: User): void {
   const { count, tray } = current ?? {};
   updateNotice({
     userInfo: user.isVerified ? describeUser(user) : "",
     ...(count !== undefined && { count }),
-    // A text beside the icon was about the status until now.
+    // Remove the text, which showed the previous status.
     ...(tray && { tray: { ...tray, text: "" } }),
   });
 }
@@ -119,7 +119,7 @@ export function updateUserInfoOnTray(user: User): void {
 const isAlwaysShown = (): boolean => true;
 let isChatsPageShown = isAlwaysShown;
 
-/** The main window says how to tell whether it shows the chats. */
+/** Sets the function that returns whether the main window shows the chats. */
 export function setChatsPageTest(test: () => boolean): Stop {
   isChatsPageShown = test;
   return () => {
@@ -128,9 +128,9 @@ export function setChatsPageTest(test: () => boolean): Stop {
 }
 
 /**
- * Whether a notification setting applies, the window being as it is.
+ * Returns whether a notification setting applies to the current state of the window.
  *
- * @param condition a `NoticeCondition` or a boolean; whatever is neither applies always
+ * @param condition a `NoticeCondition` or a boolean. Other values always apply.
  */
 export function isMatchWindowCondition(condition?: unknown): boolean {
   if (condition === "onWindowHide") return !platform.call("ui.isWindowOpen");
@@ -140,11 +140,11 @@ export function isMatchWindowCondition(condition?: unknown): boolean {
   return condition !== false;
 }
 
-/** Shows in the tray who is logged in, and their status. */
+/** Keeps the user's name and status in the tray up to date. */
 export const startNotice = (): Stop =>
   asStop(
     onSwapUser((user) => updateUserInfoOnTray(user)),
-    // A lost connection is told by whoever ends the session.
+    // Offline: the code that ends the session updates the tray itself.
     onUserStatusChange((status, _, user) => {
       if (!status.is("offline")) updateUserInfoOnTray(user);
     }),

@@ -1,6 +1,6 @@
 import { QueryClient } from "@tanstack/react-query";
 
-/** The answers of servers that the window's views share. */
+/** Cache of server replies, shared by the window's views. */
 export const MainQueryClient = new QueryClient();
 
 export default MainQueryClient;

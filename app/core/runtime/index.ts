@@ -1,4 +1,4 @@
-/** Brings up the services of a main window's page, one after the other. */
+/** Starts the services of a main window's page. */
 import config from "@/config";
 import "@/core/chathistory-api/fill";
 import "@/core/commander/extension-commands";
@@ -21,14 +21,17 @@ export const EVENT = { ready: "runtime.ready" } as const;
 
 let isReady = false;
 
-/** Calls back once the services are there; answers how to cancel that, or false when they are. */
+/**
+ * Calls back once the services have started. Returns a subscription, or false if they were already
+ * running.
+ */
 export default function onRuntimeReady(callback: () => unknown): EventSubscriptionId | false {
   if (!isReady) return events.once(EVENT.ready, callback);
   callback();
   return false;
 }
 
-/** Rejects when one of the services, or somebody who waited for them, failed. */
+/** Rejects if a service or a listener of the event fails. */
 export async function startRuntime(): Promise<void> {
   markPlatform();
   startServices();

@@ -1,5 +1,5 @@
 /**
- * The services of a page, in the order in which they start. Importing their modules starts none of
+ * The services of a page, in the order in which they start. Importing their modules doesn't start
  * them. `./index.ts` then loads the language and adds the menus and notices of the chats.
  */
 import { startConferences } from "@/core/conference";
@@ -25,7 +25,7 @@ import { startSessionNotices } from "@/core/ui/session-notices";
 import { startLinks } from "@/core/ui/url";
 import { startWindowPresence } from "@/core/ui/window-presence";
 
-/** At a login they are reset in this order, too: each builds on those before it. */
+/** Stores are also reset in this order at a login. Each may use those before it. */
 export const startStores = (): Stop =>
   asStop(
     startMembersStore(),
@@ -39,7 +39,7 @@ export const startStores = (): Stop =>
     startMessageTexts(),
   );
 
-/** Whoever starts first also hears first of a login, a logout or another language. */
+/** Services are notified of logins, logouts and language changes in this order. */
 export const startServices = (): Stop =>
   asStop(
     startStores(),

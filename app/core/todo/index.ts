@@ -1,4 +1,4 @@
-/** To-dos of the company's office suite, made from chat messages. */
+/** Creates to-dos in the company's office suite from chat messages. */
 import type { ChatMessage } from "@/core/im/chat-message";
 import { socket } from "@/core/server/app-socket";
 import { escapeAttribute } from "@/utils/html-helper";
@@ -7,16 +7,16 @@ import { sanitizeHTML } from "@/utils/sanitize-html";
 import { limitStringLength } from "@/utils/string-helper";
 
 export interface Todo {
-  /** Of a to-do that exists already. */
+  /** Only set for existing to-dos. */
   readonly id?: number;
   readonly name?: string;
-  /** Markdown here, HTML at the server. */
+  /** Markdown; the server stores it as HTML. */
   readonly desc?: string;
-  /** From "1" to "4". */
+  /** Priority from "1" to "4". */
   readonly pri?: string;
-  /** As "yyyy-MM-dd". */
+  /** Format: "yyyy-MM-dd". */
   readonly date?: string;
-  /** As "HH:mm"; both or neither. */
+  /** Format: "HH:mm". `begin` and `end` are set together or not at all. */
   readonly begin?: string;
   readonly end?: string;
   readonly type?: string;
@@ -24,7 +24,7 @@ export interface Todo {
 
 const LONGEST_NAME = 145;
 
-/** The first line says what a message is about, unless somebody has marked a better piece. */
+/** Uses the selected text if it is part of the message, otherwise the first line. */
 export function nameTodo(shown: string, selected = ""): string {
   const firstLineEnd = shown.indexOf("\n");
   const firstLine = firstLineEnd > 0 ? shown.slice(0, firstLineEnd) : shown;
@@ -32,7 +32,7 @@ export function nameTodo(shown: string, selected = ""): string {
   return name.length > LONGEST_NAME ? limitStringLength(name, LONGEST_NAME - 1) : name;
 }
 
-/** What the user sees of the message names the to-do, what was written describes it. */
+/** The name comes from the displayed text, the description from the Markdown source. */
 export function createTodoFromMessage({ id, content = "" }: ChatMessage): Todo {
   const contents = document.querySelectorAll<HTMLElement>(`#message-${id} .content`);
   // biome-ignore lint/performance/useDomNodeTextContent: only the drawn text has its lines
@@ -40,14 +40,14 @@ export function createTodoFromMessage({ id, content = "" }: ChatMessage): Todo {
   return { desc: content, name: nameTodo(shown, getSelection()?.toString()) };
 }
 
-/** The office suite shows the HTML; whoever edits it gets the source back. */
+/** The HTML is displayed by the office suite. It contains the source for later editing. */
 function describe(source: string): string {
   const html = sanitizeHTML(parse(source));
   const kept = escapeAttribute(source);
   return `${html}<div class="hidden krt-todo-source" style="display: none">${kept}</div>`;
 }
 
-/** Answers the to-do as it was saved. */
+/** Saves the to-do and returns the saved version. */
 export const createTodo = (todo: Todo): Promise<unknown> => {
   const { type = "custom", desc } = todo;
   const saved = { ...todo, type, ...(desc && { desc: describe(desc) }) };

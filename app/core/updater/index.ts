@@ -1,6 +1,6 @@
 /**
- * New versions of this client: what the chat server offers, how far the download is, and the way into
- * the installation. The package itself is fetched, checked and installed by the platform.
+ * Updates of this client: reads the version that the chat server offers, and starts download and
+ * installation, which are done by the main process.
  */
 import type { LayerCallback } from "@/components/display";
 import config from "@/config";
@@ -16,31 +16,30 @@ import { compareVersions, formatVersion } from "@/utils/version";
 type Progress = "ready" | "downloading" | "downloaded" | "downloadFail";
 
 export interface UpdaterStatus {
-  /** The application's package name. */
   readonly name: string;
-  /** The account whose server offers the version. */
+  /** Identifier of the account whose server offers the version. */
   readonly user: string;
   readonly status: Progress;
   /** From 0 to 1. */
   readonly progress: number;
   readonly currentVersion: string;
-  /** False when the server's text is no version; absent when it offers none. */
+  /** False if the server's version is invalid. Missing if it offers none. */
   readonly newVersion?: string | false;
   readonly serverUrl: string;
-  /** The person doesn't want to be offered this version. */
+  /** The user has skipped this version. */
   readonly skipped: boolean;
-  /** How urgent the server finds it, or false. */
+  /** The server's update strategy, or false if there is no newer version. */
   readonly needUpdate: string | false;
-  /** The server lets nobody in without it. */
+  /** The server refuses logins without the update. */
   readonly needUpdateForce: boolean;
   readonly needUpdateOptional: boolean;
   readonly updateInfo?: ClientUpdate;
-  /** Names the package for this system; null where the client can't update itself. */
+  /** Key of the package for this system. Null if the client can't update itself. */
   readonly downloadFileID: string | null;
   readonly downloadUrl?: string;
-  /** The state as a sentence. */
+  /** Text that describes the status. */
   readonly message: string;
-  /** Where the unpacked version lies. */
+  /** Folder of the unpacked version. */
   readonly downloadedPath?: string;
 }
 
@@ -57,9 +56,9 @@ declare module "@/core/events" {
 }
 
 const CHANGED = "updater.status.changed";
-/** Smaller steps are not worth a notice. */
+/** Smaller progress isn't reported. */
 const PROGRESS_STEP = 0.01;
-/** From here on the package is being unpacked. */
+/** Progress at which unpacking begins. */
 const UNPACKING = 0.9;
 
 const LABELS = String.raw`[\da-z-]+(?:\.[\da-z-]+)*`;
@@ -68,14 +67,14 @@ const SEMANTIC_VERSION = new RegExp(String.raw`^\d+\.\d+\.\d+(?:-${LABELS})?(?:\
 let current: UpdaterStatus | undefined;
 let isAvailable: boolean | undefined;
 
-/** Whether this client can update itself: not without the key that packages are checked with. */
+/** Updates require the key that packages are verified with. */
 export function isUpdaterAvailable(): boolean {
   isAvailable ??=
     platform.has("autoUpdater.quitAndInstall") && platform.has("autoUpdater.downloadNewVersion");
   return isAvailable;
 }
 
-/** A shallow copy; empty before the first login. */
+/** Returns a shallow copy. Empty before the first login. */
 export const getUpdaterStatus = (): Partial<UpdaterStatus> => ({ ...current });
 
 export const onUpdaterStatusChanged = (
@@ -102,7 +101,10 @@ function describeOffer(needUpdate: string | false): string {
   );
 }
 
-/** A reconnection must not begin the download of the same version anew. */
+/**
+ * Keeps the status of a running or finished download if the same version is offered after a
+ * reconnection.
+ */
 function keepDownload(offered: UpdaterStatus): UpdaterStatus {
   const isSame = current?.user === offered.user && current.newVersion === offered.newVersion;
   const isUnderWay = current?.status === "downloading" || current?.status === "downloaded";
@@ -111,7 +113,7 @@ function keepDownload(offered: UpdaterStatus): UpdaterStatus {
   return { ...offered, status, progress, message, ...(downloadedPath && { downloadedPath }) };
 }
 
-/** Reads what the server of this account offers; each login asks. */
+/** Reads the offered version from the server information. Called at each login. */
 export function checkClientUpdateInfo(user: User): UpdaterStatus {
   const { clientUpdate } = user;
   const { name, version: currentVersion } = config.pkg;
@@ -153,7 +155,7 @@ const failDownload = (message: string): void =>
   changeStatus({ status: "downloadFail", progress: 1, message });
 
 async function download(user: User, { name, newVersion, ...status }: UpdaterStatus): Promise<void> {
-  /** Another account may have logged in, whose server offers something else. */
+  /** Returns false if another account has logged in, whose server may offer another version. */
   const isOurs = (): boolean => current?.user === status.user && current.newVersion === newVersion;
   const gid = `${name}.${newVersion}.${status.downloadFileID}`;
   const storageName = `${gid}.zip`;
@@ -192,7 +194,7 @@ async function download(user: User, { name, newVersion, ...status }: UpdaterStat
 
 let running: Promise<void> | undefined;
 
-/** Begins the download, unless there is nothing to download or it is under way already. */
+/** Starts the download if there is one and it isn't running or finished yet. */
 function startDownload(): void {
   const user = getCurrentUser();
   if (!isUpdaterAvailable() || !current || !user || current.user !== user.identify) return;
@@ -207,27 +209,27 @@ function startDownload(): void {
   running = download(user, current);
 }
 
-/** Changes of the status that it answers are told by "updater.status.changed". */
+/** Returns the current status. "updater.status.changed" reports the progress. */
 export function downloadNewVersion(): UpdaterStatus | undefined {
   startDownload();
   return current;
 }
 
-/** Silences the offer of this one version. A forced update can't be skipped. */
+/** Stops offering this version. Forced updates can't be skipped. */
 export function skipNewVersion(user: User): boolean {
   if (!current?.needUpdateOptional || !current.newVersion) return false;
   user.config.skippedVersion = current.newVersion;
   return true;
 }
 
-/** The offer comes back at the next login. */
+/** Offers the version again at the next login. */
 export function notifyMeNextTime(user: User): boolean {
   if (!current?.needUpdateOptional) return false;
   user.config.skippedVersion = undefined;
   return true;
 }
 
-/** Replaces this client by the new version and starts that; downloads it first if need be. */
+/** Installs the new version and restarts. Downloads it first if necessary. */
 export async function quitAndInstall(): Promise<void> {
   if (current?.status !== "downloaded") {
     startDownload();

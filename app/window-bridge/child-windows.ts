@@ -103,11 +103,10 @@ function handleChildClosed(name: string): void {
 }
 
 /**
- * Returns the page of the child window that is in use, and nothing while it is the main window. Between
- * two windows, for example after a dialog of the system, the last one counts.
+ * Returns the page of the child window that had the focus last, and nothing if the main window had it. So
+ * a dialog of the system makes no difference.
  */
 export function findPageInUse(): ChildPage | undefined {
-  if (pages.size === 0 || document.hasFocus()) return undefined;
   const [latest] = [...pages]
     .filter(([name]) => children.get(name)?.closed === false)
     .map(([, page]) => ({ page, time: page.getFocusTime() }))
@@ -149,7 +148,7 @@ export function initMainWindow(): void {
   });
   // Not on "beforeunload": the page can still cancel that.
   const stopFollowing = followOwnLook();
-  window.addEventListener("focus", () => {
+  shellAPI.onWindowFocus(() => {
     focusTime = Date.now();
   });
   window.addEventListener("pagehide", () => {

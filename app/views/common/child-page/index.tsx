@@ -45,8 +45,8 @@ function ChildPage({ children }: { children: ReactNode }) {
  * memory, and shows texts here while this is the window in use.
  */
 function joinMainWindow(unmount: () => void): void {
-  let focusTime = document.hasFocus() ? Date.now() : 0;
-  window.addEventListener("focus", () => {
+  let focusTime = shellAPI.currentWindow.isFocused() ? Date.now() : 0;
+  shellAPI.onWindowFocus(() => {
     focusTime = Date.now();
   });
   window.addEventListener("pagehide", unmount);

@@ -1,0 +1,94 @@
+import "@/platform/testing/bridge";
+import { draw, stage } from "@tests/stage";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { chatMessagesStore, createMessage } from "@/core/im/chat-messages-store";
+import type { ChatMessagePage, FetchPageOptions } from "@/core/im/chat-messages-store/paging";
+import { enter, leave, list } from "@/core/im/testing/account";
+import { initLang, lang } from "@/core/lang";
+import { setDebugLogLevel } from "@/utils/debug";
+import ChatHistory from ".";
+
+setDebugLogLevel(0);
+
+interface Question {
+  readonly cgid: string;
+  readonly options: FetchPageOptions;
+  readonly answer: (page: ChatMessagePage) => void;
+  readonly fail: () => void;
+}
+const questions: Question[] = [];
+
+beforeEach(async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  questions.length = 0;
+  vi.spyOn(chatMessagesStore, "fetchChatMessagesByPage").mockImplementation(
+    (cgid, options = {}) =>
+      new Promise((answer, reject) => {
+        questions.push({ cgid, options, answer, fail: () => reject(new Error("No line.")) });
+      }),
+  );
+  await initLang();
+  await enter();
+  list({ gid: "a" }, { gid: "aa" });
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await leave();
+});
+
+/** A page with one message, of three. */
+function createPage(cgid: string, pageID: number): ChatMessagePage {
+  const pager = { recPerPage: 1, recTotal: 3, pageTotal: 3 };
+  const about = { id: pageID, gid: `${cgid}${pageID}`, cgid, user: 2, contentType: "plain" };
+  return {
+    ids: [pageID],
+    list: [createMessage({ ...about, content: `${cgid} says ${pageID}` })],
+    pager: { ...pager, pageID },
+    prevPager: pageID > 1 ? { ...pager, pageID: pageID - 1 } : null,
+    nextPager: pageID < 3 ? { ...pager, pageID: pageID + 1 } : null,
+  };
+}
+
+async function findQuestion(place: number): Promise<Question> {
+  return vi.waitFor(() => {
+    const question = questions[place];
+    if (!question) throw new Error(`There is no question ${place}.`);
+    return question;
+  });
+}
+
+test("a late answer for another chat, whose id is a part of this one's, is dropped", async () => {
+  draw(<ChatHistory cgid="aa" />);
+  const late = await findQuestion(0);
+  draw(<ChatHistory cgid="a" />);
+  const current = await findQuestion(1);
+  expect([current.cgid, current.options.pager]).toEqual(["a", undefined]);
+  current.answer(createPage("a", 3));
+  await expect.element(page.getByText("a says 3")).toBeVisible();
+  late.answer(createPage("aa", 3));
+  await new Promise(requestAnimationFrame);
+  expect(stage.textContent).not.toContain("aa says");
+});
+
+test("from a page that can't be loaded, people go back or try again", async () => {
+  draw(<ChatHistory cgid="a" />);
+  (await findQuestion(0)).answer(createPage("a", 3));
+  const press = (name: string) => page.getByRole("button", { name }).click();
+  await press(lang.string("pager.prev"));
+  (await findQuestion(1)).fail();
+  await expect.element(page.getByText(lang.string("chat.message.getFail"))).toBeVisible();
+  expect(stage.querySelector(".pager-number")?.textContent).toBe("2 / 3");
+  await press(lang.string("common.rerequest"));
+  (await findQuestion(2)).fail();
+  await press(lang.string("pager.next"));
+  (await findQuestion(3)).answer(createPage("a", 3));
+  await expect.element(page.getByText("a says 3")).toBeVisible();
+});
+
+test("a chat without messages isn't taken for one that can't be loaded", async () => {
+  draw(<ChatHistory cgid="a" />);
+  const pager = { recPerPage: 20, recTotal: 0, pageTotal: 0, pageID: 1 };
+  (await findQuestion(0)).answer({ list: [], pager, prevPager: null, nextPager: null });
+  await expect.element(page.getByText(lang.string("chats.history.noMessages"))).toBeVisible();
+});

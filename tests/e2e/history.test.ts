@@ -1,0 +1,156 @@
+/** The history window, which draws the main window's data. */
+import { type DevServer, startDevServer } from "@dev-server/server";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { type Application, startApplication, waitFor } from "./harness/application";
+import { logInAs, openChat, openMainWindow } from "./harness/main-window";
+import { replaceSaveDialog, type SaveDialog } from "./harness/save-dialog";
+
+declare global {
+  var $filesStore: typeof import("@/core/files/files-store").filesStore;
+}
+
+const GROUP = "客户端研发组";
+
+let saveDialog: SaveDialog;
+let server: DevServer;
+let application: Application;
+let main: Page;
+let child: Page;
+let group: string;
+
+beforeAll(async () => {
+  saveDialog = replaceSaveDialog();
+  server = await startDevServer();
+  group = server.actions.chatNamed(GROUP);
+  application = await startApplication({
+    windowManager: true,
+    config: { ui: { defaultLang: "en" } },
+    env: { PATH: saveDialog.path },
+  });
+  main = await openMainWindow(application);
+  await logInAs(main, server);
+  await openChat(main, group);
+});
+beforeEach(async () => {
+  server.control.rules.clear();
+  if (!child || child.isClosed()) child = await openHistory();
+});
+afterAll(async () => {
+  await application?.stop();
+  await server?.stop();
+  saveDialog?.remove();
+});
+
+async function openHistory(): Promise<Page> {
+  await main.locator(".app-chat:not(.hidden) [data-id=chat-history]").click();
+  const page = await application.page("chathistory");
+  await page.locator(".app-message-list").waitFor();
+  return page;
+}
+
+const shown = () => child.locator(".app-chat-history:not(.hidden)");
+const pageNumber = () => shown().locator(".pager-number").innerText();
+const press = (name: string) => shown().getByRole("button", { name }).click();
+const choose = (name: string) =>
+  child.locator(".app-chats-history-menu [data-gid]", { hasText: name }).first().click();
+
+test("people read back to a chat's first day, and find each chat where they left it", async () => {
+  const stores = ["$chatsStore", "$getDatabaseTable", "$socket"];
+  expect(await child.evaluate((names) => names.filter((name) => name in window), stores)).toEqual(
+    [],
+  );
+  const newest = await pageNumber();
+  await press("First page");
+  await shown().getByText("Pistachio").first().waitFor();
+  expect(await pageNumber()).toMatch(/^1 /);
+  await press("Next page");
+  await expect.poll(pageNumber).toMatch(/^2 /);
+
+  await choose("移动端");
+  await shown().getByRole("tab", { name: "安卓适配" }).click();
+  await expect.poll(() => shown().locator(".app-message-bubble").count()).toBeGreaterThan(0);
+  await choose(GROUP);
+  expect(await pageNumber()).toMatch(/^2 /);
+  await press("Last page");
+  await expect.poll(pageNumber).toBe(newest);
+});
+
+test("a recalled message doesn't stay readable", async () => {
+  const {
+    id: _id,
+    index: _index,
+    date: _date,
+    ...written
+  } = server.actions.write("tom", group, "Meet me at the old harbour");
+  await main.getByText("Meet me at the old harbour").first().waitFor();
+  await press("First page");
+  await expect.poll(pageNumber).toMatch(/^1 /);
+  await press("Last page");
+  const text = shown().getByText("Meet me at the old harbour");
+  await text.waitFor();
+  await server.actions.ask("tom", "messageretract", [[{ ...written, deleted: true }]]);
+  await text.waitFor({ state: "detached" });
+});
+
+test("a page that the cut line holds back says so, and comes after the reconnect", async () => {
+  server.control.refuseLogins(503);
+  server.actions.cut("mia");
+  await expect.poll(() => main.evaluate(() => $profile.user?.statusName)).toBe("offline");
+  await press("Previous page");
+  await shown().getByText("Couldn’t get the messages").waitFor();
+  server.control.allowLogins();
+  await main.evaluate(() => $server.reconnect().catch(() => {}));
+  await shown().locator(".app-message-bubble").first().waitFor();
+  await press("Last page");
+});
+
+/** Clicks an item in the menu of an element, wherever the list is scrolled to. */
+async function chooseFromMenu(selector: string, item: string): Promise<void> {
+  await shown().locator(selector).last().dispatchEvent("contextmenu");
+  await child.getByRole("menuitem", { name: item, exact: true }).click();
+}
+
+test("what a menu offers happens once, and where somebody looks", async () => {
+  const bubble = ".app-message-content-text";
+  const text = await shown().locator(bubble).last().innerText();
+  await chooseFromMenu(bubble, "Copy");
+  await expect.poll(() => main.evaluate(() => shellAPI.clipboardReadText())).toBe(text);
+
+  saveDialog.answer("/dev/null/notes.md");
+  await child.evaluate(() => shellAPI.currentWindow.focus());
+  await chooseFromMenu(".app-message-bubble > .app-message-content-file", "Download");
+  await child.locator(".messager.danger").waitFor();
+  expect(await main.locator(".messager").count()).toBe(0);
+
+  await chooseFromMenu(".app-message-header .avatar", "Send message");
+  await expect.poll(() => main.evaluate(() => shellAPI.currentWindow.isFocused())).toBe(true);
+  expect(await main.evaluate(() => location.hash)).toMatch(/^#\/chats\/recents\/\d+&\d+$/);
+  await openChat(main, group);
+});
+
+const countSubscriptions = () =>
+  main.evaluate(() =>
+    [$chatsStore, $chatMessagesStore, $filesStore].map(
+      ({ channel }) => Reflect.get(channel, "subscribers").size,
+    ),
+  );
+
+test("a closed window leaves no subscriptions, also when it is destroyed; a logout closes it", async () => {
+  const close = async (how: "close" | "destroy") => {
+    await child.evaluate((name) => void shellAPI.currentWindow[name](), how);
+    await waitFor("the end of the window", () => child.isClosed());
+    await expect
+      .poll(() => main.evaluate(() => window.$hasChildWindow?.("chathistory")))
+      .toBe(false);
+  };
+  await close("close");
+  const before = await countSubscriptions();
+  child = await openHistory();
+  expect(await countSubscriptions()).not.toEqual(before);
+  await close("destroy");
+  await expect.poll(countSubscriptions).toEqual(before);
+  child = await openHistory();
+  await main.evaluate(() => $server.logout());
+  await waitFor("the end of the window", () => child.isClosed());
+});

@@ -1,7 +1,7 @@
-/** What proves a login: the digest of a password, or a token that the server gave. */
+/** Login keys: the digest of a password, or a token from the server. */
 import { md5 } from "@/utils/md5";
 
-/** Stored keys begin with the mark of their kind. */
+/** Stored keys begin with the prefix of their type. */
 export const AUTH_PASSWORD_FLAG = "%%%PWD_FLAG%%% ";
 export const AUTH_TOKEN_FLAG = "%%%TOKEN_FLAG%%% ";
 
@@ -13,7 +13,7 @@ export interface AuthKeyInfo {
 export const isDigest = (text: string): boolean => /^[\da-f]{32}$/i.test(text);
 const isToken = (text: string): boolean => /^[\da-z]{64}$/i.test(text);
 
-/** Reads what is stored, came from the configuration or was typed. */
+/** Reads a key that was saved, configured or entered by the user. */
 export function parseAuthKey(text: unknown): AuthKeyInfo {
   if (typeof text !== "string" || text === "") return { type: "password", key: "" };
   if (text.startsWith(AUTH_TOKEN_FLAG)) {
@@ -26,7 +26,7 @@ export function parseAuthKey(text: unknown): AuthKeyInfo {
   return { type: "password", key: isDigest(text) ? text : md5(text) };
 }
 
-/** The stored form of a password, which may be typed, a digest or stored already. */
+/** Returns the stored form of a password. Accepts plain text, a digest or the stored form. */
 export function storedPassword(text: string): string {
   const key = text.startsWith(AUTH_PASSWORD_FLAG) ? text.slice(AUTH_PASSWORD_FLAG.length) : text;
   return key === "" ? "" : AUTH_PASSWORD_FLAG + (isDigest(key) ? key : md5(key));
@@ -34,12 +34,12 @@ export function storedPassword(text: string): string {
 
 export interface LoginProof {
   readonly account: string;
-  /** The key as it is stored. */
+  /** The key in its stored form. */
   readonly authKey: string;
   readonly ldap: boolean;
-  /** The server's present time in milliseconds. */
+  /** Current time of the server in milliseconds. */
   readonly now: number;
-  /** How long a key made from a token holds, in seconds. */
+  /** Validity of a key that is created from a token, in seconds. */
   readonly tokenAuthWindow: number;
 }
 
@@ -51,7 +51,7 @@ function proofOfToken({ account, now, tokenAuthWindow }: LoginProof, token: stri
   return md5(`${account}${token}${Math.round(now / 1000 / tokenAuthWindow)}`);
 }
 
-/** What the server gets to see. The company's directory alone wants the password as it was typed. */
+/** Returns the key that is sent to the server. Only LDAP logins send the password itself. */
 export function keyForServer(login: LoginProof): string {
   const { authKey, ldap } = login;
   if (ldap && !authKey.includes(AUTH_TOKEN_FLAG)) {

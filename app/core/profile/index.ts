@@ -1,4 +1,4 @@
-/** Who is logged in on this page, and what happens to that account. */
+/** The current user of the page, and the events of the account. */
 import { type EventArgs, type EventSubscriptionId, events } from "@/core/events";
 import { lang } from "@/core/lang";
 import type { CodedError } from "@/utils/coded-error";
@@ -19,7 +19,7 @@ export const EVENT = {
   autoLogin: "profile.user.autoLogin",
 } as const;
 
-/** What each event tells, by the name of its kind. */
+/** Arguments of the events. */
 export interface UserEvents {
   swap: [user: User, identifyChanged: boolean];
   login: [user: User, error: CodedError | null, isReconnect: boolean];
@@ -40,7 +40,7 @@ declare module "@/core/events" {
   }
 }
 
-/** What a person fills into the login form, or an installation offers. */
+/** Login data from the login form or from the configuration of the installation. */
 export interface LoginInfo {
   readonly server: string;
   readonly account: string;
@@ -52,7 +52,7 @@ export interface LoginInfo {
 
 let current: User | null = null;
 
-/** The record for a login: what is saved of the account, with the given information over it. */
+/** Creates the user for a login from the given data and the saved data of the account. */
 export function createUser(info: User | LoginInfo): User {
   if (info instanceof User) return info;
   const { authKey, server, ...others } = info;
@@ -95,7 +95,7 @@ export const isUserOnline = (): boolean | undefined => current?.isOnline;
 
 export const getAllUserConfig = (): UserConfig | undefined => current?.config;
 
-/** Only while there is a current user. */
+/** Throws an error if there is no current user. */
 export function getUserConfig<Key extends keyof DefaultUserConfig>(
   key: Key,
 ): DefaultUserConfig[Key];
@@ -154,7 +154,7 @@ export const emitUserLoginOnOtherDeviceEvent = (device: string): void =>
 export const emitUserAutoLoginEvent = (result: AutoLoginResult): void =>
   emitUserLoginEvent("autoLogin", result);
 
-/** The name with the status: "Mia [Online]". */
+/** Returns the name with the status: "Mia [Online]". */
 export const describeUser = ({ displayName, statusName = "unverified" }: User): string =>
   `${displayName} [${lang.string(`member.status.${statusName}`)}]`;
 

@@ -1,10 +1,9 @@
-/** Whether somebody is there, and in what state. */
 import { StatusMapper } from "@/utils/status";
 import type { StatusKeeper } from "@/utils/status-keeper";
 
 export const ONLINE_FROM = 2;
 
-/** Where two names share a value, the later one is shown: a lost connection reads "offline". */
+/** If two names share a value, the later one is displayed: "offline" after a lost connection. */
 export const memberStatus = new StatusMapper(
   {
     unverified: 0,

@@ -21,7 +21,7 @@ test("a name in the language of the page, and the one that lists are sorted and 
   expect([member.realname, member.displayName, member.mentionText]).toEqual(["Li", "Li", "@Li"]);
   lang.change("zh-cn", {});
   expect([member.realname, member.displayName, member.mentionText]).toEqual(["李", "Li", "@李"]);
-  // As the next start reads it from the database.
+  // As loaded from the database at the next start.
   expect(new Member(member.plain())).toMatchObject({ realname: "李", displayName: "Li" });
   expect(new Member({ id: 7 }).mentionText).toBe("@#7");
   expect(new Member({ account: "li" }).displayName).toBe("li");

@@ -1,4 +1,4 @@
-/** A person of the company. */
+/** A member of the company. */
 import { registerRecordSchema } from "@/core/db/database";
 import { Entity, entityProperties, type RawValues } from "@/core/db/entity";
 import { Schema, type ValuesOf } from "@/core/db/schema";
@@ -75,7 +75,7 @@ const MATCH_RULES: readonly MatchRule[] = [
   { name: "site", equal: 50, include: 25 },
 ];
 
-/** Servers name two languages in a shorter way. */
+/** Short language names that some servers use. */
 const LANGUAGE_ALIASES = [
   ["cn", "zh-cn"],
   ["tw", "zh-tw"],
@@ -91,11 +91,11 @@ export class Member extends Entity {
 
   declare readonly fields: ValuesOf<typeof memberSchema> & Entity["fields"];
 
-  /** The gid of the one-to-one chat with the current user. */
+  /** Gid of the one-to-one chat with the current user. */
   cgid: string | undefined;
-  /** Has to be fetched anew from the server. */
+  /** The member must be fetched from the server again. */
   expired = false;
-  /** When somebody last asked for this member, in milliseconds. */
+  /** Time of the last access in milliseconds. */
   lastAccessTime = 0;
 
   protected readonly statusKeeper: MemberStatusKeeper;
@@ -122,12 +122,15 @@ export class Member extends Entity {
     return this.memberForm;
   }
 
-  /** The stored form, of the logged-in user too. Status and private contacts live in memory only. */
+  /**
+   * Fields that are saved in the database, also for the logged-in user. Excludes the status and
+   * private contact details.
+   */
   get memberForm(): Record<string, unknown> {
     this.ensureGid();
     const { id, gid, account, email, phone, mobile, realnames, avatar, role, gender, dept } = this;
     const { site, isDeleted: deleted, admin } = this;
-    // Not the name in the current language: the next start would show it in every language.
+    // Not `this.realname`, which depends on the current language.
     const realname = this.$get("realname") ?? "";
     return {
       ...{ id, gid, account, email, phone, mobile, realnames, avatar, role, gender, dept },
@@ -135,7 +138,7 @@ export class Member extends Entity {
     };
   }
 
-  /** What extensions get of this person, of the logged-in user too. */
+  /** The member as extensions see it. Excludes the additional fields of the logged-in user. */
   get memberProxy(): object {
     this.memberView ??= new Proxy<Member>(this, Member.PROXY_HANDLER);
     return this.memberView;
@@ -227,7 +230,7 @@ export class Member extends Entity {
     return name ? `@${name}` : `@#${this.id}`;
   }
 
-  /** For the search; empty for a Chinese name as long as the dictionary is not there. */
+  /** For searching. Empty for Chinese names until the dictionary is loaded. */
   get namePinyin(): string {
     this.spelling ||= pinyin(this.displayName);
     return this.spelling;
@@ -237,7 +240,7 @@ export class Member extends Entity {
     return this.statusKeeper.value;
   }
 
-  /** Takes a name too. An unknown status is refused and the present one stays. */
+  /** Also accepts the name of a status. Unknown values are ignored. */
   set status(status: MemberStatus | (string & {})) {
     this.statusKeeper.change(status as MemberStatus);
   }
@@ -270,7 +273,7 @@ export class Member extends Entity {
     return this.isStatus("meeting");
   }
 
-  /** The status to return to after a conference; an empty one forgets it. */
+  /** Saves the status that is restored after a meeting. An empty value deletes it. */
   setStatusBeforeJoinconference(status?: MemberStatus | "" | null): void {
     this.beforeConference = status ? memberStatus.create(status) : undefined;
   }
@@ -283,7 +286,10 @@ export class Member extends Entity {
     this.beforeDisconnect = memberStatus.create(status);
   }
 
-  /** What a reconnection announces again: also a meeting, whose window stays open meanwhile. */
+  /**
+   * Status that is sent again after a reconnection. This can also be "meeting", because the meeting
+   * window stays open.
+   */
   get lastStatusBeforeDisconnect(): MemberStatusKeeper | undefined {
     return this.beforeDisconnect;
   }
@@ -296,7 +302,7 @@ export class Member extends Entity {
     return this.admin === "super";
   }
 
-  /** Servers leave the grade out for people whose rights they don't tell. */
+  /** Also true if the server doesn't send the member's rights. */
   get isAdmin(): boolean {
     return this.admin !== "no";
   }
@@ -305,7 +311,7 @@ export class Member extends Entity {
     return this.$get("deleted");
   }
 
-  /** How well this member answers search words, which are in lower case. */
+  /** Rates how well the member matches the search words, which must be in lower case. */
   getMatchScore(keys: readonly string[]): number {
     return matchScore(MATCH_RULES, this, keys);
   }

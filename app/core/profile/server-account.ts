@@ -1,6 +1,5 @@
 /**
- * An account at its chat server: where that is, what proves the login, and what the server has handed
- * out to it.
+ * An account on a chat server: its address, the login key and the data that the server provides.
  */
 import config from "@/config";
 import type { Schema, ValuesOf } from "@/core/db/schema";
@@ -57,7 +56,7 @@ export interface SessionCookie {
   readonly path: string;
 }
 
-/** What the server offers as a client version. */
+/** Client version that the server offers. */
 export interface ClientUpdate {
   readonly version?: string;
   readonly strategy?: string;
@@ -76,15 +75,15 @@ export class ServerAccount extends Member {
 
   declare readonly fields: ValuesOf<typeof userSchema> & Member["fields"];
 
-  /** Names this session in cookies and download addresses. */
+  /** Identifies the session in cookies and download addresses. */
   sessionID = "";
-  /** The port of the socket, where the server gives no whole address. */
+  /** Port of the WebSocket, if the server doesn't send a complete address. */
   socketPort: number | undefined;
   enableClientAES = true;
-  /** Such as "krm" or "quibb". */
+  /** For example "krm" or "quibb". */
   backendType: string | undefined;
   clientUpdate: ClientUpdate | undefined;
-  /** The server wants the login token exchanged. */
+  /** The server has asked for the login token to be renewed. */
   tokenNeedRenew = false;
 
   private version: string | undefined;
@@ -104,8 +103,6 @@ export class ServerAccount extends Member {
   get isVerified(): boolean {
     return !this.isUnverified;
   }
-
-  // What proves the login
 
   get authKey(): string {
     const { password } = this.$;
@@ -139,7 +136,9 @@ export class ServerAccount extends Member {
     return type === "token" ? key : "";
   }
 
-  /** A token that is held already keeps its age, unless the server has just renewed it. */
+  /**
+   * Ignores a token that is already set, so that its age is kept, unless the server has renewed it.
+   */
   setAuthToken(token: string, isRenewed = false): void {
     if (!token) return;
     const { type, key } = parseAuthKey(
@@ -172,7 +171,7 @@ export class ServerAccount extends Member {
     return this.$get("generatedTimeOfToken") ?? 0;
   }
 
-  /** Tokens are exchanged in good time, after two thirds of their life. */
+  /** Tokens are renewed after two thirds of their lifetime. */
   get isAuthTokenNeedRenew(): boolean {
     if (!this.hasAuthToken) return false;
     const { tokenNeedRenew, generatedTimeOfToken, authTokenLifetime } = this;
@@ -193,7 +192,7 @@ export class ServerAccount extends Member {
     this.$set("autoLogin", autoLogin);
   }
 
-  /** The password of a directory account is never kept. */
+  /** Passwords of LDAP accounts are never saved. */
   get rememberMe(): boolean {
     return !this.ldap && this.$get("rememberMe");
   }
@@ -210,7 +209,7 @@ export class ServerAccount extends Member {
     this.$set("ldap", ldap);
   }
 
-  /** Of this login; also the cipher's key. */
+  /** Token of the current login, which is also the key of the cipher. */
   get token(): string {
     return this.$get("token") ?? "";
   }
@@ -232,8 +231,6 @@ export class ServerAccount extends Member {
     return { url: this.server?.origin ?? "", name: "sid", value, path: "/" };
   }
 
-  // The server
-
   get server(): ServerAddress | undefined {
     const { serverUrl } = this;
     if (serverUrl && !this.parsedServer) this.parsedServer = parseServerAddress(serverUrl);
@@ -250,7 +247,7 @@ export class ServerAccount extends Member {
     return this.$get("server") ?? "";
   }
 
-  /** The name of a back end, where the server has several. */
+  /** Name of the back end, on servers with several back ends. */
   get serverName(): string {
     const { username, pathname } = this.server ?? { username: "", pathname: "" };
     return username || pathname.slice(1);
@@ -287,26 +284,27 @@ export class ServerAccount extends Member {
     return `${scheme}//${hostname}:${this.socketPort || port}/ws${search}`;
   }
 
-  /** A whole address from the server takes the place of the one made here. */
+  /** A complete address from the server replaces the derived one. */
   set socketUrl(url: string | undefined) {
     this.givenSocketUrl = url ?? "";
   }
 
   /**
-   * Names the account on this machine. The server may tell another spelling of the account while
-   * logging in: what has been opened under the first one stays in use until the next login.
+   * Identifies the account on this computer. The server can change the spelling of the account
+   * during a login. The identifier then stays the same until the next login, because data is
+   * already saved under it.
    */
   get identify(): string {
     return this.openedIdentify || this.savedAs;
   }
 
-  /** Settles the identify, since data is going to be kept under it. */
+  /** Keeps the current identifier until the next login, because data will be saved under it. */
   keepIdentify(): string {
     this.openedIdentify = this.identify;
     return this.openedIdentify;
   }
 
-  /** The identify under which the account is found again, in the server's spelling. */
+  /** Identifier under which the account is saved, in the server's spelling. */
   get savedAs(): string {
     return this.server ? createIdentify(this.serverUrl, this.account) : "";
   }
@@ -327,7 +325,7 @@ export class ServerAccount extends Member {
     this.features = { ...this.features, ...features };
   }
 
-  /** How far the server's clock is ahead of this machine's, in milliseconds. */
+  /** Difference between the server's clock and this computer's clock in milliseconds. */
   get serverTimeOffset(): number {
     return this.$get("serverTimeOffset");
   }
@@ -356,7 +354,7 @@ export class ServerAccount extends Member {
     return this.apiScheme !== undefined;
   }
 
-  /** In bytes; 0 when the server takes no files. */
+  /** Maximum size in bytes. 0 if the server doesn't accept files. */
   get uploadFileSize(): number | undefined {
     return this.$.uploadFileSize === undefined ? undefined : this.$get("uploadFileSize");
   }
@@ -390,7 +388,7 @@ export class ServerAccount extends Member {
     this.$set("conference", conference);
   }
 
-  /** How many days a dismissed group stays visible. */
+  /** Number of days for which a dismissed group remains visible. */
   get dismissedGroupLife(): number {
     return Number(this.$.dismissedGroupLife ?? 90);
   }
@@ -399,7 +397,7 @@ export class ServerAccount extends Member {
     this.$set("dismissedGroupLife", days);
   }
 
-  /** The departments of the last login, to begin with. */
+  /** Departments of the last login, used until they are fetched again. */
   get deptsCache(): unknown {
     return this.$.deptsCache;
   }

@@ -1,6 +1,6 @@
 /**
- * Addresses of chat servers. A port that isn't written means 11443 here, so `URL` alone won't do: it
- * forgets a written port that is the scheme's own.
+ * Addresses of chat servers. Their default port is 11443. `URL` alone isn't sufficient, because it
+ * drops a port that is the default of the protocol.
  */
 import { maskSecrets } from "@/utils/mask-secrets";
 
@@ -14,16 +14,16 @@ const readWrittenPort = (text: string): string =>
 
 export class ServerAddress {
   readonly protocol: string;
-  /** On servers with several back ends it may name one. */
+  /** Can contain the name of a back end. */
   readonly username: string;
   readonly hostname: string;
-  /** Always there. */
+  /** Never empty. */
   readonly port: string;
   readonly isPortWritten: boolean;
   readonly pathname: string;
   readonly search: string;
 
-  /** Throws when the text is no address. */
+  /** Throws an error if the text isn't a valid address. */
   constructor(text: string) {
     const address = withScheme(text.trim());
     const url = new URL(address);
@@ -50,7 +50,7 @@ export class ServerAddress {
     return this.write(this.port);
   }
 
-  /** As people see it: without the port that everybody uses. */
+  /** The address without the default port. */
   get shortHref(): string {
     return this.write(this.port === DEFAULT_PORT ? "" : this.port);
   }
@@ -75,13 +75,13 @@ export function parseServerAddress(text: string): ServerAddress | undefined {
   }
 }
 
-/** An address with its scheme and without the port that everybody uses. */
+/** Adds the protocol if it is missing, and removes the default port. */
 export function simplifyServerUrl(text: string): string {
   if (!text) return text;
   return parseServerAddress(text)?.shortHref ?? withScheme(text);
 }
 
-/** Whether two texts lead to the same server: scheme, host, path and port are the same. */
+/** Compares protocol, host, port and path. */
 export function isSameServer(a: string, b: string): boolean {
   if (!a || !b) return a === b;
   const [first, second] = [a, b].map((text) => {
@@ -91,7 +91,10 @@ export function isSameServer(a: string, b: string): boolean {
   return first === second;
 }
 
-/** Names an account on this machine: its database, its folder and its saved record. */
+/**
+ * Returns the identifier of an account on this computer, which is used for its database, folder and
+ * saved data.
+ */
 export function createIdentify(server: string, account: string): string {
   const { hostname, port, pathname } = new ServerAddress(server);
   const path = pathname === "/" ? "" : pathname.replaceAll("/", "_");
@@ -99,16 +102,16 @@ export function createIdentify(server: string, account: string): string {
 }
 
 export interface CandidateRules {
-  /** Try the written address only, since it has worked before. */
+  /** Only returns the given address, because it has worked before. */
   readonly isKnown: boolean;
-  /** People may be taken to an address without encryption that they didn't write. */
+  /** Allows HTTP even if the user has entered an HTTPS address. */
   readonly mayDropEncryption: boolean;
 }
 
 export const firstServerInfoUrl = ({ origin, isPortWritten, search }: ServerAddress): string =>
   `${origin}/serverInfo${isPortWritten ? search : ""}`;
 
-/** Where the server may answer the first question of a login, the likeliest address first. */
+/** Returns the possible addresses of the server information, the most likely one first. */
 export function listServerInfoUrls(address: ServerAddress, rules: CandidateRules): string[] {
   const first = firstServerInfoUrl(address);
   if (rules.isKnown) return [first];
@@ -124,7 +127,7 @@ export function listServerInfoUrls(address: ServerAddress, rules: CandidateRules
   return [first, `${otherProtocol}//${host}${path}`, ...others].filter(mayUse);
 }
 
-/** The same server, reached where a candidate has answered: with that port written out. */
+/** Returns the server's address with the protocol and port of the candidate that has replied. */
 export function moveServer({ username }: ServerAddress, infoUrl: string): string {
   const { protocol, hostname, port, pathname } = new URL(infoUrl);
   const user = username ? `${username}@` : "";

@@ -10,7 +10,7 @@ afterEach(() => {
 
 const own = { version: 3, lastChangeTime: 3000, mine: "old", "local.path": "/home" };
 
-/** The values as they would be read after a restart. */
+/** Returns the settings as they are loaded after a restart. */
 const restart = (settings: Settings): Settings =>
   new Settings(JSON.parse(JSON.stringify(settings.plain())));
 

@@ -1,6 +1,6 @@
 /**
- * The settings of one account: held here, stored with the user, and kept in step with the copy on
- * the chat server that all clients of the account share.
+ * The settings of an account. They are saved with the user and synchronised with the copy on the
+ * chat server, which all clients of the account share.
  */
 import config from "@/config";
 import { DelayAction } from "@/utils/delay-action";
@@ -11,7 +11,10 @@ import { type DefaultUserConfig, defaultUserConfig } from "./user-default-config
 export type SettingValues = Record<string, unknown>;
 
 const VERSION = defaultUserConfig.version;
-/** Names of the keys that the server doesn't have yet, for the time after a restart. */
+/**
+ * Key for the names of settings that haven't been uploaded yet, so that they are uploaded after a
+ * restart.
+ */
 const UNSENT_KEYS = "local.unsentKeys";
 
 const NOTICE_DELAY = 100;
@@ -25,17 +28,17 @@ const pick = (values: SettingValues, accept: (key: string) => boolean): SettingV
     Object.entries(values).filter(([key, value]) => value !== undefined && accept(key)),
   );
 
-/** Callers change a held object and set it back, which counts as a change. */
+/** Callers may modify a returned object and set it again, so an object always counts as changed. */
 const isChange = (held: unknown, value: unknown): boolean =>
   held !== value || (typeof value === "object" && value !== null);
 
-/** A copy of the defaults, so that nobody's change alters them. */
+/** Copies the defaults, so that changes to the values don't modify them. */
 const createDefaults = (): SettingValues => structuredClone(defaultUserConfig);
 
-/** Settings on their way to the server. */
+/** An upload of settings to the server. */
 export interface SettingsUpload {
   readonly settings: SettingValues;
-  /** Called once the server has them: what has changed again since then is still to be sent. */
+  /** Called when the server has saved the settings. Later changes to them remain unsent. */
   confirm(): void;
 }
 
@@ -47,9 +50,9 @@ export class Settings {
 
   private values: SettingValues = {};
   private lastChanges: SettingValues = {};
-  /** The unsent keys, each with the number of its latest change. */
+  /** Keys that haven't been uploaded yet, with the number of their latest change. */
   private readonly unsent = new Map<string, number>();
-  /** Keys that nobody but the program has changed: the server's value wins over them. */
+  /** Unsent keys that weren't changed by the user. The server's values take precedence. */
   private readonly yielding = new Set<string>();
   private changeCount = 0;
   private isLastChangeSilent = true;
@@ -61,7 +64,7 @@ export class Settings {
     this.restore(stored);
   }
 
-  /** Begins with what was stored of this account, which is no change. */
+  /** Loads saved settings without counting them as changes. */
   restore(stored: unknown): void {
     const own = isRecord(stored) && stored.version === VERSION ? stored : {};
     const given = structuredClone({ ...config.system.defaultConfig, ...own });
@@ -82,7 +85,7 @@ export class Settings {
     return Object.hasOwn(defaultUserConfig, key) ? Reflect.get(defaultUserConfig, key) : undefined;
   }
 
-  /** A silent change is kept and told, but asks for no upload. */
+  /** Silent changes are saved and reported to listeners, but not uploaded. */
   set<Key extends keyof DefaultUserConfig>(
     key: Key,
     value: DefaultUserConfig[Key],
@@ -104,7 +107,9 @@ export class Settings {
     this.record(changes, silent || (isSingle && staysHere(keyOrValues)));
   }
 
-  /** Sets what the user has not chosen: what they have chosen on another machine wins over it. */
+  /**
+   * Sets a value that the user hasn't chosen. A value chosen on another device takes precedence.
+   */
   complete<Key extends keyof DefaultUserConfig>(key: Key, value: DefaultUserConfig[Key]): void {
     const isChosen = this.isChosen(key);
     this.set(key, value);
@@ -113,23 +118,23 @@ export class Settings {
     this.keepUnsentKeys();
   }
 
-  /** Back to the defaults, with these values over them; everything held before is gone. */
+  /** Replaces all settings by the defaults and the given values. */
   reset(values: Readonly<SettingValues> = {}): void {
     this.values = { ...createDefaults(), ...values };
     this.record(this.values, true);
   }
 
-  /** What is stored on this machine. */
+  /** Settings that are saved on this computer. */
   plain(): SettingValues {
     return pick(this.values, (key) => !isTemporary(key));
   }
 
-  /** What the server doesn't have yet. */
+  /** Settings that haven't been uploaded yet. */
   get newChanges(): SettingValues {
     return pick(this.values, (key) => this.unsent.has(key));
   }
 
-  /** The copy for the server; null when there is nothing to tell it. */
+  /** Returns the settings for the server, or null if there are none. */
   exportCloud(onlyChanges = false): SettingValues | null {
     const copy = pick(onlyChanges ? this.newChanges : this.values, (key) => !staysHere(key));
     if (Object.keys(copy).length === 0) return null;
@@ -159,8 +164,8 @@ export class Settings {
   }
 
   /**
-   * Takes over what the server has. What is still to be sent there wins, and what belongs to this
-   * machine stays, unless the server wants everything forgotten.
+   * Applies the server's settings. Unsent changes and local settings are kept, unless the server
+   * requests a reset.
    */
   applyServerCopy(copy: Readonly<SettingValues>): void {
     const { hash, reset, version: _, ...others } = copy;
@@ -181,7 +186,7 @@ export class Settings {
     if (Object.keys(changes).length > 0) this.record(changes);
   }
 
-  /** By the user, and the server doesn't know it yet. */
+  /** Returns whether the user has changed the setting and it hasn't been uploaded yet. */
   private isChosen(key: string): boolean {
     return this.unsent.has(key) && !this.yielding.has(key);
   }
@@ -201,7 +206,7 @@ export class Settings {
     this.noticeTask.do();
   }
 
-  /** Saved with the next notice. */
+  /** Stores the names of the unsent keys. They are saved with the next change event. */
   private keepUnsentKeys(): void {
     const keys = [...this.unsent.keys()].filter((key) => this.isChosen(key));
     const held = this.values[UNSENT_KEYS];

@@ -9,21 +9,21 @@ export type { CategorySetting, ChatFontSize, NoticeCondition } from "./user-defa
 
 type Categories = Record<string, CategorySetting>;
 
-/** How the next message in a group is sent. */
+/** Options for the next message in a group. */
 export interface ChatBulletinSetting {
   readonly type: "bulletin" | "notice";
   readonly duration: number;
   readonly unit: "minute" | "hour" | "day" | "week";
 }
 
-/** Smaller orders are places in a list, as older clients counted them. */
+/** Smaller values are list positions that were saved by older clients. */
 const FIRST_SEQUENCE = 1e12;
-/** Puts the built-in categories below those that people made. */
+/** Sorts built-in categories below those of the user. */
 const BUILT_IN_OFFSET = 1e11;
 
 const orderOf = ({ order = 0 }: CategorySetting): number => order;
 
-/** The settings by the names that modules ask for. */
+/** Typed access to the settings. */
 export class UserConfig extends Settings {
   getForExtension(name: string, key?: string, fallback?: unknown): unknown {
     const held = this.get(`EXTENSION::${name}`);
@@ -66,7 +66,7 @@ export class UserConfig extends Settings {
     this.set("ui.chat.showMessageTip", show);
   }
 
-  /** The choice is kept for other clients; this one always does it. */
+  /** Only saved for other clients. This client always sends emoticons in high resolution. */
   get sendHDEmoticon(): boolean {
     return true;
   }
@@ -99,7 +99,7 @@ export class UserConfig extends Settings {
     this.set(`temp.im.chat.bulletinSetting.${gid}`, setting, true);
   }
 
-  /** The id of the message that the next one answers. */
+  /** Id of the message that the next message replies to. */
   getChatReplyTo(gid: string): number | null {
     return this.get<number | null>(`temp.im.chat.replyTo.${gid}`, null);
   }
@@ -116,7 +116,7 @@ export class UserConfig extends Settings {
     this.set("ui.chat.menu.showMe", show);
   }
 
-  /** Kept for other clients; this one has no such search. */
+  /** Only saved for other clients. This client's emoji picker has no search. */
   get enableSearchInEmojiPicker(): boolean {
     return false;
   }
@@ -205,7 +205,7 @@ export class UserConfig extends Settings {
     this.set("shortcut.focusWindow", hotkey);
   }
 
-  /** The keys that work in other programs too, by the command that each of them runs. */
+  /** System-wide shortcuts by the command that they run. */
   get globalHotkeys(): Readonly<Record<"captureScreenHotkey" | "focusWindowHotkey", string>> {
     const { captureScreenHotkey, focusWindowHotkey } = this;
     return { captureScreenHotkey, focusWindowHotkey };
@@ -307,17 +307,17 @@ export class UserConfig extends Settings {
     this.set("ui.chat.groups.category.default", name);
   }
 
-  /** Every category has an order among all things that are ordered by time. */
+  /** Assigns a time-based order to categories that don't have one yet. */
   get groupsCategories(): Categories {
     const categories = this.get("ui.chat.groups.categories");
     if (Object.hasOwn(categories, "_hidden")) {
       Reflect.deleteProperty(categories, "_hidden");
       this.set("ui.chat.groups.categories", categories);
     }
-    // An object lists names like "2024" before all others, wherever they were put.
+    // Objects list names like "2024" first, regardless of the order in which they were added.
     const entries = Object.entries(categories).sort(([, a], [, b]) => orderOf(a) - orderOf(b));
     for (const [name, category] of entries) {
-      // The default category comes first until somebody moves it.
+      // The default category comes first until the user moves it.
       const isFirst = name === "" && category.order === 1;
       if (isFirst || orderOf(category) >= FIRST_SEQUENCE) continue;
       category.order = timeSequence() + (name.startsWith("_") ? BUILT_IN_OFFSET : 0);
@@ -337,7 +337,7 @@ export class UserConfig extends Settings {
     this.set("ui.chat.list.group.states", states);
   }
 
-  /** Whether a group of a chat list is folded, or has another lasting state. */
+  /** Returns whether a group of a chat list is collapsed or has another saved state. */
   getChatMenuGroupState(list: string, groupType: string, group: string): boolean {
     return Boolean(this.chatGroupStates[`${list}.${groupType}.${group}`]);
   }
@@ -347,7 +347,7 @@ export class UserConfig extends Settings {
     this.chatGroupStates = state ? { ...others, [`${list}.${groupType}.${group}`]: state } : others;
   }
 
-  /** Kept for other clients; this one doesn't watch the clipboard. */
+  /** Only saved for other clients. This client doesn't watch the clipboard. */
   get listenClipboardImage(): boolean {
     return false;
   }
@@ -364,7 +364,7 @@ export class UserConfig extends Settings {
     this.set("ui.chat.sendTypingStatus", send);
   }
 
-  /** The update that this person doesn't want to be offered again. */
+  /** The update that the user has skipped. */
   get skippedVersion(): string | undefined {
     return this.get<string | undefined>("local.skippedVersion", undefined);
   }
@@ -373,7 +373,7 @@ export class UserConfig extends Settings {
     this.set("local.skippedVersion", version);
   }
 
-  /** Whether an extension is disabled, by its name. */
+  /** Names of extensions, with true for disabled ones. */
   get extsState(): Record<string, boolean> {
     return this.get<Record<string, boolean>>("extsState", {});
   }

@@ -7,7 +7,7 @@ export interface ChatFontSize {
   readonly titleLineHeight?: number;
 }
 
-/** When a notice is given: always for the empty text. */
+/** When notifications are shown. An empty text means always. */
 export type NoticeCondition = "" | "onWindowHide" | "onWindowBlur";
 
 export interface CategorySetting {
@@ -19,12 +19,12 @@ export interface CategorySetting {
 type Categories = Record<string, CategorySetting>;
 type Orders = Record<string, number>;
 
-/** A value whose type is wider than the default shows. */
+/** Gives a default value a wider type. */
 const of = <T>(value: T): T => value;
 
 /**
- * What people begin with. The order counts: the server compares digests of the whole. Some keys are
- * only kept for other clients of the same account.
+ * Default settings. Their order must not change, because the server compares digests of all
+ * settings. Some keys are only saved for other clients of the account.
  */
 export const defaultUserConfig = {
   version: 3,

@@ -1,8 +1,8 @@
-/** The accounts that have logged in on this machine. All windows share them. */
+/** Accounts that have logged in on this computer. They are shared by all windows. */
 import { isRecord } from "@/utils/is-record";
 import { getStoreItem, removeStoreItem, setStoreItem } from "@/utils/store";
 
-/** An account as it was saved; `User` makes a record of it. */
+/** Saved data of an account, from which a `User` can be created. */
 export interface SavedUser extends Readonly<Record<string, unknown>> {
   readonly identify: string;
   readonly rememberMe: unknown;
@@ -21,19 +21,25 @@ export interface SavableUser {
 const USER_LIST = "USER_LIST";
 const keyOf = (identify: string): string => `USER::${identify}`;
 
-/** When each account was saved last, in milliseconds. */
+/** Returns the time at which each account was last saved, in milliseconds. */
 export function getAllUsersFromStore(): Record<string, number> {
   const list = getStoreItem(USER_LIST);
   return isRecord(list) ? (list as Record<string, number>) : {};
 }
 
-/** The present time, or just after all other accounts when the clock was set back since. */
+/**
+ * Returns the current time. If the clock was set back, returns a time after that of all other
+ * accounts.
+ */
 export function getLatestTime(identify: string): number {
   const others = Object.entries(getAllUsersFromStore()).filter(([other]) => other !== identify);
   return Math.max(Date.now(), ...others.map(([, time]) => (Number(time) || 0) + 1));
 }
 
-/** Caches that the next login fills again, in the order in which they may go. */
+/**
+ * Cached fields that aren't saved if the storage is full, in this order. The next login restores
+ * them.
+ */
 const EXPENDABLE = ["deptsCache", "rolesCache", "apiScheme"];
 
 function saveWithinLimits(key: string, record: Record<string, unknown>): void {
@@ -55,14 +61,14 @@ export function saveUserToStore(user: SavableUser): void {
   setStoreItem(USER_LIST, { ...getAllUsersFromStore(), [savedAs]: getLatestTime(savedAs) });
 }
 
-/** A record without the field is from a time when everybody was remembered. */
+/** Old records don't contain `rememberMe`, because all accounts were remembered. */
 export function getUserFromStore(identify: string): SavedUser | null | undefined {
   if (!identify) return null;
   const record = getStoreItem(keyOf(identify));
   return isRecord(record) ? { rememberMe: true, ...record, identify } : undefined;
 }
 
-/** Or every start would log in with it again. A mistyped key leaves the saved one alone. */
+/** Deletes the saved key if it is the refused one, so that the next start doesn't use it again. */
 export function forgetRefusedKey(identify: string, refusedKey: string): void {
   const record = getStoreItem(keyOf(identify));
   if (!isRecord(record) || record.authKey !== refusedKey) return;
@@ -70,7 +76,7 @@ export function forgetRefusedKey(identify: string, refusedKey: string): void {
   setStoreItem(keyOf(identify), others);
 }
 
-/** All saved accounts, the one that logged in last first. */
+/** Returns all saved accounts, sorted by their last login. */
 export function getUserListFromStore(): SavedUser[] {
   const list = getAllUsersFromStore();
   const found = Object.keys(list).map(
@@ -86,7 +92,7 @@ export function getUserListFromStore(): SavedUser[] {
     .sort((a, b) => (b.lastLoginTime ?? 0) - (a.lastLoginTime ?? 0));
 }
 
-/** While developing, a reload brings back the account of this very window. */
+/** Only for development, where a reload logs in this window's own account again. */
 function isTakenByOtherWindow(identify: string): boolean {
   if (!pageEnvironment.HOT) return false;
   const logined = getStoreItem("loginedUsers");
@@ -94,7 +100,7 @@ function isTakenByOtherWindow(identify: string): boolean {
   return Boolean(window) && window !== pageEnvironment.WIN_NAME;
 }
 
-/** The account saved last, leaving out some. */
+/** Returns the account that was saved last, except for the excluded ones. */
 export function getLastUserFromStore(
   excluded: Iterable<string> = [],
 ): SavedUser | null | undefined {

@@ -1,4 +1,4 @@
-/** The user of a page: an account with its settings, its status and its place on this machine. */
+/** The user of a page: an account with its settings, status and saved data. */
 import type { RawValues } from "@/core/db/entity";
 import { events } from "@/core/events";
 import { isSameDay, isToday } from "@/utils/date-helper";
@@ -32,13 +32,13 @@ declare module "@/core/events" {
   interface EventMap {
     "user.config.change": [changes: SettingValues, settings: UserConfig, user: User];
     "user.status.change": [status: MemberStatusView, oldStatus: MemberStatusView, user: User];
-    /** Told once, until saving works again. */
+    /** Emitted once until saving works again. */
     "user.save.fail": [user: User];
     "user.config.requestUpload": [changes: SettingValues, settings: UserConfig, user: User];
   }
 }
 
-/** Extensions never get to see what proves a login. */
+/** Properties that extensions can read. They must not include login keys. */
 const userProperties = createProxyPropertiesMap<User>(
   [
     "lastLoginTime",
@@ -52,7 +52,7 @@ const userProperties = createProxyPropertiesMap<User>(
   memberProperties,
 );
 
-/** Good for one login, or true at one moment only. */
+/** Fields that are only valid during one login. */
 const NEVER_STORED = ["token", "cipherIV", "sessionID", "status", "password", "velmorUrl"];
 
 const PROMOTION_DELAY = 1000;
@@ -66,10 +66,10 @@ export class User extends ServerAccount {
   static readonly createIdentify = createIdentify;
   static readonly simplifyServerUrl = simplifyServerUrl;
 
-  /** Why the server refused the login that runs. */
+  /** Reason why the server has refused the current login. */
   loginError: Error | undefined;
   isFirstSignedToday = false;
-  /** When the session's cookies were set, in milliseconds. */
+  /** Time at which the session cookies were set, in milliseconds. */
   sidCookieUpdate: number | undefined;
 
   private hasEvents = false;
@@ -93,7 +93,7 @@ export class User extends ServerAccount {
     return User.PROXY_HANDLER;
   }
 
-  /** From now on this is the current user, whose changes others hear of. */
+  /** Called when this becomes the current user. Changes are only reported from then on. */
   enableEvents(): void {
     this.hasEvents = true;
   }
@@ -102,12 +102,12 @@ export class User extends ServerAccount {
     this.hasEvents = false;
   }
 
-  /** Saves the account on this machine soon. */
+  /** Saves the account on this computer after a short delay. */
   save(): void {
     this.saveTask.do();
   }
 
-  /** For a page that is about to go. */
+  /** Saves immediately, for pages that are about to close. */
   saveNow(): void {
     try {
       saveUserToStore(this);
@@ -127,8 +127,8 @@ export class User extends ServerAccount {
   }
 
   /**
-   * Takes over what this machine knows of the account and this record doesn't. While logging in, the
-   * server may turn out to be at another address, or to spell the account in another way.
+   * Loads saved data for the fields that are still missing. Called again during a login, because
+   * the server's address or the spelling of the account can change.
    */
   restoreSaved(): void {
     const { savedAs } = this;
@@ -142,7 +142,7 @@ export class User extends ServerAccount {
     if (!hadSettings) this.settings?.restore(saved.config);
   }
 
-  /** Takes over what the server tells of this account. */
+  /** Applies the account data that the server sends. */
   updateFromServer({ signed, status, ...fields }: RawValues): void {
     this.$set(fields);
     this.restoreSaved();
@@ -152,7 +152,7 @@ export class User extends ServerAccount {
     }
   }
 
-  /** Takes over what a colleague's record says, when it is this very person. */
+  /** Applies the data of a member if it is the same person. */
   updateFromMember(member: Member): void {
     if (member.account !== this.account) return;
     this.$set({ realname: member.$get("realname"), avatar: member.avatar });
@@ -174,8 +174,6 @@ export class User extends ServerAccount {
     }
     return this.settings;
   }
-
-  // The life of the status
 
   markDisconnect(): void {
     this.status = "disconnect";
@@ -206,7 +204,7 @@ export class User extends ServerAccount {
 
   private handleStatusChange(oldValue: number): void {
     clearTimeout(this.promotion);
-    // Most servers name the status with the login itself, which is then never just "logged".
+    // Most servers send the status in the reply to the login, so the status is never "logged".
     if (this.isOnline && oldValue < memberStatus.$.logged) {
       this.$set("lastLoginTime", getLatestTime(this.savedAs));
     }
@@ -224,7 +222,7 @@ export class User extends ServerAccount {
     return this.$get("lastLoginTime");
   }
 
-  /** The day's sign-in, as the server has it. */
+  /** Time of the latest daily check-in, as sent by the server. */
   get signed(): number | undefined {
     return this.$get("signed");
   }

@@ -1,4 +1,4 @@
-/** What kind of page this is, as stylesheets and views ask for it. */
+/** Detects the platform and the theme of a page. */
 import { PlatformType } from "@/constants";
 
 export type OSType = "mac" | "linux" | "win";
@@ -10,7 +10,7 @@ export function getOSType(userAgent: string = navigator.userAgent): OSType {
 
 export const isOSType = (name: string): boolean => getOSType() === name;
 
-/** The desktop shell names itself in the user agent. */
+/** The desktop shell adds its name to the user agent. */
 export const getPlatformType = (userAgent: string = navigator.userAgent): PlatformType =>
   /\belectron\//i.test(userAgent) ? PlatformType.desktop : PlatformType.browser;
 
@@ -18,6 +18,6 @@ export const isDarkThemeMode = (): boolean =>
   (document.body.dataset.theme ?? "").includes("dark") ||
   document.body.classList.contains("os-dark-mode");
 
-/** For stylesheets and extensions. */
+/** Adds CSS classes for stylesheets and extensions. */
 export const markPlatform = (): void =>
   document.body.classList.add(`platform-${getPlatformType()}`, `os-${getOSType()}`);

@@ -1,4 +1,4 @@
-/** Menus of this window that a child window shows: what is chosen there happens here. */
+/** Menus that are displayed in a child window, but act in this one. */
 import { onDisplayShow } from "@/components/display";
 import { getContextMenuItems } from "@/core/context-menu";
 import platform from "@/platform";
@@ -11,7 +11,7 @@ const showWindow = (): void => {
   platform.call("ui.showAndFocusWindow").catch(console.warn);
 };
 
-/** A dialog can need the server's answer first. */
+/** Some menu items wait for the server before they open a dialog. */
 const DIALOG_DELAY = 5000;
 
 /** Brings this window to the front if a dialog opens in it. */
@@ -41,6 +41,9 @@ function actHere({ click, onClick, href, url = href, ...item }: Item): Item {
   };
 }
 
-/** The items of a menu, without links: a child's page has nothing to follow them with. */
+/**
+ * Returns the items of a menu. Links are replaced by click handlers, because child windows can't
+ * open them.
+ */
 export const getMenuItemsForChild: typeof getContextMenuItems = (target, context) =>
   getContextMenuItems(target, context).map(actHere);

@@ -4,7 +4,7 @@ export type CloseDecision = "close" | "putAway" | "ask";
 
 export interface CloseSituation {
   readonly reason: CloseReason;
-  /** What the user chose for the close button; null while nobody is logged in. */
+  /** The user's setting for the close button. Null if nobody is logged in. */
   readonly option: string | null;
   readonly canAsk: boolean;
 }

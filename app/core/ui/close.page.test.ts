@@ -21,7 +21,7 @@ test("closing the window saves who is logged in, not whom the form has tried", a
   await finishSession();
   expect(getUserFromStore(user.identify)).toMatchObject({ account: "mai" });
 
-  // Nobody asks a page that is reloaded a moment after a change.
+  // Reloads don't call the close handlers, so `pagehide` has to save the change.
   user.config.sendMessageHotkey = "Ctrl+Enter";
   window.dispatchEvent(new Event("pagehide"));
   const config = { "shortcut.sendMessage": "Ctrl+Enter" };

@@ -1,4 +1,4 @@
-/** What happens when somebody closes the main window: it goes to the tray, ends, or asks. */
+/** Handles closing the main window: hides it, quits or asks the user. */
 import { waitDBNotBusy } from "@/core/db/busy-counter";
 import { saveWaitingRows } from "@/core/db/write-queue";
 import type { Stop } from "@/core/events";
@@ -9,7 +9,7 @@ import platform from "@/platform";
 import { delay } from "@/utils/delay";
 import { type CloseReason, decideClose } from "./close-decision";
 
-/** How long the server gets to hear of the logout. */
+/** Time for the logout request to reach the server. */
 const GOODBYE_TIME = 2000;
 
 function askWhatToDo(): void {
@@ -38,7 +38,7 @@ function getCloseOption(): string | null {
   return user && !user.isUnverified ? user.config.appCloseOption : null;
 }
 
-/** False keeps the window. */
+/** Returns false to keep the window open. */
 function handleCloseRequest(reason: CloseReason): false | undefined {
   const canAsk = platform.has("ui.showQuitConfirmDialog");
   const decision = decideClose({ reason, option: getCloseOption(), canAsk });
@@ -50,11 +50,11 @@ function handleCloseRequest(reason: CloseReason): false | undefined {
 
 function saveUser(): void {
   const user = getCurrentUser();
-  // The form has tried the others, or they work in another window by now.
+  // Other accounts were only tried in the login form, or are now used in another window.
   if (user?.isVerified) user.saveNow();
 }
 
-/** The window is hidden already, and ends when this has come back. */
+/** The window is already hidden and closes when the promise resolves. */
 async function finishSession(): Promise<void> {
   saveUser();
   await saveWaitingRows();
@@ -64,11 +64,10 @@ async function finishSession(): Promise<void> {
   await delay(GOODBYE_TIME);
 }
 
-/** Lets the page decide what closing the window does. */
 export function startClosing(): Stop {
   platform.call("ui.setWindowRequestCloseHandler", handleCloseRequest);
   platform.call("ui.setWindowBeforeCloseHandler", finishSession);
-  // A page that is reloaded isn't asked.
+  // Reloads don't call the close handlers.
   window.addEventListener("pagehide", saveUser);
   return () => {
     window.removeEventListener("pagehide", saveUser);

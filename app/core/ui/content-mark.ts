@@ -1,6 +1,6 @@
 /**
- * Attributes of an element that holds what others wrote, such as the rendered text of a message. All
- * links inside it count as written by others; nothing inside can take that back.
+ * Attribute of elements with untrusted content, such as the text of a message. All links inside are
+ * treated as untrusted, and no element inside can change that.
  */
 export const CONTENT_MARK = { "data-from-content": "" } as const;
 

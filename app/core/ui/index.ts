@@ -1,4 +1,4 @@
-/** What ties a main window to the user's session and to the desktop. */
+/** Start, reload and exit of the main window's page. */
 import "./register-commands";
 import "./register-context-menu";
 import { showConfirm } from "@/components/modal";
@@ -23,17 +23,19 @@ export const EVENT = { ready: "app.ready" } as const;
 const AUTO_LOGIN_NEXT_TIME = "autoLoginNextTime";
 const LOGOUT_TIME = 1000;
 
-/** The parameters of the page's address. */
+/** Parameters of the page's address. */
 export const entryParams: Readonly<Record<string, string>> = getSearchParam();
 
-/** All commands and views are there now. */
+/** Called when all commands and views are registered. */
 export const triggerUIReady = (): void => events.emit(EVENT.ready);
 
-/** Told once a page; whoever comes later hears nothing. */
+/** The event is emitted once per page. Later subscribers aren't notified. */
 export const onUIReady = (callback: () => unknown): EventSubscriptionId =>
   events.on(EVENT.ready, callback);
 
-/** Whether the page was reloaded to log in anew. Answers yes only once. */
+/**
+ * Returns whether the page was reloaded in order to log in again. Only the first call returns true.
+ */
 export function isAutoLoginNextTime(): boolean {
   const isSet = Boolean(getStoreItem(AUTO_LOGIN_NEXT_TIME));
   removeStoreItem(AUTO_LOGIN_NEXT_TIME);
@@ -51,7 +53,7 @@ async function logOutAndReload(): Promise<void> {
   await platform.call("ui.reloadWindow");
 }
 
-/** Starts the page anew, and the session with it, when the user agrees. */
+/** Asks the user, then logs out and reloads the page. */
 export async function reloadWindow(): Promise<boolean> {
   const isAgreed = await showConfirm(lang.string("dialog.reloadWindowConfirmTip"), {
     title: lang.string("dialog.reloadWindowConfirm"),

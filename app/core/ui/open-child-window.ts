@@ -1,4 +1,7 @@
-/** Opens child windows, each with the object that its page works on. `getTargetWindow` finds an open one. */
+/**
+ * Opens child windows and provides the objects that their pages work with. `getTargetWindow`
+ * returns a window that is already open.
+ */
 
 import {
   exposeInWindow,
@@ -10,12 +13,12 @@ import {
 } from "@/window-bridge";
 import { isDarkThemeMode } from "./browser-window";
 
-/** The window's background until its page is drawn. */
+/** Background colour of the window until its page is rendered. */
 const getBackground = (): string => (isDarkThemeMode() ? "#343434" : "#ececec");
 
-/** Shows a child window, also when it is minimised. */
+/** Shows a child window and restores it if it is minimised. */
 export async function bringToFront({ shellAPI }: Window): Promise<void> {
-  // A window that is still loading has no bridge yet, and comes to the front by itself.
+  // A window that is still loading has no bridge yet. It is shown in front when it opens.
   if (!shellAPI) return;
   const { currentWindow } = shellAPI;
   if (currentWindow.isMinimized()) await currentWindow.restore();
@@ -24,16 +27,19 @@ export async function bringToFront({ shellAPI }: Window): Promise<void> {
 }
 
 export interface ChildWindowRequest {
-  /** The name of the window's entry. */
+  /** Name of the window's entry. */
   readonly type: string;
-  /** One window for each id; without an id, one of this type. */
+  /** Each id has a window of its own. Without an id, there is one window of this type. */
   readonly id?: string;
   readonly features: WindowFeatures;
-  /** Exposed as "<type>API". An open window keeps the object that it has. */
+  /**
+   * Creates the object that the page finds as "<type>API". Not called if the window is already
+   * open.
+   */
   createAPI(): object;
 }
 
-/** Returns the new window, or null when one was open. */
+/** Returns the new window, or null if it was already open. */
 export function openChildWindow(request: ChildWindowRequest): Window | null {
   const { type, id, features, createAPI } = request;
   const name = id === undefined ? type : `${type}__id__${id}`;

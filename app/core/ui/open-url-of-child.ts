@@ -1,16 +1,21 @@
-/** Follows links of child windows in the main window, which comes to the front when it shows something. */
+/**
+ * Opens links of child windows. If a link shows something in the main window, that window comes to
+ * the front.
+ */
 import { getCommand } from "@/core/commander";
 import { parseCommandLine } from "@/core/commander/command-line";
 import platform from "@/platform";
 import { COMMAND_LINK, openUrl } from "./url";
 
-/** These show nothing in the main window. */
+/** Commands that don't show anything in the main window. */
 const ELSEWHERE: ReadonlySet<string> = new Set(["copyCode", "openUrlInBrowser"]);
 
-/** The menu of a mention would open where the pointer isn't. */
+/**
+ * Replaces the menu of a mention by the member's profile, because the pointer is in another window.
+ */
 const withoutMenus = (url: string): string => url.replace(/^@#?/, "krt://showMemberProfile/");
 
-/** Whether a link leads to something in the main window. */
+/** Returns whether a link shows something in the main window. */
 function showsInMainWindow(url: string, fromContent: boolean): boolean {
   const [, line] = COMMAND_LINK.exec(url) ?? [];
   return (
@@ -22,7 +27,7 @@ function showsInMainWindow(url: string, fromContent: boolean): boolean {
   );
 }
 
-/** Links count as written by others unless the context says otherwise. */
+/** Links are treated as untrusted unless the context says otherwise. */
 export const openUrlOfChild: typeof openUrl = (given, element, event, context) => {
   const url = withoutMenus(given);
   const { fromContent = true } = context ?? {};

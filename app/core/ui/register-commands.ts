@@ -1,4 +1,4 @@
-/** What links, menus and extensions may have done in any window that shows them. */
+/** Commands for links, menus and extensions that work in every window. */
 import { type CommandContext, registerCommand } from "@/core/commander";
 import { showContextMenu } from "@/core/context-menu";
 import { lang } from "@/core/lang";
@@ -25,7 +25,7 @@ const optionsOf = ({ options }: CommandContext): Readonly<Record<string, unknown
 
 let resetHint: (() => void) | undefined;
 
-/** Copies the code that follows the button, and says so on the button for a moment. */
+/** Copies the code next to the button and shows a short confirmation on the button. */
 function copyCode({ targetElement: button }: CommandContext): boolean {
   if (!button) return false;
   resetHint?.();
@@ -42,7 +42,9 @@ function copyCode({ targetElement: button }: CommandContext): boolean {
   return true;
 }
 
-/** The address that a call is about, first or among its options; of others only one of the web. */
+/**
+ * Returns the address from the argument or the options. Untrusted links can only use web addresses.
+ */
 function addressOf(context: CommandContext, given: unknown): string {
   const url = String((isRecord(given) ? "" : given) || optionsOf(context).url || "");
   if (!context.fromContent || isWebAddress(url)) return url;
@@ -50,7 +52,10 @@ function addressOf(context: CommandContext, given: unknown): string {
   return "";
 }
 
-/** All other options could act in a page where the user is logged in, or weaken its isolation. */
+/**
+ * Options that untrusted links can set. Others could act in a page where the user is logged in, or
+ * weaken its isolation.
+ */
 const HARMLESS_OPTIONS = new Set(["size", "width", "height", "title", "isMaximizeOnPopup"]);
 
 function openInDialog(context: CommandContext, given: unknown): boolean {
@@ -69,14 +74,14 @@ function openInBrowser(context: CommandContext, given: unknown): boolean {
   return url !== "";
 }
 
-/** Shows a menu where the link is. */
+/** Shows a menu at the position of the link. */
 function showMenu(context: CommandContext, name: string, ...params: readonly unknown[]): boolean {
   const { event, fromContent } = context;
   if (!event) throw new Error("A menu needs the event that asks for it.");
   const { url, ...others } = optionsOf(context);
   const options = {
     ...(typeof url === "string" && { url }),
-    // The look of a layer is up to the client.
+    // Untrusted links can't change the menu's appearance.
     ...(!fromContent && others),
   };
   return showContextMenu(name, { options, event, params });

@@ -1,4 +1,4 @@
-/** Menus that belong to no section of the window. */
+/** Context menus of the login form and of members. */
 import type { LayerCallback } from "@/components/display";
 import config from "@/config";
 import { executeCommand, isRegisteredCommand } from "@/core/commander";
@@ -7,7 +7,7 @@ import { lang } from "@/core/lang";
 import type { Member } from "@/core/profile/member";
 import platform from "@/platform";
 
-/** What the login form offers beside its fields. */
+/** Context of the settings menu in the login form. */
 export interface LoginSettingContext {
   readonly ldap: boolean;
   readonly logging: boolean;
@@ -19,7 +19,7 @@ export interface LoginSettingContext {
 
 declare module "@/core/context-menu" {
   interface MenuContext extends Partial<LoginSettingContext> {
-    /** What a link or a call gives along. */
+    /** Additional parameters of the link or call. */
     params?: readonly unknown[];
   }
 }
@@ -32,7 +32,7 @@ declare module "@/core/commander" {
 
 const isOpenAtLogin = (): unknown => platform.call(["ui", "isOpenAtLogin"]);
 
-/** The system may refuse without a word. */
+/** The system can ignore the change without an error, so the result is checked. */
 async function toggleOpenAtLogin(): Promise<void> {
   const before = isOpenAtLogin();
   await platform.call("ui.setOpenAtLogin", !before);

@@ -1,10 +1,13 @@
-/** Which section and object the window shows: the part of the page's address after "#". */
+/**
+ * The route is the part of the page's address after "#". It selects the section and the object that
+ * the window shows.
+ */
 import { getSearchParam } from "@/utils/html-helper";
 import { ListenerSet, type Subscription } from "@/utils/listener-set";
 
 type Query = Readonly<Record<string, string | number | boolean | null | undefined>>;
 
-/** Texts and numbers between slashes; an object at the end becomes the query. */
+/** Texts and numbers are joined by slashes. An object at the end becomes the query. */
 export type RouteSegment = string | number | Query | null | undefined;
 
 export interface ParsedRoute {
@@ -22,7 +25,10 @@ export function formatRoutePath(path: string): string {
   return path.startsWith("/") ? `#${path}` : `#/${path}`;
 }
 
-/** What a browser escapes in an address by itself: quotes, angle brackets, blanks, other scripts. */
+/**
+ * Characters that browsers escape automatically: quotes, angle brackets, spaces and non-ASCII
+ * characters.
+ */
 const ESCAPED = /%(?:20|22|3c|3e|60)|(?:%[89a-f][0-9a-f])+/gi;
 
 function unescapeText(text: string): string {
@@ -44,7 +50,7 @@ const stringifyQuery = (query: Query): string =>
     .map(([key, value]) => `${key}=${encodeURIComponent(String(value))}`)
     .join("&")}`;
 
-/** Without segments: the current route. */
+/** Returns the current route if there are no segments. */
 export function createRoutePath(...segments: readonly RouteSegment[]): string {
   const last = segments.at(-1);
   if (segments.length === 0 || (segments.length === 1 && (last ?? null) === null)) {
@@ -57,7 +63,7 @@ export function createRoutePath(...segments: readonly RouteSegment[]): string {
   return formatRoutePath(path.join("/") + query);
 }
 
-/** The segments; a query at the end is an element of its own. */
+/** Returns the segments. A query is a separate element at the end. */
 export function getRoutePathArray(...segments: readonly RouteSegment[]): string[] {
   const list = createRoutePath(...segments)
     .slice(2)
@@ -77,7 +83,7 @@ export function parseRoutePath(...segments: readonly RouteSegment[]): ParsedRout
   return { route, path: pathList.join("/"), pathList, params };
 }
 
-/** Whether a route begins with the pattern; "*" stands for any segment, or none. */
+/** Returns whether a route begins with the pattern. "*" matches any segment, or none. */
 export function isRoutePathMatchWith(
   route: string,
   ...pattern: readonly (string | number)[]
@@ -97,7 +103,7 @@ export function setRoutePath(...segments: readonly RouteSegment[]): string {
   return route;
 }
 
-/** Known while anybody listens. */
+/** Only updated while there are listeners. */
 let lastRoute = "";
 
 const listeners = new ListenerSet<[route: string, previous: string]>(() => {

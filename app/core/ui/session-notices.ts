@@ -1,4 +1,4 @@
-/** Tells the person what became of their session, and keeps in mind which window an account uses. */
+/** Informs the user about the end of the session, and records which window uses which account. */
 import { displayHide } from "@/components/display";
 import { type MessagerAction, showMessager } from "@/components/messager";
 import config from "@/config";
@@ -18,13 +18,13 @@ import { CodedError } from "@/utils/coded-error";
 import { briefForLog } from "@/utils/log-brief";
 import { getStoreItem, setStoreItem } from "@/utils/store";
 
-/** From accounts to the names of the windows that logged them in; all windows share it. */
+/** Storage key for the window names of the logged-in accounts. Shared by all windows. */
 const LOGINED_USERS = "loginedUsers";
-/** Lasts as long as the window, over reloads. */
+/** Session storage key. It remains after a reload, but not after closing the window. */
 const LAST_OPEN_TIME = "lastOpenTime";
 
 const KICK_OFF = /^USER_KICKOFF/;
-/** The account is deleted or disabled. */
+/** The account was deleted or disabled. */
 const FINAL_KICK_OFF = /^USER_KICKOFF_[34]$/;
 
 const SESSION_END = "session-end";
@@ -34,7 +34,7 @@ function readLoginedUsers(): Record<string, unknown> {
   return typeof users === "object" && users !== null ? { ...users } : {};
 }
 
-/** Others read them; a full storage must cost neither the start nor the login. */
+/** Errors are only logged, because full storage must not prevent the start or a login. */
 function saveLoginedUsers(users: Readonly<Record<string, unknown>>): void {
   try {
     setStoreItem(LOGINED_USERS, users);
@@ -49,7 +49,7 @@ function changeLoginedUsers(change: (users: Record<string, unknown>) => void): v
   saveLoginedUsers(users);
 }
 
-/** Says why the session has ended, until somebody has read it or is in again. */
+/** Shows why the session has ended, until the user closes the message or logs in again. */
 export function tellSessionEnd(error: unknown, actions: readonly MessagerAction[] = []): void {
   showMessager(lang.error(error), {
     id: SESSION_END,
@@ -62,7 +62,7 @@ export function tellSessionEnd(error: unknown, actions: readonly MessagerAction[
 
 const isFirstMainWindow = (): boolean => platform.call("ui.isFirstMainWindow");
 
-/** Nobody is logged in when the program has just started, however it ended. */
+/** Deletes entries that the previous run has left, for example after a crash. */
 function forgetLoginsOfLastStart(): void {
   if (!isFirstMainWindow() || sessionStorage.getItem(LAST_OPEN_TIME)) return;
   saveLoginedUsers({});
@@ -84,7 +84,7 @@ function welcome(user: User, error: unknown, isReconnect: boolean): void {
   });
 }
 
-/** Next time this machine won't know what was to be remembered. */
+/** Shown because the account's data will be missing at the next start. */
 function tellUnsaved(): void {
   showMessager(lang.error("USER_DATA_PATH_DENY"), { type: "danger" });
 }
@@ -92,7 +92,7 @@ function tellUnsaved(): void {
 function logInAgain(user: User): void {
   login(user).catch((error: unknown) => {
     console.warn("Logging in again failed.", briefForLog(error));
-    // Or somebody has logged in by the form meanwhile.
+    // The user has logged in with the form in the meantime.
     if (CodedError.create(error).code !== "USER_CANCELED") tellSessionEnd(error);
   });
 }

@@ -1,10 +1,10 @@
-/** The user's keys that work whatever program is in front. */
+/** The user's system-wide shortcuts. */
 import { executeCommandLine } from "@/core/commander";
 import { getCurrentUser } from "@/core/profile";
 import platform from "@/platform";
 import { toAccelerator } from "@/utils/shortcut";
 
-/** People are typing such keys into a field right now. */
+/** True while the user is editing a shortcut in a field. */
 let isSkipping = false;
 let registered: readonly string[] = [];
 
@@ -16,7 +16,7 @@ function press(name: string): void {
   else executeCommandLine(`shortcut.${name}`).catch(console.warn);
 }
 
-/** Gives the keys of the user's settings to the desktop, while they are logged in. */
+/** Registers the shortcuts of the user's settings if the user is online. */
 export function registerShortcut(): void {
   const user = getCurrentUser();
   if (isSkipping || !user?.isOnline || !isGlobalShortcutAvailable()) return;

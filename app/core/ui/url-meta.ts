@@ -1,4 +1,4 @@
-/** The cards that messages show for web addresses. */
+/** Cards that messages show for web addresses. */
 import config from "@/config";
 import { inspectUrlMeta, type UrlMeta } from "@/platform/common/url-meta";
 import { getExtensionRuntime, type UrlInspector } from "@/utils/extension-runtime";
@@ -6,7 +6,7 @@ import { isPromise } from "@/utils/promise";
 import { limitStringLength } from "@/utils/string-helper";
 
 export interface UrlCard {
-  /** The address that was asked for. */
+  /** The requested address. */
   readonly url: string;
   readonly title?: string;
   readonly subtitle?: string;
@@ -16,7 +16,7 @@ export interface UrlCard {
   readonly contentUrl?: string;
   readonly contentType?: "image" | "video" | "audio";
   readonly clickable?: "title";
-  /** The extension that made the card. */
+  /** Name of the extension that created the card. */
   readonly provider?: string | undefined;
   readonly [member: string]: unknown;
 }
@@ -27,9 +27,9 @@ const CACHE_SIZE = 20;
 const LONG_DESCRIPTION = 200;
 const SHORTENED_DESCRIPTION = 150;
 
-/** The one that was stored first comes first. */
+/** Sorted by age, oldest first. */
 const cards = new Map<string, MaybeCard>();
-/** Several messages may ask for an address at once. */
+/** Running requests, shared by all messages that contain the same address. */
 const running = new Map<string, Promise<MaybeCard>>();
 
 function remember(url: string, card: MaybeCard): void {
@@ -73,7 +73,10 @@ export function createCard(url: string, meta: UrlMeta): UrlCard {
 
 const isCard = (value: unknown): value is UrlCard => typeof value === "object" && value !== null;
 
-/** The extension's own card; nothing when it leaves the built one as it is. */
+/**
+ * Returns the card that the extension creates, or undefined if it creates none. Final results
+ * aren't cached.
+ */
 async function inspectByExtension(
   inspector: UrlInspector,
   url: string,
@@ -111,7 +114,7 @@ async function fetchCard(url: string): Promise<MaybeCard> {
   return inspected.card;
 }
 
-/** Rejects when the page can't be reached. */
+/** Rejects if the page can't be loaded. */
 export async function getUrlMeta(url: string, skipCache = false): Promise<MaybeCard> {
   if (!config.ui["chat.urlInspector"]) return { url, title: url };
   if (!skipCache && cards.has(url)) return cards.get(url);

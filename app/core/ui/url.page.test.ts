@@ -25,7 +25,7 @@ test.each(["mailto:tom@example.com", "tel:+49301234"])("%s goes to the system", 
   expect(openExternal.mock.calls).toEqual([[address]]);
 });
 
-// By itself the browser would open a second window, or save the page.
+// Otherwise the browser would open a second window or save the page.
 test.each<Key>(["Shift", "Control", "Alt"])("a chat opens here, also with %s held", async (key) => {
   const route = `#/chats/recents/${key}`;
   await click(route, key);

@@ -1,6 +1,6 @@
 /**
- * Follows links: those in messages, notices, dialogs and menus, and those that the main process hands
- * on. What others wrote may show things, never act in the user's name.
+ * Opens links in messages, notices, dialogs and menus, and those that the main process sends.
+ * Untrusted links can show something, but not act in the user's name.
  */
 import { remoteEvents } from "@/constants/remote-events";
 import { type CommandContext, executeCommand, executeCommandLine } from "@/core/commander";
@@ -13,7 +13,7 @@ import { maskSecrets } from "@/utils/mask-secrets";
 import { isInContent } from "./content-mark";
 import { setRoutePath } from "./router";
 
-/** What following a link needs of a click, the page's own or a component's. */
+/** The members of a mouse event that links need. React's events have them, too. */
 export type LinkEvent = Pick<
   MouseEvent,
   "clientX" | "clientY" | "target" | "preventDefault" | "stopPropagation"
@@ -21,7 +21,7 @@ export type LinkEvent = Pick<
 
 declare module "@/core/commander" {
   interface CommandContext {
-    /** The element whose link runs the command. */
+    /** The link's element. */
     targetElement?: Element | null | undefined;
     event?: LinkEvent | null | undefined;
   }
@@ -30,10 +30,10 @@ declare module "@/core/commander" {
   }
 }
 
-/** Who to write to or to call: the system's own programs do that. */
+/** Mail addresses and telephone numbers, which are opened by programs of the system. */
 const CONTACT = /^(?:mailto|tel):/i;
 
-/** The command line of "!name/…", "|name/…", "krt://name/…" and "krt:name/…". */
+/** Matches "!name/…", "|name/…", "krt://name/…" and "krt:name/…", and captures the command line. */
 export const COMMAND_LINK = /^(?:[!|]|krt:(?:\/\/)?)(.*)$/s;
 
 function run(line: string, context: CommandContext): true {
@@ -49,7 +49,10 @@ function run(line: string, context: CommandContext): true {
   return true;
 }
 
-/** The address at an extension that claims it; anything but an answer means that none does. */
+/**
+ * Opens an address with an extension. Any result except a boolean or a text means that no extension
+ * supports it.
+ */
 function openByExtension(url: string, element: Element | null | undefined): unknown {
   return getExtensionRuntime()?.getUrlOpener?.(url, element)?.open?.(url);
 }
@@ -66,10 +69,10 @@ function openAddress(url: string, context: CommandContext): unknown {
 }
 
 /**
- * Goes where an address leads: the browser, a command, a member's menu. Answers nothing for an address
- * that is none of these, such as a route of the window.
+ * Opens an address in the browser, runs its command or shows the menu of a member. Returns
+ * undefined for other addresses, such as routes.
  *
- * @param context `fromContent` for an address that others wrote and that has no element
+ * @param context contains `fromContent` for an untrusted address that has no element
  */
 export function openUrl(
   url: string,
@@ -106,7 +109,7 @@ export function openUrl(
 export const openUrlInBrowser = (url: string): Promise<unknown> =>
   executeCommand("openUrlInBrowser", url);
 
-/** Opens an address inside one of the apps of the apps area. */
+/** Opens an address in one of the apps. */
 export function openUrlInApp(
   url: string,
   appName: string,
@@ -126,11 +129,11 @@ export const openUrlInDialog = (
 interface Link {
   readonly element: Element;
   readonly url: string;
-  /** The browser follows it, by changing the page's route. */
+  /** The browser opens the link itself by changing the page's route. */
   readonly isRoute: boolean;
 }
 
-/** The link that a click is meant for. */
+/** Returns the link that was clicked. */
 function findLink(target: EventTarget | null): Link | null {
   const element = target instanceof Element ? target.closest(".app-link, a[href]") : null;
   const url = element?.getAttribute("data-url") ?? element?.getAttribute("href") ?? null;
@@ -138,14 +141,14 @@ function findLink(target: EventTarget | null): Link | null {
   return { element, url, isRoute: !element.classList.contains("app-link") && /^#\//.test(url) };
 }
 
-/** With a key held the browser opens a link in a window of its own, or saves it. */
+/** With a modifier key, the browser would open the link in a new window or save it. */
 const hasModifier = ({ altKey, ctrlKey, metaKey, shiftKey }: MouseEvent): boolean =>
   altKey || ctrlKey || metaKey || shiftKey;
 
 function followClick(event: MouseEvent): void {
   const link = findLink(event.target);
   if (!link || (link.isRoute && (event.defaultPrevented || !hasModifier(event)))) return;
-  // First: whatever happens, the page stays.
+  // Must come first, so that the page isn't replaced if opening the link fails.
   event.preventDefault();
   if (link.isRoute) {
     setRoutePath(link.url);
@@ -158,12 +161,12 @@ function followClick(event: MouseEvent): void {
   }
 }
 
-/** A window that the page was asked to open, for example by a middle click on any link. */
+/** Handles new windows that the page has requested, for example by a middle click on a link. */
 const openPushed = (_event: unknown, url: string): void => {
   openUrl(url, null, null, { fromContent: true });
 };
 
-/** Follows clicks on links, and the links that the main process hands on. */
+/** Handles clicks on links, and links from the main process. */
 export function startLinks(): Stop {
   const { EVENT_APP_OPEN_URL } = remoteEvents;
   document.addEventListener("click", followClick);

@@ -1,4 +1,4 @@
-/** Where the window is while nobody needs it, and when it comes back. */
+/** Title, zoom factor and visibility of the main window. */
 import config from "@/config";
 import { registerCommand } from "@/core/commander";
 import { asStop, type Stop } from "@/core/events";
@@ -22,7 +22,7 @@ declare module "@/core/commander" {
   }
 }
 
-/** Without a factor: the one of this machine's settings, if there is any. */
+/** The default is the zoom factor in this computer's settings. */
 export function applyZoomFactor(factor?: number | string | null): void {
   const zoom = Number(factor || getLocalConfig("local.ui.zoomFactor"));
   if (zoom > 0) platform.call("ui.setZoomFactor", zoom).catch(console.error);
@@ -47,18 +47,18 @@ const putWindowAway = (): void => {
   platform.call("ui.putWindowAway").catch(console.error);
 };
 
-/** The first window may have been started hidden, by the system. */
+/** The system may have started the first window hidden. */
 function showAfterStart(result: AutoLoginResult): void {
   if (!platform.call("ui.isFirstMainWindow") || platform.call("ui.isWindowOpenAndFocus")) return;
   const staysAsItIs = result === "success" && getAllUserConfig()?.hideWindowOnOpenAtLogin;
   if (!staysAsItIs) showWindow();
-  // Without a tray nobody would find a hidden one.
+  // Without a tray icon, this minimises the window to the taskbar.
   else if (!platform.call("ui.isWindowVisible")) putWindowAway();
 }
 
 async function leaveTaskbar(): Promise<void> {
   if (!getAllUserConfig()?.removeFromTaskbarOnHide) return;
-  // Nobody would find it again without either.
+  // Keep the taskbar button when there is no tray icon.
   if (await platform.call("ui.hasTray")) await platform.call("ui.setShowInTaskbar", false);
 }
 
@@ -68,12 +68,12 @@ function toggleWindow(): void {
 }
 
 function showLanguage({ name = "" }: Pick<Lang, "name">): void {
-  // Fonts and line breaks go by it.
+  // Fonts and line breaks depend on this attribute.
   document.documentElement.lang = name;
   updateTitle();
 }
 
-/** The user's own keys hold from the login to the logout. */
+/** Shortcuts are registered from login to logout. */
 const startShortcuts = (): Stop =>
   asStop(
     onUserLogin((_, error) => {
@@ -92,7 +92,7 @@ export function startWindowPresence(): Stop {
     platform.call("ui.onWindowBlur", () => {
       if (getAllUserConfig()?.hideWindowOnBlur) putWindowAway();
     }),
-    // The form is being drawn right now, and asking for the window's state takes its time.
+    // Wait until the login form is rendered, because reading the window's state takes time.
     onUserAutoLogin((result) => {
       requestIdleCallback(() => showAfterStart(result), { timeout: 200 });
     }),

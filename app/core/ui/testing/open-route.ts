@@ -1,6 +1,6 @@
 import { getRoutePath, setRoutePath } from "@/core/ui/router";
 
-/** Goes to a route and waits until everybody has heard of it. */
+/** Changes the route and waits until all listeners have been notified. */
 export async function openRoute(...segments: readonly string[]): Promise<void> {
   const heard = new Promise((resolve) => {
     addEventListener("hashchange", resolve, { once: true });

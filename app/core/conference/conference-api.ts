@@ -1,4 +1,4 @@
-/** Starts meetings and joins them, and holds all requests about them. */
+/** Starts and joins meetings. Also exports the requests about meetings. */
 import { showMessager } from "@/components/messager";
 import { lang } from "@/core/lang";
 import type { LangKey } from "@/lang/zh-cn";
@@ -24,7 +24,7 @@ export * from "./conference-requests";
 const showError = (text: string) =>
   showMessager(text, { type: "danger", icon: "alert", autoHide: false });
 
-/** Nobody can be in two meetings: shows the open one instead. */
+/** A user can only be in one meeting. If one is open, shows it and returns true. */
 export function refuseSecondConference(): boolean {
   if (!checkConferenceWindowOpen()) return false;
   showError(lang.string("conference.error.alreadyExist"));
@@ -44,9 +44,10 @@ function enter(conference: Conference): void {
 let isEntering = false;
 
 /**
- * One at a time: a double click would start two meetings, and the second one would never end.
+ * Ignores calls while a meeting is being opened. Otherwise a double click would create a second
+ * meeting that nobody ends.
  *
- * @param failure key of the text for a failure
+ * @param failure key of the error message
  */
 async function enterOnce(
   find: () => Promise<Conference | null>,
@@ -81,8 +82,8 @@ async function plan(options: NewConferenceOptions): Promise<boolean> {
 }
 
 /**
- * Opens the new meeting, unless it is planned for later. People are told of failures; the answer says
- * whether there is a new meeting.
+ * Creates a meeting and opens it unless it is scheduled. Shows errors to the user and returns
+ * whether the meeting was created.
  */
 export async function createJitsiConference(options: NewConferenceOptions): Promise<boolean> {
   assertConferenceAllowed();
@@ -91,7 +92,7 @@ export async function createJitsiConference(options: NewConferenceOptions): Prom
     : enterOnce(() => requestNewConference(options), "conference.message.createFail");
 }
 
-/** Null after telling people why they can't join. */
+/** Shows an error and returns null if the user can't join. */
 async function findAndJoin(number: string): Promise<Conference | null> {
   const present = await conferenceGetByNumber(number);
   if (!present || present.status === "closed") {
@@ -105,7 +106,7 @@ async function findAndJoin(number: string): Promise<Conference | null> {
   return conference;
 }
 
-/** People are told of failures. */
+/** Shows errors to the user. */
 export async function joinConference(number: string): Promise<void> {
   if (getConferenceDomain()) {
     await enterOnce(() => findAndJoin(number), "conference.message.joinFail");

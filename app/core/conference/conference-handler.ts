@@ -1,4 +1,4 @@
-/** What the chat server tells of meetings. */
+/** Handlers for messages from the chat server about meetings. */
 import { getNotification } from "@/core/im/chats-server-api";
 import { getCurrentUserID } from "@/core/profile";
 import { MainQueryClient } from "@/core/query-client";
@@ -46,7 +46,7 @@ export const conferenceHandler: SocketHandlers = {
     conferenceStore.removeInvitedConference(number);
     const isShown = OpenedJitsiWindowContext.conference?.number === number;
     if (!isShown || activeCloseConference.number === number) return;
-    // Nothing is left to leave.
+    // The meeting has ended, so closing its window doesn't have to report that the user leaves it.
     OpenedJitsiWindowContext.conference = undefined;
     tavoAPI.closeWindow(jitsiWindowID, true).catch(console.error);
   }),

@@ -1,4 +1,4 @@
-/** Where meetings can be held, and the one window they are shown in. */
+/** Checks whether the user can hold meetings, and finds the meeting window. */
 import { chatsStore } from "@/core/im/chats-store";
 import { getCurrentUser } from "@/core/profile";
 import { VersionSupport } from "@/core/server/feature-versions";
@@ -8,13 +8,13 @@ import { getTargetWindow } from "@/window-bridge";
 
 export const jitsiWindowID = "jitsimeet";
 
-/** The conference server that the company's chat server names. */
+/** Domain of the conference server, which the chat server provides. */
 export function getConferenceDomain(): string | undefined {
   const domain = getCurrentUser()?.conference?.domain;
   return typeof domain === "string" && domain !== "" ? domain : undefined;
 }
 
-/** Whether the user can start a meeting, in this chat if one is given. */
+/** Returns whether the user can start a meeting, in the given chat if there is one. */
 export function canUseConference(cgid?: string): boolean {
   if (!platform.isDesktop || !getConferenceDomain()) return false;
   if (!getCurrentUser()?.isVersionSupport(VersionSupport.jitsiConference)) return false;

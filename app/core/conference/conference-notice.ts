@@ -1,4 +1,4 @@
-/** Rings while somebody calls. */
+/** Plays the ringtone while there are unanswered calls. */
 import { asStop, type Stop } from "@/core/events";
 import { getCurrentUser, isUserOnline, onUserLogin, onUserStatusChange } from "@/core/profile";
 import platform from "@/platform";
@@ -10,7 +10,7 @@ const TICK = 1000;
 let timer: ReturnType<typeof setInterval> | undefined;
 let ticks = 0;
 
-/** @param fast rings every other second, otherwise in two of three */
+/** @param fast rings every second tick instead of two out of three */
 export function startPlayRing(fast = false): void {
   timer ??= setInterval(() => {
     if (ticks % (fast ? 2 : 3) !== 0) platform.call("sound.play", "ring");
@@ -36,7 +36,10 @@ async function isStillCalling(number: string): Promise<boolean> {
   return !isAnswered;
 }
 
-/** Drops calls that ended while the line was down, or that the user has answered on another device. */
+/**
+ * Removes calls that ended while the connection was lost, or that the user has answered on another
+ * device.
+ */
 async function reviewCalls(): Promise<void> {
   const numbers = [...conferenceStore.invitedConferenceMap.keys()];
   const reviews = numbers.map(async (number) => {

@@ -1,4 +1,4 @@
-/** What the client asks of the chat server about meetings. Windows and notices are left to the callers. */
+/** Requests to the chat server about meetings. Callers handle windows and notifications. */
 import { socket } from "@/core/server/app-socket";
 import type { SocketMessage } from "@/core/server/socket-message";
 import { type Conference, ConferenceSchema, ConferenceType, readConference } from "./conference";
@@ -11,17 +11,17 @@ export interface ConferenceOptions {
   readonly type?: ConferenceType;
   readonly subject?: string;
   readonly password?: string;
-  /** As "YYYY-MM-DD HH:mm:ss". */
+  /** Format: "YYYY-MM-DD HH:mm:ss". */
   readonly startTime?: string;
   readonly endTime?: string;
   readonly reminderTime?: number;
   readonly note?: string;
-  /** Only people of the company can join. */
+  /** Only members of the company can join. */
   readonly isInner?: boolean;
 }
 
 export interface NewConferenceOptions extends ConferenceOptions {
-  /** Members of the chat who aren't invited hear nothing of it. */
+  /** Members of the chat who aren't invited aren't notified. */
   readonly isPrivate?: boolean;
 }
 
@@ -31,7 +31,7 @@ const send = (method: string, ...params: readonly unknown[]): Promise<SocketMess
 const ask = (method: string, ...params: readonly unknown[]): Promise<unknown> =>
   socket.sendAndListen({ method, params });
 
-/** Of a new or changed meeting, in the order of the server's parameters. */
+/** Parameters of a new or changed meeting, in the server's order. */
 const describe = (options: ConferenceOptions): readonly unknown[] => [
   options.cgid ?? "",
   options.invitee ?? [],
@@ -55,17 +55,17 @@ export const editConference = (
 ): Promise<unknown> =>
   ask("conferenceEdit", options.number, ...describe(options), options.isInner ?? true);
 
-/** Enters the user into the list of those who take part. */
+/** Adds the user to the participants. */
 export const requestJoin = async (number: string): Promise<Conference> =>
   ConferenceSchema.parse(await ask("conferencejoin", number));
 
-/** Null for a number without a meeting. */
+/** Returns null if there is no meeting with this number. */
 export async function conferenceGetByNumber(number: string): Promise<Conference | null> {
   const answer = await ask("conferencegetbynumber", number);
   return answer ? ConferenceSchema.parse(answer) : null;
 }
 
-/** Null when the chat has no open meeting. */
+/** Returns null if the chat has no open meeting. */
 export async function getLastOpenConferenceByChat(cgid: string): Promise<Conference | null> {
   const answer = await ask("conferencegetlastopenbychat", cgid);
   return answer ? (readConference(answer) ?? null) : null;
@@ -79,7 +79,10 @@ export async function inviteConference(
   return send("conferenceInvite", number, memberIds);
 }
 
-/** Refuses a call. It stops ringing at once, also where the server wouldn't know the request. */
+/**
+ * Declines a call. Removes it first, so that the ringing stops even if the server doesn't support
+ * the request.
+ */
 export async function ignoreConference(number: string): Promise<SocketMessage> {
   conferenceStore.removeInvitedConference(number);
   assertConferenceAllowed();
@@ -89,13 +92,13 @@ export async function ignoreConference(number: string): Promise<SocketMessage> {
 export const leaveConference = (number: string): Promise<SocketMessage> =>
   send("conferenceleave", number);
 
-/** Ends the meeting for everybody. The user's own window closes by itself. */
+/** Ends the meeting for all participants. The user's own window closes by itself. */
 export function closeConference(number: string): Promise<SocketMessage> {
   activeCloseConference.number = number;
   return send("conferenceclose", number);
 }
 
-/** Takes a meeting that is over off the user's list. */
+/** Removes a finished meeting from the user's list. */
 export const hideConference = (number: string): Promise<unknown> => ask("conferenceHide", number);
 
 export const cancelScheduledConference = (number: string): Promise<SocketMessage> =>

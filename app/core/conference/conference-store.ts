@@ -1,8 +1,8 @@
-/** The calls that the user has neither answered nor ignored. */
+/** Calls that the user has neither answered nor declined. */
 import { atom, getDefaultStore } from "jotai";
 import type { Conference } from "./conference";
 
-/** Counts changes of the pending calls and of the meeting's window; views draw anew when it does. */
+/** Increases when the pending calls or the meeting window change, so that views render again. */
 export const conferenceUpdateAtom = atom(0);
 
 export const announceConferenceUpdate = (): void =>
@@ -13,7 +13,7 @@ export const onConferenceUpdate = (listener: () => void): (() => void) =>
 
 export class ConferenceStore {
   readonly invitedConferenceMap = new Map<string, Conference>();
-  /** By chat. Of several calls in one chat it holds the latest. */
+  /** The latest call of each chat, by the chat's gid. */
   readonly chatInvitedConference = new Map<string, Conference>();
 
   get hasInvitedConference(): boolean {
@@ -50,5 +50,5 @@ export class ConferenceStore {
 
 export const conferenceStore = new ConferenceStore();
 
-/** The meeting that this user is ending for everybody: its window needs no help to close. */
+/** The meeting that this user is ending. Its window closes by itself. */
 export const activeCloseConference = { number: "" };

@@ -1,4 +1,4 @@
-/** Meetings by commands, and in the menus of their cards and of people. */
+/** Commands for meetings, and menu items for meetings and members. */
 import { displayHide } from "@/components/display";
 import { showConfirm } from "@/components/modal";
 import { type CommandContext, registerCommand } from "@/core/commander";
@@ -28,7 +28,7 @@ export const CONFERENCE_DETAIL_DIALOG_ID = "CONFERENCE_DETAIL_DIALOG";
 
 declare module "@/core/events" {
   interface EventMap {
-    /** The list of meetings is no longer what the server has. */
+    /** The list of meetings is out of date. */
     "conference.app.grid.update": [];
   }
 }
@@ -43,10 +43,13 @@ declare module "@/core/commander" {
   }
 }
 
-/** Seconds. Whoever is on the way already shouldn't find another meeting. */
+/**
+ * Number of seconds before the start in which a meeting can't be changed, because participants may
+ * already be joining.
+ */
 const LAST_CHANGE = 40;
 
-/** A line of a command can name the meeting among its options. */
+/** Command lines can also pass the number in the options. */
 function numberOf({ options }: CommandContext, given: unknown): string {
   return String(given || (isRecord(options) ? options.cgid : "") || "");
 }
@@ -92,7 +95,7 @@ async function askAndDelete({ number, topic }: Conference): Promise<void> {
   updateGrid();
 }
 
-/** What can be done with a meeting of the list. */
+/** Returns the menu items for a meeting in the list. */
 function createCardActions({ conference }: MenuContext): MenuEntries {
   if (!conference) return [];
   const { number, openedBy, startTime = 0, status, type } = conference;
@@ -152,7 +155,7 @@ function createMemberItems(context: MenuContext): MenuEntries {
   ];
 }
 
-/** Once, when the window starts. */
+/** Must only be called once per window. */
 export function initConferenceUI(): void {
   registerCommands();
   registerOpeners({ addSpaceForConferenceNumber, joinConference });

@@ -41,9 +41,9 @@ const CALL = {
 
 let user: User;
 let closeReported: (event: null, name: string) => void = () => {};
-/** Requests, as "method first parameter". */
+/** Sent requests, as "method first-parameter". */
 let sent: string[];
-/** What the server has under the number. */
+/** The meeting that the server returns. */
 let record: unknown;
 let rings: number;
 
@@ -97,7 +97,7 @@ const push = (method: string, data: unknown): void => {
   if (message && typeof handler === "function") handler(message, socket);
 };
 
-/** Whether it rings within three seconds. */
+/** Returns whether the ringtone is played within three seconds. */
 const isRinging = (): boolean => {
   const before = rings;
   vi.advanceTimersByTime(3000);

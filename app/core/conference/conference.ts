@@ -1,23 +1,23 @@
-/** A meeting, as the chat server keeps it. */
+/** A meeting, as stored by the chat server. */
 import { isRecord } from "@/utils/is-record";
 
 export const ConferenceType = {
-  /** Starts at once. */
+  /** Starts immediately. */
   default: "default",
   periodic: "periodic",
-  /** Planned, with a start and an end. */
+  /** Has a planned start and end. */
   scheduled: "scheduled",
 } as const;
 
 export type ConferenceType = (typeof ConferenceType)[keyof typeof ConferenceType];
 export type ConferenceStatus = "notStarted" | "open" | "closed";
 
-/** Times are Unix seconds, people are ids of members. */
+/** Times are Unix timestamps in seconds, and members are given by their ids. */
 export interface Conference {
-  /** Also names the room on the conference server. */
+  /** Also the name of the room on the conference server. */
   readonly number: string;
   readonly status: ConferenceStatus;
-  /** The chat that the meeting belongs to. */
+  /** Gid of the chat that the meeting belongs to. */
   readonly cgid?: string;
   readonly topic?: string;
   readonly password?: string;
@@ -42,7 +42,7 @@ const readText = (value: unknown): string | undefined =>
 const readNumber = (value: unknown): number | undefined =>
   typeof value === "number" ? value : undefined;
 
-/** Servers write 0 for a time that isn't set. */
+/** Servers send 0 for a missing time. */
 const readTime = (value: unknown): number | undefined => readNumber(value) || undefined;
 
 const readNumberText = (value: unknown): number | undefined => {
@@ -92,7 +92,7 @@ const fields: Fields = {
 const OPTIONAL = new Set(["cgid", "topic", "password", "startTime", "endTime", "note"]);
 
 export const ConferenceSchema = {
-  /** Throws when a field is missing or can't be read. */
+  /** Throws an error if a required field is missing or invalid. */
   parse(value: unknown): Conference {
     const source = isRecord(value) ? value : {};
     const entries = Object.entries(fields).map(([name, read]) => [name, read(source[name])]);
@@ -104,7 +104,7 @@ export const ConferenceSchema = {
   },
 };
 
-/** For news and lists, where a broken record is only logged and left out. */
+/** Like `ConferenceSchema.parse`, but logs an invalid record and returns undefined. */
 export function readConference(value: unknown): Conference | undefined {
   try {
     return ConferenceSchema.parse(value);

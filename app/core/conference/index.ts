@@ -1,4 +1,4 @@
-/** Meetings: calls, the records of the chat server, and the window that the user takes part in. */
+/** Meetings: calls, messages from the chat server, and the meeting window. */
 import { asStop, type Stop } from "@/core/events";
 import { socket } from "@/core/server/app-socket";
 import { conferenceHandler } from "./conference-handler";

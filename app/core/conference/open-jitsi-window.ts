@@ -1,4 +1,4 @@
-/** The window of the meeting that the user takes part in, and what the server hears of that. */
+/** Opens the meeting window and reports to the server whether the user is in a meeting. */
 import { asStop, type Stop } from "@/core/events";
 import { getOpener, type Openers } from "@/core/im/openers";
 import { type Lang, lang } from "@/core/lang";
@@ -14,10 +14,10 @@ import { checkConferenceWindowOpen, jitsiWindowID } from "./conference-helper";
 import { closeConference, grantModerator, leaveConference } from "./conference-requests";
 import { announceConferenceUpdate } from "./conference-store";
 
-/** The meeting that the window shows. */
+/** The meeting that is open in the window. */
 export const OpenedJitsiWindowContext: { conference?: Conference | undefined } = {};
 
-/** What the meeting's page works on. */
+/** API for the page of the meeting window. */
 export interface JitsimeetAPI {
   readonly currentUser: User;
   readonly conference: Conference;
@@ -29,10 +29,13 @@ export interface JitsimeetAPI {
   readonly closeConference: typeof closeConference;
 }
 
-/** Numbers of meetings whose window has closed, until the server has surely heard of it. */
+/** Numbers of meetings that the user has left, until the server has confirmed it. */
 const left = new Set<string>();
 
-/** Tells the server whether the user is in a meeting. What it doesn't hear is told after the next login. */
+/**
+ * Reports to the server whether the user is in a meeting. Repeated after the next login if the
+ * server doesn't confirm it.
+ */
 async function reportPresence(): Promise<void> {
   const user = getCurrentUser();
   const statusBefore = user?.statusBeforeJoinconference?.name;
@@ -40,7 +43,7 @@ async function reportPresence(): Promise<void> {
   const isInMeeting = checkConferenceWindowOpen();
   const numbers = [...left];
   for (const number of numbers) leaveConference(number).catch(console.warn);
-  // The server replies to this request only, so the reply confirms the others, too.
+  // The server only replies to this request. The reply also confirms the previous ones.
   const isHeard = await socket.changeUserStatus(isInMeeting ? "meeting" : statusBefore);
   if (!isHeard) return;
   for (const number of numbers) left.delete(number);
@@ -53,7 +56,7 @@ function endMeeting(): void {
   if (conference && getCurrentUser()?.isVerified) left.add(conference.number);
 }
 
-/** Returns null when a meeting is open: its window comes to the front instead. */
+/** Returns null and shows the open window if the user is already in a meeting. */
 export function openJitsiWindow(conference: Conference): Window | null {
   const currentUser = getCurrentUser();
   if (!currentUser) throw new Error("Nobody is logged in who could join a meeting.");
@@ -81,7 +84,7 @@ export function openJitsiWindow(conference: Conference): Window | null {
     }),
   });
   if (!opened) return null;
-  // The window before may have closed without its report having arrived yet.
+  // The close event of the previous window may not have arrived yet.
   endMeeting();
   left.delete(conference.number);
   OpenedJitsiWindowContext.conference = conference;

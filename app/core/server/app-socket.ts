@@ -447,4 +447,5 @@ export class AppSocket extends Socket {
 
 export const socket = new AppSocket();
 
+/** For the developer console. */
 Object.assign(globalThis, { $socket: socket });

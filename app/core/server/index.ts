@@ -171,6 +171,7 @@ function begin(info: User | LoginInfo, mode: LoginMode): User {
   if (mode === "simple" && user.isUnverified) {
     throw invalidUser("User is not verified before reconnect.", user);
   }
+  // Callers without type checks can pass any text, which counts as a normal login.
   if (mode !== "simple" && mode !== "silent") setCurrentUser(user);
   console.collapse("Server.login", "indigoBg", mode, "indigoPale", user.identify, "");
   console.groupEnd();
@@ -259,4 +260,5 @@ export const startServer = (): Stop =>
 const server = { login, reconnect, logout, socket, changeUserStatus, changeUserPassword };
 export default server;
 
+/** For the developer console. */
 Object.assign(globalThis, { $server: server });

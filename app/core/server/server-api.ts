@@ -57,6 +57,7 @@ export function writeQuestion(
 
 interface TimedReply {
   readonly reply: Reply;
+  /** In milliseconds. */
   readonly duration: number;
 }
 

@@ -16,6 +16,7 @@ import { compareVersions, formatVersion } from "@/utils/version";
 type Progress = "ready" | "downloading" | "downloaded" | "downloadFail";
 
 export interface UpdaterStatus {
+  /** The application's package name. */
   readonly name: string;
   /** Identifier of the account whose server offers the version. */
   readonly user: string;

@@ -78,7 +78,7 @@ test("a new group with three people and a category stands in all their lists", a
   await hasFocus(".chat-create-groups-info input");
   await page.keyboard.type(" Launch team ");
   await page.locator(".chat-create-groups-info select").selectOption("Launch");
-  await page.getByRole("button", { name: "Start" }).click();
+  await page.getByRole("button", { name: "Start chat" }).click();
   await page.locator(".app-chat:not(.hidden) .app-chat-title").getByText("Launch team").waitFor();
 
   for (const { account, received } of people) {

@@ -94,6 +94,7 @@ const onMembersChange = onSuccess((data) => {
     const added = chat.mergedChats.filter((gid) => !alreadyMerged.includes(gid));
     for (const gid of added) events.emit(EVENT_MERGED_CHAT, gid, chat.gid);
   } else if (held) chatsStore.removeChat(chat.gid);
+  if (!isTold && held && held.members.size > 0) chatsStore.renewMembers(held.gid);
   chatsStore.announceUnread();
   return chat;
 });

@@ -15,6 +15,8 @@ export interface SavedUser extends Readonly<Record<string, unknown>> {
 export interface SavableUser {
   readonly savedAs: string;
   readonly rememberMe: boolean;
+  /** Its late changes are saved, but the next start logs in the account that came after it. */
+  readonly isReplaced?: boolean;
   plain(): Record<string, unknown>;
 }
 
@@ -58,7 +60,9 @@ export function saveUserToStore(user: SavableUser): void {
   if (!savedAs) throw new Error("Cannot save user, because user.identify property is not defined.");
   const { authKey, ...record } = user.plain();
   saveWithinLimits(keyOf(savedAs), user.rememberMe ? { ...record, authKey } : record);
-  setStoreItem(USER_LIST, { ...getAllUsersFromStore(), [savedAs]: getLatestTime(savedAs) });
+  const list = getAllUsersFromStore();
+  if (user.isReplaced && list[savedAs] !== undefined) return;
+  setStoreItem(USER_LIST, { ...list, [savedAs]: getLatestTime(savedAs) });
 }
 
 /** Old records don't contain `rememberMe`, because all accounts were remembered. */

@@ -3,7 +3,7 @@ import { events } from "@/core/events";
 import { md5 } from "@/utils/md5";
 import { createUser } from "./index";
 import { AUTH_PASSWORD_FLAG, AUTH_TOKEN_FLAG, User } from "./user";
-import { forgetRefusedKey, getUserFromStore } from "./user-store";
+import { forgetRefusedKey, getAllUsersFromStore, getUserFromStore } from "./user-store";
 
 const HOUR = 3_600_000;
 const digest = md5("tavrix");
@@ -164,6 +164,16 @@ test("a refused key is forgotten on this machine; a mistyped one leaves the save
   forgetRefusedKey("mia@host__11443", AUTH_TOKEN_FLAG + token);
   expect(saved()).toMatchObject({ account: "mia", rememberMe: true });
   expect(saved()).not.toHaveProperty("authKey");
+});
+
+test("a late change of an account that another one has replaced doesn't bring it back at the next start", () => {
+  const [mia, tom] = ["mia", "tom"].map((account) => createUser({ server: "host", account }));
+  mia?.saveNow();
+  mia?.destroy();
+  tom?.saveNow();
+  mia?.saveNow();
+  const [latest] = Object.entries(getAllUsersFromStore()).sort(([, a], [, b]) => b - a);
+  expect(latest?.[0]).toBe(tom?.savedAs);
 });
 
 test.each([

@@ -72,6 +72,9 @@ export class User extends ServerAccount {
   /** Time at which the session cookies were set, in milliseconds. */
   sidCookieUpdate: number | undefined;
 
+  /** Another account has taken its place on this page. */
+  isReplaced = false;
+
   private hasEvents = false;
   private loginRuns = false;
   private restoredFrom = "";
@@ -96,10 +99,12 @@ export class User extends ServerAccount {
   /** Called when this becomes the current user. Changes are only reported from then on. */
   enableEvents(): void {
     this.hasEvents = true;
+    this.isReplaced = false;
   }
 
   destroy(): void {
     this.hasEvents = false;
+    this.isReplaced = true;
   }
 
   /** Saves the account on this computer after a short delay. */

@@ -1,11 +1,11 @@
-/** What is unread and what has just come, for everybody who shows or sounds it. */
+/** Events for new messages and for the number of unread messages. */
 import { ListenerSet, type Subscription } from "@/utils/listener-set";
 
 const newMessages = new ListenerSet<[ids: readonly number[]]>();
 const unreadTotal = new ListenerSet<[total: number]>();
 let lastTotal = 0;
 
-/** @param ids of messages from others that have just come */
+/** @param ids new messages from other members */
 export const emitReceiveNewMessages = (ids: readonly number[]): void => newMessages.call(ids);
 
 export const subscribeReceiveNewMessages = (
@@ -17,7 +17,7 @@ export function emitUnreadMessagesChange(total: number): void {
   unreadTotal.call(total);
 }
 
-/** Emits a total that differs from the last one. */
+/** Emits the total if it has changed. */
 export function tryEmitUnreadMessagesChange(total: number): void {
   if (total !== lastTotal) emitUnreadMessagesChange(total);
 }

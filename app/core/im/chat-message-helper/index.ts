@@ -1,4 +1,4 @@
-/** From the text of a message to what people see, and back. */
+/** Renders and summarises messages, and handles mentions in their text. */
 import { EMOJI_PICTURE_CLASS, emojiToImage } from "@/components/emoji";
 import config from "@/config";
 import type { ChatMessage } from "@/core/im/chat-message";
@@ -25,40 +25,46 @@ export type RenderFilter = (html: string) => string | null | undefined;
 export type MessageFilter = (text: string, message: ChatMessage) => string;
 
 const MENTION_LINK = new RegExp(REGEXP_MENTION_LINK, "g");
-/** Video sites and others name people so: "https://a.b/@ann". */
+/** Addresses with a user name, for example "https://a.b/@ann". They aren't mentions. */
 const PERSONAL_ADDRESS = "https?://[\\w.~:/?#%&=+-]+/@[\\w.-]+";
-/** A link or an address, which stay, or an "@" with all that may belong to a name after it. */
+/**
+ * Matches links and addresses, which aren't changed, or an "@" with all characters that can belong
+ * to a name.
+ */
 const MENTION = new RegExp(
   `${REGEXP_MENTION_LINK}|${PERSONAL_ADDRESS}|@(#?[\\p{L}\\p{M}\\p{N}_][\\p{L}\\p{M}\\p{N}_.'’ -]{0,60})`,
   "gu",
 );
-/** Where a name may end: behind a word, but not before the dot of an account such as "li.na". */
+/** Possible ends of a name: after a word, but not before the dot of an account such as "li.na". */
 const NAME_END = /(?<=[\p{L}\p{M}\p{N}_])(?![\p{L}\p{M}\p{N}_]|\.[\p{L}\p{N}_])/gu;
-/** Without a blank behind it, the name is taken to end with what names are mostly made of. */
+/** Matches the characters that most names consist of, for names without a space after them. */
 const SHORT_NAME = new RegExp(`^(?:@#\\d+|${REGEXP_AT_USER})`);
-/** A mention that the Markdown renderer has made a link of. */
+/** A mention that the Markdown renderer has converted to a link. */
 const MENTION_ANCHOR = /<a href="@#(\d+)">@?([^<]*)<\/a>/g;
 
-/** People call everybody in their own language, and all are meant. */
+/** Mentions of everybody in all languages, because the sender may use another language. */
 const EVERYBODY = ["all", "所有人", "everyone", "全員", "mọi người"];
 
 /**
- * Comments and tags, with whatever stands quoted in them. What is never closed goes on to the end, so
- * that no text is read twice.
+ * Comments and tags, including quoted attributes. If one isn't closed, it extends to the end, so
+ * that no text is scanned twice.
  */
 const TAG =
   /(<!--.*?(?:-->|$)|<(?=[a-z/!?])(?:=\s*"[^"]*(?:"|$)|=\s*'[^']*(?:'|$)|[^>])*(?:>|$))/is;
 const CODE_BEGIN = /^<(?:code|pre)\b/i;
 const CODE_END = /^<\/(?:code|pre)\b/i;
 
-/** What a public group's menu copies. It is a link in Markdown, but most people write plain text. */
+/**
+ * Invitation that is copied from the menu of a public group. It is a Markdown link, but must also
+ * work in plain text.
+ */
 const INVITATION = /\[((?:\\[[\]\\]|[^[\]\\\n])+)\]\((krt:\/\/confirmJoinPublicChat\/[\w-]+)\)/g;
 
 const BLOCK = /<h[1-3]\b/i;
 const BLOCK_LINES = 20;
 const SUMMARY_LENGTH = 200;
 
-/** Changes the text of HTML, but neither tags nor code. */
+/** Changes the text of HTML, except for tags and code. */
 function changeText(html: string, change: (text: string) => string): string {
   let depth = 0;
   return html
@@ -78,7 +84,10 @@ const linkInvitations = (html: string): string =>
     (_, name: string, url: string) => `<a href="${url}">${name.replace(/\\([[\]\\])/g, "$1")}</a>`,
   );
 
-/** The text of HTML, read in a document that runs and loads nothing. Emoji count as characters. */
+/**
+ * Returns the text of HTML. The HTML is parsed in an inert document, which runs and loads nothing.
+ * Emoji pictures are replaced by characters.
+ */
 function readText(html: string): string {
   const { body } = parseHTML(html);
   for (const picture of body.querySelectorAll(`img.${EMOJI_PICTURE_CLASS}`)) {
@@ -89,7 +98,10 @@ function readText(html: string): string {
   return (body.textContent ?? "").trim().replace(/[\r\n]/g, " ");
 }
 
-/** Words of the interface are among what is kept with a message: another language asks for it anew. */
+/**
+ * Deletes the cached texts if the language has changed, because they contain texts of the
+ * interface.
+ */
 function keepOnlyTextsIn(langName: string | undefined, message: ChatMessage): void {
   if (message.textLangName === langName) return;
   message.textLangName = langName;
@@ -97,7 +109,7 @@ function keepOnlyTextsIn(langName: string | undefined, message: ChatMessage): vo
   message.summary = undefined;
 }
 
-/** What may be the name at the beginning of a text, the longest first. */
+/** Returns all possible names at the beginning of a text, the longest first. */
 function* readNames(text: string): Generator<string> {
   const ends = Array.from(text.matchAll(NAME_END), ({ index }) => index);
   for (const end of ends.reverse()) yield text.slice(0, end);
@@ -108,20 +120,20 @@ let extraFilter: RenderFilter | undefined;
 const label = (key: string): string => `[${lang.string(key)}]`;
 const everybody = (): string => lang.string("chat.message.atAll") || "all";
 
-/** Everybody, in any language and in the words of this one; not "@allison". */
+/** Matches mentions of everybody in all languages, but not "@allison". */
 const createEverybodyPattern = (): RegExp => {
   const names = new Set([...EVERYBODY, everybody()]);
   return new RegExp(`@(?:${[...names].map(escapeRegExp).join("|")})(?!\\w)`, "gi");
 };
 
-/** Makes links of the mentions that somebody has typed: "@Ann" becomes "[@Ann](@#12)". */
+/** Converts typed mentions to links: "@Ann" becomes "[@Ann](@#12)". */
 export function normalizeMentionsInMessage(text: string): string {
   return text.replace(MENTION, (whole, _name, _id, typed: string | undefined, place: number) => {
     for (const name of typed ? readNames(typed) : []) {
       const member = membersStore.guessMemberInCache(name);
       if (!member) continue;
       const around = `${text[place - 1]}${text[place + 1 + name.length]}`;
-      // Part of another link.
+      // The name belongs to another link.
       if (around === "[]" || around === "()") return whole;
       return `[@${member.displayName}](@#${member.id})${typed?.slice(name.length)}`;
     }
@@ -135,7 +147,7 @@ function showMention(name: string, id: string, plain: boolean): string {
   return `<a href="@#${id}"${isMe ? ' class="at-me"' : ""}>@${name}</a>`;
 }
 
-/** Marks the mentions in HTML. With `plain` they lead nowhere. */
+/** Formats the mentions in HTML. With `plain`, they aren't links. */
 export function linkMentionsInText(html: string, plain = false): string {
   if (!html.includes("@")) return html;
   const linked = html.replace(MENTION_ANCHOR, (_, id: string, name: string) =>
@@ -158,8 +170,9 @@ function renderText(message: ChatMessage, content: string): string {
 }
 
 /**
- * The text of a message as HTML, which is kept with the message; filters run each time. It still
- * holds what the sender wrote: it enters a page through `sanitizeHTML` only.
+ * Returns the text of a message as HTML. The HTML is cached, but the filters are applied at each
+ * call. It is untrusted and must be sanitized with `sanitizeHTML` before it is inserted into a
+ * page.
  */
 export function renderChatMessageContent(
   message: ChatMessage,
@@ -177,7 +190,7 @@ export function renderChatMessageContent(
   return filters.reduce((text: string, filter) => (filter ? filter(text, message) : text), html);
 }
 
-/** One filter runs over every newly rendered text. */
+/** Sets the filter for newly rendered texts. There can only be one. */
 export function onRenderChatMessageContent(filter: RenderFilter): void {
   extraFilter = filter;
 }
@@ -212,7 +225,7 @@ function summarize(message: ChatMessage): string {
   return summarizeKind ? summarizeKind(message) : (message.content ?? "");
 }
 
-/** Content that nobody could have written in a client costs its row one line, not the page. */
+/** Returns an empty text for invalid content, so that one message can't break the whole page. */
 function summarizeAny(message: ChatMessage): string {
   try {
     return summarize(message);
@@ -222,7 +235,7 @@ function summarizeAny(message: ChatMessage): string {
   }
 }
 
-/** Any message in one line, which is kept with the message. */
+/** Returns a summary of a message in one line. The summary is cached. */
 export function getChatMessageSummaryText(
   message: ChatMessage,
   max = SUMMARY_LENGTH,
@@ -235,12 +248,13 @@ export function getChatMessageSummaryText(
   return limitStringLength(text, max);
 }
 
-/** Whom a text calls: the user, or everybody. */
+/** Returns whether a text mentions the user or everybody. */
 export function getChatMessageMentionType(text: string | null | undefined): "me" | "all" | false {
   const user = getCurrentUser();
   if (!text?.includes("@") || !user?.account) return false;
   if (new RegExp(`@#${user.id}(?!\\d)`).test(text)) return "me";
-  // Links say by their id who is meant; others may have a name that begins like the user's.
+  // Links identify members by id. Their names are ignored, because they may begin like the user's
+  // name.
   const typed = text.replace(MENTION_LINK, "");
   const names = [user.account, user.realname].filter(Boolean).map(escapeRegExp);
   if (new RegExp(`@(?:${names.join("|")})(?!\\w)`, "i").test(typed)) return "me";

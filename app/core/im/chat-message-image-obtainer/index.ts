@@ -1,4 +1,4 @@
-/** The pictures of a chat for whoever looks at one of them and steps to the next. */
+/** The pictures of a chat, for viewers in which the user steps from one to the next. */
 import { downloadFileNoThrows } from "@/core/files/files-network";
 import { filesStore } from "@/core/files/files-store";
 import type { ChatMessage } from "@/core/im/chat-message";
@@ -16,10 +16,10 @@ export interface ChatImageItem {
   src?: string | undefined;
   title?: string;
   fileName?: string | undefined;
-  /** False for none, true for one that nobody has asked for yet. */
+  /** False if there is none, true if it hasn't been loaded yet. */
   prev?: ChatImageItem | boolean;
   next?: ChatImageItem | boolean;
-  /** Why there is no picture to be seen. */
+  /** Reason why the picture can't be displayed. */
   errorMessage?: string;
   data: {
     readonly messageID?: number;
@@ -33,11 +33,11 @@ type Side = "prev" | "next";
 
 const OPPOSITE = { prev: "next", next: "prev" } as const;
 
-/** A recalled picture has a new record. */
+/** Checks the latest record, because recalling a picture replaces its record. */
 const isRecalled = (message: ChatMessage): boolean =>
   (chatMessagesStore.peekCacheItem(message.id) ?? message).retracted;
 
-/** By chat; kept while somebody steps from picture to picture. */
+/** Pictures by chat. Cached while the user steps through them. */
 const imagesOfChats = new Map<string, readonly ChatMessage[]>();
 
 function listImages(cgid: string): readonly ChatMessage[] | undefined {
@@ -50,7 +50,10 @@ function listImages(cgid: string): readonly ChatMessage[] | undefined {
   return imagesOfChats.get(cgid);
 }
 
-/** The pictures beside one in the list that its chat shows; recalled ones are passed over. */
+/**
+ * Returns the previous and the next picture in the chat's message list. Recalled pictures are
+ * skipped.
+ */
 export function getPrevAndNextImageMessage(
   messageID: number,
   refresh = false,
@@ -67,7 +70,10 @@ export function getPrevAndNextImageMessage(
   };
 }
 
-/** Each takes the place of the other: a picture can be asked for again. */
+/**
+ * Contains all fields that a previous attempt may have set, because a picture can be requested
+ * again.
+ */
 type Source = Pick<ChatImageItem, "src" | "errorMessage" | "fileName">;
 const present = (src: string | null, fileName?: string): Source => ({
   src: src ?? undefined,
@@ -86,13 +92,14 @@ async function findSource(message: ChatMessage): Promise<Source> {
   const file = filesStore.getMessageFile(message);
   if (!file) return failure;
   await downloadFileNoThrows(file);
-  // Saving it elsewhere may have failed: its copy is here all the same.
+  // The download also fails if only saving to another place has failed. The cached copy is still
+  // usable.
   const isMissing = file.networking.isDownloadFail && !file.cachePath;
   return isMissing ? failure : present(file.viewUrl, file.name);
 }
 
 export class ChatMessageImageObtainer {
-  /** The picture to begin with. */
+  /** The picture that is shown first. */
   readonly current: ChatImageItem;
 
   constructor(
@@ -104,7 +111,7 @@ export class ChatMessageImageObtainer {
     getPrevAndNextImageMessage(messageID, true);
   }
 
-  /** Fills an item; null when there is nothing to be had. */
+  /** Loads the data of an item. Returns null if that fails. */
   async obtain(item: ChatImageItem): Promise<ChatImageItem | null> {
     const { messageID } = item.data;
     if (!messageID) return null;

@@ -1,11 +1,11 @@
-/** What messages that aren't plain text carry: pictures, files, code, emoji and cards. */
+/** Content of messages that aren't plain text: pictures, files, code, emoji and cards. */
 import { isNullish } from "@/utils/check-empty";
 
 export interface CodeContent {
   readonly lang?: string;
   readonly code: string;
   readonly name?: string;
-  /** More than ten lines. */
+  /** The code has more than ten lines. */
   readonly lot?: boolean;
 }
 
@@ -20,11 +20,11 @@ export interface ObjectContent {
 
 export interface EmotionContent {
   readonly type: string;
-  /** The emoji's shortname. */
+  /** Shortname of the emoji. */
   readonly content: string;
 }
 
-/** A picture or a file as a message describes it. */
+/** Description of a picture or file in a message. */
 export interface FileDescription {
   readonly gid?: string;
   readonly id?: number | string;
@@ -41,24 +41,24 @@ export interface FileDescription {
   readonly thumbnailHeight?: number;
   readonly editable?: boolean;
   readonly mediaType?: string;
-  /** The picture itself, as a data address. */
+  /** The picture as a data URL. */
   readonly content?: string;
   readonly [field: string]: unknown;
 }
 
-/** The description with what the message itself says about it. */
+/** Description with additional data of the message. */
 export interface MessageFile extends FileDescription {
   readonly gid: string;
   readonly senderId: number;
   readonly messageID: number;
   readonly cgid: string;
   readonly messageType: "file" | "image";
-  /** The local source of what is being sent, or the picture's own data. */
+  /** The local file that is being sent, or the embedded picture. */
   readonly originFile?: unknown;
   readonly cachePath?: string;
 }
 
-/** The record of a file that is being sent. */
+/** Record of a file that is being sent. */
 export interface FileRecord {
   plain(): object;
   readonly originFile?: unknown;
@@ -81,7 +81,7 @@ const isImageType = (type: unknown): boolean => String(type ?? "").startsWith("i
 
 const sizeOf = ({ width, height }: Fields): Fields => ({ width, height, mediaType: "image" });
 
-/** What is sent of a picture; never where it lies on this machine. */
+/** Returns the fields of a picture that are sent to others. Excludes its local path. */
 export function describeImage(value: object): FileDescription {
   if (isFileRecord(value)) return withoutPath(value.plain());
   const fields: Fields = { ...value };
@@ -112,7 +112,10 @@ export function withoutPath(value: object): Fields {
   return fields;
 }
 
-/** A sender who said these could have any file here opened, or any address asked. */
+/**
+ * Fields that only this client may set. Otherwise a sender could have any local file opened or any
+ * address requested.
+ */
 const OF_THIS_MACHINE: ReadonlySet<string> = new Set([
   "path",
   "cachePath",
@@ -122,10 +125,10 @@ const OF_THIS_MACHINE: ReadonlySet<string> = new Set([
   "storageType",
 ]);
 
-/** Whoever shows or opens a file relies on these. */
+/** Fields that must be texts, because code that displays or opens files relies on it. */
 const TEXTS: ReadonlySet<string> = new Set(["name", "type", "content"]);
 
-/** What others may say of a file that they have sent. */
+/** Returns the fields that are accepted in file descriptions from other members. */
 export const readDescription = (content: Fields): FileDescription =>
   Object.fromEntries(
     Object.entries(content).filter(
@@ -134,7 +137,7 @@ export const readDescription = (content: Fields): FileDescription =>
     ),
   );
 
-/** A text as JSON; nothing when it is none. */
+/** Returns undefined if the text isn't valid JSON. */
 export function parseJSON(text: string): unknown {
   try {
     return JSON.parse(text);
@@ -145,7 +148,7 @@ export function parseJSON(text: string): unknown {
 
 const LONG_CODE_LINES = 10;
 
-/** Others wrote it: a name that is no text could not be drawn. */
+/** Removes a name or language that isn't a text, because the content is untrusted. */
 export function toCode({ lang, name, ...value }: Fields): CodeContent {
   const code = isNullish(value.code) ? "" : String(value.code);
   return {
@@ -157,7 +160,7 @@ export function toCode({ lang, name, ...value }: Fields): CodeContent {
   };
 }
 
-/** The words by which a message is found that has no text of its own. */
+/** Returns the keywords by which a message without readable text can be found. */
 export function searchKeysOf(contentType: string, content: Fields): string {
   const text = (name: string): string => (isNullish(content[name]) ? "" : String(content[name]));
   if (contentType === "file") return text("name");

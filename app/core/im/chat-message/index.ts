@@ -1,4 +1,4 @@
-/** One message of a chat, as the server has it or as it was written here and isn't there yet. */
+/** A message of a chat. It may not have been sent to the server yet. */
 import { Entity, type RawValues } from "@/core/db/entity";
 import type { Schema } from "@/core/db/schema";
 import { getCurrentUser } from "@/core/profile";
@@ -55,20 +55,20 @@ export {
 } from "./kinds";
 export type { Bulletin, PlainMessage } from "./message-schema";
 
-/** How long a sender may take a message back, in milliseconds. */
+/** Time in which the sender can recall a message, in milliseconds. */
 export const DELETE_MESSAGE_TIME = 120_000;
 /** Maximum length of Markdown texts. Some longer ones take seconds to render. */
 const LONGEST_MARKDOWN = 100_000;
 
-/** After this time without an answer a message counts as not sent. */
+/** Time in milliseconds after which sending counts as failed if the server hasn't replied. */
 export const EXPIRATION_TIME = 20_000;
 
 export const isLocalMessageID = isLocalID;
 
-/** What `chat-message-helper` has made of a text; dropped when the content changes. */
+/** Cached HTML of a message. Deleted when the content changes. */
 export interface RenderedMessage {
   readonly html: string;
-  /** Too long or too big for a bubble beside others. */
+  /** The message is too long or too large for a bubble beside others. */
   readonly isBlock: boolean;
 }
 
@@ -92,13 +92,13 @@ const messageProperties = createProxyPropertiesMap<ChatMessage>([
   "isBroadcast",
 ]);
 
-/** Texts that the client itself answers. */
+/** Texts to which the client itself replies. */
 const COMMANDS: ReadonlyMap<string, string> = new Map([
   ["$$version", "version"],
   ["$$dataPath", "dataPath"],
 ]);
 
-/** An empty list names nobody; an empty text is none. */
+/** An empty list means nobody. An empty text means that there is no list. */
 const toReminders = (value: unknown): ReadonlySet<number> | undefined => {
   const parts = typeof value === "string" && value !== "" ? value.split(",") : value;
   if (!Array.isArray(parts)) return undefined;
@@ -117,24 +117,24 @@ export class ChatMessage extends Entity {
 
   declare readonly fields: MessageFields;
 
-  /** Has to be asked for anew. */
+  /** Must be requested again. */
   expired = false;
-  /** When somebody last looked at it, in milliseconds. */
+  /** Time of the last access in milliseconds. */
   lastAccessTime = 0;
-  /** The text as HTML, once it was drawn. */
+  /** Cached HTML of the text. */
   rendered: RenderedMessage | undefined;
-  /** In one line, once a list has shown it. */
+  /** Cached summary in one line. */
   summary: string | undefined;
-  /** The language of the words in both. */
+  /** Language of both cached texts. */
   textLangName: string | undefined;
-  /** The local source of the file or picture that is being sent. */
+  /** The local file or picture that is being sent. */
   attachedFile: unknown;
 
-  /** Whether it was sent before. Sending it again must neither double nor change it. */
+  /** Whether the message was sent before. Sending it again must neither duplicate nor change it. */
   wasSent = false;
   private sendFailed = false;
   private isHeld = false;
-  /** What a recalled message of one's own said, to write it anew. */
+  /** Content of the user's own recalled message, for editing it again. */
   private contentBackup: string | undefined;
   private readonly reminderIds: ReadonlySet<number> | undefined;
   private parsed: { readonly content: unknown } | undefined;
@@ -219,13 +219,11 @@ export class ChatMessage extends Entity {
     };
   }
 
-  // Identity
-
   get unionId(): string {
     return `${this.cgid}@${this.index}`;
   }
 
-  /** The gid of the chat. */
+  /** Gid of the chat. */
   get cgid(): string {
     return this.$get("cgid") ?? "";
   }
@@ -234,7 +232,7 @@ export class ChatMessage extends Entity {
     this.$set("cgid", cgid);
   }
 
-  /** The place in the chat, counted from 1. */
+  /** Position in the chat, starting with 1. */
   get index(): number {
     return this.$get("index");
   }
@@ -303,8 +301,6 @@ export class ChatMessage extends Entity {
     this.$set("cacheFilePath", path);
   }
 
-  // On its way to the server
-
   get isInLocal(): boolean {
     return isLocalID(this.id);
   }
@@ -329,19 +325,17 @@ export class ChatMessage extends Entity {
     this.sendFailed = this.isInLocal;
   }
 
-  /** A message that is sent, or sent again, is on its way from now on. */
+  /** Called for each attempt, so that the time limit starts again. */
   beginSending(): void {
     this.date = Date.now();
     this.sendFailed = false;
     this.isHeld = false;
   }
 
-  /** It waits for what stands before it, such as a picture, and isn't late however long that takes. */
+  /** Suspends the time limit while the message waits for an earlier one, such as a picture. */
   holdSending(): void {
     this.isHeld = true;
   }
-
-  // Taken back
 
   get retracted(): boolean {
     return this.deleted && !this.isInLocal;
@@ -368,7 +362,7 @@ export class ChatMessage extends Entity {
     return this.retracted && isOwn && isWritten && Boolean(this.content || this.contentBackup);
   }
 
-  /** The text to write anew. The chat answers the same message again. */
+  /** Returns the text for editing it again. The new message replies to the same message. */
   doReedit(): string {
     const url = this.isUrlObject ? this.objectContent?.url : undefined;
     const text = this.content || this.contentBackup || "";
@@ -380,11 +374,14 @@ export class ChatMessage extends Entity {
 
   setBackup(text: string | undefined): void {
     this.contentBackup = text;
-    // What was read of the emptied content says nothing of this text.
+    // Discard what was parsed from the empty content.
     this.parsed = undefined;
   }
 
-  /** Keeps what only memory knows of this message: where its file lies, and what it said. */
+  /**
+   * Copies data of the previous record that only exists in memory: the path of the local file, and
+   * the content before the recall.
+   */
   takeOver(known: ChatMessage, currentUserID: number | undefined): void {
     const { cacheFilePath, replyTo } = known;
     if (cacheFilePath && !this.cacheFilePath) this.$.cacheFilePath = cacheFilePath;
@@ -392,8 +389,6 @@ export class ChatMessage extends Entity {
     this.setBackup(known.content || known.contentBackup);
     if (replyTo && !this.replyTo) this.replyTo = replyTo;
   }
-
-  // What comes with it
 
   get data(): Fields {
     return this.$get("data") ?? {};
@@ -410,7 +405,7 @@ export class ChatMessage extends Entity {
     this.$set("data", { ...this.data, ...values });
   }
 
-  /** The id of the message that this one answers. */
+  /** Id of the message that this one replies to. */
   get replyTo(): number | undefined {
     const { replyTo } = this.data;
     return typeof replyTo === "number" ? replyTo : Number(replyTo) || undefined;
@@ -420,7 +415,7 @@ export class ChatMessage extends Entity {
     this.setDataValue("replyTo", id);
   }
 
-  /** Whom the message concerns; everybody when nothing is set. */
+  /** Members whom the message concerns. Undefined means everybody. */
   get reminders(): ReadonlySet<number> | undefined {
     return this.reminderIds;
   }
@@ -428,8 +423,6 @@ export class ChatMessage extends Entity {
   isReminder(id: number): boolean {
     return this.reminderIds?.has(id) ?? true;
   }
-
-  // What it says
 
   get isTextContent(): boolean {
     return this.isMarkdownTextContent || this.isPlainTextContent;
@@ -495,7 +488,7 @@ export class ChatMessage extends Entity {
     return this.rendered?.isBlock ?? false;
   }
 
-  /** The content as JSON; the fallback when it is none. */
+  /** Returns the content as parsed JSON, or the fallback if there is no content. */
   parseContent(fallback: unknown = {}): unknown {
     if (!this.parsed) {
       const text = this.content || this.contentBackup;
@@ -589,7 +582,7 @@ export class ChatMessage extends Entity {
     return !this.isBroadcast && (this.isTextContent || this.isImageContent || this.isFileContent);
   }
 
-  /** What this client is asked to tell about itself. */
+  /** Returns the command if the text is one to which the client itself replies. */
   getCommand(): { readonly action: string } | null {
     const action = this.isTextContent ? COMMANDS.get(this.content?.trim() ?? "") : undefined;
     return action ? { action } : null;

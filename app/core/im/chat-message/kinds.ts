@@ -1,9 +1,9 @@
-/** What kinds of messages there are. */
+/** Types of messages. */
 import type { ChatMessage } from ".";
 import type { NotificationMessage } from "./notification-message";
 
 export const TYPES = {
-  /** A line of the chat itself, such as that a file was offered. */
+  /** Status message of the chat, for example about an offered file. */
   broadcast: "broadcast",
   normal: "normal",
   notification: "notification",
@@ -25,12 +25,12 @@ export const CONTENT_TYPES = {
 } as const;
 export type ContentType = keyof typeof CONTENT_TYPES;
 
-/** For tables of views, summaries and menus: a new content type doesn't compile without its own. */
+/** Table with one entry for each content type. The type check reports missing entries. */
 export type ByContentType<Value> = Readonly<Record<ContentType, Value>>;
 
 const isContentType = (value: string): value is ContentType => Object.hasOwn(CONTENT_TYPES, value);
 
-/** Nothing for a type that only newer clients know. */
+/** Returns undefined for types that only newer clients know. */
 export const findByContentType = <Value>(
   table: ByContentType<Value>,
   contentType: string,

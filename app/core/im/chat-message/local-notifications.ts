@@ -1,18 +1,18 @@
 /**
- * Server notifications that became messages of the user's bot chat. They have no place of their own
- * there: each gets the index of the message before it plus a fraction made of its id, and this
- * machine remembers these indexes.
+ * Server notifications that are shown as messages in the user's bot chat. The server doesn't assign
+ * an index to them. Each gets the index of the previous message plus a fraction that is derived
+ * from its id, and these indexes are saved on this computer.
  */
 import { getStoreItem, setStoreItem } from "@/utils/store";
 import type { PlainMessage } from ".";
 
 const FRACTION_PLACES = 10;
-/** Ids that were made here are larger than what fits behind the point. */
+/** Locally created ids have more digits than the fraction. */
 const FRACTIONS = 10 ** FRACTION_PLACES;
 
 interface Notifications {
   readonly indexes: number[];
-  /** By fraction, to recognise a notification that comes again. */
+  /** Fractions of the indexes, to recognise notifications that the server sends again. */
   readonly fractions: Set<string>;
   last: PlainMessage | undefined;
   isSaved: boolean;
@@ -21,7 +21,7 @@ interface Notifications {
 const keyOf = (identify: string, name: string): string =>
   `DATASTORE::${identify}::ChatMessage::${name}`;
 
-/** An index is never exact behind the point: ten places tell. */
+/** Floating-point numbers aren't exact, so only ten digits are compared. */
 const fractionOf = (index: number): string =>
   (index - Math.floor(index)).toFixed(FRACTION_PLACES).slice(2);
 
@@ -50,7 +50,10 @@ export const getLocalNotificationIndexes = (identify: string): readonly number[]
 export const getLastLocalNotification = (identify: string): PlainMessage | undefined =>
   read(identify).last;
 
-/** The place behind a message of the bot chat; nothing when this notification has one already. */
+/**
+ * Returns an index after a message of the bot chat, or undefined if the notification already has
+ * one.
+ */
 export function placeLocalNotification(
   identify: string,
   id: number,
@@ -65,14 +68,14 @@ export function placeLocalNotification(
   return index;
 }
 
-/** To be called after each batch with the last one that got a place. */
+/** Must be called after each batch, with the last notification that got an index. */
 export function setLastLocalNotification(identify: string, last: PlainMessage): void {
   Object.assign(read(identify), { last, isSaved: false });
 }
 
 /**
- * Writes down what has been placed since the last time. Only once the messages themselves are saved: of
- * one that is lost with this page the server tells again, and then it must not seem known.
+ * Saves the new indexes. Must only be called after the messages were saved: if a message is lost,
+ * the server sends it again, and then it must not count as known.
  */
 export function saveLocalNotifications(identify: string): void {
   const notifications = read(identify);

@@ -1,4 +1,4 @@
-/** The fields of a message, its kinds, and the forms in which it is stored and sent. */
+/** Fields of messages, and the formats in which they are saved and sent. */
 import { registerRecordSchema } from "@/core/db/database";
 import type { Entity } from "@/core/db/entity";
 import { Schema, type ValuesOf } from "@/core/db/schema";
@@ -8,14 +8,14 @@ import { type Fields, parseJSON } from "./contents";
 import type { BulletinType } from "./kinds";
 
 export interface Bulletin {
-  /** Of the message that announces it. */
+  /** Id of the message that contains the announcement. */
   readonly id: number;
-  /** By the server's clock, in milliseconds; 0 once it was recalled. */
+  /** End by the server's clock, in milliseconds. 0 if the message was recalled. */
   readonly expiration: number;
   readonly type: BulletinType;
 }
 
-/** The stored form. */
+/** Format in the database. */
 export interface PlainMessage extends Readonly<Record<string, unknown>> {
   readonly id: number;
   readonly index: number;
@@ -30,7 +30,7 @@ export interface PlainMessage extends Readonly<Record<string, unknown>> {
   readonly data: unknown;
 }
 
-/** What the server gets. */
+/** Format for the server. */
 export interface ServerMessage extends Readonly<Record<string, unknown>> {
   readonly gid: string;
   readonly cgid: string;
@@ -47,7 +47,7 @@ const toText = (value: unknown): string | undefined => {
   return typeof value === "object" ? JSON.stringify(value) : String(value);
 };
 
-/** A sender's data is never taken for more than plain fields. */
+/** Only accepts plain fields, because the sender's data is untrusted. */
 const toData = (value: unknown): Fields => {
   if (!value) return {};
   const data = typeof value === "string" ? parseJSON(value) : value;

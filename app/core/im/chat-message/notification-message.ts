@@ -1,4 +1,4 @@
-/** A message from an application, another product or the user's bot rather than from a colleague. */
+/** A message from an application, another product or the user's bot. */
 import config from "@/config";
 import type { RawValues } from "@/core/db/entity";
 import { membersStore } from "@/core/members/members-store";
@@ -10,7 +10,7 @@ import { parseJSON } from "./contents";
 const DEFAULT_CHAT = "notification";
 const DEFAULT_SENDER = "robot1";
 
-/** The company's own products speak with one name. */
+/** The company's own products use the same name. */
 const OWN_PRODUCTS: ReadonlySet<unknown> = new Set(["velmor", "quibb"]);
 
 export interface NotificationSender {
@@ -20,7 +20,7 @@ export interface NotificationSender {
   readonly displayName: string;
   readonly avatar?: string;
   readonly url?: string;
-  /** It is one of the client's own, not a name that somebody gave. */
+  /** True for senders that the client knows, false if the name comes from the notification. */
   readonly system?: boolean;
 }
 
@@ -38,10 +38,10 @@ const toFields = (value: unknown): Fields => {
 
 const isMeant = (value: unknown): boolean => value !== undefined && value !== null && value !== "";
 
-/** These say which message it is, and in which chat: no content may say otherwise. */
+/** Fields that identify the message. The content can't override them. */
 const IDENTITY = ["id", "gid", "cgid", "index", "date"] as const;
 
-/** One level of fields, of those that the notification carries at three. */
+/** Merges the fields of the notification, of its content and of its data. */
 function flatten(raw: Fields): Fields {
   const isObject = raw.type === TYPES.notification && raw.contentType === "object";
   const own = Object.fromEntries(
@@ -53,7 +53,7 @@ function flatten(raw: Fields): Fields {
 
 const textOf = (value: unknown): string => (isMeant(value) ? String(value) : "");
 
-/** The runtime of extensions knows those that extensions speak through. */
+/** The extension runtime knows the senders that belong to extensions. */
 interface KnowsSenders {
   getNotificationSender(id: unknown): Fields | null | undefined;
 }
@@ -92,12 +92,12 @@ export class NotificationMessage extends ChatMessage {
     return createNotificationMessage(value);
   }
 
-  /** All that it tells. */
+  /** All fields of the notification. */
   get notification(): Fields {
     return this.data;
   }
 
-  /** Who sent it: the member who did, for one that names nobody. */
+  /** Returns the sender. If none is given, returns the member who sent the message. */
   getSender(): NotificationSender {
     const user = this.$get("user");
     if (!isMeant(this.data.sender) && user) return describeMember(user);
@@ -165,7 +165,7 @@ export function createNotificationMessage(
     type: TYPES.notification,
     deleted: data.deleted,
   });
-  // Also of one that was made here, which is nothing that the user has yet to send.
+  // Locally created notifications aren't unsent messages, so they don't keep a local index.
   message.index = Number(index) || 0;
   return message;
 }

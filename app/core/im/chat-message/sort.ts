@@ -1,4 +1,4 @@
-/** Sorts the list itself, by id; messages without one come last. */
+/** Sorts the list in place by id. Messages without an id come last. */
 export const sortChatMessages = <Message extends { readonly id?: number }>(
   messages: Message[],
 ): Message[] =>

@@ -15,7 +15,7 @@ import {
 
 setDebugLogLevel(0);
 
-/** How many pages each chat has; what else happens instead of a page. */
+/** Number of pages of each chat, or the error that is returned instead of a page. */
 let pages: Record<string, number | Error>;
 let asked: string[];
 

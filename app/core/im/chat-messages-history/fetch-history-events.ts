@@ -1,4 +1,4 @@
-/** Word of a download of whole histories, so that others keep out of its way. */
+/** Events for the download of complete histories, so that other requests can wait for it. */
 import { type ChannelSubscriptionId, EventChannel } from "@/utils/event-channel";
 
 export const EVENT_HISTORY_START = Symbol("history-start");
@@ -7,7 +7,7 @@ export const EVENT_HISTORY_FINISH = Symbol("history-finish");
 
 export interface HistoryFetchTask {
   readonly chats: readonly string[];
-  /** Messages before this time are left out; 0 for none. In milliseconds. */
+  /** Older messages are omitted. 0 means no limit. In milliseconds. */
   readonly startDate: number;
   readonly recPerPage: number;
   /** In percent. */
@@ -35,7 +35,7 @@ export const onFinishFetchingHistory = (listener: Listener): ChannelSubscription
 export const onFetchingHistoryProgress = (listener: ProgressListener): ChannelSubscriptionId =>
   subscribe(EVENT_HISTORY_PROGRESS, listener);
 
-/** The listener hears of start, progress and finish. */
+/** Subscribes to start, progress and finish. */
 export const onFetchingHistory = (
   listener: (...args: readonly unknown[]) => unknown,
 ): ChannelSubscriptionId => channel.subscribeAny(listener);

@@ -1,6 +1,6 @@
 /**
- * Downloads whole chats, or all since a date, so that the search finds what this device has never
- * shown. One download at a time; others watch it through `fetch-history-events`.
+ * Downloads complete chats, or all messages since a date, so that the search also finds messages
+ * that were never shown on this device. Only one download can run at a time.
  */
 import { registerCommand } from "@/core/commander";
 import type { Chat } from "@/core/im/chat";
@@ -22,14 +22,14 @@ import {
 const PAGE_SIZE = 50;
 
 export interface FetchHistoryOptions {
-  /** "contacts", "groups", a gid, chats or their gids; all chats when left out. */
+  /** "contacts", "groups", a gid, or a list of chats or gids. Default: all chats. */
   readonly chats?: string | readonly (Chat | string)[] | null;
-  /** Back to this time; 0 for everything. */
+  /** Only messages since this time are downloaded. 0 means all. */
   readonly startDate?: DateSource;
   readonly recPerPage?: number;
   readonly onStart?: (task: HistoryFetchTask) => unknown;
   readonly onProgress?: (progress: number, task: HistoryFetchTask) => unknown;
-  /** Also after an abort, and when the line was lost. */
+  /** Also called after an abort or a lost connection. */
   readonly onFinish?: (task: HistoryFetchTask) => unknown;
 }
 
@@ -52,7 +52,9 @@ function findChats(chats: FetchHistoryOptions["chats"]): readonly (Chat | string
   return chats ?? chatsStore.getAllChats(false);
 }
 
-/** A chat with those that were merged into it. One that isn't known stands for itself. */
+/**
+ * Returns the gids of a chat and of the chats that were merged into it. Also accepts unknown gids.
+ */
 const withMergedChats = (chat: Chat | string): readonly string[] => {
   const gid = typeof chat === "string" ? chat : chat.gid;
   return [gid, ...(chatsStore.peekCacheItem(gid)?.mergedChats ?? [])];
@@ -60,7 +62,7 @@ const withMergedChats = (chat: Chat | string): readonly string[] => {
 
 type Report = (percent: number) => void;
 
-/** Page after page, from the newest one back. */
+/** Downloads a chat page by page, the newest first. */
 async function fetchChat(cgid: string, task: HistoryFetchTask, report: Report): Promise<void> {
   const { identify } = chatMessagesStore;
   let pager: PagerInput = task.recPerPage;
@@ -114,10 +116,10 @@ function readOptions(options: FetchHistoryOptions | DateSource): FetchHistoryOpt
 }
 
 /**
- * Resolves with the task, and with nothing when there is no chat to download. Rejects when the line
- * was lost on the way: the next download brings what is missing.
+ * Resolves with the task, or with undefined if there are no chats to download. Rejects if the
+ * connection is lost. The next download then fetches the missing messages.
  *
- * @param options a text stands for the chats, a time for the start
+ * @param options a text is used as `chats`, a time as `startDate`
  */
 export async function fetchHistory(
   options?: FetchHistoryOptions | DateSource,
@@ -142,7 +144,7 @@ export async function fetchHistory(
   } finally {
     running = null;
     resetAbortSyncSignal();
-    // First: until then the chats load nothing that they lack.
+    // Must come first, because chats don't load missing messages before this event.
     channel.publish(EVENT_HISTORY_FINISH, task);
     given.onFinish?.(task);
   }

@@ -1,4 +1,4 @@
-/** Which messages each chat shows: the list that its view draws, and whether older ones can follow. */
+/** The messages that each chat's view shows, and whether older ones can be loaded. */
 import { onInitedDatabase } from "@/core/db";
 import { DataStore } from "@/core/db/datastore";
 import { asStop, type Stop } from "@/core/events";
@@ -15,14 +15,17 @@ import { LoadTurns } from "./load-turns";
 const PUBLISH = { pause: 50, longestWait: 250 };
 const WINDOW = 20;
 const DEFAULT_LIMIT = 100;
-/** A stretch of messages that nobody has any more is passed over in so many steps at most. */
+/** Maximum number of attempts to load older messages if none are found. */
 const EMPTY_WINDOWS = 5;
 
 export interface ChatMessagesListItem {
   readonly cgid: string;
-  /** Rising indexes; a fractional one is a notification in the bot's chat. */
+  /** Ascending indexes. Fractional ones belong to notifications in the bot chat. */
   readonly list: readonly number[];
-  /** Ids of unsent messages, shown below all others. They change together with the list. */
+  /**
+   * Ids of unsent messages, which are shown below all others. They are updated together with the
+   * list.
+   */
   readonly localMessages: readonly number[];
   readonly canLoadMore: boolean;
   readonly loading: boolean;
@@ -30,11 +33,11 @@ export interface ChatMessagesListItem {
 
 export interface LoadMessagesOptions {
   readonly length?: number;
-  /** Towards older messages; on unless set. */
+  /** Loads older messages. Default: true. */
   readonly reverse?: boolean;
 }
 
-/** The indexes of one load, beginning with the given one. */
+/** Returns the indexes to load, beginning with the given one. */
 export function planWindow(
   fromIndex: number,
   { length = WINDOW, reverse = true }: LoadMessagesOptions,
@@ -42,7 +45,7 @@ export function planWindow(
 ): number[] {
   const step = reverse ? -1 : 1;
   const whole = Array.from({ length }, (_, place) => Math.floor(fromIndex) + step * place);
-  // What stands behind a message belongs to it.
+  // Include the notifications that follow the message.
   const end = Number.isInteger(fromIndex) ? fromIndex + 1 : fromIndex;
   const isNear = (index: number): boolean =>
     reverse
@@ -55,7 +58,7 @@ export function planWindow(
 
 const turns = new LoadTurns();
 
-/** A stretch of a chat's messages, aligned with the indexes asked for. */
+/** Loads consecutive messages, in the order of their indexes. Missing ones are undefined. */
 export async function loadMessages(
   cgid: string,
   fromIndex: number,
@@ -93,7 +96,7 @@ const loadIndexes = (
 /** Maximum delay in milliseconds for loading quoted messages together with their replies. */
 const QUOTE_PATIENCE = 300;
 
-/** Loads the messages that are quoted, as many levels as are shown by default. */
+/** Loads quoted messages, as many levels as are shown by default. */
 async function loadQuoted(
   cgid: string,
   messages: readonly (ChatMessage | undefined)[],
@@ -134,7 +137,7 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
     return super.reset(identify);
   }
 
-  /** The list to draw. The first call has the newest messages loaded. */
+  /** Returns the list to render. The first call loads the newest messages. */
   getList(cgid: string): ChatMessagesListItem {
     const known = this.peekCacheItem(cgid);
     if (known) {
@@ -161,8 +164,8 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
   }
 
   /**
-   * Brings items up to date with their chats. An item stays as it is unless its chat shows a message
-   * that the item lacks: what somebody has scrolled back to doesn't vanish.
+   * Updates the lists of chats. A list only changes if its chat shows a message that the list
+   * doesn't contain. Otherwise messages to which the user has scrolled back would disappear.
    */
   update(
     cgids: string | readonly string[] = this.allKeys,
@@ -187,7 +190,7 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
     if (isUrgent) this.channel.publishNow(items);
   }
 
-  /** Shows that a load begins or has ended, whatever came of it. */
+  /** Updates the loading state when a request begins or ends, even if it has failed. */
   private setLoading(cgid: string, isLoading: boolean): void {
     // Update the open chat without the usual delay.
     const isUrgent = isChatOpened(cgid);
@@ -198,7 +201,7 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
     this.put([{ ...item, canLoadMore, loading }], isUrgent);
   }
 
-  /** Shows older messages; false when there are none or another load of the chat would be in the way. */
+  /** Loads older messages. Returns false if there are none or the chat isn't available. */
   loadMoreList(cgid: string, length = WINDOW): Promise<boolean> {
     const running = this.loadsOfMore.get(cgid);
     if (running) return running;
@@ -215,7 +218,7 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
       return false;
     }
     if (chat.isLocal && !chat.isBot) return false;
-    // The chat may have been shortened while its view kept what it shows.
+    // The chat's list may have been shortened while its view still shows the messages.
     chat.showOlder(this.peekCacheItem(cgid)?.list ?? []);
     const [first = chat.lastMessageIndex] = chat.latestMessageIndexes;
     const start = Number.isInteger(first) ? first - 1 : first;
@@ -230,7 +233,7 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
     return true;
   }
 
-  /** Loads older messages until some were found, and lets the chat show them. */
+  /** Loads older messages until at least one is found, and adds them to the chat's list. */
   private async loadWindow(cgid: string, fromIndex: number, length: number): Promise<void> {
     let start = fromIndex;
     for (let step = 0; step < EMPTY_WINDOWS && start > 0; step++) {
@@ -242,7 +245,7 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
         console.warn("Quoted messages can't be loaded.", error),
       );
       await Promise.race([quoted, delay(QUOTE_PATIENCE)]);
-      // What the server could not be asked for is loaded the next time.
+      // Messages whose request has failed are loaded the next time.
       const isKnown = (index: number, place: number): boolean =>
         messages[place] !== undefined || chatMessagesStore.isNowhere(cgid, index);
       const unknown = indexes.findIndex((index, place) => !isKnown(index, place));
@@ -250,20 +253,20 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
       const { unreadMessagesCount } = chat ?? {};
       chat?.showOlder((unknown < 0 ? indexes : indexes.slice(0, unknown)).toReversed());
       if (chat) chatsStore.store(chat, { putToDatabase: false });
-      // Notifications in the bot's chat are counted as they are found.
+      // Notifications in the bot chat only count as unread once they are loaded.
       if (chat?.unreadMessagesCount !== unreadMessagesCount) chatsStore.announceUnread();
       if (unknown >= 0 || messages.some(Boolean)) return;
       start = Math.ceil(lowest) - 1;
     }
   }
 
-  /** Keeps only the newest of a long list. */
+  /** Removes the oldest messages of a long list. */
   shrinkList(cgid: string, limit = DEFAULT_LIMIT): void {
     const item = this.peekCacheItem(cgid);
     if (!item || item.list.length <= limit) return;
     const chat = chatsStore.peekCacheItem(cgid);
     if (chat) {
-      // The item follows its chat, which would bring the others back.
+      // The chat must be shortened, too. Otherwise the next update would restore the list.
       chat.shrinkMessageIndexList(Math.min(limit, DEFAULT_LIMIT));
       chatsStore.store(chat, { putToDatabase: false });
     }
@@ -271,7 +274,7 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
     this.store({ ...item, list: item.list.slice(-limit), canLoadMore });
   }
 
-  /** Follows the messages of a chat as they are stored. */
+  /** Updates the list after messages of its chat were stored. */
   followMessages(chat: Chat, update: LatestMessagesUpdate, isUrgent: boolean): void {
     if (chat.isDeleted || !chat.isVisible()) return;
     const { gid } = chat;
@@ -281,11 +284,11 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
       if (hasNews || latestMessagesUpdated || localMessagesChanged) {
         this.update(gid, undefined, isUrgent);
       }
-      // Whoever is told of news is likely to look at them soon.
+      // Preload: the user will probably open this chat next.
     } else if (hasNews) this.getList(gid);
   }
 
-  /** Follows chats that the server has told of anew. */
+  /** Updates the lists of chats that the server has sent again. */
   followChats(chats: readonly Chat[]): void {
     const behind = chats.filter((chat) => {
       const item = this.peekCacheItem(chat.gid);
@@ -299,7 +302,7 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
   followReadyChats(): void {
     const cgids = new Set(this.waiting);
     this.waiting.clear();
-    // What somebody has before their eyes could not be loaded while the line was cut.
+    // The open chat may have failed to load while the connection was lost.
     for (const { cgid, list, canLoadMore } of this.all) {
       if (canLoadMore && list.length < WINDOW && isChatOpened(cgid)) cgids.add(cgid);
     }
@@ -329,7 +332,7 @@ function chooseItem(
 export const chatMessagesListStore = new ChatMessagesListStore();
 export default chatMessagesListStore;
 
-/** From now on the lists follow the chats and their messages. */
+/** Updates the lists when chats or messages change. */
 export function startChatMessagesListStore(): Stop {
   const ready = chatsStore.subscribeChatsReadyEvent(() => chatMessagesListStore.followReadyChats());
   const chats = chatsStore.subscribeAny((changed) => chatMessagesListStore.followChats(changed));

@@ -1,4 +1,4 @@
-/** Loads one after the other, but for those that somebody waits for. */
+/** Runs requests one after another. Urgent ones don't wait. */
 interface Waiting {
   readonly name: string;
   start(hasTurn: boolean): void;
@@ -8,7 +8,7 @@ export class LoadTurns {
   private readonly line: Waiting[] = [];
   private isTaken = false;
 
-  /** Runs a load when it is its turn, or at once. */
+  /** Runs a request when it is its turn, or immediately if it is urgent. */
   async run<Result>(name: string, isUrgent: boolean, load: () => Promise<Result>): Promise<Result> {
     const hasTurn = isUrgent ? false : await this.wait(name);
     try {
@@ -18,7 +18,7 @@ export class LoadTurns {
     }
   }
 
-  /** Somebody has begun to wait for it. */
+  /** Starts the waiting requests with this name immediately. */
   hurry(name: string): void {
     for (const waiting of this.line.filter((one) => one.name === name)) {
       this.line.splice(this.line.indexOf(waiting), 1);

@@ -12,7 +12,7 @@ setDebugLogLevel(0);
 
 const GID = "0b9f3c62-5d0e-4c57-9d5c-3f1f6f0a7d11";
 
-/** The rows of a chat with ids from one on. */
+/** Saves messages of a chat with consecutive ids. */
 const save = (cgid: string, count: number, from = 1, about: object = {}): Promise<unknown> =>
   Promise.resolve(
     db.messages?.bulkPut(

@@ -1,6 +1,7 @@
 /**
- * Looks for messages in the user's database by words: parts of a text, "@" with a sender, "[file]" for
- * a kind, "#" with an id. It finds what this device has stored.
+ * Searches messages in the user's database. Words can be parts of a text, "@" with a sender,
+ * "[file]" for a content type, or "#" with an id. Only finds messages that are saved on this
+ * device.
  */
 import type { StoredRow } from "@/core/db/database";
 import { type Chat, NOTIFICATION_CHAT_GID } from "@/core/im/chat";
@@ -21,18 +22,18 @@ import type { AbortHandler } from "@/utils/abort-handler";
 export interface ChatSearchResult {
   readonly cgid: string;
   readonly count: number;
-  /** The newest first; only where messages were asked for. */
+  /** Newest first. Only set if messages were requested. */
   readonly list?: readonly ChatMessage[];
 }
 
 export interface MessageSearchOptions {
-  /** Messages, unless set. */
+  /** Default: "message". */
   readonly returnType?: "count" | "message";
   /** In milliseconds. */
   readonly minDate?: number;
-  /** For each chat; 0 for all. */
+  /** Maximum number of matches per chat. 0 means no limit. */
   readonly limit?: number;
-  /** For each chat. Further matches are only counted. */
+  /** Maximum number of returned messages per chat. Further matches are only counted. */
   readonly maxListed?: number;
   readonly beforeSearch?: (gids: readonly string[], conditions: MessageSearchConditions) => unknown;
   readonly beforeSearchChat?: (gid: string, place: number, gids: readonly string[]) => unknown;
@@ -45,17 +46,17 @@ export interface MessageSearchOptions {
   readonly abortHandler?: AbortHandler;
 }
 
-/** So many chats are read side by side: more would only make the first result late. */
+/** Number of chats that are searched in parallel. More would delay the first result. */
 const SIDE_BY_SIDE = 6;
 
-/** Messages that are read at once. */
+/** Number of messages that are read at once. */
 const BATCH = 500;
 
 const GID_MARK_LENGTH = 37;
 
 interface Condition {
   readonly isMet: RowFilter;
-  /** What the text kept for the search contains if the condition is met. */
+  /** Text that each matching message contains in the search index. */
   readonly clue: string;
 }
 
@@ -99,7 +100,7 @@ function matchID(mark: string): Condition | undefined {
 async function createCondition(word: string, ignoreCase: boolean): Promise<Condition> {
   const key = ignoreCase ? word.toLowerCase() : word;
   if (key.startsWith("@")) {
-    // Accounts and names have capitals, too.
+    // Accounts and names can contain capital letters.
     const sender =
       membersStore.guessMemberInCache(word.slice(1))?.id ?? (await findSender(key.slice(1)));
     if (sender !== undefined) {
@@ -114,7 +115,7 @@ async function createCondition(word: string, ignoreCase: boolean): Promise<Condi
   return special ?? containsText(key, ignoreCase);
 }
 
-/** What a message has to meet: every word of what was typed. */
+/** The conditions of a search. A message must match all words. */
 export class MessageSearchConditions {
   readonly keys: readonly string[];
   private conditions: readonly Condition[] = [];
@@ -153,7 +154,7 @@ interface RowSearch {
   readonly minDate: number;
   readonly limit: number;
   readonly isAborted: () => boolean;
-  /** Receives the matches, the newest first. */
+  /** Called for each match, the newest first. */
   readonly add: (row: StoredRow) => void;
 }
 
@@ -172,7 +173,7 @@ async function searchRows(cgid: string, search: RowSearch): Promise<void> {
       latest = Math.max(latest, Number(row.date));
       return matches(row);
     };
-    // Messages come newest first: where a whole block is too old, the rest is, too.
+    // Messages are read newest first: if a whole block is too old, the remaining ones are, too.
     const isDone = (): boolean => {
       const isTooOld = latest < minDate;
       latest = 0;
@@ -192,7 +193,7 @@ async function searchRows(cgid: string, search: RowSearch): Promise<void> {
   }
 }
 
-/** A gid, several, "contacts", "groups", or nothing for all chats. */
+/** A gid, a list of gids, "contacts" or "groups". Default: all chats. */
 type SearchedChats = string | readonly string[] | null | undefined;
 
 function listSearchedChats(chats: SearchedChats): readonly string[] {
@@ -217,8 +218,8 @@ function listSearchedChats(chats: SearchedChats): readonly string[] {
 }
 
 /**
- * Answers in the order of the chats; null for a chat that the abort came before or into. Without a word
- * nothing is searched.
+ * Returns the results in the order of the chats. After an abort, chats that weren't searched
+ * completely have null. Returns an empty list if there are no search words.
  */
 export async function searchChatsMessagesInDatabase(
   keys: string | readonly string[],
@@ -227,7 +228,7 @@ export async function searchChatsMessagesInDatabase(
 ): Promise<readonly (ChatSearchResult | null)[]> {
   const conditions = new MessageSearchConditions(keys);
   if (conditions.keys.length === 0) return [];
-  // The newest messages may still wait to be written.
+  // The newest messages may not have been saved yet.
   await chatMessagesStore.unsaved.flush();
   const { returnType, minDate = 0, limit = 0, abortHandler } = options;
   const { maxListed = Number.POSITIVE_INFINITY } = options;

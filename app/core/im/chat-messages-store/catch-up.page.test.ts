@@ -21,7 +21,7 @@ const said = (index: number, fields: object = {}) => ({
 const getNoAnswer = () => Promise.reject(new Error("no answer"));
 
 let asked: string[];
-/** What the server says, by method. */
+/** Returns the server's reply to a method. */
 let answer: (method: string) => unknown;
 const count = (method: string): number => asked.filter((one) => one === method).length;
 

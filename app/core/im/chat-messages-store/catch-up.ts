@@ -1,4 +1,4 @@
-/** Gets what a connection has missed, and asks again until it has come. */
+/** Fetches the messages that were missed while offline, and retries until the server replies. */
 import type { RawValues } from "@/core/db/entity";
 import { getCurrentUser } from "@/core/profile";
 import { socket } from "@/core/server/app-socket";
@@ -14,22 +14,25 @@ const FIRST_RETRY = 2000;
 const LAST_RETRY = 60_000;
 
 export interface CatchUpOptions {
-  /** Runs before the first question of each connection. */
+  /** Called before the first request of each connection. */
   prepare(): Promise<void>;
   store(records: readonly RawValues[]): Promise<void>;
-  /** Runs after the first attempt of each connection, whatever came of it. */
+  /** Called after the first attempt of each connection, even if it has failed. */
   onCaughtUp(isCurrent: () => boolean): Promise<void>;
 }
 
 export class CatchUp {
   readonly syncPoint = new SyncPoint();
   private readonly idleTasks = new IdleTaskList();
-  /** Changes with every connection: what belongs to an older one finds out. */
+  /**
+   * Changes with each connection, so that requests of an earlier one can recognise that they are
+   * outdated.
+   */
   private connection = Symbol("connection");
   private running = Promise.resolve();
   private end = (): void => {};
   private recovering: Promise<void> | undefined;
-  /** Something may be missing that was not asked for yet. */
+  /** Messages may be missing that haven't been requested yet. */
   private mustRecover = false;
 
   constructor(private readonly options: CatchUpOptions) {}
@@ -45,14 +48,17 @@ export class CatchUp {
     this.syncPoint.beginConnection();
   }
 
-  /** Resolves when this connection has asked for everything that may be missing, as far as it could. */
+  /**
+   * Resolves when this connection has requested all messages that may be missing, even if a request
+   * has failed.
+   */
   async whenDone(): Promise<void> {
     await this.running;
-    // An answer got lost since then, and nobody knows yet what became of its message.
+    // A reply was lost since then, so it is unknown whether the server has received its message.
     if (this.recovering) await this.fetchMissed();
   }
 
-  /** Runs after every chat list that the server sends. */
+  /** Called after each chat list that the server sends. */
   async run(): Promise<void> {
     const { connection, end } = this;
     const isCurrent = (): boolean => connection === this.connection;
@@ -65,12 +71,15 @@ export class CatchUp {
     if (isCurrent() && !isComplete) this.recover().catch(console.error);
   }
 
-  /** Lets the window draw its first picture. A new connection cancels it. */
+  /** Lets the window render first. A new connection cancels the task. */
   private whenIdle(name: string, task: () => Promise<boolean>): Promise<boolean> {
     return this.idleTasks.requestAndWait(task, { name, timeout: IDLE_TIMEOUT }).catch(() => false);
   }
 
-  /** Asks until the server has answered: a lost answer must not leave a hole for good. */
+  /**
+   * Repeats the request until the server replies. Otherwise messages could be missing permanently
+   * after a lost reply.
+   */
   recover(): Promise<void> {
     const { connection } = this;
     this.mustRecover = true;
@@ -83,7 +92,7 @@ export class CatchUp {
   private async askUntilAnswered(): Promise<void> {
     const { connection } = this;
     let wait = FIRST_RETRY;
-    // What others give up meanwhile is found by the same question.
+    // Waits so that one request covers all replies that are lost at the same time.
     await delay(GATHER_LOST);
     while (this.mustRecover && connection === this.connection) {
       this.mustRecover = false;
@@ -94,7 +103,7 @@ export class CatchUp {
     }
   }
 
-  /** Whether all that was missed is here now. */
+  /** Returns whether all missed messages were fetched. */
   async fetchMissed(): Promise<boolean> {
     const { syncPoint } = this;
     const { value: point, held } = syncPoint;
@@ -106,7 +115,7 @@ export class CatchUp {
     return true;
   }
 
-  /** Messages that were edited or recalled while this device was offline. */
+  /** Fetches messages that were edited or recalled while this device was offline. */
   fetchChanged(): Promise<boolean> {
     return this.ask("messageSyncSinceOffline", [false]);
   }

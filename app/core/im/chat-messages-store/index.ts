@@ -1,6 +1,6 @@
 /**
- * All messages that this page has seen. Whatever comes in passes through `store`: from here the chats
- * learn what is new and unread, the database gets its rows and subscribers hear of it.
+ * Cache of all messages that this page has loaded. All new messages pass through `store`, which
+ * updates their chats, saves them in the database and notifies subscribers.
  */
 import { onInitedDatabase, onLostDatabase, putRows, writeToDatabase } from "@/core/db";
 import { getCommonDataItem, putCommonDataItem } from "@/core/db/common-data";
@@ -45,12 +45,15 @@ export {
   queryRawMessagesFromDatabase,
 } from "./rows";
 
-/** So many missed messages are taken at once; then whoever types has a turn. */
+/**
+ * Number of missed messages that are processed at once. Between the batches, the page can handle
+ * input.
+ */
 const SLICE = 50;
-/** So many rows go into a transaction, and so many are handed over without a break. */
+/** Number of rows per transaction, and number of rows per write request. */
 const TRANSACTION_SIZE = 2000;
 const WRITTEN_AT_ONCE = 100;
-/** A list nobody looks at stays as short as this. */
+/** Maximum length of the message list of a chat that isn't open. */
 const HIDDEN_LIST_LENGTH = 100;
 
 const SYNC_POINT = ["im", "syncPoint"] as const;
@@ -60,7 +63,7 @@ const MESSAGES_READY = "chat-messages-ready";
 
 type AfterStoreHook = (chat: Chat, update: LatestMessagesUpdate, isUrgent: boolean) => unknown;
 
-/** What is told once for many messages. */
+/** Collects what a batch of messages changes, for one notification. */
 interface News {
   readonly messages: number[];
   readonly readChats: Set<Chat>;
@@ -90,7 +93,7 @@ export class ChatMessagesStore extends MessageLookUp {
 
   private readonly notifications = new NotificationPlaces();
 
-  /** This connection has caught up, or has tried to. */
+  /** This connection has fetched the missed messages, or has tried to. */
   get isReady(): boolean {
     return this.ready;
   }
@@ -107,7 +110,7 @@ export class ChatMessagesStore extends MessageLookUp {
     return isOther;
   }
 
-  /** Reads up to where everything is here, before anything new is saved. */
+  /** Reads the saved sync point before new messages are saved. */
   async open(identify: string): Promise<void> {
     if (!this.reset(identify)) return;
     try {
@@ -126,8 +129,6 @@ export class ChatMessagesStore extends MessageLookUp {
     this.forgetLookUps(false);
     this.catchUp.beginConnection();
   }
-
-  // Storing
 
   override store(
     records: MessageInput | readonly MessageInput[] | null | undefined,
@@ -208,9 +209,10 @@ export class ChatMessagesStore extends MessageLookUp {
       if (!isOpened && !chat.isNotification)
         chat.shrinkMessageIndexList(Math.max(HIDDEN_LIST_LENGTH, latestMessageIndexes.length));
       const { newMessages, newUnread, deletedUnread, lastReadChanged } = update;
-      // After a time offline, the server's list has told of the newest message before it comes.
+      // After an offline period, the chat list already contains the newest message, so
+      // `frozenCanceled` isn't set.
       const isBackOnList = update.frozenCanceled || (chat.frozen && newUnread.length > 0);
-      // One that was only looked up may turn out to concern others.
+      // Messages that were only looked up change the count, too, if they concern other members.
       const isCountOther = chat.unreadMessagesCount !== unreadMessagesCount;
       if (update.updated || lastReadChanged || isBackOnList || isCountOther) changed.push(chat);
       news.messages.push(...newMessages);
@@ -228,7 +230,10 @@ export class ChatMessagesStore extends MessageLookUp {
     if (changed.length > 0 || unreadChanged) chatsStore.announceUnread(unreadChanged);
   }
 
-  /** A message of the server in a chat that so far exists only here: now it exists there. */
+  /**
+   * Fetches the record of a chat that only existed locally, after the server has sent a message in
+   * it.
+   */
   private fetchRecord({ gid, isOne2One }: Chat): void {
     if (!isOne2One || this.fetchingChats.has(gid)) return;
     this.fetchingChats.add(gid);
@@ -237,7 +242,10 @@ export class ChatMessagesStore extends MessageLookUp {
       .finally(() => this.fetchingChats.delete(gid));
   }
 
-  /** The hook is called for every chat that a `store` call touches. There is one. */
+  /**
+   * Sets the function that is called for each chat whose messages were stored. There can only be
+   * one.
+   */
   afterStoreChatMessages(hook: AfterStoreHook): Stop {
     if (this.afterStore) console.error("Somebody else follows the stored messages already.");
     this.afterStore = hook;
@@ -246,7 +254,7 @@ export class ChatMessagesStore extends MessageLookUp {
     };
   }
 
-  /** Withdraws a message that the server doesn't have. */
+  /** Deletes a message that isn't on the server. */
   deleteLocalMessage(id: number): boolean {
     const message = this.peekCacheItem(id);
     if (!message?.markLocalDeleted()) return false;
@@ -279,7 +287,8 @@ export class ChatMessagesStore extends MessageLookUp {
   ): Promise<void> {
     const { identify } = this;
     const rows: StoredRow[] = [];
-    // With nothing left to write, all up to the point is in the database once these are.
+    // If no other messages are waiting, all messages up to the sync point are saved with this
+    // batch.
     const point = isLast ? this.catchUp.syncPoint.value : undefined;
     const isWritten = await writeToDatabase(identify, ({ chatMessages, common }) => {
       if (!chatMessages || !common) throw new Error("The database is not open.");
@@ -301,19 +310,17 @@ export class ChatMessagesStore extends MessageLookUp {
     delayChannel.publishNow(SAVED_MESSAGES, rows);
   }
 
-  // Catching up
-
-  /** Whether all that was missed is here now. */
+  /** Returns whether all missed messages were fetched. */
   fetchMissedMessages(): Promise<boolean> {
     return this.catchUp.fetchMissed();
   }
 
-  /** Messages that have changed while this device was offline. */
+  /** Fetches messages that have changed while this device was offline. */
   fetchOfflineMessagesFromRemote(): Promise<boolean> {
     return this.catchUp.fetchChanged();
   }
 
-  /** This connection has caught up, as far as it could. */
+  /** Called when this connection has fetched the missed messages, or has tried to. */
   private async becomeReady(isCurrent: () => boolean): Promise<void> {
     const notifications = await this.notifications.read().catch((error: unknown) => {
       console.warn("The notifications can't be shown.", error);
@@ -325,7 +332,10 @@ export class ChatMessagesStore extends MessageLookUp {
     delayChannel.publishNow(MESSAGES_READY);
   }
 
-  /** The newest message of each chat, as the server lists the chats. Before them some may be missing. */
+  /**
+   * Stores the newest message of each chat in the server's chat list. Earlier messages may still be
+   * missing.
+   */
   storeListedMessages(records: readonly RawValues[]): void {
     for (const { id } of this.store(records, { skipChatFilter: true }) ?? []) {
       if (!isLocalMessageID(id)) this.catchUp.syncPoint.see(id);
@@ -342,14 +352,17 @@ export class ChatMessagesStore extends MessageLookUp {
       if (identify !== this.identify) return;
       const slice = records.slice(start, start + SLICE);
       const stored = this.take(slice, { isNews: true }, news) ?? [];
-      // Later ones of the same chats may have taken their places in the lists.
+      // Messages that are no longer in a chat's list aren't needed in memory.
       this.forgetUnused(before.map(({ id }) => id));
       before = stored;
     }
     this.tell(news);
   }
 
-  /** Those that came before the store was ready get their numbers now. */
+  /**
+   * Shows the saved notifications, and assigns indexes to those that arrived before the store was
+   * ready.
+   */
   private showNotifications(rows: readonly StoredRow[]): void {
     const chat = chatsStore.peekCacheItem(NOTIFICATION_CHAT_GID);
     if (!chat || chat.isDeleted) return;
@@ -365,8 +378,6 @@ export class ChatMessagesStore extends MessageLookUp {
     chatsStore.store(chat, { putToDatabase: false });
   }
 
-  // Pages
-
   fetchChatMessagesByPage(cgid: string, options?: FetchPageOptions): Promise<ChatMessagePage> {
     return fetchMessagesByPage(this, cgid, options);
   }
@@ -375,15 +386,16 @@ export class ChatMessagesStore extends MessageLookUp {
     return loadNotificationsByPage(this, pager, reverse);
   }
 
-  // Who uses what
-
-  /** Messages for which this holds are never forgotten. */
+  /** Keeps messages in memory while the function returns true for them. */
   keepWhile(isUsed: (message: ChatMessage) => boolean): Stop {
     this.usedElsewhere.add(isUsed);
     return () => this.usedElsewhere.delete(isUsed);
   }
 
-  /** Drops messages from memory that no chat shows and nobody has subscribed. They can be had again. */
+  /**
+   * Removes messages from memory that no chat shows and that have no subscribers. They can be
+   * loaded again.
+   */
   forgetUnused(ids: Iterable<number>): void {
     const uses = [...this.usedElsewhere];
     const shown = new Map<string, ReadonlySet<number>>();
@@ -407,7 +419,10 @@ export class ChatMessagesStore extends MessageLookUp {
     }
   }
 
-  /** The listener gets views of the messages that changed, of those with these indexes. */
+  /**
+   * Subscribes to the messages with these indexes. The listener receives proxies of the changed
+   * ones.
+   */
   subscribeByIndices(
     indexes: readonly number[],
     cgid: string,
@@ -428,7 +443,7 @@ export class ChatMessagesStore extends MessageLookUp {
     for (const id of [ids].flat()) this.indexSubscriptions.delete(id as ChannelSubscriptionId);
   }
 
-  /** The listener gets the rows of every write, once they are in the database. */
+  /** Subscribes to database writes. The listener receives the saved rows. */
   subscribeMessagesSaved(listener: (rows: readonly StoredRow[]) => unknown): ChannelSubscriptionId {
     return delayChannel.subscribe(
       SAVED_MESSAGES,
@@ -459,7 +474,7 @@ function groupByChat(messages: readonly ChatMessage[]): ReadonlyMap<string, Chat
   return groups;
 }
 
-/** A message of a chat that the user isn't in, or no longer, is none of theirs. */
+/** Messages of chats that the user isn't a member of are ignored. */
 const belongsToChat = ({ cgid }: ChatMessage): boolean => {
   const chat = chatsStore.getChat(cgid);
   return Boolean(chat) && !chat?.isDeleted;
@@ -468,7 +483,7 @@ const belongsToChat = ({ cgid }: ChatMessage): boolean => {
 export const chatMessagesStore = new ChatMessagesStore();
 export default chatMessagesStore;
 
-/** From now on the store follows the session, the chats and downloads of whole histories. */
+/** Connects the store to the session, the chats and the downloads of histories. */
 export function startChatMessagesStore(): Stop {
   const chatsReady = chatsStore.subscribeChatsReadyEvent(() => chatMessagesStore.catchUp.run());
   const download = [

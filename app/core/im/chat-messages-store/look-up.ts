@@ -1,4 +1,7 @@
-/** Finds messages: in memory, else in the database, else at the server. Each is looked for once. */
+/**
+ * Looks up messages in memory, then in the database, then on the server. Messages that don't exist
+ * are only requested once.
+ */
 import type { StoredRow } from "@/core/db/database";
 import { DataStore, type StoreOptions } from "@/core/db/datastore";
 import type { RawValues } from "@/core/db/entity";
@@ -19,23 +22,26 @@ export type KeyBy = "id" | "index";
 
 const PUBLISH = { pause: 120, longestWait: 500 };
 const LOAD = { pause: 200, longestWait: 400 };
-/** After a download the database still writes. */
+/** Time after a download in which the database is still writing. */
 const AFTER_HISTORY = 2000;
 
 export interface StoreMessagesOptions extends StoreOptions<ChatMessage, number, RawValues> {
-  /** Keep messages of chats that aren't known yet. */
+  /** Also store messages of unknown chats. */
   readonly skipChatFilter?: boolean;
   readonly putToDatabase?: boolean;
-  /** They have just come from the server, pushed or missed: only such ones are told as new. */
+  /**
+   * The server has just sent the messages, as new or as missed ones. Only these are reported as
+   * new.
+   */
   readonly isNews?: boolean;
-  /** The user waits for them to appear. */
+  /** Notify subscribers immediately, because the user is waiting for the messages. */
   readonly publishNow?: boolean;
 }
 
 export interface LookUpOptions {
   readonly keyBy?: KeyBy;
   readonly skipChatFilter?: boolean;
-  /** Reject when the server can't be asked, in place of answering nothing. */
+  /** Reject if the server request fails, instead of omitting the messages. */
   readonly failOnError?: boolean;
 }
 
@@ -50,12 +56,12 @@ const nameKey = (key: number, cgid: string, keyBy: KeyBy): string =>
 export abstract class MessageLookUp extends DataStore<ChatMessage, number, RawValues> {
   /** Message ids by "<chat>@<index>". */
   readonly unionIdMap = new Map<string, number>();
-  /** What was asked for and isn't here, by how it is named and by chat. */
+  /** Requested messages that aren't loaded yet, by type of key and by chat. */
   private readonly wanted = {
     id: new Map<string, Set<number>>(),
     index: new Map<string, Set<number>>(),
   };
-  /** What no source has: asked for once in each connection. */
+  /** Keys that neither the database nor the server knows; requested once per connection. */
   private nowhere = new Set<string>();
   private notSaved = new Set<string>();
   private readonly loadAction = new DelayAction(
@@ -65,7 +71,7 @@ export abstract class MessageLookUp extends DataStore<ChatMessage, number, RawVa
     false,
     LOAD.longestWait,
   );
-  /** A whole history comes in: look-ups wait. */
+  /** A complete history is being downloaded. Other requests wait for it. */
   private isDownloading = false;
   private downloadEnd: ReturnType<typeof setTimeout> | undefined;
 
@@ -94,7 +100,10 @@ export abstract class MessageLookUp extends DataStore<ChatMessage, number, RawVa
     return id === undefined ? undefined : this.peekCacheItem(id);
   }
 
-  /** The message from memory. One that isn't there is looked for in the database, and subscribers hear. */
+  /**
+   * Returns a message from memory. If it is missing, it is read from the database and subscribers
+   * are notified.
+   */
   getMessage(key: number, cgid = "", keyBy: KeyBy = "id"): ChatMessage | undefined {
     const message = this.peekBy(key, cgid, keyBy);
     if (message) message.lastAccessTime = Date.now();
@@ -103,7 +112,7 @@ export abstract class MessageLookUp extends DataStore<ChatMessage, number, RawVa
     return message;
   }
 
-  /** Looks into the database once, however often the message is drawn. */
+  /** Only reads the database once, even if the message is rendered repeatedly. */
   private readSaved(key: number, cgid: string, keyBy: KeyBy): void {
     const name = nameKey(key, cgid, keyBy);
     if (this.nowhere.has(name) || this.notSaved.has(name)) return;
@@ -113,7 +122,10 @@ export abstract class MessageLookUp extends DataStore<ChatMessage, number, RawVa
     }, console.error);
   }
 
-  /** Aligned with the keys. What is missing is loaded and subscribers hear of it. */
+  /**
+   * Returns messages in the order of the keys. Missing ones are loaded, and subscribers are
+   * notified.
+   */
   getMessages(
     keys: readonly number[],
     cgid = "",
@@ -153,7 +165,7 @@ export abstract class MessageLookUp extends DataStore<ChatMessage, number, RawVa
     return message;
   }
 
-  /** Aligned with the keys: from memory, else from the database, else from the server. */
+  /** Returns messages in the order of the keys, from memory, the database or the server. */
   async asyncGetMessages(
     cgid: string,
     keys: readonly number[],
@@ -169,7 +181,8 @@ export abstract class MessageLookUp extends DataStore<ChatMessage, number, RawVa
     const unread = findMissing();
     if (unread.length > 0) add(await this.getMessagesFromDatabase(cgid, unread, keyBy));
     const missing = findMissing().filter((key) => !isLocalMessageID(key));
-    // Notifications between two messages were kept here alone: the server would refuse the question.
+    // Fractional indexes belong to notifications that are only saved locally. The server would
+    // refuse the request.
     const halves = missing.filter((key) => !Number.isInteger(key));
     for (const key of halves) this.nowhere.add(nameKey(key, cgid, keyBy));
     const unknown = missing.filter((key) => !this.nowhere.has(nameKey(key, cgid, keyBy)));
@@ -177,20 +190,20 @@ export abstract class MessageLookUp extends DataStore<ChatMessage, number, RawVa
       const { nowhere } = this;
       const fetched = await this.getMessagesFromRemote(cgid, unknown, { ...options, keyBy });
       add(fetched);
-      // The server has answered, and what it has left out it doesn't have.
+      // The server has replied, so messages that are missing in the reply don't exist.
       const unsaid = fetched ? unknown.filter((key) => !found.has(key)) : [];
       for (const key of unsaid) nowhere.add(nameKey(key, cgid, keyBy));
     }
     return keys.map((key) => found.get(key));
   }
 
-  /** Nothing when another account has logged in meanwhile. */
+  /** Returns undefined if another account has logged in in the meantime. */
   async getMessagesFromDatabase(
     cgid: string,
     keys: readonly number[],
     keyBy: KeyBy = "id",
   ): Promise<ChatMessage[] | undefined> {
-    // Those are read by pages only.
+    // Notifications are only loaded page by page.
     if (cgid === NOTIFICATION_CHAT_GID) return [];
     const { identify } = this;
     let rows: readonly StoredRow[];
@@ -212,7 +225,7 @@ export abstract class MessageLookUp extends DataStore<ChatMessage, number, RawVa
     return [...known.filter(isFound), ...(read ?? [])];
   }
 
-  /** Nothing when the server could not be asked. */
+  /** Returns undefined if the request fails. */
   async getMessagesFromRemote(
     cgid: string,
     keys: readonly number[],
@@ -237,20 +250,18 @@ export abstract class MessageLookUp extends DataStore<ChatMessage, number, RawVa
     return this.store(records, { skipChatFilter }) ?? [];
   }
 
-  /** The server has said that it doesn't have this message. */
+  /** Returns whether neither the database nor the server has a message with this index. */
   isNowhere(cgid: string, index: number): boolean {
-    // Asked for each message of a list: mostly there are none.
+    // Called for each message of a list. The set is usually empty.
     return this.nowhere.size > 0 && this.nowhere.has(nameKey(index, cgid, "index"));
   }
-
-  // While a whole history comes in
 
   beginDownload(): void {
     clearTimeout(this.downloadEnd);
     this.isDownloading = true;
   }
 
-  /** What views have asked for meanwhile is loaded now. */
+  /** Loads the messages that views have requested during the download. */
   endDownload(): void {
     clearTimeout(this.downloadEnd);
     this.downloadEnd = setTimeout(() => {

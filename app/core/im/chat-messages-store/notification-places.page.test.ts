@@ -24,7 +24,7 @@ const said = (index: number) => ({
 beforeEach(async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   vi.spyOn(socket, "isConnected", "get").mockReturnValue(true);
-  // Whoever asks for a half message gets nothing at all.
+  // The server refuses requests with fractional indexes.
   vi.spyOn(socket, "sendAndListen").mockImplementation(async (value) => {
     const { method, params } = SocketMessage.create(value);
     const indexes = method === "messageGetListByIndexes" ? (params?.at(-1) as number[]) : [];

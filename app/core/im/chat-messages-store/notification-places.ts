@@ -1,6 +1,6 @@
 /**
- * Notifications have no place in a chat until they get one here: behind the last message of the user's
- * bot, or a number in the notification chat of servers without one.
+ * Assigns indexes to notifications: after the last message in the bot chat, or consecutive numbers
+ * in the notification chat if the server has no bot.
  */
 import type { StoredRow } from "@/core/db/database";
 import { type Chat, getTavobotGid, NOTIFICATION_CHAT_GID } from "@/core/im/chat";
@@ -14,7 +14,7 @@ import { getCurrentUser } from "@/core/profile";
 import { VersionSupport } from "@/core/server/feature-versions";
 import { queryRawMessagesFromDatabase } from "./rows";
 
-/** The notification chat can't load older ones. */
+/** Number of notifications that are shown. The notification chat can't load older ones. */
 const SHOWN = 1000;
 
 const isNumbered = ({ index }: StoredRow): boolean => index !== 0;
@@ -47,7 +47,7 @@ function placeBehind(
 export class NotificationPlaces {
   private lastIndex = 0;
   private lastID = 0;
-  /** Numbers by id: servers send their last notifications again at each login. */
+  /** Indexes by id, because servers send their last notifications again at each login. */
   private readonly numbers = new Map<number, number>();
 
   reset(): void {
@@ -56,7 +56,7 @@ export class NotificationPlaces {
     this.lastID = 0;
   }
 
-  /** Where the numbers of the notification chat go on. */
+  /** Reads the last index and the last id of the notification chat. */
   async readLast(): Promise<void> {
     const options = { limit: 1 };
     const [newest] = await queryRawMessagesFromDatabase(NOTIFICATION_CHAT_GID, isNumbered, options);
@@ -64,7 +64,7 @@ export class NotificationPlaces {
     this.lastID = Number(newest?.id) || 0;
   }
 
-  /** The newest rows of the notification chat, which no server keeps. */
+  /** Reads the newest notifications, which are only saved locally. */
   async read(): Promise<readonly StoredRow[]> {
     const chat = chatsStore.peekCacheItem(NOTIFICATION_CHAT_GID);
     if (!chat || chat.isDeleted) return [];
@@ -73,7 +73,7 @@ export class NotificationPlaces {
     return rows;
   }
 
-  /** Leaves out those that have come before. */
+  /** Assigns indexes and removes notifications that have arrived before. */
   place(messages: ChatMessage[], identify: string | undefined, canNumber: boolean): ChatMessage[] {
     if (!messages.some(({ isNotification }) => isNotification)) return messages;
     const botChat = findBotChat();
@@ -93,7 +93,7 @@ export class NotificationPlaces {
   }
 
   isNew({ cgid, id }: ChatMessage): boolean {
-    // One for the bot's chat would have been left out if it had come before.
+    // In the bot chat, known notifications were already removed by `place`.
     if (cgid !== NOTIFICATION_CHAT_GID) return true;
     if (id <= this.lastID) return false;
     this.lastID = id;

@@ -1,4 +1,4 @@
-/** The history of a chat in pages, the newest or the oldest first. */
+/** Loads the history of a chat page by page, beginning with the newest or the oldest one. */
 
 import { NOTIFICATION_CHAT_GID } from "@/core/im/chat";
 import type { ChatMessage } from "@/core/im/chat-message";
@@ -16,38 +16,38 @@ export interface ChatMessagesPager {
   readonly pageID: number;
   readonly recTotal: number;
   readonly pageTotal: number;
-  /** Lowest and highest id that the page may hold, for chats on the server. */
+  /** Lowest and highest id on the page. Only for chats on the server. */
   readonly range?: readonly [lowest: number, highest: number];
-  /** How many rows come before it in the direction in which it is asked for, for notifications. */
+  /** Number of rows before the page, in the requested direction. Only for notifications. */
   readonly offset?: number;
 }
 
-/** A number is the size of a page. */
+/** A number is used as the page size. */
 export type PagerInput = Partial<ChatMessagesPager> | number | null | undefined;
 
 export interface ChatMessagePage {
   readonly ids?: readonly number[];
-  /** Aligned with the ids; a place stays empty when nobody has the message. */
+  /** In the order of `ids`. Undefined for messages that don't exist. */
   readonly list: readonly (ChatMessage | undefined)[];
   readonly range?: readonly [lowest: number, highest: number];
   readonly pager: ChatMessagesPager;
-  /** The next older page, to be asked for with `reverse`. */
+  /** The next older page, which must be requested with `reverse`. */
   readonly prevPager: ChatMessagesPager | null;
-  /** The next newer page, to be asked for without `reverse`. */
+  /** The next newer page, which must be requested without `reverse`. */
   readonly nextPager: ChatMessagesPager | null;
 }
 
 export interface FetchPageOptions {
   readonly pager?: PagerInput;
-  /** From the newest message of the range down; on unless set. */
+  /** Begins with the newest message. Default: true. */
   readonly reverse?: boolean;
   readonly skipChatFilter?: boolean;
-  /** Reject when the server can't be asked or refuses, in place of answering an empty page. */
+  /** Reject if the request fails, instead of returning an empty page. */
   readonly failOnError?: boolean;
 }
 
 export interface ChatMessageInfo {
-  /** The id of the newest message. */
+  /** Id of the newest message. */
   readonly lastMessage: number;
   readonly messageCount: number;
 }
@@ -55,14 +55,14 @@ export interface ChatMessageInfo {
 export interface SyncMessagesOptions {
   readonly reverse?: boolean;
   readonly limit?: number;
-  /** Only the ids. */
+  /** Only return the ids. */
   readonly returnID?: boolean;
   readonly failOnError?: boolean;
 }
 
 const countOf = (value: unknown): number => Math.max(0, Number(value) || 0);
 
-/** Null when it can't be had. */
+/** Returns null if the request fails. */
 export async function fetchChatMessageInfoFromRemote(
   cgid: string,
   failOnError = false,
@@ -83,7 +83,7 @@ export async function fetchChatMessageInfoFromRemote(
   }
 }
 
-/** A run of messages, or of their ids, from one id on. */
+/** Fetches consecutive messages, or only their ids, beginning with the given id. */
 export async function syncMessagesFromRemote(
   cgid: string,
   fromID: number,
@@ -123,7 +123,10 @@ async function createPager(
   return { recPerPage: sizeOf(pager), recTotal, range: [0, lastMessage] };
 }
 
-/** The pages beside one. An empty run has no further page in its direction. */
+/**
+ * Returns the pagers of the previous and the next page. After an empty page, there are no further
+ * ones in the same direction.
+ */
 export function findNeighbours(
   pager: ChatMessagesPager,
   range: readonly [lowest: number, highest: number] | undefined,
@@ -173,7 +176,7 @@ export async function fetchMessagesByPage(
   };
 }
 
-/** The server has no pages of these: they come from the database. */
+/** The server has no pages of notifications, so they are read from the database. */
 export async function loadNotificationsByPage(
   store: ChatMessagesStore,
   given?: PagerInput,

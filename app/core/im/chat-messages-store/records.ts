@@ -1,4 +1,4 @@
-/** Messages made of what the server sends and the database holds. */
+/** Creates messages from server data and database rows. */
 import type { RawValues } from "@/core/db/entity";
 import { ChatMessage, TYPES } from "@/core/im/chat-message";
 import { createNotificationMessage } from "@/core/im/chat-message/notification-message";
@@ -7,7 +7,7 @@ import { type QueryMessagesOptions, queryRawMessagesFromDatabase, type RowFilter
 
 export type MessageInput = ChatMessage | RawValues;
 
-/** Where the copy of a message may be that came before. */
+/** Cache that may contain the previous record of a message. */
 interface KnownMessages {
   peekCacheItem(id: number): ChatMessage | undefined;
 }
@@ -15,11 +15,13 @@ interface KnownMessages {
 const isNotificationType = (type: unknown): boolean =>
   type === TYPES.notification || type === TYPES.notify;
 
-/** A record as a message. What a recalled one of one's own said is kept for writing it anew. */
+/**
+ * Creates a message. If the user has recalled it, keeps its previous content for editing it again.
+ */
 export function createMessage(raw: MessageInput, store?: KnownMessages): ChatMessage {
   if (raw instanceof ChatMessage) return raw;
   if (isNotificationType(raw.type)) return createNotificationMessage(raw);
-  // Where a file lies here is no word of the server's.
+  // The server can't set the local path of a file.
   const message = new ChatMessage(raw.cacheFilePath ? { ...raw, cacheFilePath: undefined } : raw);
   const known = store?.peekCacheItem(message.id);
   if (known && known !== message) message.takeOver(known, getCurrentUserID());
@@ -34,7 +36,7 @@ export async function queryMessagesFromDatabase(
   return readRows(await queryRawMessagesFromDatabase(cgid, filter, options));
 }
 
-/** One that can't be read costs none of the others. */
+/** Skips rows that can't be read. */
 export function readRows(rows: readonly MessageInput[], store?: KnownMessages): ChatMessage[] {
   return rows.flatMap((row) => {
     try {

@@ -1,7 +1,7 @@
-/** What is to be known of requests for messages that came to nothing. */
+/** Errors of requests for messages. */
 import { CodedError, Codes } from "@/utils/coded-error";
 
-/** The server has answered, and said no: there is nothing to be had. */
+/** The server has refused the request, so there is no point in repeating it. */
 export const isRefusal = (error: unknown): boolean =>
   error instanceof CodedError && error.code === Codes.SOCKET_FAIL;
 

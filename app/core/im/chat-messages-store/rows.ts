@@ -1,21 +1,24 @@
-/** Reading messages out of the user's database. */
+/** Reads messages from the user's database. */
 import type { Table } from "dexie";
 import { db } from "@/core/db";
 import type { StoredRow } from "@/core/db/database";
 
 export interface QueryMessagesOptions {
-  /** Newest id first; on unless set. */
+  /** Newest id first. Default: true. */
   readonly reverse?: boolean;
   readonly offset?: number;
-  /** 0 for all. */
+  /** 0 means no limit. */
   readonly limit?: number;
-  /** Asked between blocks; what was found until then is the answer. */
+  /** Checked between blocks. After an abort, the rows that were found so far are returned. */
   readonly isAborted?: () => boolean;
 }
 
 export type RowFilter = (row: StoredRow) => boolean;
 
-/** So many rows are read at once. The first blocks are smaller: often they are enough. */
+/**
+ * Number of rows that are read at once. The first blocks are smaller, because they are often
+ * sufficient.
+ */
 const BLOCK = 1000;
 const FIRST_BLOCK = 100;
 
@@ -26,7 +29,7 @@ function selectRows(
 ) {
   const table = db.messages;
   if (!table) return undefined;
-  // Rows of one chat come by rising id: no sorting, which would load them all.
+  // The rows of a chat are already sorted by id. Sorting them would load all of them.
   let rows = cgid ? table.where("cgid").equals(cgid) : table.toCollection();
   if (reverse) rows = rows.reverse();
   if (filter) rows = rows.filter(filter);
@@ -34,7 +37,7 @@ function selectRows(
   return limit > 0 ? rows.limit(limit) : rows;
 }
 
-/** Hands over the wanted rows of a chat, the newest first. */
+/** Calls `visit` for the matching rows of a chat, the newest first. */
 export async function visitRowsBackwards(
   cgid: string,
   filter: RowFilter | null | undefined,
@@ -70,12 +73,14 @@ function readBlockBefore(
 
 interface Block {
   readonly direction: "next" | "prev";
-  /** The first id that is wanted. */
+  /** The first id to read. */
   readonly from: number | undefined;
   readonly size: number;
 }
 
-/** Each block is a transaction of its own: nobody who writes waits for a whole chat to be read. */
+/**
+ * Each block has its own transaction, so that writes don't have to wait until a whole chat is read.
+ */
 export function readBlock(
   table: Table<StoredRow, number>,
   cgid: string,
@@ -92,7 +97,7 @@ export function readBlock(
       const cursor = request.result;
       if (!cursor) resolve(rows);
       else if (from !== undefined && isBefore(Number(cursor.primaryKey))) {
-        // Only the database's own cursor can go on from a place within an index.
+        // Only the native cursor can continue from a position within an index.
         cursor.continuePrimaryKey(cgid, from);
       } else if (rows.push(cursor.value) < size) cursor.continue();
       else resolve(rows);
@@ -100,7 +105,7 @@ export function readBlock(
   });
 }
 
-/** The rows of a chat, or of all chats when it is empty. */
+/** Returns the rows of a chat, or of all chats if `cgid` is empty. */
 export async function queryRawMessagesFromDatabase(
   cgid?: string | null,
   filter?: RowFilter | null,
@@ -137,7 +142,7 @@ export async function readRowsByID(ids: readonly number[]): Promise<StoredRow[]>
   return rows.filter((row) => row !== undefined);
 }
 
-/** Returns those of the gids that a saved message has. */
+/** Returns the gids that belong to saved messages. */
 export async function findSavedGids(gids: readonly string[]): Promise<unknown[]> {
   return (await db.messages?.where("gid").anyOf(gids).uniqueKeys()) ?? [];
 }
@@ -147,7 +152,10 @@ export async function readRowsByUnionID(unionIDs: readonly string[]): Promise<St
   return (await db.messages?.where("unionId").anyOf(unionIDs).toArray()) ?? [];
 }
 
-/** Pictures and files are few among many texts: only their own rows are read. Recalled ones are left out. */
+/**
+ * Only reads the rows of these types, because pictures and files are rare among texts. Recalled
+ * messages are omitted.
+ */
 export async function readRowsOfContentTypes(
   types: readonly string[],
   cgid: string | null | undefined,

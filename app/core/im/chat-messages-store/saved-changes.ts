@@ -1,6 +1,6 @@
 /**
- * Lists the messages that were saved since the search last caught up. The list is written together with
- * the messages, so that none is missed after a crash.
+ * Lists the messages that were saved since the last update of the search index. The list is written
+ * in the same transaction as the messages, so that none is missing after a crash.
  */
 import type { Table } from "dexie";
 import type { CommonRow, StoredRow } from "@/core/db/database";

@@ -6,7 +6,7 @@ test("the point follows new messages only after all that was missed has come", (
   sync.reset(100);
   sync.see(150);
   expect([sync.arrive(151), sync.value]).toEqual([true, 100]);
-  // The first answer was lost, the line too.
+  // The first reply was lost, and so was the connection.
   sync.beginConnection();
   expect(sync.arrive(120)).toBe(true);
   sync.complete(sync.held);

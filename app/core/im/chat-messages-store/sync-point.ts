@@ -1,23 +1,24 @@
 /**
- * Up to which message everything is here. The id of the newest message doesn't tell: what lies before
- * it may still be missing. It is saved with the messages, and what was missed is asked for from it.
+ * The id up to which no message is missing. The id of the newest message isn't sufficient, because
+ * earlier ones may be missing. The sync point is saved with the messages, and missed messages are
+ * requested from there.
  */
 export class SyncPoint {
   private point: number | undefined;
   private highest = 0;
-  /** All that this connection had missed has come. */
+  /** This connection has received all missed messages. */
   private isComplete = false;
-  /** News above the point, to tell what comes twice. */
+  /** New messages after the sync point, to recognise duplicates. */
   private readonly arrived = new Set<number>();
-  /** Messages on their way to the server, with the highest id of the moment. */
+  /** Messages that are being sent, with the highest id at that time. */
   private holds = new Map<symbol, number>();
 
-  /** Nothing is known of an account whose database is empty: there is nothing to catch up with. */
+  /** Undefined if the account's database is empty, because then there are no missed messages. */
   get value(): number | undefined {
     return this.point;
   }
 
-  /** For another account, or one whose database has just been read. */
+  /** Called for another account, or after its database was read. */
   reset(point: number | undefined): void {
     this.point = point;
     this.highest = 0;
@@ -26,18 +27,18 @@ export class SyncPoint {
     this.isComplete = false;
   }
 
-  /** Until it has caught up, a new connection doesn't move the point. */
+  /** A new connection doesn't move the sync point until it has fetched the missed messages. */
   beginConnection(): void {
     this.isComplete = false;
   }
 
-  /** A message that is here, whatever may be missing before it. */
+  /** Called for a message that has arrived, even if earlier ones may be missing. */
   see(id: number): void {
     if (id > this.highest) this.highest = id;
     this.advance();
   }
 
-  /** News from the server; false for what had come before. */
+  /** Called for a new message from the server. Returns false if it has arrived before. */
   arrive(id: number): boolean {
     const isNew = id > (this.point ?? 0) && !this.arrived.has(id);
     if (isNew) this.arrived.add(id);
@@ -46,8 +47,8 @@ export class SyncPoint {
   }
 
   /**
-   * A message goes to the server. Until it is answered, the point stays: should the answer get lost,
-   * the message is among those that are asked for.
+   * Called before a message is sent. The sync point doesn't move until the server has replied. If
+   * the reply is lost, the message is fetched with the missed ones.
    */
   hold(): symbol {
     const hold = Symbol("message on its way");
@@ -59,12 +60,17 @@ export class SyncPoint {
     if (this.holds.delete(hold)) this.advance();
   }
 
-  /** To be handed to `complete`: what is on its way when the missed messages are asked for. */
+  /**
+   * Messages that are being sent when the missed ones are requested. Must be passed to `complete`.
+   */
   get held(): readonly symbol[] {
     return [...this.holds.keys()];
   }
 
-  /** All missed messages have come, and with them whatever became of these. */
+  /**
+   * Called when all missed messages have arrived. They include the held messages that have reached
+   * the server.
+   */
   complete(held: readonly symbol[]): void {
     this.isComplete = true;
     for (const hold of held) this.holds.delete(hold);

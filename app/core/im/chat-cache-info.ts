@@ -1,12 +1,12 @@
-/** What the main window keeps of a chat whose view stays in the page while another one is shown. */
+/** State of a chat whose view remains in the page while another chat is shown. */
 
-/** How long an unused view is kept, in milliseconds. */
+/** Time in milliseconds after which an unused view is removed. */
 export const DEFAULT_CACHE_LIFE_TIME = 1_800_000;
 
 export interface ChatCacheState {
-  /** The text of the send box. */
+  /** Text of the send box. */
   draft?: unknown;
-  /** Where the message list was scrolled to. */
+  /** Scroll position of the message list. */
   scrollPos?: unknown;
 }
 
@@ -22,7 +22,7 @@ export class ChatCacheInfo {
     private time: number | null = Date.now(),
   ) {}
 
-  /** When it was shown last; null once it was cleaned. */
+  /** Time at which the chat was last shown. Null after it was cleaned. */
   get activeTime(): number | null {
     return this.time;
   }
@@ -47,7 +47,7 @@ export class ChatCacheInfo {
     this.state = { ...this.state, ...values };
   }
 
-  /** Hands a value out for good. */
+  /** Returns a value and removes it. */
   takeOutState(name: string): unknown {
     if (!isKept(name)) return undefined;
     const { [name]: value, ...others } = this.state;

@@ -1,4 +1,4 @@
-/** What lists of chats need to know of them: who is in, how the name is spelled, which comes first. */
+/** Members, names and sorting of chats in lists. */
 import { lang } from "@/core/lang";
 import { membersStore } from "@/core/members/members-store";
 import { getCurrentUserID } from "@/core/profile";
@@ -13,7 +13,10 @@ export const getOne2OneChatGid = (
 
 const PAIR = /^(\d+)&(\d+)$/;
 
-/** Whom a one-to-one chat is with, which need not exist yet; nothing for the chat with oneself. */
+/**
+ * Returns the other member of a one-to-one chat, even if the chat doesn't exist yet. Returns
+ * undefined for the user's chat with themselves.
+ */
 export function getOne2OneMemberID(gid: string): number | undefined {
   const pair = PAIR.exec(gid)?.slice(1).map(Number);
   const me = getCurrentUserID() ?? 0;
@@ -37,7 +40,7 @@ export function getChatMembers(chat: Chat | null | undefined): Member[] {
   return membersStore.listMembers([...chat.members]).filter(({ isDeleted }) => !isDeleted);
 }
 
-/** Kept on the chat until its name changes; an empty one is asked for again. */
+/** Cached until the name changes. An empty result is computed again. */
 export function getChatPinYinName(chat: Chat): string {
   chat.pinyin ||= pinyin(chat.name);
   return chat.pinyin;
@@ -45,7 +48,7 @@ export function getChatPinYinName(chat: Chat): string {
 
 type ChatComparer = (first: Chat, second: Chat) => number;
 
-/** A rule's name, a single key, or a comparer. */
+/** The name of a rule, a single key, or a comparer. */
 export type ChatOrder = string | ChatComparer;
 
 const RULES: Readonly<Record<string, readonly string[]>> = {
@@ -65,7 +68,7 @@ const RULES: Readonly<Record<string, readonly string[]>> = {
 
 type SortKey = number | string | boolean;
 
-/** What a chat is compared by; the greater value comes first. */
+/** Values by which chats are compared. The greater value comes first. */
 const KEYS: Readonly<Record<string, (chat: Chat) => SortKey>> = {
   deleted: ({ isDeleted }) => !isDeleted,
   systemFirst: ({ isSystem }) => isSystem,
@@ -75,7 +78,7 @@ const KEYS: Readonly<Record<string, (chat: Chat) => SortKey>> = {
   hide: ({ hide }) => !hide,
   mute: ({ mute }) => !mute,
   online: isOne2OneChatOnline,
-  // Ids of unsent messages are the highest: a chat that has no other messages comes first.
+  // Unsent messages have the highest ids, so a chat that only contains unsent messages comes first.
   lastMessageId: ({ lastMessageInfo, localMessagesList }) =>
     lastMessageInfo?.id ?? localMessagesList.at(-1) ?? 0,
   draft: ({ draft, lastAccessTime }) => (draft ? 1 + lastAccessTime : 0),
@@ -98,11 +101,11 @@ function compareKeys(first: SortKey, second: SortKey, collator: Intl.Collator | 
 
 interface SortedRow {
   readonly chat: Chat;
-  /** Read when they are needed: most chats differ in one of the first keys. */
+  /** Computed when needed, because most chats differ in one of the first keys. */
   readonly keys: SortKey[];
 }
 
-/** Sorts the list itself. */
+/** Sorts the list in place. */
 export function sortChats(chats: Chat[], order: ChatOrder = "default"): Chat[] {
   if (chats.length < 2) return chats;
   if (typeof order === "function") return chats.sort(order);

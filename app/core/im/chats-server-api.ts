@@ -1,4 +1,4 @@
-/** The requests about chats that the stores themselves make. */
+/** Requests about chats that are sent by the stores. */
 import { events } from "@/core/events";
 import { getCurrentUser } from "@/core/profile";
 import { socket } from "@/core/server/app-socket";
@@ -11,8 +11,8 @@ import { EVENT_CHAT_ACTION } from "./im-server/events";
 export { EVENT_CHAT_ACTION, EVENT_RECEIVE_MESSAGE, EVENT_SEND_MESSAGE } from "./im-server/events";
 
 /**
- * A request about a chat, which its parameters name. Some answers lack the request's id: then what
- * colleagues do in another chat at the same moment looks like one.
+ * Sends a request about the chat in its parameters. Some replies don't contain the request id. They
+ * are recognised by the chat's gid, because other members may change other chats at the same time.
  */
 export function askAboutChat(method: string, ...params: readonly unknown[]): Promise<unknown> {
   const named = params.filter((value) => typeof value === "string");
@@ -23,18 +23,18 @@ export function askAboutChat(method: string, ...params: readonly unknown[]): Pro
   return socket.sendAndListen({ method, params }, false, isAnswer);
 }
 
-/** The handler of the answer has stored the chat. */
+/** The handler of the reply stores the chat and returns it. */
 async function askForChat(...params: readonly unknown[]): Promise<Chat> {
   const chat = await askAboutChat("chatCreate", ...params);
   if (chat instanceof Chat) return chat;
   throw new Error("The server has not answered with a chat.");
 }
 
-/** Makes a chat on the server that so far exists only here. */
+/** Creates a chat on the server that has only existed locally. */
 export const createChat = ({ gid, name, type, members, public: isPublic }: Chat): Promise<Chat> =>
   askForChat(gid, name ?? "", type, [...members], 0, isPublic);
 
-/** Gets the server's record of a chat that exists there. */
+/** Fetches the server's record of an existing chat. */
 export const fetchChat = (gid: string): Promise<Chat> => askForChat(gid, "", "", "", 0, false);
 
 export async function toggleFreezeChat(chat: Chat, freeze?: boolean): Promise<boolean> {
@@ -45,14 +45,17 @@ export async function toggleFreezeChat(chat: Chat, freeze?: boolean): Promise<bo
   return true;
 }
 
-/** Tells the user's other clients how far the chat is read; false when the server wouldn't know. */
+/**
+ * Sends the read position to the user's other clients. Returns false if the server doesn't support
+ * it or doesn't have the chat.
+ */
 export async function syncLastReadMessageForChat(
   chat: Chat,
   index: number = chat.lastReadMessageIndex,
 ): Promise<boolean> {
   const isKnown = getCurrentUser()?.isVersionSupport(VersionSupport.chatSetLastReadMessage);
   if (!isKnown || chat.isLocal) return false;
-  // Notifications in the bot's chat have places between two messages.
+  // Notifications in the bot chat have fractional indexes.
   const params = [chat.gid, Math.floor(index)];
   await socket.sendAndListen({ method: "chatSetLastReadMessageByIndex", params });
   return true;

@@ -41,7 +41,7 @@ test("the route says which chat is open; it stays active while others things are
   });
 });
 
-/** A gid may hold anything that a server allows. */
+/** Gids can contain any character. */
 const ODD = 'x"],b';
 
 test.each<[string, string[], string, string | null]>([

@@ -1,4 +1,4 @@
-/** Which chat the user has open. The window's route says it; nothing else keeps it. */
+/** The active chat. It is only determined by the window's route. */
 import { ChatMenuType } from "@/constants";
 import { asStop, type EventSubscriptionId, events, type Stop } from "@/core/events";
 import { setOpenedChatTest } from "@/core/im/opened-chat";
@@ -9,7 +9,7 @@ import {
   setRoutePath,
 } from "@/core/ui/router";
 
-/** A list of chats as a route names it; views may add their own. */
+/** Name of a chat list in the route. Views can add their own. */
 export type ChatMenu = ChatMenuType | (string & {});
 
 declare module "@/core/events" {
@@ -27,7 +27,7 @@ let activeGid: string | null = null;
 let menuType: ChatMenu = ChatMenuType.recents;
 let section: string | null = null;
 
-/** The chat that was open last: also while the user looks at something else than the chats. */
+/** Returns the chat that was opened last, even if the user has left the chats page. */
 export const getActiveChatGid = (): string | null => activeGid;
 
 export const getChatMenuType = (): ChatMenu => menuType;
@@ -44,11 +44,11 @@ export const onActiveChat = (
 
 export interface SetActiveChatOptions {
   readonly menu?: ChatMenu;
-  /** How the chat list brings the chat into view: words with commas between them. */
+  /** How the chat list scrolls to the chat: words separated by commas. */
   readonly autoScrollBehavior?: string;
 }
 
-/** Opens a chat; false when it is open in that list already. */
+/** Opens a chat. Returns false if it is already open in that list. */
 export function setActiveChat(
   gid: string,
   { menu = menuType, autoScrollBehavior }: SetActiveChatOptions = {},
@@ -63,7 +63,7 @@ export interface NextChatOptions {
   /** Do nothing unless `lastChatGid` is the active chat. */
   readonly onlyLastChatIsActive?: boolean;
   readonly menu?: ChatMenu;
-  /** The chat that goes away. */
+  /** The chat that is removed. */
   readonly lastChatGid?: string;
   readonly openChatsIfNeed?: boolean;
 }
@@ -71,7 +71,9 @@ export interface NextChatOptions {
 const isChatItem = (element: Element | null | undefined): element is HTMLElement =>
   element instanceof HTMLElement && element.classList.contains(MENU_ITEM_CLASS);
 
-/** The neighbour of a chat in the visible list: the one above it, else the one below, else the first. */
+/**
+ * Returns the chat above the given one in the visible list, or else the one below, or the first.
+ */
 function findNeighbour(list: Element, gid: string | null): string | undefined {
   const items = [...list.getElementsByClassName(MENU_ITEM_CLASS)].filter(isChatItem);
   const item = items.find(({ dataset }) => dataset.gid === gid);
@@ -79,7 +81,7 @@ function findNeighbour(list: Element, gid: string | null): string | undefined {
   return (near ?? items.find((other) => other !== item))?.dataset.gid;
 }
 
-/** Opens a neighbour of a chat that goes away; says whether there was one. */
+/** Opens a neighbour of a removed chat. Returns false if there is none. */
 export function activeNextChatOnMenu({
   onlyLastChatIsActive = true,
   menu = menuType,
@@ -107,7 +109,6 @@ function followRoute(): void {
   events.emit(EVENT_ACTIVE_CHAT, gid, menu);
 }
 
-/** Follows the window's route. */
 export function startActiveChat(): Stop {
   const route = onRoutePathChange(followRoute);
   followRoute();

@@ -1,4 +1,4 @@
-/** The fields of a chat, and what becomes of the forms in which servers and rows give them. */
+/** The fields of a chat, and the conversion of values from servers and database rows. */
 import { registerRecordSchema } from "@/core/db/database";
 import { type Entity, entitySchema } from "@/core/db/entity";
 import type { ValuesOf } from "@/core/db/schema";
@@ -16,7 +16,7 @@ export interface ChatAvatar {
   };
 }
 
-/** Servers write ids as numbers, texts, or one text with commas. */
+/** Servers send ids as numbers, as texts, or as one text separated by commas. */
 export function toIds(value: unknown): number[] {
   const isMany = typeof value === "object" && value !== null && Symbol.iterator in value;
   const parts: Iterable<unknown> = isMany
@@ -27,7 +27,7 @@ export function toIds(value: unknown): number[] {
 
 const toIdSet = (value: unknown) => (isNullish(value) ? undefined : new Set(toIds(value)));
 
-/** Names of chats; an empty text names none. */
+/** An empty text is an empty list. */
 const toGids = (value: unknown): string[] =>
   (Array.isArray(value) ? value : String(value ?? "").split(",")).map(String).filter(Boolean);
 
@@ -40,7 +40,7 @@ function parseRecord(value: unknown): Readonly<Record<string, unknown>> | null {
   }
 }
 
-/** The newest message as a chat keeps it, be it from the server, a stored row or a record. */
+/** Reads the newest message of a chat from server data, a database row or a record. */
 function toMessageInfo(value: unknown): PlainMessage | null {
   const info = parseRecord(value);
   if (!info || !Number.isFinite(Number(info.index))) return null;
@@ -102,7 +102,7 @@ export const chatSchema = entitySchema.extend({
 });
 registerRecordSchema("Chat", chatSchema);
 
-/** What the setters above make of the fields. */
+/** Types of the fields that are converted by the setters above. */
 interface Made {
   admins: ReadonlySet<number>;
   members: ReadonlySet<number>;

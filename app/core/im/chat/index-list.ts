@@ -1,4 +1,7 @@
-/** The list of message indexes that a chat shows: rising, and without holes up to its newest. */
+/**
+ * The message indexes that a chat shows. They are ascending and have no gaps up to the newest
+ * message.
+ */
 
 const DEFAULT_BEFORE = 20;
 const MOST_MISSED = 100;
@@ -7,8 +10,8 @@ const countUp = (from: number, to: number): number[] =>
   Array.from({ length: Math.max(0, to - from + 1) }, (_, step) => from + step);
 
 /**
- * Closes the holes in a list. What lies before the last hole is left out, but for a few indexes: it
- * can be loaded again. Lists with fractional indexes stay as they are.
+ * Closes the gaps in a list. Only keeps a few indexes before the last gap, because the others can
+ * be loaded again. Lists with fractional indexes don't change.
  *
  * @param last the chat's newest index
  */
@@ -29,8 +32,9 @@ export function closeGaps(
 }
 
 /**
- * What a list lacks up to the newest message, after a time offline. Nothing when that is much, or when
- * the list is so short that nobody can have scrolled back in it.
+ * Returns the indexes between the list and the newest message after an offline period. Returns an
+ * empty list if there are too many, or if the list is so short that the user can't have scrolled
+ * back.
  */
 export function listMissed(list: readonly number[], last: number): readonly number[] {
   const missed = last - (list.at(-1) ?? 0);
@@ -41,7 +45,10 @@ export function listMissed(list: readonly number[], last: number): readonly numb
 const isRising = (list: readonly number[]): boolean =>
   list.every((index, at) => at === 0 || index > Number(list[at - 1]));
 
-/** Adds indexes to a rising list. The common cases, newer or older messages, cost no sorting. */
+/**
+ * Adds indexes to an ascending list. Doesn't sort in the common cases, which are only newer or only
+ * older messages.
+ */
 export function addIndexes(list: readonly number[], added: readonly number[]): readonly number[] {
   const last = list.at(-1) ?? 0;
   if (added.length === 1 && Number(added[0]) > last) return [...list, ...added];

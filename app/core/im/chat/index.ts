@@ -1,4 +1,4 @@
-/** One conversation of the logged-in user, and who may do what in it. */
+/** A conversation of the logged-in user, with its roles and permissions. */
 import type { RawValues } from "@/core/db/entity";
 import type { Schema } from "@/core/db/schema";
 import {
@@ -72,7 +72,7 @@ export class Chat extends ReadableChat {
     return Chat.PROXY_HANDLER;
   }
 
-  /** The stored form. What is missing here comes again with the server's list. */
+  /** The fields that are saved in the database. The server's chat list contains the others. */
   override plain(): Record<string, unknown> {
     const { id, gid, type, name, createdDate, createdBy, ownedBy, editedDate } = this;
     const { lastActiveTime, lastAccessTime, dismissDate, star, mute, archiveDate } = this;
@@ -94,9 +94,7 @@ export class Chat extends ReadableChat {
     return typeof avatar === "string" ? avatar : JSON.stringify(avatar);
   }
 
-  // Roles
-
-  /** The account of whoever leads the chat. */
+  /** Account of the chat's owner. */
   get owner(): string | undefined {
     return this.ownedBy || this.createdBy;
   }
@@ -111,8 +109,6 @@ export class Chat extends ReadableChat {
     if (this.isSystem && person.isSuperAdmin) return true;
     return this.isOwner(person) || this.admins.has(person.id);
   }
-
-  // Who may speak
 
   get committersType(): CommittersType {
     const committers = this.$get("committers");
@@ -164,8 +160,6 @@ export class Chat extends ReadableChat {
     this.whitelist = [...whitelist].filter((other) => other !== id);
     return true;
   }
-
-  // Rights
 
   private may(right: Right, person: Person, target?: Person): boolean {
     return isAllowed(right, this, person, target);

@@ -1,36 +1,39 @@
-/** What a batch of messages changes in its chat: the newest message, the unread ones, the unsent ones. */
+/**
+ * Determines what a batch of messages changes in its chat: the newest, the unread and the unsent
+ * messages.
+ */
 import type { Bulletin, ChatMessage, PlainMessage } from "@/core/im/chat-message";
 import type { ReadableChat } from "./reading";
 
 export interface LatestMessagesOptions {
-  /** Without it every message concerns the user and none is their own. */
+  /** If missing, all messages concern the user and none was sent by them. */
   readonly currentUserID?: number | undefined;
-  /** The user is looking at the chat: what comes is read. */
+  /** The user is looking at the chat, so new messages are read immediately. */
   readonly isFocusedActiveChat?: boolean;
-  /** Tells messages that have just come from those that were looked up; all are new unless set. */
+  /** Returns false for messages that were only looked up. By default, all messages are new. */
   readonly isNews?: (message: ChatMessage) => boolean;
 }
 
 export interface LatestMessagesUpdate {
-  /** The saved fields that changed. */
+  /** Names of the saved fields that have changed. */
   readonly updated: readonly string[] | false;
   /** Ids of messages that became unread. */
   readonly newUnread: readonly number[];
   /** Ids of recalled messages. */
   readonly deletedUnread: readonly number[];
-  /** Ids of messages that the user is to be told of. */
+  /** Ids of messages about which the user is notified. */
   readonly newMessages: readonly number[];
   readonly bulletins: readonly Bulletin[];
-  /** Something new came to a frozen chat. */
+  /** A new message has arrived in a frozen chat. */
   readonly frozenCanceled: boolean;
   /** Ids of the unsent messages, by gid. */
   readonly localMessages: Readonly<Record<string, number>>;
   readonly localMessagesChanged: boolean;
-  /** Ids of unsent messages that were withdrawn. */
+  /** Ids of deleted unsent messages. */
   readonly localDeletedMessages: readonly number[];
-  /** Other messages are shown than before. */
+  /** The list of shown messages has changed. */
   readonly latestMessagesUpdated: boolean;
-  /** The read mark moved forward. */
+  /** The read position has changed. */
   readonly lastReadChanged: boolean;
 }
 
@@ -85,7 +88,7 @@ export function readLatestMessages(
       localMessages.delete(gid);
       localMessagesChanged = true;
     }
-    // A notification without a number has no place yet.
+    // Notifications that have no index yet aren't shown.
     if (index > 0) indexes.push(index);
     if (index >= lastIndex) {
       lastIndex = index;

@@ -1,8 +1,8 @@
-/** Who may do what in a chat. A person may when every condition of the right holds. */
+/** Permissions in a chat. A person has a permission if all of its conditions are met. */
 import type { Member } from "@/core/profile/member";
 import type { Chat } from ".";
 
-/** What rights are decided by: colleagues, the user, or only an id. */
+/** The data that permissions depend on. An id is sufficient. */
 export type Person = Pick<Member, "id"> & Partial<Pick<Member, "account" | "isSuperAdmin">>;
 
 type Condition = (chat: Chat, person: Person, target?: Person) => boolean;

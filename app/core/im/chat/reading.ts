@@ -1,4 +1,4 @@
-/** What has come to a chat, what of it is shown, and how far the user has read. */
+/** Shown, unread and unsent messages of a chat. */
 import type { RawValues } from "@/core/db/entity";
 import type { Bulletin, ChatMessage, PlainMessage } from "@/core/im/chat-message";
 import { getLastLocalNotification } from "@/core/im/chat-message/local-notifications";
@@ -13,7 +13,10 @@ import { ChatRecord } from "./record";
 
 export class ReadableChat extends ChatRecord {
   private shownIndexes: readonly number[] = [];
-  /** Unread indexes that count as read: recalled, or meant for others. */
+  /**
+   * Indexes after the read position that don't count as unread: recalled messages and those for
+   * other members.
+   */
   private readonly passedOver = new Set<number>();
 
   constructor(values: RawValues | null | undefined, entityType: string) {
@@ -24,8 +27,6 @@ export class ReadableChat extends ChatRecord {
     const { lastMessageIndex } = this;
     if (this.shownIndexes.length === 0 && lastMessageIndex) this.shownIndexes = [lastMessageIndex];
   }
-
-  // The newest message, and how far the user has read
 
   get lastMessageInfo(): PlainMessage | null {
     const info = this.$get("lastMessageInfo") ?? null;
@@ -46,7 +47,9 @@ export class ReadableChat extends ChatRecord {
     return this.$get("lastReadMessageIndex");
   }
 
-  /** Moves the read mark forward, never beyond the newest message; says whether it moved. */
+  /**
+   * Moves the read position forward, at most to the newest message. Returns whether it has changed.
+   */
   setLastReadMessageIndex(index: number, force = false): boolean {
     const isAhead = index > this.lastReadMessageIndex && index <= this.lastMessageIndex;
     if (!force && !isAhead) return false;
@@ -55,7 +58,7 @@ export class ReadableChat extends ChatRecord {
     return true;
   }
 
-  /** Counted, not listed: it costs the same for one unread message and for a hundred thousand. */
+  /** Calculated from the indexes, so that the number of unread messages doesn't matter. */
   get unreadMessagesCount(): number {
     if (!this.countsByIndex) return this.unreadShownIndexes.length;
     return this.lastMessageIndex - this.lastReadMessageIndex - this.passedOver.size;
@@ -66,13 +69,13 @@ export class ReadableChat extends ChatRecord {
   }
 
   isUnreadMessage(index: number): boolean {
-    // Asked for each message in the page at each change of its chat: most have been read.
+    // Called for each message in the page whenever its chat changes. Most of them are read.
     if (!(index > this.lastReadMessageIndex)) return false;
     if (!this.countsByIndex) return this.unreadShownIndexes.includes(index);
     return index <= this.lastMessageIndex && !this.passedOver.has(index);
   }
 
-  /** The newest unread index; 0 when all is read. */
+  /** Index of the newest unread message, or 0 if all are read. */
   get newestUnreadMessageIndex(): number {
     if (!this.countsByIndex) return this.unreadShownIndexes.at(-1) ?? 0;
     let index = this.lastMessageIndex;
@@ -80,7 +83,10 @@ export class ReadableChat extends ChatRecord {
     return index > this.lastReadMessageIndex ? index : 0;
   }
 
-  /** Made anew at each call and as long as there are unread messages: ask `isUnreadMessage` instead. */
+  /**
+   * Slow for many unread messages, because each call creates a new set. Use `isUnreadMessage`
+   * instead.
+   */
   get unreadMessageIndexes(): Set<number> {
     if (!this.countsByIndex) return new Set(this.unreadShownIndexes);
     const indexes = new Set<number>();
@@ -90,7 +96,7 @@ export class ReadableChat extends ChatRecord {
     return indexes;
   }
 
-  /** Notifications in a bot chat have fractional indexes, which can't be counted. */
+  /** Notifications in the bot chat have fractional indexes, which can't be used for counting. */
   private get countsByIndex(): boolean {
     const { lastMessageIndex: last, lastReadMessageIndex: read } = this;
     return last > read && Number.isInteger(last) && Number.isInteger(read);
@@ -101,13 +107,11 @@ export class ReadableChat extends ChatRecord {
     return this.isBot ? this.shownIndexes.filter((index) => index > lastReadMessageIndex) : [];
   }
 
-  /** Marks all as read; says whether there was anything. */
+  /** Marks all messages as read. Returns whether any were unread. */
   muteUnreadMessages(): boolean {
     this.fileSavedNoticeCount = 0;
     return this.setLastReadMessageIndex(this.lastMessageIndex);
   }
-
-  // Messages
 
   /** Ids of unsent messages, by their gids. */
   get localMessages(): Readonly<Record<string, number>> {
@@ -118,12 +122,12 @@ export class ReadableChat extends ChatRecord {
     return Object.values(this.localMessages).sort((a, b) => a - b);
   }
 
-  /** The indexes that the chat's message list shows, rising. */
+  /** Indexes of the messages that the chat's view shows, ascending. */
   get latestMessageIndexes(): readonly number[] {
     return this.shownIndexes;
   }
 
-  /** Takes over messages that came, were written here or were loaded, and tells what that changed. */
+  /** Applies messages that were received, written or loaded, and returns what has changed. */
   setLatestMessages(
     messages: readonly ChatMessage[],
     options: LatestMessagesOptions = {},
@@ -160,13 +164,14 @@ export class ReadableChat extends ChatRecord {
   }
 
   /**
-   * Adds indexes to those shown, but none from before the list: an old message that was edited or
-   * looked up would drag along all that came after it.
+   * Adds indexes to the shown ones, but none before them. Otherwise an old message that was edited
+   * or looked up would also show all messages after it.
    */
   private showIndexes(indexes: readonly number[]): boolean {
     const before = this.shownIndexes;
     const [first = 0] = before;
-    // Or the hole would cut off what somebody reads who has scrolled back.
+    // Without the missed messages, there would be a gap, and the messages to which the user has
+    // scrolled back would disappear.
     const missed = listMissed(before, this.lastMessageIndex);
     this.shownIndexes = addIndexes(
       before,
@@ -176,14 +181,14 @@ export class ReadableChat extends ChatRecord {
     return this.shownIndexes !== before;
   }
 
-  /** Shows older messages too, once they were loaded; without a hole before those shown. */
+  /** Shows older messages after they were loaded. Ignores them if there would be a gap. */
   showOlder(indexes: readonly number[]): void {
     const [first = 0] = this.shownIndexes;
     if ((indexes.at(-1) ?? 0) < Math.floor(first) - 1) return;
     this.shownIndexes = addIndexes(indexes, this.shownIndexes);
   }
 
-  /** Closes holes in what is shown. */
+  /** Closes gaps in the shown indexes. */
   checkLatestMessageIndexes(before?: number): void {
     this.shownIndexes = closeGaps(this.shownIndexes, this.lastMessageIndex, before);
   }
@@ -192,7 +197,10 @@ export class ReadableChat extends ChatRecord {
     if (this.shownIndexes.length > max) this.shownIndexes = this.shownIndexes.slice(-max);
   }
 
-  /** Takes over what only memory holds of the same chat: what is shown, read, typed and unsent. */
+  /**
+   * Copies data of the previous record that only exists in memory: shown and read messages, the
+   * draft and unsent messages.
+   */
   carryOver(old: ReadableChat): void {
     this.draft = old.draft;
     this.fileSavedNoticeCount = old.fileSavedNoticeCount;
@@ -207,13 +215,11 @@ export class ReadableChat extends ChatRecord {
     if (lastMessageIndex > 0) this.showIndexes([lastMessageIndex]);
   }
 
-  // Announcements
-
   get bulletins(): readonly Bulletin[] {
     return this.$get("bulletins");
   }
 
-  /** The announcement in force with the highest id. */
+  /** The valid announcement with the highest id. */
   get lastBulletinInfo(): Bulletin | null {
     const { bulletins } = this;
     if (bulletins.length === 0) return null;
@@ -226,7 +232,7 @@ export class ReadableChat extends ChatRecord {
     );
   }
 
-  /** How many were new or got another end. */
+  /** Returns the number of announcements that are new or have another end. */
   addBulletins(added: Bulletin | readonly Bulletin[]): number {
     const now = serverNow();
     const bulletins = this.bulletins.filter(({ expiration }) => expiration > now);
@@ -245,5 +251,5 @@ export class ReadableChat extends ChatRecord {
 const isSameEnd = (known: Bulletin | undefined, { expiration }: Bulletin): boolean =>
   known?.expiration === expiration;
 
-/** Ends are set by the server's clock: this machine's may be slow. */
+/** Ends are set by the server's clock, which may differ from this computer's clock. */
 const serverNow = (): number => getCurrentUser()?.serverNowTime ?? Date.now();

@@ -1,11 +1,11 @@
-/** What the server and this user say of one conversation: its fields, and what kind it is. */
+/** The fields and the type of a chat. */
 import { Entity } from "@/core/db/entity";
 import type { Schema } from "@/core/db/schema";
 import { TIME_DAY } from "@/utils/date-helper";
 import { type ChatAvatar, type ChatFields, chatSchema, toIds } from "./chat-schema";
 
 export const TYPES = {
-  /** Two people, or somebody with themselves. */
+  /** Two members, or the user alone. */
   one2one: "one2one",
   group: "group",
   /** All members of the company. */
@@ -19,7 +19,7 @@ export type ChatType = keyof typeof TYPES;
 
 export const NOTIFICATION_CHAT_GID = "notification";
 
-/** Sorted as texts: 9 and 10 give "10&9". */
+/** Ids are sorted as texts: 9 and 10 become "10&9". */
 export const createOne2OneChatGid = (a: number | string, b: number | string): string =>
   [String(a), String(b)].sort().join("&");
 
@@ -32,24 +32,27 @@ export class ChatRecord extends Entity {
 
   /** Unsent text of the send box. */
   draft: unknown;
-  /** How well the chat answers the last search. */
+  /** Rating of the chat in the latest search. */
   score = 0;
-  /** The spelling of the name, once somebody has searched. */
+  /** Spelling of the name for searches. Computed by the first search. */
   pinyin: string | undefined;
-  /** Nobody has named it: its name is in words of the interface. */
+  /** The chat has no name of its own, so its name depends on the interface language. */
   hasDefaultName = false;
-  /** How many files of the chat were saved since it was last read. */
+  /** Number of files of the chat that were saved since it was last read. */
   fileSavedNoticeCount = 0;
-  /** The newest message when somebody went to read further up; null while they are at the newest end. */
+  /**
+   * Index of the newest message when the user scrolled up. Null while the newest messages are
+   * visible.
+   */
   seenMessageIndex: number | null = null;
-  /** Has to be taken anew from the server's list. */
+  /** Must be replaced by the record in the server's chat list. */
   expired = false;
 
   override get schema(): Schema {
     return chatSchema;
   }
 
-  /** The gid of a one-to-one chat and its members are made of each other. */
+  /** The gid of a one-to-one chat is derived from its members, or the members from the gid. */
   override ensureGid(): void {
     const { gid } = this.$;
     if (!this.isOne2One) {
@@ -67,8 +70,6 @@ export class ChatRecord extends Entity {
     }
     this.$.gid = createOne2OneChatGid(first, second);
   }
-
-  // Kind and state
 
   get type(): ChatType {
     const type = this.$get("type");
@@ -108,14 +109,14 @@ export class ChatRecord extends Entity {
     return this.isRobot && this.gid === NOTIFICATION_CHAT_GID;
   }
 
-  /** Somebody with themselves. */
+  /** The user's chat with themselves. */
   get isPrivate(): boolean {
     if (!this.isOne2One) return false;
     const [first, second, more] = this.gid.split("&");
     return first === second && more === undefined;
   }
 
-  /** The server doesn't have it yet. */
+  /** The chat doesn't exist on the server yet. */
   get isLocal(): boolean {
     return this.id === 0;
   }
@@ -168,13 +169,11 @@ export class ChatRecord extends Entity {
     return this.mute || this.hide;
   }
 
-  // Plain fields
-
   get name(): string | undefined {
     return this.$get("name") ?? undefined;
   }
 
-  /** The old spelling would find the chat by its old name. */
+  /** Also deletes the old spelling, so that the search doesn't find the old name. */
   set name(name: string | undefined) {
     if (name !== this.name) this.pinyin = undefined;
     this.hasDefaultName = false;
@@ -237,7 +236,7 @@ export class ChatRecord extends Entity {
     this.$set("avatar", avatar);
   }
 
-  /** The account of who made it. */
+  /** Account of the creator. */
   get createdBy(): string | undefined {
     return this.$get("createdBy") ?? undefined;
   }
@@ -246,7 +245,7 @@ export class ChatRecord extends Entity {
     this.$set("createdBy", account);
   }
 
-  /** The account of the owner, once the chat was passed on. */
+  /** Account of the owner. Only set if the chat was transferred. */
   get ownedBy(): string | undefined {
     return this.$get("ownedBy") ?? undefined;
   }
@@ -312,7 +311,7 @@ export class ChatRecord extends Entity {
     this.$set("lastAccessTime", time);
   }
 
-  /** In the chat with oneself, one's own id; 0 for all but one-to-one chats. */
+  /** The user's own id in the chat with themselves. 0 if it isn't a one-to-one chat. */
   get theOtherMemberID(): number {
     return this.isOne2One ? this.$get("theOtherMemberID") : 0;
   }
@@ -341,8 +340,6 @@ export class ChatRecord extends Entity {
     return this.pinnedMessages.includes(id);
   }
 
-  // People
-
   get members(): ReadonlySet<number> {
     return this.$get("members");
   }
@@ -351,7 +348,7 @@ export class ChatRecord extends Entity {
     this.$set("members", ids);
   }
 
-  /** Everybody is in the system chat. */
+  /** All members of the company belong to the system chat. */
   isMember(id: number): boolean {
     return this.isSystem || this.members.has(id);
   }
@@ -364,7 +361,7 @@ export class ChatRecord extends Entity {
     this.$set("admins", ids);
   }
 
-  /** A dismissed group can be looked at for some days. */
+  /** Dismissed groups remain visible for some days. */
   isVisible(days = DEFAULT_VISIBLE_DAYS): boolean {
     return !this.isDismissed || Date.now() <= this.getFinalVisibleDate(days);
   }

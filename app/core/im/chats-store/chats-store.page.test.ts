@@ -30,7 +30,7 @@ async function enter(name = `me${account++}`, features = {}): Promise<void> {
   await initUserDatabase(user.keepIdentify());
 }
 
-/** What the server would push. */
+/** Handles a message as if the server had sent it. */
 function push(method: string, data: unknown): unknown {
   const message = SocketMessage.receive({ method, data });
   const handler = imServerHandlers[method];
@@ -51,7 +51,7 @@ const said = (index: number, fields: RawValues = {}): RawValues => ({
 });
 
 let asked: SocketMessage[];
-/** Answers a request; by default with nothing. */
+/** Returns the reply to a request. Default: no data. */
 let answer: (message: SocketMessage) => unknown;
 
 beforeEach(async () => {
@@ -250,7 +250,7 @@ test("without a bot, notifications are numbered once and shown again after a res
   await enter("somebody else");
   await enter(name);
   push("chatGetList", [listed()]);
-  // The server sends the last ones again.
+  // The server sends the last notifications again.
   for (const id of [502, 503]) notify(id);
   await chatMessagesStore.catchUp.run();
   await vi.waitFor(() => expect(titles()).toEqual(["note 501", "note 502", "note 503"]));
@@ -331,7 +331,7 @@ test("sending again changes nothing, and nothing is sent that has arrived", asyn
   getCurrentUser()?.config.setChatReplyTo("g", 1002);
   asked.length = 0;
   const { sendChatMessage } = await import("@/core/im/im-server/send-message");
-  // It comes with what was missed, just before it would be sent.
+  // The message arrives with the missed ones, just before it would be sent again.
   const repeated = sendChatMessage(message);
   push("messageSend", [said(6, { ...message.plainServer() })]);
   await repeated;

@@ -1,4 +1,4 @@
-/** Records of chats with a name to show, and of the chats that no server lists. */
+/** Creates the records of chats, including those that aren't in the server's list. */
 import config from "@/config";
 import type { RawValues } from "@/core/db/entity";
 import {
@@ -15,10 +15,10 @@ import { getCurrentUser, getCurrentUserID } from "@/core/profile";
 import type { User } from "@/core/profile/user";
 import { VersionSupport } from "@/core/server/feature-versions";
 
-/** Such chats begin as if they had been quiet for so long. */
+/** Initial time since the last activity, for chats that aren't in the server's list. */
 const ADDED_CHAT_AGE = 36 * 3_600_000;
 
-/** The record of a chat, with a name to show. */
+/** Creates the record of a chat and sets its display name. */
 export function createChat(data: Chat | RawValues): Chat {
   const chat = data instanceof Chat ? data : new Chat(data);
   chat.draft ??= unsentWords.drafts.getSummary(chat.gid);
@@ -36,7 +36,7 @@ export function createChat(data: Chat | RawValues): Chat {
   return chat;
 }
 
-/** Gives a chat that nobody has named a name in the words of the interface. */
+/** Sets a name in the interface language for a chat without a name. */
 export function nameUnnamed(chat: Chat): void {
   const name = nameFor(chat);
   if (!name) return;

@@ -1,5 +1,4 @@
-/** What the header of the history asks for. The results are drawn by others, who read it here. */
-import { createContext } from "react";
+/** What the header of the history asks for. */
 import type { SearchScope } from "./chats-history-menu/sections";
 
 /** Names of periods, as `getTimeBeforeDesc` knows them; empty for all time. */
@@ -44,7 +43,3 @@ export const NO_SEARCH: HistorySearch = {
 /** The words that are searched; empty while there is no search. */
 export const getSearchKeys = ({ text, fileType }: HistorySearch): string =>
   `${text.trim()} ${fileType}`.trim();
-
-const HistorySearchContext = createContext<HistorySearch>(NO_SEARCH);
-
-export default HistorySearchContext;

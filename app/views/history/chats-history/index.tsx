@@ -1,12 +1,16 @@
-import { type HTMLAttributes, use, useState } from "react";
+import { type HTMLAttributes, use, useMemo, useState } from "react";
 import ErrorBoundary from "@/components/error-boundary";
 import Icon from "@/components/icon";
+import type { Lang } from "@/core/lang";
 import { classes } from "@/utils/html-helper";
 import HistoryWindowContext from "@/views/chats/history-window-context";
 import useLang from "@/views/common/use-lang";
 import ChatHistory from "@/views/history/chat-history";
+import ChatHistorySearch, { MOST_RESULTS } from "@/views/history/chat-history-search";
 import ChatsHistoryHeader from "@/views/history/chats-history-header";
 import ChatsHistoryMenu from "@/views/history/chats-history-menu";
+import { getSearchKeys, type HistorySearch, NO_SEARCH } from "@/views/history/history-search";
+import useMessagesSearch, { type MessagesSearch } from "@/views/history/use-messages-search";
 import "./chats-history.css";
 
 export interface ChatsHistoryProps extends HTMLAttributes<HTMLDivElement> {
@@ -24,29 +28,78 @@ function ChoiceNote() {
   );
 }
 
+/** How far the search through the chats is, or what it has found. */
+function describeSearch(lang: Lang, { searching, searchingChats, searchResult }: MessagesSearch) {
+  if (!searching) {
+    const total = searchResult.reduce((sum, { count }) => sum + count, 0);
+    return lang.format("chats.history.search.result.format", total);
+  }
+  return searchingChats.length > 0
+    ? lang.format("chats.history.searching.format", searchingChats.length)
+    : lang.string("chats.history.searching");
+}
+
 /** All chats of the user, and the history of the one that is chosen. */
 export default function ChatsHistory({ cgid = "", className, ...rest }: ChatsHistoryProps) {
+  const [lang] = useLang();
   const isInWindow = use(HistoryWindowContext);
   const [selected, setSelected] = useState(cgid);
-  const [visited, setVisited] = useState<readonly string[]>(cgid ? [cgid] : []);
+  const [visited, setVisited] = useState<readonly string[]>([]);
+  const [search, setSearch] = useState(NO_SEARCH);
+  const keys = getSearchKeys(search);
+  const { scope, time: dateRange } = search;
+  const inChat = useMessagesSearch(selected && keys, selected, {
+    dateRange,
+    maxListed: MOST_RESULTS,
+  });
+  // The chat is read once, both for its results and for their number.
+  const isOnlyInChat = scope === "choosed" && selected !== "";
+  const inScope = useMessagesSearch(isOnlyInChat ? "" : keys, scope === "choosed" ? "" : scope, {
+    returnType: "count",
+    dateRange,
+  });
+  const counted = isOnlyInChat ? inChat : inScope;
+  const { searchResult } = counted;
+  const hits = useMemo(
+    () =>
+      new Map(searchResult.filter(({ count }) => count > 0).map((one) => [one.cgid, one.count])),
+    [searchResult],
+  );
+  const kept = !selected || visited.includes(selected) ? visited : [...visited, selected];
   const select = (gid: string): void => {
     setSelected(gid);
-    if (!visited.includes(gid)) setVisited([...visited, gid]);
+    setVisited(kept.includes(gid) ? kept : [...kept, gid]);
+  };
+  const changeSearch = (change: Partial<HistorySearch>): void => {
+    setSearch((last) => ({ ...last, ...change }));
+    // Results take the place of all chats, which begin at their newest page afterwards.
+    if (change.text || change.fileType) setVisited([]);
   };
   /** In their own window, chats keep the page that was read. */
-  const shown = isInWindow ? visited : visited.filter((gid) => gid === selected);
+  const shown = isInWindow ? kept : kept.filter((gid) => gid === selected);
   return (
     <div {...rest} className={classes("app-chats-history", className, { "in-window": isInWindow })}>
-      <ChatsHistoryMenu selectedChat={selected} onSelectChat={select} />
+      <ChatsHistoryMenu
+        selectedChat={selected}
+        onSelectChat={select}
+        searchResultMap={keys ? hits : null}
+        searchTypeFilter={scope}
+      />
       <ChatsHistoryHeader
+        search={search}
+        onSearchChange={changeSearch}
+        searchingTip={keys ? describeSearch(lang, counted) : undefined}
+        searchProgress={counted.searchProgress}
         selectedChat={selected}
         className={classes({ "user-app-dragable": isInWindow })}
       />
       <div className="app-chats-history-content">
         <ErrorBoundary>
-          {shown.map((gid) => (
-            <ChatHistory key={gid} cgid={gid} hidden={gid !== selected} />
-          ))}
+          {keys && selected ? (
+            <ChatHistorySearch key={selected} cgid={selected} searchKeys={keys} search={inChat} />
+          ) : (
+            shown.map((gid) => <ChatHistory key={gid} cgid={gid} hidden={gid !== selected} />)
+          )}
           {!selected && <ChoiceNote />}
         </ErrorBoundary>
       </div>

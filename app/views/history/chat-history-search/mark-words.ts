@@ -1,0 +1,36 @@
+import { tameMarkup } from "@/utils/parse-html";
+import { escapeRegExp } from "@/utils/string-helper";
+
+/** A letter can stand thousands of times in a long text. */
+const MOST_MARKS = 500;
+
+/**
+ * Marks words in the texts of some markup, whatever their case. What it returns isn't safe: it has yet to
+ * be cleaned, as the markup itself.
+ */
+export function markWords(html: string, words: readonly string[]): string {
+  const wanted = words.filter(Boolean).sort((a, b) => b.length - a.length);
+  if (wanted.length === 0) return html;
+  const pattern = new RegExp(`(${wanted.map(escapeRegExp).join("|")})`, "iu");
+  const parsed = new DOMParser().parseFromString(tameMarkup(html), "text/html");
+  const walker = parsed.createTreeWalker(parsed.body, NodeFilter.SHOW_TEXT);
+  const texts: Text[] = [];
+  while (walker.nextNode()) if (walker.currentNode instanceof Text) texts.push(walker.currentNode);
+  let marks = 0;
+  for (const text of texts) {
+    // Words stand at odd places, with what is between them at even ones.
+    const pieces = text.data.split(pattern);
+    if (pieces.length === 1) continue;
+    marks += pieces.length >> 1;
+    if (marks > MOST_MARKS) break;
+    const nodes = pieces.map((piece, place) => {
+      if (place % 2 === 0) return piece;
+      const mark = parsed.createElement("span");
+      mark.className = "highlight";
+      mark.textContent = piece;
+      return mark;
+    });
+    text.replaceWith(...nodes);
+  }
+  return parsed.body.innerHTML;
+}

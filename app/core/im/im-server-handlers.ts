@@ -1,6 +1,6 @@
 /**
- * What the server tells of chats and messages, as an answer or by itself. A request is over when its
- * handler has run: whoever waited for it finds the result in the stores.
+ * Handlers for messages from the server about chats. They update the stores before the request that
+ * caused the message resolves.
  */
 import { showMessager } from "@/components/messager";
 import { showAlert } from "@/components/modal";
@@ -28,14 +28,14 @@ declare module "@/core/commander" {
 
 export { GroupManagementEvent };
 
-/** Several records come as a list or as the values of an object; one may come by itself. */
+/** Reads records from a list, from the values of an object, or from a single record. */
 function toRecords(data: unknown, isOne: (data: RawValues) => boolean): RawValues[] {
   if (Array.isArray(data)) return data.filter(isRecord);
   if (!isRecord(data)) return [];
   return isOne(data) ? [data] : Object.values(data).filter(isRecord);
 }
 
-/** Runs for news that arrived whole; failures tell nothing but that. */
+/** Creates a handler that ignores errors and invalid data. */
 const onSuccess =
   (handle: (data: RawValues) => unknown): SocketHandler =>
   ({ isSuccess, data }) =>
@@ -45,13 +45,13 @@ const findChat = (gid: unknown): Chat | null | undefined =>
   typeof gid === "string" ? chatsStore.getChat(gid) : undefined;
 
 interface ChangeOptions {
-  /** Said to group administrators before the change. */
+  /** Event for group administrators, emitted before the change. */
   readonly event?: (typeof GroupManagementEvent)[keyof typeof GroupManagementEvent];
-  /** The change may count among what is unread. */
+  /** The change can affect the number of unread messages. */
   readonly affectsUnread?: boolean;
 }
 
-/** A change of one chat that is held. It answers the chat. */
+/** Changes a cached chat and returns it. */
 const onChange = (
   change: (chat: Chat, data: RawValues) => unknown,
   { event, affectsUnread = false }: ChangeOptions = {},
@@ -72,7 +72,10 @@ const copy =
     for (const name of names) if (data[name] !== undefined) chat.$set(name, data[name]);
   };
 
-/** Somebody came or left: perhaps the user. A group that takes over another gets its members, too. */
+/**
+ * Members have joined or left, possibly including the user. Also called for a group into which
+ * another one was merged.
+ */
 const onMembersChange = onSuccess((data) => {
   events.emit(GroupManagementEvent.chatMemberChange);
   const userID = getCurrentUser()?.id;
@@ -84,10 +87,11 @@ const onMembersChange = onSuccess((data) => {
     held.isDeleted = false;
     copy("archiveDate", "members", "admins", "mergedChats")(held, data);
   } else {
-    // Nobody who has just come in has missed anything.
+    // New members haven't missed any messages.
     chat.setLastReadMessageIndex(chat.lastMessageIndex);
   }
-  // Of large groups the members aren't told: then it says nothing about the user either.
+  // The server doesn't send the members of large groups. In this case, it is unknown whether the
+  // user is one of them.
   const isTold = Array.isArray(data.members) || typeof data.members === "string";
   if (!isTold || chat.isMember(userID)) {
     chatsStore.store(chat);
@@ -99,7 +103,7 @@ const onMembersChange = onSuccess((data) => {
   return chat;
 });
 
-/** The whole record of a chat; what the user has set here stays. */
+/** Stores the complete record of a chat, but keeps the user's own settings. */
 const onNewRecord = onSuccess((data) => {
   events.emit(GroupManagementEvent.changeOwnership);
   const held = typeof data.gid === "string" ? chatsStore.peekCacheItem(data.gid) : undefined;
@@ -109,7 +113,7 @@ const onNewRecord = onSuccess((data) => {
   return chat;
 });
 
-/** One that was recalled has an empty content. */
+/** Recalled messages have an empty content. */
 const isMessage = ({ cgid, content }: RawValues): boolean => Boolean(cgid) && content !== undefined;
 
 const onMessages: SocketHandler = ({ isSuccess, data }) => {
@@ -125,7 +129,7 @@ const onCategories = onSuccess(({ gids, category }) => {
   if (chats.length > 0) chatsStore.store(chats);
 });
 
-/** Messages are pinned to their chat or taken off; their views draw them anew. */
+/** Updates the pinned messages of a chat, and notifies the views of these messages. */
 const onPins = (changed: "pinned" | "unpinned"): SocketHandler =>
   onSuccess((data) => {
     const chat = findChat(data.cgid);
@@ -171,7 +175,7 @@ const onNotifications: SocketHandler = ({ isSuccess, data }) => {
   return true;
 };
 
-/** Shows why the server has refused. */
+/** Shows the server's reason if it has refused the request. */
 const withRefusal =
   (show: (text: string) => unknown, handler: SocketHandler): SocketHandler =>
   (message, socket) => {
@@ -231,7 +235,7 @@ export const imServerHandlers: SocketHandlers = {
   chatRemoveAdmins: onAdmins,
   chatPinMessages: withRefusal(showAlert, onPins("pinned")),
   chatUnpinMessages: onPins("unpinned"),
-  /** The user has read it with another client. */
+  /** The user has read the chat on another device. */
   chatSetLastReadMessageByIndex: onChange(
     (chat, { id }) => chat.setLastReadMessageIndex(Number(id)),
     { affectsUnread: true },

@@ -14,7 +14,7 @@ import { onChatActionChanged } from "./events";
 
 setDebugLogLevel(0);
 
-/** Each request as its method and params. */
+/** Sent requests, with method and parameters. */
 let sent: unknown[];
 
 beforeEach(async () => {

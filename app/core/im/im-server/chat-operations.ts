@@ -1,6 +1,6 @@
 /**
- * What people change about their chats, as requests to the server. The stores hold the change when a
- * request that is waited for resolves; others take effect when the server tells them.
+ * Requests to the server for changing chats. Operations that wait for a reply resolve when the
+ * stores are updated. The others take effect when the server sends the change.
  */
 import { events } from "@/core/events";
 import { Chat, createOne2OneChatGid, TYPES } from "@/core/im/chat";
@@ -32,7 +32,7 @@ type Params = readonly unknown[];
 const write = (method: string, ...params: Params): Promise<SocketMessage> =>
   socket.send({ method, params });
 
-/** Runs an operation of the logged-in user if they may; otherwise nothing is sent. */
+/** Runs an operation if the logged-in user has the permission. Otherwise no request is sent. */
 function ifAllowed<Answer>(
   isAllowed: (user: User) => boolean,
   operation: (user: User) => Answer,
@@ -41,20 +41,21 @@ function ifAllowed<Answer>(
   return user && isAllowed(user) ? operation(user) : undefined;
 }
 
-/** @param why as extensions get it; the code stands for the sentence that people read */
+/** @param why message for extensions. The code determines the text for the user. */
 const refuse = (why?: string, code = "ACTION_NOT_ALLOWED"): Promise<never> =>
   Promise.reject(new CodedError(code, why));
 
 const asList = <Item>(items: Item | readonly Item[]): Item[] => [items].flat() as Item[];
-
-// Making chats
 
 export const fetchChatList = (): Promise<unknown> =>
   socket.sendAndListen({ method: "chatGetList" });
 
 type MemberOrID = number | Pick<Member, "id">;
 
-/** The chat of these people and the user: the one of two, or a new group. */
+/**
+ * Returns the chat of these members and the user: an existing or new one-to-one chat, or a new
+ * group.
+ */
 export async function createChatWithMembers(
   members: MemberOrID | readonly MemberOrID[],
   fields: Readonly<Record<string, unknown>> = {},
@@ -72,9 +73,9 @@ export async function createChatWithMembers(
   return chat.isLocal ? createChat(chat) : chat;
 }
 
-// People in a chat
-
-/** Two people who invite others get a new group; their own chat stays as it is. */
+/**
+ * Inviting members to a one-to-one chat creates a new group. The one-to-one chat doesn't change.
+ */
 export const inviteMembersToChat = (
   chat: Chat,
   ids: readonly number[],
@@ -108,7 +109,8 @@ export const batchKickMemberFromChat = (
 
 export async function joinOrExitChat(chat: Chat, join = true): Promise<unknown> {
   const result = await ask(join ? "chatJoin" : "chatLeave", chat.gid);
-  // Of a large group the answer doesn't tell the members, and so not that the user is none of them.
+  // The reply doesn't contain the members of large groups, so the handler can't tell that the user
+  // has left.
   if (result && !join) chatsStore.removeChat(chat.gid);
   if (result) events.emit(EVENT_CHAT_ACTION, chat, "join", join);
   return result;
@@ -141,15 +143,13 @@ export async function changeOwnership(chat: Chat, owner: number): Promise<unknow
   return ask("chatChangeOwnership", chat.gid, owner);
 }
 
-// The chat as a whole
-
 export async function dismissChat(chat: Chat): Promise<void> {
   const user = getCurrentUser();
   if (!user || !chat.canDismiss(user)) return refuse();
   if (await ask("chatDismiss", chat.gid)) events.emit(EVENT_CHAT_ACTION, chat, "dismiss");
 }
 
-/** Ends when the server has done it: it can't be undone, and whoever waits goes to the other group. */
+/** Waits for the reply, because merging can't be undone and callers then open the other group. */
 export async function mergeChat(chat: Chat, { gid }: Pick<Chat, "gid">): Promise<unknown> {
   const user = getCurrentUser();
   if (!user || !(user.isSuperAdmin || chat.isOwner(user))) return refuse();
@@ -179,9 +179,13 @@ export const toggleChatPublic = (chat: Chat): Promise<SocketMessage> =>
 
 export interface ChatGroupSettings {
   readonly public: boolean;
-  /** Only administrators invite. A public group is open to everybody. */
+  /**
+   * Only administrators can invite members. Ignored for public groups, which everybody can join.
+   */
   readonly adminInvite?: boolean;
-  /** Who may speak: a mark for all or for administrators, or ids. */
+  /**
+   * Members who can send messages: a keyword for everybody or for administrators, or a list of ids.
+   */
   readonly committers: string | Iterable<number | string>;
 }
 
@@ -199,7 +203,7 @@ export async function setChatGroupSettings(
   return undefined;
 }
 
-/** A text on a coloured disc, with emoji as shortnames, or a picture that has been uploaded. */
+/** A text on a coloured background, with emoji as shortnames, or an uploaded picture. */
 export type NewChatAvatar =
   | {
       readonly type: "text";
@@ -210,9 +214,7 @@ export type NewChatAvatar =
 export const setChatAvatar = ({ gid }: Chat, avatar: NewChatAvatar): Promise<unknown> =>
   ask("chatsetavatar", gid, avatar);
 
-// How the user keeps it
-
-/** The server marks only chats that it has. */
+/** The server can only change chats that exist there. */
 async function ensureOnServer(chat: Chat): Promise<void> {
   if (chat.isLocal) await createChat(chat);
 }
@@ -243,8 +245,8 @@ export async function toggleHideChat(chat: Chat, hide?: boolean): Promise<void> 
 }
 
 /**
- * An empty name brings the chats back to the default category. Ends when they have moved: any list
- * that is drawn before puts the category that they leave back into the settings.
+ * Moves chats to a category. An empty name is the default category. Waits for the reply, because
+ * chat lists that are rendered earlier would restore the previous category in the settings.
  */
 export async function setChatCategory(
   chats: Chat | readonly Chat[],
@@ -255,7 +257,7 @@ export async function setChatCategory(
   return ask("chatSetCategory", gids, category);
 }
 
-/** Adds an empty category of groups. */
+/** Creates an empty category for groups. */
 export function addCategory(name: string): void {
   const settings = getAllUserConfig();
   if (!settings) return;
@@ -263,8 +265,6 @@ export function addCategory(name: string): void {
   settings.groupsCategories = { ...settings.groupsCategories, [name]: { order, key: order } };
   events.emit(EVENT_CATEGORIES_CHANGED);
 }
-
-// Messages of a chat
 
 const mayPin =
   (chat: Chat) =>
@@ -283,7 +283,7 @@ export const unpinMessage = (
 ): Promise<unknown> | undefined =>
   ifAllowed(mayPin(chat), ({ id }) => ask("chatUnpinMessages", chat.gid, asList(ids), id));
 
-/** Takes a message back, for everybody. */
+/** Recalls a message for all members. */
 export async function deleteChatMessage(message: ChatMessage, chat: Chat): Promise<unknown> {
   const user = getCurrentUser();
   if (!user || !(message.canDelete(user) || chat.isAdmin(user))) {

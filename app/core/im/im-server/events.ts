@@ -1,4 +1,4 @@
-/** What the chats tell others over the event bus. */
+/** Events about chats. */
 import { type EventSubscriptionId, events } from "@/core/events";
 import type { Chat } from "@/core/im/chat";
 import type { ChatMessage } from "@/core/im/chat-message";
@@ -11,7 +11,7 @@ export const EVENT_CHAT_ACTION = "im.server.chat.action";
 export const EVENT_DISMISSED_CHAT = "im.chats.dismissedChat";
 export const EVENT_MERGED_CHAT = "im.chats.mergedChat";
 
-/** Names of events that tell group administrators of changes. */
+/** Names of the events that notify group administrators of changes. */
 export const GroupManagementEvent = {
   rename: "group.management.rename",
   chatMemberChange: "group.management.chatMemberChange",
@@ -36,7 +36,7 @@ declare module "@/core/events" {
   }
 }
 
-/** The listener hears of messages before they go to the server. */
+/** The listener is called before the messages are sent to the server. */
 export const onSendChatMessages = (
   listener: (messages: readonly ChatMessage[], chat: Chat) => unknown,
 ): EventSubscriptionId => events.on(EVENT_SEND_MESSAGE, listener);

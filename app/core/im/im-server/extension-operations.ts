@@ -1,4 +1,6 @@
-/** What extensions can do in the user's chats. They name a chat by its gid; an unknown one is left alone. */
+/**
+ * Operations on chats for extensions. Chats are identified by their gid. Unknown gids are ignored.
+ */
 
 import type { Chat } from "@/core/im/chat";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
@@ -33,13 +35,13 @@ function withChat<Answer>(gid: string, run: (chat: Chat) => Answer): Answer | un
 
 type Operation = NonNullable<ExtensionAPI["func"]>;
 
-/** For operations whose chat stands before all else. */
+/** For operations whose first argument is the chat. */
 const onChat =
   <Args extends readonly unknown[]>(run: (chat: Chat, ...args: Args) => unknown) =>
   (gid: string, ...args: Args): unknown =>
     withChat(gid, (chat) => run(chat, ...args));
 
-/** For operations that begin with what is sent. */
+/** For operations whose first argument is the content. */
 const toChat =
   <Content, Args extends readonly unknown[]>(
     run: (content: Content, chat: Chat, ...args: Args) => unknown,
@@ -47,7 +49,7 @@ const toChat =
   (content: Content, gid: string, ...args: Args): unknown =>
     withChat(gid, (chat) => run(content, chat, ...args));
 
-/** Extensions hold views of messages, which don't show all that a copy needs. */
+/** Extensions only have proxies of messages, which don't contain all data for a copy. */
 function toContent(content: unknown): ShareableContent | undefined {
   if (typeof content === "string") return content;
   const id: unknown = typeof content === "object" && content ? Reflect.get(content, "id") : 0;

@@ -1,4 +1,6 @@
-/** What extensions can read of the user's chats, and follow. They get views, never the records. */
+/**
+ * Queries and subscriptions of chats for extensions. They return proxies instead of the records.
+ */
 
 import { subscribeUnreadMessagesChange } from "@/core/im/chat-message-notice";
 import {

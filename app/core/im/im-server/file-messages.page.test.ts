@@ -35,7 +35,7 @@ interface Request {
   readonly params: [{ contentType: string; content: string }[]];
 }
 
-/** The messages that the server was sent, as content type and content. */
+/** Returns the sent messages with content type and content. */
 const sent = () =>
   vi.mocked(socket.sendAndListen).mock.calls.flatMap(([request]) => {
     const { method, params } = request as unknown as Request;
@@ -48,7 +48,7 @@ async function paint(size: number, type = "image/png"): Promise<File> {
   const canvas = new OffscreenCanvas(4, 2);
   canvas.getContext("2d");
   const picture = await canvas.convertToBlob();
-  // What follows a picture's end is nobody's business.
+  // Data after the end of a picture is ignored.
   return new File([picture, new Uint8Array(size - picture.size)], "a.png", { type });
 }
 
@@ -101,7 +101,7 @@ test.each([
   expect(items.map(({ key }) => key)).toEqual(["reupload", "dismiss"]);
   vi.mocked(net.uploadFile).mockResolvedValue({ id: 7 });
   vi.mocked(messager.showMessager).mockClear();
-  // Two quick clicks.
+  // A double click.
   items[0]?.onClick();
   items[0]?.onClick();
   await vi.waitFor(() => expect(sent()).toHaveLength(1));

@@ -1,4 +1,4 @@
-/** Files and pictures as messages: first the server gets the content, then the chat is told of it. */
+/** Sends files and pictures: uploads the content, then sends a message with its description. */
 import { type MessagerOptions, showMessager } from "@/components/messager";
 import { FileData, type FileSource } from "@/core/files/file-data";
 import { FILE_BROAD_MESSAGE_TYPES } from "@/core/files/file-rtc-model";
@@ -26,7 +26,7 @@ import {
   sendInlineImageMessage,
 } from "./send-message";
 
-/** Smaller pictures travel within their message. */
+/** Smaller pictures are embedded in their message. */
 const INLINE_SIZE = 10_240;
 
 const warn = (text: string, options: MessagerOptions = {}): void => {
@@ -37,7 +37,7 @@ const fail = (text: string): void => {
   showMessager(text, { type: "danger" });
 };
 
-/** Says why the server would not take the file. */
+/** Shows an error if the file is too large for the server. */
 function isRefused({ size }: FileData): boolean {
   if (checkUploadFileSize(size)) return false;
   const limit = formatBytes(getCurrentUser()?.uploadFileSize ?? 0);
@@ -59,37 +59,40 @@ async function measure(file: FileData): Promise<ImageSize | undefined> {
   }
 }
 
-/** Pasted content has no name, and the server takes nothing without one. */
+/** Pasted content has no name, but the server requires one. */
 function nameContent({ name, mimeType }: FileData): string {
   const [, extension = "bin"] = /\/([a-z\d]+)/i.exec(mimeType) ?? [];
   return name || `${Date.now()}.${extension}`;
 }
 
-/** From now on the file and its message have one gid. */
+/** Gives the file the gid of its message. */
 function tieTo({ gid, cgid, senderId }: ChatMessage, file: FileData, size?: ImageSize): void {
   file.change({ gid, cgid, senderId: Number(senderId), name: nameContent(file), ...size });
 }
 
-/** False when somebody else has logged in meanwhile: their chats get nothing of the file. */
+/** Returns false if another account has logged in in the meantime. The file then isn't sent. */
 async function upload(file: FileData, options: UploadFileOptions): Promise<boolean> {
   await uploadFile(file, options);
-  // Also when the first account is back: then the picture is in its draft again.
+  // If the first account is logged in again, the picture was already restored in its draft.
   return filesStore.hasCacheItem(file.gid);
 }
 
 const wasCancelled = (error: unknown): boolean =>
   error instanceof CodedError && error.code === Codes.HTTP_ABORT;
 
-/** It comes in the middle of something else: clicks go through, and the chat goes on showing the file. */
+/**
+ * The user may be busy with something else, so the message doesn't block clicks. The chat still
+ * shows the file.
+ */
 function tellFailedUpload(error: unknown): void {
   const text = `${lang.string("file.uploadFailed")} (${lang.error(error)})`;
   showMessager(text, { type: "danger", backdrop: false, autoHide: true });
 }
 
 /**
- * Sends a picture. Rejects when the user may no longer speak in the chat.
+ * Sends a picture. Rejects if the user can no longer send messages in the chat.
  *
- * @param before as for `sendChatMessage`; the upload doesn't wait for it
+ * @param before see `sendChatMessage`. The upload doesn't wait for it.
  */
 export async function sendImageMessage(
   source: FileSource,
@@ -125,7 +128,7 @@ export async function sendImageMessage(
   return sendChatMessage(message, chat, false, before);
 }
 
-/** Sends a file of any kind. Resolves once it is on its way; whatever goes wrong is shown. */
+/** Sends a file of any type. Errors are shown to the user. */
 export async function sendFileMessage(
   source: FileSource,
   chat: Target,
@@ -150,25 +153,25 @@ export async function sendFileMessage(
     return;
   }
   message.updateFileContent({ ...file.plain() });
-  // The chat may have been closed to the user while the file was on its way.
+  // The user may have lost the permission to write in the chat during the upload.
   sendChatMessage(message, chat).catch((error: Error) => fail(error.message));
 }
 
 type TransferNotices = typeof FILE_BROAD_MESSAGE_TYPES;
 
-/** What becomes of a file that goes from client to client, as a line of the chat. */
+/** Status message about a file that is transferred directly between two clients. */
 export interface FileBroadcast {
   readonly type: TransferNotices[keyof TransferNotices];
   readonly chat: Chat | string;
   readonly fileName: string;
   readonly fileSize: number;
-  /** Of the transfer, once the file lies on this disk. */
+  /** Id of the transfer. Only set once the file is saved on this computer. */
   readonly gid?: string;
-  /** Whose file was broken off. */
+  /** Sender of a file whose transfer has failed. */
   readonly sender?: number;
 }
 
-/** A code span that nothing in the text can end. */
+/** Returns the text as a code span, with a delimiter that the text doesn't contain. */
 function toCodeSpan(text: string): string {
   const longest = Math.max(0, ...Array.from(text.matchAll(/`+/g), ([run]) => run.length));
   const fence = "`".repeat(longest + 1);

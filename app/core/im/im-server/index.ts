@@ -1,4 +1,4 @@
-/** All that the chats ask of the server and hear from it, in one place for whoever uses it. */
+/** Exports all requests and events of chats. */
 
 import type { Stop } from "@/core/events";
 import { createChat, fetchChat } from "@/core/im/chats-server-api";
@@ -18,7 +18,7 @@ export * from "./message-builders";
 export * from "./send-message";
 export * from "./share-messages";
 
-/** From now on the chats follow what the server tells. */
+/** Registers the handlers for messages from the server. */
 export const startIMServer = (): Stop => socket.setHandlers(imServerHandlers);
 
 const imServer = {

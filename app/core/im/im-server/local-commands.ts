@@ -1,4 +1,7 @@
-/** Texts that this client itself answers: somebody who helps asks for them in a chat. */
+/**
+ * Commands that users can send in a chat to get technical information, for example for support. The
+ * client itself replies.
+ */
 import config, { getSpecialVersionName } from "@/config";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { lang } from "@/core/lang";
@@ -50,7 +53,7 @@ function reportDataPath(): string | undefined {
 
 const fence = (text: string, mark: string): string => `\`\`\`${mark}\n${text}\n\`\`\``;
 
-/** Puts the answer in the place of the question. */
+/** Replaces the command by the reply. */
 export function answerLocalCommand(message: ChatMessage): void {
   const command = message.getCommand();
   if (!command) return;

@@ -1,4 +1,4 @@
-/** Makes messages of what people, extensions and other modules want to say. Nothing is sent here. */
+/** Creates messages without sending them. */
 import { encodeEmojiMessage } from "@/components/emoji";
 import config from "@/config";
 import type { Chat } from "@/core/im/chat";
@@ -8,7 +8,7 @@ import { normalizeMentionsInMessage } from "@/core/im/chat-message-helper";
 import { getAllUserConfig, getCurrentUserID } from "@/core/profile";
 import { isWebUrl } from "@/utils/html-helper";
 
-/** The chat to write to. */
+/** The chat for which the message is created. */
 export type Target = Pick<Chat, "gid">;
 
 type Content = Partial<Pick<ChatMessage, "type" | "contentType" | "content">>;
@@ -18,7 +18,7 @@ const build = ({ gid }: Target, content: Content): ChatMessage =>
 
 const FENCE = /(?<!`)```(?!`)/g;
 
-/** Makes links of the mentions in a Markdown text, but not in its fenced code. */
+/** Converts the mentions in a Markdown text to links, except for fenced code. */
 export function normalizeMarkdownMentions(text: string): string {
   const fences = Array.from(text.matchAll(FENCE), ({ index }) => index);
   let from = 0;
@@ -36,7 +36,7 @@ export function normalizeMarkdownMentions(text: string): string {
 const prefersMarkdown = (): boolean =>
   config.ui["chat.sendMarkdown"] && Boolean(getAllUserConfig()?.sendMarkdown);
 
-/** @param markdown null for what the user has chosen */
+/** @param markdown null uses the user's setting */
 export function createTextChatMessage(
   text: string,
   chat: Target,
@@ -55,7 +55,7 @@ const buildObject = (chat: Target, fields: Readonly<Record<string, unknown>>): C
 export const createUrlChatMessage = (url: string, chat: Target): ChatMessage =>
   buildObject(chat, { type: OBJECT_TYPES.url, url });
 
-/** A text that is nothing but a web address becomes a card. */
+/** A text that only consists of a web address becomes a card. */
 export function createTextOrUrlMessage(
   text: string,
   chat: Target,

@@ -1,4 +1,4 @@
-/** The way of every message to the server: shown at once, sent, and then either there or failed. */
+/** Sends messages. They are shown immediately and marked if sending fails. */
 import { showMessager } from "@/components/messager";
 import { events } from "@/core/events";
 import { Chat } from "@/core/im/chat";
@@ -27,7 +27,7 @@ import {
   type Target,
 } from "./message-builders";
 
-/** The answer of the server, or nothing when the messages did not get there. */
+/** The server's reply, or undefined if the messages weren't sent. */
 export type SendResult = Promise<SocketMessage | undefined>;
 
 function findChat(messages: readonly ChatMessage[], chat: Target | null | undefined): Chat {
@@ -40,7 +40,7 @@ function findChat(messages: readonly ChatMessage[], chat: Target | null | undefi
 const getBlockedText = (): string =>
   lang.string("chat.blockedCommitterTip", lang.string("chat.committers.blockedTip"));
 
-/** Gives new messages what the user has set for the next one: an announcement, or whom it answers. */
+/** Applies the options that the user has set for the next message: an announcement or a reply. */
 function applyPending(messages: readonly ChatMessage[], { gid }: Chat, user: User): void {
   const { config } = user;
   const bulletin = config.getChatBulletinSetting(gid);
@@ -50,7 +50,7 @@ function applyPending(messages: readonly ChatMessage[], { gid }: Chat, user: Use
   for (const message of messages) {
     if (bulletin && message.isTextContent) {
       const { type = BULLETIN_TYPES.bulletin, duration, unit } = bulletin;
-      // Others compare it with the server's clock, too.
+      // Other clients also use the server's time.
       const expiration = calculateTimestamp(duration, unit, true, user.serverNowTime) || 0;
       message.type = TYPES.bulletin;
       message.setDataValue({ type, expiration });
@@ -66,7 +66,7 @@ const show = (messages: readonly ChatMessage[]): void => {
   chatMessagesStore.store(messages, { putToDatabase: false, publishNow: true });
 };
 
-/** Not those that the server has meanwhile, or that were withdrawn. */
+/** Excludes messages that have reached the server in the meantime or were deleted. */
 const findUnsent = (messages: readonly ChatMessage[], { gid }: Chat): ChatMessage[] => {
   const unsent = chatsStore.peekCacheItem(gid)?.localMessages ?? {};
   return messages.filter((message) => unsent[message.gid] === message.id);
@@ -80,7 +80,7 @@ function fail(messages: readonly ChatMessage[], chat: Chat): void {
 
 async function request(messages: readonly ChatMessage[], chat: Chat): SendResult {
   const gids = new Set(messages.map(({ gid }) => gid));
-  // Without the request's id it may as well be a colleague's message.
+  // Without a request id, the reply could also be a message from another member.
   const isAnswer = ({ data }: SocketMessage): boolean =>
     [data, ...Object.values(Object(data))].some(
       (one) => isRecord(one) && gids.has(String(one.gid)),
@@ -89,7 +89,7 @@ async function request(messages: readonly ChatMessage[], chat: Chat): SendResult
   const { syncPoint } = chatMessagesStore.catchUp;
   const { identify } = chatMessagesStore;
   const hold = syncPoint.hold();
-  // Saved before it is sent: after a crash the text must not come back as a draft as well.
+  // Save before sending. Otherwise the text could also be restored as a draft after a crash.
   await unsentWords.saveNow();
   if (identify !== chatMessagesStore.identify) return undefined;
   try {
@@ -100,21 +100,22 @@ async function request(messages: readonly ChatMessage[], chat: Chat): SendResult
     console.warn(`${messages.length} messages were not answered.`, error);
     fail(messages, chat);
     if (isRefusal(error)) syncPoint.release(hold);
-    // Perhaps only the answer was lost. Then they are among those that are missed.
+    // Perhaps only the reply was lost. In this case, the messages are among the missed ones.
     else if (socket.isConnected) chatMessagesStore.catchUp.recover().catch(console.error);
     return undefined;
   }
 }
 
-/** It goes out as it is, and leaves alone what the user is about to write in the chat. */
+/** Forwarded messages aren't changed and don't use the options for the next message. */
 const isForwarded = ({ data }: ChatMessage): boolean => Boolean(data.forwardFrom);
 
 /**
- * Sends messages to their chat. They appear at once and show by themselves when they fail. Rejects
- * when the user may not speak there.
+ * Sends messages to their chat. They are shown immediately and marked if sending fails. Rejects if
+ * the user can't send messages in the chat.
  *
- * @param skipChecks for lines of the chat itself, which come in any chat and are no news of the user
- * @param before ends, and never fails, once what stands before them is there; until then they wait
+ * @param skipChecks for status messages, which are allowed in all chats and don't emit an event
+ * @param before resolves when earlier messages are sent, and never rejects. The messages wait for
+ * it.
  */
 export async function sendChatMessage(
   messages: ChatMessage | readonly ChatMessage[],
@@ -142,7 +143,7 @@ export async function sendChatMessage(
   if (!skipChecks) events.emit(EVENT_SEND_MESSAGE, batch, target);
   if (!isOnline) return undefined;
   if (repeated.length === 0 && !before) return request(batch, target);
-  // What is missed may hold the very messages.
+  // The missed messages may contain these.
   await (before ?? chatMessagesStore.catchUp.whenDone());
   const unsent = findUnsent(batch, target);
   if (unsent.length === 0) return undefined;
@@ -169,7 +170,7 @@ export const sendBotCommandMessage = async (text: string, chat: Target): SendRes
 export const sendBroadcastChatMessage = async (text: string, chat: Target): SendResult =>
   sendChatMessage(createBroadcastChatMessage(text, chat), chat, true);
 
-/** A picture from this machine. */
+/** A local picture. */
 export interface ImageSource {
   readonly name?: string;
   readonly size?: number;
@@ -188,7 +189,7 @@ const readAsDataUrl = (source: unknown): Promise<string> =>
     }
   });
 
-/** A picture within its message. */
+/** Creates a message with an embedded picture. */
 export async function createInlineImageMessage(
   { originFile, name = "", size = 0 }: ImageSource,
   { gid }: Target,
@@ -206,7 +207,10 @@ export async function createInlineImageMessage(
   return message;
 }
 
-/** Sends a small picture within the message itself. Rejects when the user may not speak in the chat. */
+/**
+ * Sends a small picture as part of the message. Rejects if the user can't send messages in the
+ * chat.
+ */
 export async function sendInlineImageMessage(
   file: ImageSource,
   chat: Target,

@@ -1,4 +1,7 @@
-/** Sends what exists already to other chats: texts as new messages, messages as copies of their source. */
+/**
+ * Sends existing content to other chats: texts as new messages, messages as copies with their
+ * source.
+ */
 import { displayHide } from "@/components/display";
 import { showMessager } from "@/components/messager";
 import { executeCommand } from "@/core/commander";
@@ -19,18 +22,17 @@ declare module "@/core/commander" {
 }
 
 const PROGRESS_ID = "messager-chat-share-message";
-/** So many messages at a time. */
+/** Maximum number of messages per request. */
 const LARGEST_REQUEST = 50;
 
-/** Other contents are passed over. */
 export type ShareableContent = string | ChatMessage;
 
 export interface ShareResult {
-  /** What at least one chat has taken. */
+  /** Content that was sent to at least one chat. */
   readonly shared: readonly ShareableContent[];
-  /** The chats that have taken something. */
+  /** Chats to which content was sent. */
   readonly chats: readonly Chat[];
-  /** The chats in which something waits to be sent again. */
+  /** Chats with messages that couldn't be sent. */
   readonly failed: readonly Chat[];
 }
 
@@ -47,7 +49,10 @@ const findChats = (chats: ChatOrGid | readonly ChatOrGid[]): Chat[] =>
 const isEditable = (content: ShareableContent): boolean =>
   typeof content !== "string" && Boolean(content.fileContent?.editable);
 
-/** Perhaps while the user chose where it goes: then another record says so. */
+/**
+ * Checks the latest record, because the message may have been recalled while the user was choosing
+ * the chats.
+ */
 const isRecalled = (content: ShareableContent): boolean =>
   typeof content !== "string" && Boolean(chatMessagesStore.peekCacheItem(content.id)?.retracted);
 
@@ -65,7 +70,7 @@ function copyFor(chat: Chat, source: ShareableContent): ChatMessage {
   });
 }
 
-/** Leaves out what can't be passed on, and says so. */
+/** Removes messages that can't be forwarded, and shows a warning. */
 function keepForwardable<Content extends ShareableContent>(contents: readonly Content[]) {
   const present = contents.filter((content) => !isRecalled(content));
   const kept = present.filter((content) => !isEditable(content));
@@ -77,7 +82,7 @@ function keepForwardable<Content extends ShareableContent>(contents: readonly Co
   return kept;
 }
 
-/** Sends to one chat after the other; answers those that have taken it. */
+/** Sends to one chat after another. Returns the chats for which this has succeeded. */
 async function sendToEach(
   chats: readonly Chat[],
   contents: readonly ShareableContent[],
@@ -92,7 +97,7 @@ async function sendToEach(
   return takers;
 }
 
-/** Answers the messages that at least one chat has taken. */
+/** Returns the messages that were sent to at least one chat. */
 export async function forwardMessage(
   messages: ChatMessage | readonly ChatMessage[],
   chats: ChatOrGid | readonly ChatOrGid[],
@@ -104,7 +109,10 @@ export async function forwardMessage(
   return takers.length > 0 ? kept : [];
 }
 
-/** Shows how far it is; the answer is called with the number of contents that a chat was sent. */
+/**
+ * Shows the progress. The returned function must be called with the number of messages that were
+ * sent.
+ */
 function showProgress(langKey: string, total: number): (count: number) => void {
   const progress = getOpener("createShareProgress")?.(langKey, total);
   if (!progress) return () => {};
@@ -122,8 +130,8 @@ function showProgress(langKey: string, total: number): (count: number) => void {
 }
 
 /**
- * Sends contents to chats and says which of both worked out. Rejects at the first chat where the user
- * may not speak; what was sent before stays sent.
+ * Sends content to several chats and returns the results. Rejects at the first chat in which the
+ * user can't send messages. Messages that were already sent remain.
  */
 export async function shareToChats(
   contents: ShareableContent | readonly ShareableContent[],
@@ -149,14 +157,14 @@ export async function shareToChats(
   return { shared, chats: [...takers], failed: [...failed] };
 }
 
-/** Answers the contents that at least one chat has taken. */
+/** Returns the content that was sent to at least one chat. */
 export const shareContentToChats = async (
   contents: ShareableContent | readonly ShareableContent[],
   chats: ChatOrGid | readonly ChatOrGid[],
   langKey = "chat.share.sending",
 ): Promise<readonly ShareableContent[]> => (await shareToChats(contents, chats, langKey)).shared;
 
-/** Lets the user choose the chats that get a message. */
+/** Lets the user choose the chats to which a message is sent. */
 export const sendMessageToChat = (message: ChatMessage | string): void => {
   void executeCommand("showChatSendDialog", { message });
 };

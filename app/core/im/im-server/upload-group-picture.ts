@@ -6,10 +6,10 @@ import { base64ToFile } from "@/utils/file-helper";
 import { isRecord } from "@/utils/is-record";
 
 /**
- * Stores a picture in the company's web application.
+ * Uploads a picture to the company's web application.
  *
- * @param dataUrl the picture as a data address
- * @returns its id there, with which it can be set as a group's avatar
+ * @param dataUrl the picture as a data URL
+ * @returns the id of the picture, which can be used as a group's avatar
  */
 export async function uploadGroupPicture(dataUrl: string): Promise<string | number> {
   const user = getCurrentUser();

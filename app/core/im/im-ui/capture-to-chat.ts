@@ -1,4 +1,4 @@
-/** Screenshots that end in a chat's send box. */
+/** Takes screenshots and inserts them into a chat's send box. */
 import { type MessagerOptions, showMessager } from "@/components/messager";
 import { getActiveChatGid, setActiveChat } from "@/core/im/chat-active-state";
 import { sendContentToChat } from "@/core/im/send-box-bridge";
@@ -8,7 +8,7 @@ import { base64ToFile } from "@/utils/file-helper";
 
 export const canCaptureScreen = (): boolean => platform.has("screenshot");
 
-/** On macOS people allow it program by program. */
+/** macOS requires a permission for each application. */
 const mayCapture = async (): Promise<boolean> =>
   !platform.env.isOSX ||
   !platform.has("displayMedia.isGrantedScreenAccess") ||
@@ -31,8 +31,8 @@ const readAddress = (image: unknown): string | undefined => {
 };
 
 /**
- * Lets the user cut a piece out of the screen. It lies on the clipboard then, and in the box of the
- * chat that was active at the beginning.
+ * Lets the user capture a part of the screen. The picture is copied to the clipboard and inserted
+ * into the send box of the chat that was active at the beginning.
  */
 export async function captureAndCutScreenImage(
   hideWindow = false,

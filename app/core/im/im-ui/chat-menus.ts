@@ -1,4 +1,4 @@
-/** The menus about chats, their members and their lists. */
+/** Context menus of chats, members and chat lists. */
 import type { LayerCallback } from "@/components/display";
 import { showConfirm } from "@/components/modal";
 import { confirmWith } from "@/components/modal-actions";
@@ -44,12 +44,12 @@ import {
 
 declare module "@/core/context-menu" {
   interface MenuContext {
-    /** The list that the menu of chats shows. */
+    /** The chat list that is currently shown. */
     filterType?: string;
     activeChatId?: string | null;
     menuType?: string;
     viewType?: string;
-    /** A heading of a list in categories. */
+    /** Heading of a category. */
     group?: Pick<ChatCategory, "id" | "title" | "system">;
     type?: string;
     chatType?: string;
@@ -70,7 +70,7 @@ declare module "@/core/commander" {
   }
 }
 
-/** What the button beside the search field offers. */
+/** Menu of the button beside the search field. */
 export function createAddMenu({ filterType }: MenuContext): MenuEntries {
   const user = getCurrentUser();
   const createConference = getOpener("createConferenceProcedures");
@@ -120,11 +120,11 @@ async function transferChat(chat: Chat, me: number): Promise<void> {
   if (owner) await changeOwnership(chat, owner);
 }
 
-/** A link in Markdown. A bracket in the name would end it early. */
+/** Returns a Markdown link. Brackets in the name are escaped. */
 const createInvitation = ({ name = "", gid }: Chat): string =>
   `[${name.replace(/[[\]\\]/g, "\\$&")}](krt://confirmJoinPublicChat/${encodeURIComponent(gid)})`;
 
-/** What the user can do with a chat. */
+/** Actions for a chat. */
 export function createChatActions(context: MenuContext): MenuEntries {
   const chat = findChat(context);
   const me = getCurrentUser();
@@ -226,7 +226,7 @@ export function createChatActions(context: MenuContext): MenuEntries {
   );
 }
 
-/** The menu of an entry in a list of chats. */
+/** Menu of a chat in a chat list. */
 export function createChatMenu(context: MenuContext): MenuEntries {
   const chat = findChat(context);
   if (!chat || chat.isNotInGroup) {
@@ -274,7 +274,7 @@ export function createChatMenu(context: MenuContext): MenuEntries {
   );
 }
 
-/** The menu of whoever has written a message. */
+/** Menu of a message's sender. */
 export function createMemberMenu(context: MenuContext): MenuEntries {
   const member = findMember(context);
   const chat = findChat(context);
@@ -285,7 +285,7 @@ export function createMemberMenu(context: MenuContext): MenuEntries {
     member.gender === "m" || member.gender === "f" ? `chat.atHim.${member.gender}` : "chat.atHim",
   );
   return joinMenus(includeMenu("member", { ...context, member }), [
-    // Where the user can't write, there is no box to put the mention into.
+    // Read-only chats have no send box for the mention.
     isColleague &&
       !chat.isReadonly(me) && {
         id: "member-mention",
@@ -306,7 +306,7 @@ const PRONOUNS = { m: "member.him.m", f: "member.him.f" } as const;
 const pronounOf = ({ gender }: Member): string =>
   lang.string(gender === "m" || gender === "f" ? PRONOUNS[gender] : "member.him");
 
-/** A menu item that asks first; the answer has the item's own words. */
+/** Creates a menu item that asks for confirmation. The confirm button has the same label. */
 function askingItem(id: string, label: string, question: string, operation: () => unknown) {
   const ask = async (): Promise<void> => {
     if (await showConfirm(question, { actions: confirmWith(label) })) await operation();
@@ -314,7 +314,7 @@ function askingItem(id: string, label: string, question: string, operation: () =
   return { id, label, click: () => void perform(ask) };
 }
 
-/** The menu of a member in the list beside a chat. */
+/** Menu of a member in a chat's sidebar. */
 export function createSidebarMemberMenu(context: MenuContext): MenuEntries {
   const member = findMember(context);
   const chat = findChat(context);
@@ -377,7 +377,7 @@ function getDefaultCategoryName(type: string): string {
   return name || lang.string("chats.menu.group.default");
 }
 
-/** The menu of a category's heading. */
+/** Menu of a category's heading. */
 export function createCategoryMenu({ group, type = "contact" }: MenuContext): MenuEntries {
   if (!group?.id || group.system) return [];
   const remove = async (): Promise<void> => {
@@ -400,7 +400,7 @@ export function createCategoryMenu({ group, type = "contact" }: MenuContext): Me
   ];
 }
 
-/** Which list of chats is shown. */
+/** Menu for choosing the chat list. */
 export const createListsMenu = ({ filterType, activeChatId }: MenuContext): MenuEntries =>
   (["recents", "groups", "private"] as const).map((id) => ({
     id,
@@ -409,7 +409,7 @@ export const createListsMenu = ({ filterType, activeChatId }: MenuContext): Menu
     checked: filterType === id,
   }));
 
-/** Whose history is looked at. */
+/** Menu for choosing the chats whose history is shown. */
 export const createHistoryScopeMenu = ({ chatType, setChatType }: MenuContext): MenuEntries =>
   (["currentChat", "allChats"] as const).map((id) => ({
     id,

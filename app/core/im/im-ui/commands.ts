@@ -1,4 +1,4 @@
-/** What links, shortcuts, other modules and extensions may have done in the chats, by name. */
+/** Commands for links, shortcuts, other modules and extensions. */
 import { showAlert, showConfirm } from "@/components/modal";
 import { confirmWith } from "@/components/modal-actions";
 import { type CommandContext, registerCommand } from "@/core/commander";
@@ -27,7 +27,7 @@ type Members = Parameters<typeof mentionMemberInSendbox>[0];
 
 declare module "@/core/commander" {
   interface CommandMap {
-    /** Options may also stand first, with the content among them. */
+    /** The options can also be the first argument and contain the content. */
     sendContentToChat: [content: unknown, options?: SendBoxOptions];
     sendContentToServerBySendbox: [content: unknown, options?: SendBoxOptions];
     mentionMemberInSendbox: [ids: Members | SendBoxOptions, target?: string | SendBoxOptions];
@@ -44,8 +44,8 @@ const isOptions = (value: unknown): value is SendBoxOptions =>
   isRecord(value) && !(value instanceof Blob);
 
 /**
- * Hands content to a send box. A link in a message that others wrote only adds a text to the box
- * before the user's eyes: sending it, or dropping what stands there, is up to the user.
+ * Inserts content into a send box. Untrusted links can only insert text into the visible send box.
+ * They can't send it or delete existing text.
  */
 function fillSendBox(
   { options: given, fromContent }: CommandContext,
@@ -62,7 +62,7 @@ function fillSendBox(
   }
 }
 
-/** Opens a chat, or offers to join it when it is a public group. */
+/** Opens a chat. If it is a public group that the user isn't in, asks whether to join it. */
 async function confirmJoinPublicChat(gid: string): Promise<void> {
   const held = chatsStore.getChat(gid);
   if (held && !held.isDeleted) {
@@ -92,7 +92,7 @@ async function confirmJoinPublicChat(gid: string): Promise<void> {
 const toPages = (pages: unknown): number | undefined =>
   pages === undefined || pages === "" || typeof pages === "object" ? undefined : Number(pages);
 
-/** Offers a picture that was copied since the last look at the clipboard. */
+/** Suggests a picture that was copied since the last check of the clipboard. */
 function suggestClipboardImage(): void {
   const image = getAllUserConfig()?.listenClipboardImage && platform.call("clipboard.getNewImage");
   if (image) events.emit(EVENT_SUGGEST_IMAGE, image);

@@ -1,4 +1,4 @@
-/** Puts what messages show on the clipboard, for plain and for rich editors. */
+/** Copies messages to the clipboard, as text and as HTML. */
 import { convertEmojiToString, decodeEmojiMessage, EMOJI_PICTURE_CLASS } from "@/components/emoji";
 import { filesStore } from "@/core/files/files-store";
 import type { ChatMessage } from "@/core/im/chat-message";
@@ -14,7 +14,7 @@ interface Copied {
   readonly html: string;
 }
 
-/** Rows as lines and tabs between cells: so other programs take a table as one. */
+/** Separates rows by line breaks and cells by tabs, so that other programs recognise the table. */
 function layOutTables(body: HTMLElement): void {
   for (const part of body.querySelectorAll("table, thead, tbody, tr")) {
     part.replaceChildren(...part.children);
@@ -23,7 +23,7 @@ function layOutTables(body: HTMLElement): void {
   for (const row of body.querySelectorAll("tr")) row.append("\n");
 }
 
-/** What people read in a piece of HTML, emoji pictures included. */
+/** Returns the text of HTML, including emoji pictures. */
 function readText(html: string): string {
   const { body } = parseHTML(html);
   layOutTables(body);
@@ -34,7 +34,7 @@ function readText(html: string): string {
 
 const EMOJI_PICTURE = new RegExp(`<img class="${EMOJI_PICTURE_CLASS}" alt="([^"]*)"[^>]*>`, "g");
 
-/** Other programs can't load the client's emoji pictures. */
+/** Replaces emoji pictures by characters, because other programs can't load them. */
 function readHTML(shown: string): Copied {
   const html = shown.replace(EMOJI_PICTURE, "$1");
   return { text: readText(html), html };
@@ -42,7 +42,7 @@ function readHTML(shown: string): Copied {
 
 const readPlain = (text: string): Copied => ({ text, html: escapeHTML(text) });
 
-/** As text and as HTML. */
+/** Copies HTML as text and as HTML. */
 export function copyContent(shown: string): void {
   const { text, html } = readHTML(shown);
   copyRich(text, html);
@@ -59,7 +59,7 @@ function readCode({ codeContent }: ChatMessage): Copied {
 const readEmotion = ({ emotionContent }: ChatMessage): Copied =>
   readPlain(convertEmojiToString({ shortname: emotionContent?.content ?? "" }));
 
-/** Rich editors load it from the server, unless the message holds it. */
+/** The HTML contains the embedded picture, or its address on the server. */
 function readPicture(message: ChatMessage): Copied {
   if (message.isEmotionContent) return readEmotion(message);
   const { content, name = "" } = message.imageContent ?? {};
@@ -88,7 +88,7 @@ const READERS: ByContentType<(message: ChatMessage) => Copied> = {
   object: readCard,
 };
 
-/** Copies messages below one another. */
+/** Copies several messages, one per line. */
 export function copyMessages(messages: readonly ChatMessage[]): void {
   const copied = messages.map((message) =>
     (findByContentType(READERS, message.contentType) ?? readShownText)(message),

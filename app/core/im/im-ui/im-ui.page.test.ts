@@ -19,7 +19,7 @@ import * as ui from ".";
 setDebugLogLevel(0);
 lang.change("en", { "chat.group.exitTip": "Owners stay" });
 
-/** What the boxes of the chats got. */
+/** Listeners of the send boxes. */
 const boxes = { a: vi.fn(), b: vi.fn() };
 let sent: unknown[];
 const dialog = vi.fn();
@@ -148,7 +148,7 @@ test("whoever writes in a group that is merged goes on in the other one", () => 
 
 const answered = new WeakSet<Element>();
 
-/** Answers the next question, once those before it have gone; false or null cancels it. */
+/** Answers the next dialog after the previous ones have closed. False or null cancels it. */
 async function answer(given: string | boolean | null): Promise<void> {
   const question = await vi.waitFor(() => {
     const [found, other] = document.querySelectorAll(".modal");
@@ -185,7 +185,7 @@ test("a category takes its chats along, or goes", async () => {
   });
   const renamed = ui.renameChatCategory({ id: "work", title: "work" }, "group", "job");
   await new Promise((resolve) => setTimeout(resolve));
-  // Somebody writes in another group before the answer, and the list is drawn anew.
+  // A message in another group arrives before the reply, so the list is rendered again.
   getGroupsChats("default", "category");
   await renamed;
   const params = [["b"], "job"];

@@ -1,4 +1,4 @@
-/** The chats in the main window: which views stay, what goes into the send box, menus, commands. */
+/** The chats in the main window: opening and closing, send boxes, menus and commands. */
 import { ChatMenuType } from "@/constants";
 import { asStop, events, type Stop } from "@/core/events";
 import type { FileData } from "@/core/files/file-data";
@@ -57,7 +57,7 @@ export * from "./view-cache";
 
 const leaveChat = (gid: string): boolean => activeNextChatOnMenu({ lastChatGid: gid });
 
-/** Goes to a chat that the user has joined, and away from one that is gone from the list. */
+/** Opens a chat that the user has joined, and leaves one that is removed from the list. */
 const followChatActions = (): Stop =>
   asStop(
     onChatActionChanged((chat, action, value) => {
@@ -68,14 +68,14 @@ const followChatActions = (): Stop =>
     events.on(EVENT_DISMISSED_CHAT, (gid) => {
       if (isActiveChat(gid)) leaveChat(gid);
     }),
-    // Nobody would read what is written in the old group.
+    // The draft moves to the other group, because nobody reads messages in the old one.
     events.on(EVENT_MERGED_CHAT, (gid, into) => {
       unsentWords.drafts.move(gid, into);
       if (isOpenedActiveChat(gid)) setActiveChat(into);
     }),
   );
 
-/** The chat list says of a chat that is not on the screen that a file of it was saved. */
+/** Counts saved files of chats that aren't open, for display in the chat list. */
 function noteSavedFile(_path: string, { cgid }: Pick<FileData, "cgid">): void {
   const chat = cgid && !isOpenedActiveChat(cgid) ? chatsStore.peekCacheItem(cgid) : undefined;
   if (!chat) return;
@@ -83,7 +83,7 @@ function noteSavedFile(_path: string, { cgid }: Pick<FileData, "cgid">): void {
   chatsStore.store(chat);
 }
 
-/** Opens one chat after the other for a program that measures it. */
+/** Opens several chats in a row for performance measurements. */
 async function openTestChats(count = 10, type?: ChatType, text = "perf test."): Promise<number> {
   const test = { sortRules: "recentFirst", limit: count };
   const chats = chatsStore.queryChats((chat) => !type || chat.type === type, test);
@@ -105,7 +105,7 @@ async function openTestChats(count = 10, type?: ChatType, text = "perf test."): 
   return chats.length;
 }
 
-/** Once in a main window, when it starts. */
+/** Must only be called once per main window. */
 export function initImUI(): Stop {
   registerIMMenus();
   registerIMCommands();

@@ -1,4 +1,4 @@
-/** Tells the user that the messages of this device are lost, and offers to download them again. */
+/** Notifies the user that the saved messages were lost, and offers to download them again. */
 import { showMessager } from "@/components/messager";
 import { showContextMenu } from "@/core/context-menu";
 import { onLostDatabase } from "@/core/db";
@@ -22,7 +22,7 @@ export const followLostHistory = (): Stop =>
     showMessager(lang.string("chats.history.lost"), {
       id: "lost-history",
       type: "warning",
-      // The user may be typing: clicks go through.
+      // The user may be typing, so the message doesn't block clicks.
       backdrop: false,
       actions: [
         {

@@ -1,4 +1,4 @@
-/** Whom somebody is likely to mention in a chat. */
+/** Suggests members for mentions in a chat. */
 
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
@@ -6,16 +6,16 @@ import { toSearchWords } from "@/core/im/chats-store/search";
 import { membersStore } from "@/core/members/members-store";
 
 const DEFAULT_LIMIT = 5;
-/** In chats that don't tell their members, so many who wrote last can be found. */
+/** Number of recent senders that can be found in chats whose members are unknown. */
 const SEARCHED_SENDERS = 100;
 
 export interface RecentMembersOptions {
   readonly limit?: number;
-  /** Fill up with members who haven't written lately. */
+  /** Add members who haven't written recently until the limit is reached. */
   readonly fillRest?: boolean;
 }
 
-/** Ids of those who wrote last, the latest first. */
+/** Returns the ids of the members who have written last, the latest first. */
 export function getRecentMembersOfGroupChat(
   gid: string,
   options: number | RecentMembersOptions = {},
@@ -41,9 +41,9 @@ export function getRecentMembersOfGroupChat(
 }
 
 /**
- * Ids of members who answer the text, the best match first.
+ * Returns the ids of members who match the text, the best match first.
  *
- * @param limit 0 for all
+ * @param limit 0 means no limit
  */
 export function searchMembersOfGroupChat(
   gid: string,

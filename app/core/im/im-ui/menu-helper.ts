@@ -1,4 +1,4 @@
-/** What the menus of chats and messages have in common. */
+/** Helpers for the menus of chats and messages. */
 import { showMessager } from "@/components/messager";
 import {
   type CommandArgs,
@@ -33,9 +33,9 @@ declare module "@/core/context-menu" {
 export type MenuEntries = MaybeMenuEntry[];
 
 /**
- * Does what an item stands for, and says why when that fails. Then there is no answer.
+ * Runs the action of a menu item. If it fails, shows the error and returns undefined.
  *
- * @param tellsRefusal false where the server's words are shown already
+ * @param tellsRefusal false if the server's message is already shown elsewhere
  */
 export async function perform<Answer>(
   operation: () => Answer,
@@ -52,7 +52,10 @@ export async function perform<Answer>(
   }
 }
 
-/** Opens a dialog that later modules own; absent while there is none. */
+/**
+ * Returns a click handler that opens a dialog, or undefined if the dialog's command isn't
+ * registered.
+ */
 export const opens = <Name extends CommandName>(
   command: Name,
   ...args: CommandArgs<Name>
@@ -61,14 +64,14 @@ export const opens = <Name extends CommandName>(
     ? { click: () => void perform(() => executeCommand(command, ...args)) }
     : undefined;
 
-/** The items of another menu, to stand in this one. */
+/** Returns the items of another menu, for including them in this one. */
 export const includeMenu = (name: string, context: MenuContext): MenuEntries => {
-  // Links and selected text get their items once, in the menu that is shown.
+  // The items for links and selected text are added by the outer menu.
   const options = { ...context.options, linkTarget: false, copySelect: false };
   return getMenuItemsForContext(name, { ...context, options }, false);
 };
 
-/** Lists with a divider between each two that hold anything. */
+/** Joins menus with dividers between them. Empty menus are skipped. */
 export function joinMenus(...menus: readonly MenuEntries[]): MenuEntries {
   const entries: MenuEntries = [];
   for (const menu of menus) {
@@ -86,7 +89,7 @@ export const canCopy = (): boolean => platform.has("clipboard.writeText");
 
 export const copyText = (text: string): void => platform.call("clipboard.writeText", text);
 
-/** As text and as HTML where the clipboard takes both. */
+/** Copies text and HTML if the clipboard supports both. */
 export function copyRich(text: string, html: string): void {
   if (platform.has("clipboard.write")) platform.call("clipboard.write", { text, html });
   else if (platform.has("clipboard.writeHTML")) platform.call("clipboard.writeHTML", html);

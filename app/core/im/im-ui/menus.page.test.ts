@@ -45,7 +45,7 @@ beforeEach(async () => {
 });
 afterEach(leave);
 
-/** What a menu shows: ids, and "-" for a divider. */
+/** Returns the ids of the items, with "-" for dividers. */
 const menu = (name: string, context: MenuContext): string =>
   getMenuItemsForContext(name, context)
     .map(({ id, type }) => (type === "divider" ? "-" : (id ?? "?")))
@@ -188,7 +188,7 @@ test.each([
   expect(items.filter(({ checked }) => checked).map(({ label }) => label)).toEqual([ticked]);
 });
 
-/** Clicks an item as the menu does. */
+/** Clicks an item like the menu component. */
 function click(name: string, context: MenuContext, id: string): void {
   const item = getMenuItemsForContext(name, context).find((one) => one.id === id);
   if (!item?.click) throw new Error(`There is no item "${id}".`);

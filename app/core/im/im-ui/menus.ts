@@ -1,4 +1,4 @@
-/** Brings the menus of the chats into the registry, by the names under which views ask for them. */
+/** Registers the context menus of chats and messages. */
 import { addContextMenuCreator, type MenuContext } from "@/core/context-menu";
 import {
   createAddMenu,
@@ -28,7 +28,7 @@ import { createSendBoxToolbar, createSendButtonMenu } from "./send-box-menus";
 
 type Create = (context: MenuContext) => MenuEntries;
 
-/** The permission level that extensions need for adding to a menu. */
+/** Permission level that extensions need to add items. */
 const API_LEVEL = 5;
 
 const MENUS: Readonly<Record<string, Create>> = {
@@ -53,7 +53,7 @@ const MENUS: Readonly<Record<string, Create>> = {
   message: createMessageMenu,
 };
 
-/** Closed to extensions. */
+/** Extensions can't add items to these menus. */
 const OWN_MENUS: Readonly<Record<string, Create>> = {
   "menu.add": createAddMenu,
   "chat.pinned": createPinnedMenu,

@@ -1,4 +1,4 @@
-/** The menus of messages, by what a message holds. */
+/** Context menus of messages, depending on their content. */
 import { displayHide } from "@/components/display";
 import { convertEmojiToString, decodeEmojiMessage } from "@/components/emoji";
 import { getPictureAddress } from "@/components/guarded-picture";
@@ -40,7 +40,7 @@ import {
   perform,
 } from "./menu-helper";
 
-/** A web page that a card shows within a message. */
+/** Web page that is shown in a card. */
 export interface CardContent {
   readonly type?: string;
   readonly src?: string;
@@ -50,11 +50,11 @@ export interface CardContent {
 
 declare module "@/core/context-menu" {
   interface RegistryMenuOptions {
-    /** Of the message that a picture belongs to. */
+    /** Id of the message that contains the picture. */
     messageID?: number;
   }
   interface MenuContext {
-    /** Lets the user choose several messages, beginning with this one. */
+    /** Starts the selection of several messages with this one. */
     startMultiSelection?: () => unknown;
     conference?: Conference | null;
     card?: { readonly webviewContent?: boolean; readonly content?: CardContent };
@@ -85,7 +85,7 @@ function copyPinned(message: ChatMessage): void {
   copyContent(restoreMentions(renderChatMessageContent(message)));
 }
 
-/** A message that is pinned to its chat. */
+/** Menu of a pinned message. */
 export function createPinnedMenu(context: MenuContext): MenuEntries {
   const message = findMessage(context);
   const chat = findChat(context);
@@ -110,7 +110,7 @@ export function createPinnedMenu(context: MenuContext): MenuEntries {
   ];
 }
 
-/** The dialog, if any, that the event's message is shown in. */
+/** Closes the dialog that contains the message, if there is one. */
 function hideDialogOf({ event }: MenuContext): void {
   const layer = elementOf(event?.target)?.closest(".display.modal");
   if (layer) displayHide(layer.id);
@@ -123,7 +123,7 @@ function replyTo({ cgid, id }: ChatMessage, context: MenuContext): void {
   hideDialogOf(context);
 }
 
-/** What can be done with any message. */
+/** Items for all types of messages. */
 export function createBasicMenu(context: MenuContext): MenuEntries {
   const message = findMessage(context);
   const chat = message && chatsStore.peekCacheItem(message.cgid);
@@ -133,7 +133,7 @@ export function createBasicMenu(context: MenuContext): MenuEntries {
   const isSimple = config.ui["chat.simpleChatView"];
   const isAdmin = chat.isAdmin(me);
   const share = opens("showChatShareDialog", message);
-  // Others know nothing of a message that has not been sent.
+  // These actions require a message that is on the server.
   const isOpen = !chat.isArchived && !message.isInLocal;
   const canRetract = isOpen && (message.canDelete(me) || isAdmin) && !chat.isBot;
   const canPin = isOpen && message.canPin() && (chat.isOne2One || isAdmin);
@@ -185,11 +185,11 @@ export function createBasicMenu(context: MenuContext): MenuEntries {
   ];
 }
 
-/** Copies what the user sees of a message, in the window where they see it. */
+/** Copies the displayed content of a message, from the window that contains it. */
 function copyShown({ id, isPlainTextContent }: ChatMessage, { event }: MenuContext): void {
-  // The history window may show a message in several lists.
+  // The history window can contain the same message in several lists.
   const list = elementOf(event?.target)?.closest(".app-message-list") ?? document;
-  // Quotes stand in the bubble, too, and deeper.
+  // Quoted messages are nested deeper in the bubble.
   const shown = list.querySelector(
     `#message-${id} > .app-message-body > .app-message-bubble > .app-message-content`,
   );
@@ -260,7 +260,7 @@ export function createCodeMenu(context: MenuContext): MenuEntries {
   ];
 }
 
-/** The card that invites to a conference. */
+/** Menu of a meeting invitation. */
 export function createConferenceCardMenu({ conference }: MenuContext): MenuEntries {
   if (!conference || !canCopy()) return [];
   const { number } = conference;
@@ -353,7 +353,7 @@ const createEmotionMenu: ContentMenu = ({ emotionContent }, context) => {
   return includeMenu("emoji", { ...context, emoji });
 };
 
-/** What a message offers for its content, above what any message offers. */
+/** Items for each content type. They are shown above the items for all messages. */
 const CONTENT_MENUS: ByContentType<ContentMenu> = {
   text: menuNamed("message.text"),
   plain: menuNamed("message.text"),
@@ -367,7 +367,7 @@ const CONTENT_MENUS: ByContentType<ContentMenu> = {
   object: ({ isUrlObject }, context) => (isUrlObject ? includeMenu("message.url", context) : []),
 };
 
-/** The menu of a message in a chat. */
+/** Menu of a message in a chat. */
 export function createMessageMenu(context: MenuContext): MenuEntries {
   const { message: given, params } = context;
   const message = findMessage({ message: given ?? (Number(params?.[0]) || null) });
@@ -377,7 +377,7 @@ export function createMessageMenu(context: MenuContext): MenuEntries {
   return joinMenus(createContentMenu?.(message, about) ?? [], includeMenu("message.basic", about));
 }
 
-/** A file of a chat, shown beside it. */
+/** Menu of a file in a chat's sidebar. */
 export function createSidebarFileMenu({ file }: MenuContext): MenuEntries {
   if (!file?.isOK || !isRegisteredCommand("showChatShareDialog")) return [];
   const share = (): Promise<unknown> => {
@@ -407,12 +407,12 @@ async function fetchHistory(options: object): Promise<void> {
   try {
     await executeCommand("fetchChatsHistory", options);
   } catch (error) {
-    // The running download shows itself.
+    // The progress of the running download is already visible.
     if (CodedError.create(error).message !== "BUSY") throw error;
   }
 }
 
-/** From which time on the history of a chat, or of all, is downloaded. */
+/** Menu for choosing the period for which a chat's history, or all histories, are downloaded. */
 export function createFetchHistoryMenu({ params }: MenuContext): MenuEntries {
   if (!isRegisteredCommand("fetchChatsHistory")) return [];
   const chats = params?.[0] || undefined;

@@ -1,4 +1,4 @@
-/** Questions that come before a change of a chat or of a category. */
+/** Dialogs that ask the user before a chat or category is changed. */
 import { showMessager } from "@/components/messager";
 import { showAlert, showConfirm, showPrompt } from "@/components/modal";
 import { confirmWith } from "@/components/modal-actions";
@@ -26,7 +26,7 @@ export async function chatRenamePrompt(chat: Chat): Promise<void> {
     inputProps: { placeholder, inputProps: { maxLength: LONGEST_NAME } },
   });
   const name = answer.trim();
-  // Somebody else may have renamed it meanwhile.
+  // The chat may have been renamed by another member in the meantime.
   if (name && name !== before && name !== chat.name) await renameChat(chat, name);
 }
 
@@ -47,7 +47,7 @@ const CATEGORIES = {
 
 const kindOf = (type: string) => CATEGORIES[type === "contact" ? "contact" : "group"];
 
-/** Moves the setting of a category to its new name. An existing one of that name stays. */
+/** Renames the settings of a category. If the new name already exists, its settings are kept. */
 function moveCategory(id: string, name: string, key: keyof typeof CATEGORIES): void {
   const settings = getAllUserConfig();
   if (!settings) return;
@@ -57,17 +57,20 @@ function moveCategory(id: string, name: string, key: keyof typeof CATEGORIES): v
   settings[categories] = isFree ? { ...others, [name]: moved } : others;
 }
 
-/** An empty answer gives the default category its own name back; any other would be deleted by it. */
+/**
+ * An empty name restores the original name of the default category. For other categories it is
+ * ignored, because it would delete them.
+ */
 async function askForCategoryName({ id, title }: CategoryHeading): Promise<string> {
   const name = (await showPrompt(lang.string("chats.menu.group.renameTip"), title)).trim();
   return id && !name ? title : name;
 }
 
 /**
- * Gives a category another name; the empty one deletes it, and its chats go to the default category.
+ * Renames a category. An empty name deletes it and moves its chats to the default category.
  *
- * @param type "contact" or, for anything else, the categories of groups
- * @param newName asked for when it isn't given
+ * @param type "contact", or any other value for groups
+ * @param newName if missing, the user is asked
  */
 export async function renameChatCategory(
   group: CategoryHeading,
@@ -105,7 +108,7 @@ export async function chatDismissConfirm(chat: Chat): Promise<void> {
   if (await showConfirm(question, { actions })) await dismissChat(chat);
 }
 
-/** Asks for the name of a new group; nothing is created without one. */
+/** Asks for the name of a new group. Without a name, no group is created. */
 export async function createGroupChat(members: readonly number[]): Promise<Chat | undefined> {
   const answer = await showPrompt(lang.string("chat.create.newChatNameTip"), "", {
     inputProps: { placeholder: lang.string("chat.rename.newTitle") },

@@ -1,4 +1,4 @@
-/** The buttons above the send box, and the menus behind them. */
+/** Toolbar and menus of the send box. */
 import type { LayerCallback } from "@/components/display";
 import { convertEmojiToString, type EmojiItem } from "@/components/emoji";
 import { showMessager } from "@/components/messager";
@@ -32,7 +32,10 @@ import { findChat, joinMenus, type MenuEntries, perform } from "./menu-helper";
 
 declare module "@/core/context-menu" {
   interface MenuContext {
-    /** Shows the draft as it would be sent: undefined while there is none, absent where nothing can. */
+    /**
+     * Shows a preview of the draft. Undefined if there is no draft, missing if previews aren't
+     * supported.
+     */
     openMessagePreview?: (() => unknown) | undefined;
   }
 }
@@ -51,7 +54,7 @@ declare module "@/core/commander" {
   }
 }
 
-/** Menus hand an item and its place to a click as well; buttons only the event, which comes last. */
+/** Menus call the handler with the item, its index and the event, buttons only with the event. */
 type Click = (...args: readonly unknown[]) => void;
 
 const isEvent = (value: unknown): value is MenuEvent =>
@@ -75,7 +78,7 @@ const showMenuAt = ({ clientX: x, clientY: y }: MenuEvent, items: MenuEntries): 
   displayContextMenu({ x, y }, formatContextMenuItems(items));
 };
 
-/** The first of the chosen files. */
+/** Only uses the first chosen file. */
 const chooseFile = (options: string | OpenFileOptions, use: (file: File) => unknown): void =>
   platform.call("dialog.showOpenDialog", options, (files) => {
     const [file] = files ?? [];
@@ -89,8 +92,6 @@ const DOCUMENTS = ".xls,.xlsx,.doc,.docx,.ppt,.pptx";
 
 const withMore = (text: string): string =>
   `${text} (${lang.string("chat.sendbox.toolbar.moreOptions")})`;
-
-// Screenshots
 
 export function createCatureScreenContextMenuItems(): MenuEntries {
   if (!canCaptureScreen()) {
@@ -130,12 +131,12 @@ export function createCatureScreenContextMenuItems(): MenuEntries {
   );
 }
 
-// Files
-
 const isForOtherPerson = (chat: Chat, me: User): boolean =>
   chat.isOne2One && chat.theOtherMemberID !== me.id && me.isVersionSupport("p2pFileTransfer");
 
-/** A file that is too large for the server goes from client to client, where that is possible. */
+/**
+ * Files that are too large for the server are transferred directly between the clients if possible.
+ */
 async function sendChosenFile(file: File, chat: Chat): Promise<void> {
   const me = getCurrentUser();
   const sendFilesByRTC = getOpener("sendFilesByRTC");
@@ -181,7 +182,7 @@ export function createFileServerContextMenuItems(chat: Chat): MenuEntries {
   ];
 }
 
-/** A document that several people edit on the server. */
+/** Sends a document that several members can edit on the server. */
 async function sendSharedDocument(chat: Chat, settings: UserConfig): Promise<void> {
   if (settings.get("ui.chat.showCollaboraPrompt")) {
     if (!(await showConfirm(lang.string("file.collabora.prompt")))) return;
@@ -193,8 +194,6 @@ async function sendSharedDocument(chat: Chat, settings: UserConfig): Promise<voi
     return sendFileMessage(document, chat);
   });
 }
-
-// Markdown
 
 const HIDE_TITLE = ".wikistyle > p:first-of-type {display: none}";
 
@@ -236,7 +235,7 @@ function createMarkdownItem(settings: UserConfig, context: MenuContext): Context
   };
 }
 
-/** What an announcement would say beside its button. */
+/** Describes the pending announcement beside its button. */
 function describeBulletin(settings: UserConfig, { gid }: Chat): object {
   const pending = settings.getChatBulletinSetting(gid);
   if (!pending) return {};
@@ -349,7 +348,7 @@ export function createSendBoxToolbar(context: MenuContext): MenuEntries {
   );
 }
 
-/** Which keys send a message. */
+/** Menu for choosing the key that sends a message. */
 export function createSendButtonMenu(): MenuEntries {
   const settings = getAllUserConfig();
   if (!settings) return [];

@@ -1,6 +1,7 @@
 /**
- * Files that somebody drops on a chat or pastes into its box: pictures go into the box, others to the
- * server after a question, or from client to client.
+ * Handles files that the user drops on a chat or pastes into its send box. Pictures are inserted
+ * into the box. Other files are uploaded or transferred directly between the clients after a
+ * confirmation.
  */
 import { showMessager } from "@/components/messager";
 import { executeCommand } from "@/core/commander";
@@ -20,7 +21,7 @@ import platform from "@/platform";
 import { canBeDrawn } from "@/utils/image";
 import { formatBytes } from "@/utils/string-helper";
 
-/** Set by the question before sending, while it is open. */
+/** Set by the confirmation dialog while it is open. */
 const CHOSE_P2P = "sendCurrentFilesByP2p";
 
 interface SortedFiles {
@@ -31,7 +32,7 @@ interface SortedFiles {
   readonly hasEmpty: boolean;
 }
 
-/** Other chat programs paste a picture twice: as their own file and as data. */
+/** Some chat programs copy a picture twice: as a file and as data. */
 function dropTwin(files: readonly File[]): readonly File[] {
   const isTwin =
     platform.env.isWindowsOS &&
@@ -48,7 +49,7 @@ function sortFiles(files: readonly File[]): SortedFiles {
     within: withContent.filter(({ size }) => checkUploadFileSize(size)),
     tooLarge: withContent.filter(({ size }) => !checkUploadFileSize(size)),
     isOnlyImages: files.every(canBeDrawn),
-    // A folder looks like an empty file without a type.
+    // Folders look like empty files without a type.
     hasUntyped: empty.some(({ type }) => type === ""),
     hasEmpty: empty.some(({ type }) => type !== ""),
   };
@@ -79,11 +80,11 @@ async function askHowToSend(
   if (!ask) throw new Error("The question before sending files has not been loaded.");
   const { identify } = getCurrentUser() ?? {};
   const isConfirmed = await ask(toRecords([...within, ...tooLarge]), options);
-  // The question outlives a logout, and the next one to log in has chats of the same gid.
+  // The dialog remains open after a logout, and another account can have chats with the same gid.
   return isConfirmed && getCurrentUser()?.identify === identify;
 }
 
-/** Says whether the files were handed on; false when the user thought better of it. */
+/** Returns false if the user has cancelled. */
 async function sendToPerson(
   files: SortedFiles,
   chat: Chat,
@@ -102,7 +103,7 @@ async function sendToPerson(
   upload(within, chat);
   if (tooLarge.length === 0) return true;
   if (isMe) {
-    // It says why the file can't be sent.
+    // Shows the error about the file's size.
     upload(tooLarge.slice(0, 1), chat);
     return true;
   }
@@ -113,7 +114,7 @@ async function sendToPerson(
   return isAgreed;
 }
 
-/** Settles when the files are handed on; each tells itself how it fares. */
+/** Resolves when the transfers have started. Each shows its own errors. */
 export async function sendFilesToChat(
   given: readonly File[] | null | undefined,
   gid: string | null = getActiveChatGid(),

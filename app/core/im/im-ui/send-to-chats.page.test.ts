@@ -18,11 +18,11 @@ import { sendFilesToChat } from "./send-files-to-chat";
 setDebugLogLevel(0);
 
 const LIMIT = 1000;
-/** What happened, in order. */
+/** Events in order. */
 let log: string[];
-/** What the person answers before files are sent. */
+/** The user's choice in the dialog before sending. */
 let answer: "server" | "p2p" | "cancel";
-/** Chats whose messages the server refuses. */
+/** Gids of chats whose messages the server refuses. */
 let refused: string[];
 let sent: Record<string, unknown>[];
 let user: User;

@@ -1,4 +1,4 @@
-/** Brings a message before the user's eyes: in its chat, or in a dialog when that is too far back. */
+/** Shows a message in its chat, or in a dialog if it is too old. */
 import { executeCommand } from "@/core/commander";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
@@ -8,14 +8,14 @@ import { scrollIntoView } from "@/utils/html-helper";
 
 const DEFAULT_PAGES = 5;
 const CHAT_OPENS = 1000;
-/** A long list is drawn bit by bit. */
+/** Long lists are rendered step by step. */
 const LONGEST_DRAWING = 5000;
 const LOOK_AGAIN = 100;
 const HIGHLIGHT = "highlight-focus";
 const HIGHLIGHT_AFTER = 500;
 const HIGHLIGHT_LASTS = 5000;
 
-/** False when the message isn't on the page. */
+/** Returns false if the message isn't in the page. */
 function scrollToMessage(id: number): boolean {
   const element = document.getElementById(`message-${id}`);
   if (!element) return false;
@@ -31,7 +31,7 @@ function scrollToMessage(id: number): boolean {
   return true;
 }
 
-/** Shows a message that its chat has listed, once that is drawn. */
+/** Waits until a message in the chat's list is rendered. */
 async function scrollWhenDrawn(id: number): Promise<boolean> {
   for (let time = 0; time < LONGEST_DRAWING; time += LOOK_AGAIN) {
     await delay(LOOK_AGAIN);
@@ -40,7 +40,10 @@ async function scrollWhenDrawn(id: number): Promise<boolean> {
   return false;
 }
 
-/** Shows a message in its chat, loading older ones; false when that doesn't reach it. */
+/**
+ * Shows a message in its chat and loads older messages if necessary. Returns false if it isn't
+ * found.
+ */
 export async function showMessageInList(
   gid: string,
   id: number,
@@ -64,7 +67,7 @@ export async function showMessageInList(
   }
 }
 
-/** @param gid may be empty for a message that is loaded */
+/** @param gid can be empty if the message is in memory */
 export async function showChatMessage(
   gid: string | null | undefined,
   id: number,

@@ -1,6 +1,6 @@
 /**
- * Which chats keep their views in the page, hidden, so that going back to one shows it at once and
- * where it was scrolled to.
+ * Keeps the views of recently used chats in the page, so that they can be shown again immediately
+ * and with the same scroll position.
  */
 import config from "@/config";
 import { asStop, type Stop } from "@/core/events";
@@ -10,7 +10,7 @@ import { chatsStore } from "@/core/im/chats-store";
 import { onSwapUser } from "@/core/profile";
 import { convertTimes } from "@/utils/string-helper";
 
-/** A chat whose view is gone needs no more than this to be drawn again at once. */
+/** Number of message indexes that a chat keeps after its view was removed. */
 const KEPT_INDEXES = 20;
 
 const caches = new Map<string, ChatCacheInfo>();
@@ -34,10 +34,10 @@ function clean(cache: ChatCacheInfo): void {
 }
 
 /**
- * The chats whose views stay, in the order in which they were first opened. Views that nobody has
- * looked at for long are given up here.
+ * Returns the chats whose views remain in the page, in the order in which they were opened. Views
+ * that haven't been used for a long time are removed.
  *
- * @param gid the chat on the screen
+ * @param gid the chat that is currently shown
  */
 export function getActivatedCacheChatsGID(gid?: string | null): string[] {
   if (gid) touch(gid);
@@ -51,7 +51,7 @@ export function getActivatedCacheChatsGID(gid?: string | null): string[] {
   });
 }
 
-/** Whether a view has been unused for so long that the list would lose it. */
+/** Returns whether a view has expired and would be removed from the list. */
 export function isChatsCacheChanged(): boolean {
   const now = Date.now();
   const life = getLife();
@@ -64,7 +64,7 @@ export function isChatsCacheChanged(): boolean {
 export const setChatCacheState = (gid: string, state: ChatCacheState): void =>
   caches.get(gid)?.keepState(state);
 
-/** Answers what was kept, once. */
+/** Returns a saved value and removes it. */
 export const takeOutChatCacheState = (gid: string, name: string): unknown =>
   caches.get(gid)?.takeOutState(name);
 

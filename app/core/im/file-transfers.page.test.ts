@@ -26,7 +26,7 @@ interface Signal {
   readonly [field: string]: unknown;
 }
 
-/** What Tom's client hears, and does then. */
+/** Signals that the other client receives, and its reaction to them. */
 let heard: Signal[];
 let hear: (signal: Signal) => unknown;
 let notices: unknown[];
@@ -41,7 +41,7 @@ const typesOf = (signals: readonly Signal[]) =>
   signals.map(({ type }) => type).filter((type) => type !== "candidate");
 
 beforeAll(async () => {
-  // Other pages don't learn the address that they connect to.
+  // With this permission, the browser reveals the local address to other pages.
   const stream = await navigator.mediaDevices.getUserMedia({ audio: true });
   for (const track of stream.getTracks()) track.stop();
   registerCommand("sendFileBroadcastChatMessage", (_, { type }) => notices.push(type));
@@ -71,8 +71,6 @@ afterEach(async () => {
   vi.restoreAllMocks();
   await leave();
 });
-
-// Signals
 
 const ID = crypto.randomUUID();
 const offerOf = (record: object) => ({
@@ -108,7 +106,7 @@ test("this client tells its address only to somebody whose file it has accepted"
   await connection.setLocalDescription();
   say(offerOf({}));
   say({ ...connection.localDescription?.toJSON() });
-  // Another device of the user has taken them.
+  // Another device of the user has accepted the files.
   expect(offered()).toEqual([]);
   expect(heard).toEqual([]);
 
@@ -161,8 +159,6 @@ test("one offer at a time, and none that didn't get out", async () => {
   expect(vi.mocked(messager.showMessager)).toHaveBeenCalledTimes(2);
 });
 
-// Receiving
-
 const chooses = (...paths: (string | null)[]) => {
   const dialog = vi.spyOn(platform.modules.dialog, "showSaveDialog");
   for (const path of paths) dialog.mockResolvedValueOnce(path);
@@ -183,7 +179,7 @@ test("who accepts twice is asked once, and no two files get the same place", asy
   expect(JSON.stringify(heard)).not.toContain(FOLDER);
 });
 
-/** Tom's end of a connection. */
+/** Creates the other client's end of a connection. */
 function joinAs(from: "initiator" | "responder"): RTCPeerConnection {
   const connection = new RTCPeerConnection();
   connection.addEventListener("icecandidate", ({ candidate: found }) => {
@@ -207,7 +203,7 @@ function joinAs(from: "initiator" | "responder"): RTCPeerConnection {
   return connection;
 }
 
-/** Tom begins to send. */
+/** The other client begins to send. */
 async function connect(): Promise<{ connection: RTCPeerConnection; channel: RTCDataChannel }> {
   const connection = joinAs("initiator");
   const channel = connection.createDataChannel(ID);
@@ -301,9 +297,7 @@ test("what comes before its file was accepted is written nowhere", async () => {
   expect(notices).toEqual(["exception"]);
 });
 
-// Sending
-
-/** Tom accepts a file; the channel comes to him open. */
+/** The other client accepts a file. Returns its open channel. */
 async function take(file: RTCTransferFile | undefined): Promise<RTCDataChannel> {
   const connection = joinAs("responder");
   const found = new Promise<RTCDataChannel>((resolve) =>

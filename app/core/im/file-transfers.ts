@@ -1,4 +1,7 @@
-/** Offers files to the other member of a one-to-one chat, and hands on what the two clients tell each other. */
+/**
+ * Offers files to the other member of a one-to-one chat, and handles the signals between the two
+ * clients.
+ */
 import { showMessager } from "@/components/messager";
 import { asStop, type Stop } from "@/core/events";
 import { dropReceivingFile, endTransfers, loseReceivingFiles } from "@/core/files/file-rtc-actions";
@@ -24,14 +27,12 @@ import type { Chat } from "./chat";
 import { getOne2OneMemberID, isOne2OneChatOnline } from "./chat-helper";
 import { registerOpeners } from "./openers";
 
-// Offers
-
 const hasTransfer = (cgid: string): boolean =>
   Boolean(
     fileRTCSendManager.getSendingFiles(cgid) ?? fileRTCReceiveManager.getReceivingFiles(cgid),
   );
 
-/** Why files can't be offered now; nothing when they can. */
+/** Returns the reason why files can't be offered now, or undefined if they can. */
 function findObstacle(chat: Chat): string | undefined {
   if (hasTransfer(chat.gid)) return lang.string("file.upload.p2p.exitHint.sendingFileOnlyOne");
   if (!chat.isOne2One || chat.isPrivate) return lang.string("error.suggestion.RTC_ONLY_ONE2ONE");
@@ -39,7 +40,10 @@ function findObstacle(chat: Chat): string | undefined {
   return lang.string("chat.sendbox.toolbar.file.online.offlinewarning");
 }
 
-/** Folders look like files until somebody reads them, and a file may have changed since it was chosen. */
+/**
+ * Folders can't be distinguished from files until they are read, and a file may have changed since
+ * it was chosen.
+ */
 async function findUnreadable(files: readonly File[]): Promise<string | undefined> {
   for (const file of files) {
     try {
@@ -62,7 +66,7 @@ const toTransferFile = (originFile: File, sender: number, receiver: number): RTC
   originFile,
 });
 
-/** Offers files; they are sent as soon as they are accepted. */
+/** Offers files. They are sent when the other member accepts them. */
 export async function sendFilesByRTC(files: readonly File[], chat: Chat): Promise<void> {
   const { gid, theOtherMemberID } = chat;
   const obstacle = findObstacle(chat) ?? (await findUnreadable(files)) ?? findObstacle(chat);
@@ -90,8 +94,6 @@ export async function sendFilesByRTC(files: readonly File[], chat: Chat): Promis
   }
 }
 
-// Signals
-
 interface Sender {
   readonly cgid: string;
   /** The other member of the chat. */
@@ -102,7 +104,7 @@ type SignalHandler = (signal: Record<string, unknown>, sender: Sender) => unknow
 
 const idOf = ({ file }: Record<string, unknown>): string => (isRecord(file) ? String(file.id) : "");
 
-/** A new offer means that the sender has given up the last one. */
+/** A new offer replaces the previous one. */
 const takeOffer: SignalHandler = ({ files }, { cgid, member }) => {
   const earlier = [...(fileRTCReceiveManager.getReceivingFiles(cgid)?.values() ?? [])];
   loseReceivingFiles(
@@ -114,7 +116,10 @@ const takeOffer: SignalHandler = ({ files }, { cgid, member }) => {
   fileRTCReceiveManager.setReceivingFiles(cgid, readOffer(files, people));
 };
 
-/** Only what is still on offer can be accepted: the answer may have crossed a cancel. */
+/**
+ * Only files that are still on offer can be accepted, because the offer may have been cancelled at
+ * the same time.
+ */
 const takeDecision: SignalHandler = (signal, { cgid, member }) => {
   const id = idOf(signal);
   if (fileRTCSendManager.getSendingFile(cgid, id)?.status !== RTC_FILE_STATUS.pending) return;
@@ -131,10 +136,12 @@ const takeDecision: SignalHandler = (signal, { cgid, member }) => {
   void sender.sendFile(id);
 };
 
-/** Only who has accepted a file answers: that tells the other member this client's address. */
+/**
+ * Only replies after the user has accepted a file, because the reply reveals this client's address.
+ */
 const takeConnection: SignalHandler = ({ sdp }, { cgid, member }) => {
   if (!fileRTCReceiveManager.hasAcceptedFile(cgid)) {
-    // Another device of the user takes the files.
+    // Another device of the user has accepted the files.
     fileRTCReceiveManager.removeRTCReceiver(cgid);
     return;
   }
@@ -181,7 +188,9 @@ const signalHandlers = new Map<unknown, SignalHandler>([
   ["candidate", takeCandidate],
 ]);
 
-/** Hears only the other member of the chat. The chat itself may not be known here yet. */
+/**
+ * Only accepts signals from the other member of the chat. The chat doesn't have to exist here yet.
+ */
 export const handleDataTransfer: SocketHandler = ({ isSuccess, data }) => {
   if (!isSuccess || !isRecord(data)) return;
   const cgid = String(data.cgid);
@@ -191,7 +200,9 @@ export const handleDataTransfer: SocketHandler = ({ isSuccess, data }) => {
   if (isRecord(signal)) signalHandlers.get(signal.type)?.(signal, { cgid, member });
 };
 
-/** A transfer goes on while the chat server is away, but not for the next account. */
+/**
+ * Transfers continue while the chat server is disconnected, but end when another account logs in.
+ */
 export function startFileTransfers(): Stop {
   registerOpeners({ sendFilesByRTC });
   platform.call("ui.setWindowCloseCheck", endTransfers);

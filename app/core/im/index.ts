@@ -1,4 +1,3 @@
-/** The chats of a main window. */
 import { asStop, type Stop } from "@/core/events";
 import "@/core/files/file-menus";
 import "./im-server/extension-operations";
@@ -7,5 +6,5 @@ import { initIMNotice } from "./im-notice";
 import "./im-server";
 import { initImUI } from "./im-ui";
 
-/** Once, when the window starts. */
+/** Must only be called once per main window. */
 export const initIM = (): Stop => asStop(initImUI(), initIMNotice());

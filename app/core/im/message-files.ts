@@ -1,4 +1,4 @@
-/** Keeps the files in step with the messages that carry them. */
+/** Updates files when their messages change. */
 import { asStop, type Stop } from "@/core/events";
 import { linkChats } from "@/core/files/chats-link";
 import type { FileData } from "@/core/files/file-data";
@@ -10,7 +10,7 @@ import { sendFileMessage, sendImageMessage } from "@/core/im/im-server/file-mess
 
 async function sendAgain(file: FileData): Promise<void> {
   const chat = chatsStore.getChat(file.cgid);
-  // Once is enough, however often somebody clicks.
+  // Repeated clicks must not send the file twice.
   if (!chat || !file.networking.isUploadFail || !filesStore.deleteCacheItem(file.gid)) return;
   if (file.sendMethod === "sendImageMessage") await sendImageMessage(file, chat);
   else await sendFileMessage(file, chat);

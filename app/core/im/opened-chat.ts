@@ -1,4 +1,7 @@
-/** Whether the user has a chat before their eyes. The main window's route tells, in a later module. */
+/**
+ * Determines whether a chat is open. The main window registers the function, because the route
+ * belongs to a later module.
+ */
 import { asStop, type Stop } from "@/core/events";
 import platform from "@/platform";
 
@@ -12,7 +15,7 @@ export function setOpenedChatTest(test: (gid: string) => boolean): Stop {
   };
 }
 
-/** The chat is open on the chats page; the window may be anywhere. */
+/** Returns whether the chat is open on the chats page, even if the window isn't visible. */
 export const isChatOpened = (gid: string): boolean => isOpened(gid);
 
 const ask = (name: "ui.isWindowFocus" | "ui.isWindowOpenAndFocus"): boolean =>

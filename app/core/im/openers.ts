@@ -1,6 +1,6 @@
 /**
- * Dialogs and services of modules that load after the chats. They register here; until one does,
- * whatever would open it is absent.
+ * Dialogs and services of modules that are loaded after the chats. The modules register them here.
+ * Until then, menu items that need them are hidden.
  */
 import type { ReactNode } from "react";
 import type { Conference } from "@/core/conference/conference";
@@ -9,20 +9,20 @@ import type { Chat } from "./chat";
 
 export interface MemberSelectOptions {
   readonly chatGid?: string;
-  /** Who is chosen at first. */
+  /** Id of the member who is selected at the beginning. */
   readonly selection?: number | null;
   readonly excludes?: readonly number[];
   readonly selectTip?: string;
 }
 
 export interface SendModeOptions {
-  /** The user sends to themselves. */
+  /** The recipient is the user. */
   readonly isMe: boolean;
-  /** Offer to send from client to client. */
+  /** Offer a direct transfer between the clients. */
   readonly useP2p: boolean;
 }
 
-/** How far content has been sent to several chats. */
+/** Progress of sending content to several chats. */
 export interface ShareProgress {
   readonly view: ReactNode;
   setCurrent(count: number): void;
@@ -32,11 +32,11 @@ export interface Openers {
   showAddCategoryDialog(): unknown;
   showChatArchiveDialog(chat: Chat): unknown;
   showChatMergeDialog(gid: string, name: string | undefined): unknown;
-  /** Answers the id of the chosen member. */
+  /** Returns the id of the chosen member. */
   showMemberSelectDialog(options: MemberSelectOptions): Promise<number | null | undefined>;
   showConfirmSendModeDialog(files: readonly FileData[], options: SendModeOptions): Promise<boolean>;
   createShareProgress(langKey: string, total: number): ShareProgress;
-  /** Offers files to the other member of a one-to-one chat, from client to client. */
+  /** Offers files for a direct transfer to the other member of a one-to-one chat. */
   sendFilesByRTC(files: readonly File[], chat: Chat): unknown;
   createConferenceProcedures(): unknown;
   showDetachedConferenceJoinDialog(): unknown;
@@ -44,14 +44,14 @@ export interface Openers {
   showConferenceAppointmentEditDialog(conference: Conference): unknown;
   /** Sends the invitation to chats that the user chooses. */
   showShareConferenceDialog(conferenceNumber: string, onDone?: () => unknown): unknown;
-  /** Invites more people to a meeting that runs. */
+  /** Invites more members to a running meeting. */
   showConferenceInviteDialog(
     conferenceNumber: string,
     excludeIds: readonly number[],
     onDone?: () => unknown,
   ): unknown;
   joinConference(conferenceNumber: string): unknown;
-  /** The number in groups, as people read it out. */
+  /** Separates groups of digits by spaces. */
   addSpaceForConferenceNumber(conferenceNumber: string): string;
 }
 

@@ -1,4 +1,7 @@
-/** Any module hands content to the send box of a chat; the box listens while it is in the page. */
+/**
+ * Passes content from any module to the send box of a chat. The box receives it while it is in the
+ * page.
+ */
 import { executeCommand, isRegisteredCommand } from "@/core/commander";
 import { type EventSubscriptionId, events } from "@/core/events";
 import { membersStore } from "@/core/members/members-store";
@@ -9,19 +12,21 @@ import { restoreMessageContainAt } from "@/utils/string-helper";
 import { getActiveChatGid, type SetActiveChatOptions, setActiveChat } from "./chat-active-state";
 
 export interface SendBoxOptions {
-  /** A text, an emoji, member names with commas between them, or picture files. */
+  /**
+   * Type of the content: a text, an emoji, names of members separated by commas, or a picture file.
+   */
   readonly type?: "text" | "emoji" | "mention" | "image";
-  /** The chat; the active one unless set. */
+  /** Gid of the chat. Default: the active chat. */
   readonly cgid?: string;
-  /** A blank keeps the text from the word before it. */
+  /** Separate the text from the previous word by a space. */
   readonly isApart?: boolean;
-  /** Empty the box first. */
+  /** Clear the box first. */
   readonly clear?: boolean;
-  /** Send what the box holds then. */
+  /** Send the content of the box afterwards. */
   readonly send?: boolean;
-  /** Who is meant by the names of a mention. */
+  /** The members that a mention refers to. */
   readonly members?: readonly Pick<Member, "id" | "displayName">[];
-  /** In place of the content argument. */
+  /** Replaces the `content` argument. */
   readonly content?: unknown;
   readonly [option: string]: unknown;
 }
@@ -39,7 +44,7 @@ export const EVENT_SUGGEST_IMAGE = "im.chats.suggestSendImage";
 const EVENT_FOCUS = "im.chat.sendbox.focus";
 const contentEvent = (gid: string): string => `im.chats.sendContentToChat.${gid}`;
 
-/** The box takes it at once; without a box in the page it is lost. */
+/** Inserts content into the send box. It is lost if the box isn't in the page. */
 export function sendContentToChat(content: unknown, options: SendBoxOptions = {}): void {
   const { type = "text", cgid = getActiveChatGid() } = options;
   if (!cgid) return;
@@ -48,7 +53,7 @@ export function sendContentToChat(content: unknown, options: SendBoxOptions = {}
   events.emit(contentEvent(cgid), payload);
 }
 
-/** Opens a chat for writing. One that is open all the time doesn't notice, and is given the keyboard. */
+/** Opens a chat and sets the focus to its send box, even if the chat is already open. */
 export function openChatToWrite(gid: string, options?: SetActiveChatOptions): void {
   if (!setActiveChat(gid, options)) sendContentToChat("", { cgid: gid });
 }
@@ -61,7 +66,7 @@ export const onSendContentToChat = (
 
 type IDs = number | string | readonly (number | string)[];
 
-/** @param target the chat, or options that name it; the active chat unless set */
+/** @param target a gid, or options with a gid. Default: the active chat. */
 export function mentionMemberInSendbox(
   ids: IDs | null | undefined,
   target?: string | SendBoxOptions | null,
@@ -74,7 +79,7 @@ export function mentionMemberInSendbox(
   if (names) sendContentToChat(names, { type: "mention", members, ...options });
 }
 
-/** @param text what the box holds */
+/** @param text content of the send box */
 export function emitChatSendboxFocus(gid: string, text: string | null = null): void {
   events.emit(EVENT_FOCUS, gid, text);
   const suggests = !text && getAllUserConfig()?.listenClipboardImage;

@@ -55,14 +55,14 @@ function nameFor(chat: Chat): string {
   return lang.format("chat.group.tempName", chat.id);
 }
 
-/** Chats that every user has and no server lists. */
+/** Returns the chats that every user has, but that aren't in the server's list. */
 export function listAddedChats(user: User): RawValues[] {
   const { id } = user;
   const common = { members: [id], lastActiveTime: Date.now() - ADDED_CHAT_AGE };
   const chats: RawValues[] = [];
   const hasBot = user.isVersionSupport(VersionSupport.tavobot);
   if (config.system["notification.enable"]) {
-    // Where there is a bot, it is the one who notifies.
+    // With a bot, notifications are shown in the bot chat.
     const about = { gid: NOTIFICATION_CHAT_GID, type: TYPES.robot, deleted: hasBot };
     chats.push({ ...common, ...about });
   }

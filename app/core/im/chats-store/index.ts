@@ -1,4 +1,4 @@
-/** All chats of the logged-in user: what the server says of them and what is known here. */
+/** All chats of the logged-in user, with the server's data and local data. */
 import { registerCommand } from "@/core/commander";
 import { db, onInitedDatabase, onLostDatabase, putRows, writeToDatabase } from "@/core/db";
 import type { StoreOptions } from "@/core/db/datastore";
@@ -43,12 +43,12 @@ const ANNOUNCE = { pause: 30, longestWait: 200 };
 const CHATS_READY = Symbol("chats-ready");
 
 export interface StoreChatsOptions extends StoreOptions<Chat, string, RawValues> {
-  /** "reset" makes these the only chats of the table. */
+  /** "reset" replaces all chats in the database. */
   readonly putToDatabase?: boolean | "reset";
 }
 
 export interface MuteOptions {
-  /** Only when the chat is open on the chats page. */
+  /** Only if the chat is open on the chats page. */
   readonly mustActive?: boolean;
   readonly windowMustFocus?: boolean;
 }
@@ -68,17 +68,17 @@ async function ask<Answer>(
   }
 }
 
-/** Ids of the members; an empty list when the server doesn't tell. */
+/** Returns the ids of the members, or an empty list if the request fails. */
 export const fetchChatMembersFromRemote = (gid: string): Promise<number[]> =>
   ask("chatgetmembers", [gid], (answer) =>
     answer instanceof Chat || isRecord(answer) ? toIds(answer.members) : [],
   );
 
-/** The server's record of a chat; an empty one when there is none. */
+/** Returns the server's record of a chat, or an empty one if there is none. */
 export const fetchChatFromRemote = (gid: string): Promise<RawValues> =>
   ask("chatgetbygid", [gid], (answer) => (isRecord(answer) ? answer : {}));
 
-/** All groups of the company, for the super administrator. */
+/** Returns all groups of the company. Only available to super administrators. */
 export async function fetchChatListFromRemote(): Promise<unknown> {
   if (!getCurrentUser()?.isSuperAdmin) return {};
   return ask("chatsearch", ["", null, "", true], (answer) => answer ?? {});
@@ -86,12 +86,12 @@ export async function fetchChatListFromRemote(): Promise<unknown> {
 
 export class ChatsStore extends ChatQueries {
   private ready = false;
-  /** As they were saved, until the server's list has come. */
+  /** Rows from the database, used until the server's chat list arrives. */
   private rows: readonly RawValues[] = [];
   private readonly idleTasks = new IdleTaskList();
   private readonly readyChannel = new EventChannel();
   private readonly fetchingMembers = new Map<string, Promise<ReadonlySet<number>>>();
-  /** The table holds chats that are gone: the next write begins with an empty one. */
+  /** The database contains chats that no longer exist, so the next write deletes all rows first. */
   private mustClearTable = false;
   readonly unsaved = new WriteQueue<string, Chat>({
     write: (chats, isLast) => this.saveChatsToDatabase(chats, isLast),
@@ -114,12 +114,12 @@ export class ChatsStore extends ChatQueries {
     });
   }
 
-  /** The server's list has come since this account's database was opened. */
+  /** The server's chat list has arrived since this account's database was opened. */
   get isReady(): boolean {
     return this.ready;
   }
 
-  /** The same account keeps its chats: the next list is merged with them. */
+  /** If the same account logs in again, its chats remain and are merged with the next list. */
   override reset(identify: string): boolean {
     const before = this.all;
     const isOther = super.reset(identify);
@@ -131,13 +131,16 @@ export class ChatsStore extends ChatQueries {
       this.fetchingMembers.clear();
       this.unsaved.clear();
       this.mustClearTable = false;
-      // At once, or the next user's chats of the same gids would keep the faces of these.
+      // Notify immediately. Otherwise views would keep showing these chats if the next account has
+      // chats with the same gids.
       this.channel.publishNow(before);
     }
     return isOther;
   }
 
-  /** Reads what was saved before the server's list can come, so that both become one in one step. */
+  /**
+   * Reads the saved chats before the server's list arrives, so that both can be merged in one step.
+   */
   async open(identify: string): Promise<void> {
     if (!this.reset(identify)) return;
     try {
@@ -156,9 +159,10 @@ export class ChatsStore extends ChatQueries {
     return this.readyChannel.unsubscribe(id);
   }
 
-  // Storing
-
-  /** The record of a chat, merged with the one held. A record that is held stays as it is. */
+  /**
+   * Creates the record of a chat and merges it with the cached one. Returns a cached record
+   * unchanged.
+   */
   normalizeItem(data: Chat | RawValues): Chat {
     const chat = createChat(data);
     const held = this.peekCacheItem(chat.gid);
@@ -183,7 +187,7 @@ export class ChatsStore extends ChatQueries {
     return stored;
   }
 
-  /** One that can't be read costs none of the others. */
+  /** Skips chats that can't be read. */
   private readRecords(
     chats: Chat | RawValues | readonly (Chat | RawValues)[] | null | undefined,
   ): Chat[] {
@@ -227,8 +231,8 @@ export class ChatsStore extends ChatQueries {
   }
 
   /**
-   * Takes over the list that the server sends after each login. It is complete: what it lacks is
-   * gone, but for chats that so far exist only here and hold something unsent.
+   * Applies the chat list that the server sends after each login. The list is complete: chats that
+   * it doesn't contain are removed, except for local chats with unsent content.
    */
   async storeChatsFromRemote(list: readonly RawValues[]): Promise<Chat[] | undefined> {
     const user = getCurrentUser();
@@ -240,7 +244,7 @@ export class ChatsStore extends ChatQueries {
     const behind: Chat[] = [];
     const chats = [...list, ...added].flatMap((values) => {
       const chat = this.readListedChat(values, rows);
-      // Somebody read it here while the server could not be told.
+      // The chat was read here, but the server doesn't know that yet.
       const told = Number(values.lastReadMessageIndex ?? Number.POSITIVE_INFINITY);
       if (chat && Math.floor(chat.lastReadMessageIndex) > told) behind.push(chat);
       return chat ?? [];
@@ -249,7 +253,7 @@ export class ChatsStore extends ChatQueries {
     for (const chat of this.all) {
       if (kept.has(chat.gid)) continue;
       const { isLocal, localMessagesList, draft, gid } = chat;
-      // A colleague who has just been found, for example.
+      // For example the chat with a colleague whom the user has just found.
       const isShown = this.channel.getSubscription(gid) !== undefined || isChatOpened(gid);
       if (isLocal && (localMessagesList.length > 0 || draft || isShown)) chats.push(chat);
       else this.leave(chat);
@@ -290,7 +294,7 @@ export class ChatsStore extends ChatQueries {
     }
   }
 
-  /** Whoever still shows the chat sees that the user is no longer in it. */
+  /** Notifies views of the chat that the user is no longer a member. */
   private leave(chat: Chat): void {
     chat.isDeleted = true;
     this.channel.publish(chat);
@@ -305,9 +309,10 @@ export class ChatsStore extends ChatQueries {
     return true;
   }
 
-  // What is unread
-
-  /** @param count says what a chat counts; a value that is no number counts nothing */
+  /**
+   * @param count returns the number of unread messages to count for a chat. Other values count as
+   * 0.
+   */
   getUnreadMessageCount(count?: (chat: Chat) => unknown): number {
     if (!this.ready) return 0;
     const countChat = (chat: Chat): unknown => {
@@ -325,9 +330,9 @@ export class ChatsStore extends ChatQueries {
   }
 
   /**
-   * Tells the total soon, once for many changes.
+   * Reports the total after a short delay, once for several changes.
    *
-   * @param always tell it too when it is the same: other messages may be unread now
+   * @param always also report an unchanged total, because other messages may be unread now
    */
   announceUnread(always = false): void {
     this.mustAnnounce ||= always;
@@ -341,7 +346,7 @@ export class ChatsStore extends ChatQueries {
     this.mustAnnounce = false;
   }
 
-  /** Marks a chat read, here and on the server; says whether anything was unread. */
+  /** Marks a chat read, here and on the server. Returns whether any messages were unread. */
   muteChatUnreadMessages(
     gid: string,
     { mustActive = false, windowMustFocus = false }: MuteOptions = {},
@@ -358,14 +363,14 @@ export class ChatsStore extends ChatQueries {
     return hasMoved;
   }
 
-  /** What can't be told now is told after the next list. */
+  /** If this fails, it is repeated after the next chat list. */
   reportRead(chat: Chat): void {
     syncLastReadMessageForChat(chat).catch((error: unknown) => {
       console.warn("The server doesn't know yet how far a chat is read.", error);
     });
   }
 
-  /** People change their names, and leave. */
+  /** Updates one-to-one chats when members change their name or leave the company. */
   updateFromMembers(members: readonly Member[]): void {
     const changed = members.flatMap(({ cgid, displayName, isDeleted }) => {
       const chat = cgid ? this.peekCacheItem(cgid) : undefined;
@@ -382,18 +387,16 @@ export class ChatsStore extends ChatQueries {
     if (changed.length > 0) this.store(changed);
   }
 
-  /** Another language has other words for them. */
+  /** Updates the names of chats without a name of their own after the language has changed. */
   renameUnnamed(): void {
     const chats = this.filter(({ hasDefaultName }) => hasDefaultName);
     for (const chat of chats) nameUnnamed(chat);
     this.store(chats);
   }
 
-  // Looking up
-
   /**
-   * The chat with this gid. A one-to-one chat of the user is made when there is none yet, which tells
-   * subscribers: never let it be made while drawing.
+   * Returns the chat with this gid. Creates a one-to-one chat if it doesn't exist yet. This
+   * notifies subscribers, so set `createIfOne2One` to false while rendering.
    */
   getChat(gid: string, createIfOne2One = true, fetchIfMissing = false): Chat | null | undefined {
     const chat = this.peekCacheItem(gid);
@@ -409,7 +412,7 @@ export class ChatsStore extends ChatQueries {
   private async fetchMissing(gid: string, user: User): Promise<void> {
     const values = await fetchChatFromRemote(gid);
     if (values.gid !== gid || this.hasCacheItem(gid)) return;
-    // Anybody may look at a public group; it is among the chats of its members only.
+    // Everybody can look at a public group, but only members have it in their chat list.
     const members = toIds(values.members);
     const deleted = members.length > 0 && !members.includes(user.id);
     this.store({ ...values, deleted }, { putToDatabase: false });
@@ -435,9 +438,9 @@ export class ChatsStore extends ChatQueries {
     return gids.map((gid) => this.getChat(gid));
   }
 
-  // From the server
-
-  /** The ids of a chat's members; large groups are fetched when somebody asks. */
+  /**
+   * Returns the ids of a chat's members. Those of large groups are fetched when they are needed.
+   */
   async tryFetchChatMembers(gid: string): Promise<ReadonlySet<number> | null> {
     const chat = this.getChat(gid);
     if (!chat) return null;
@@ -461,15 +464,18 @@ export class ChatsStore extends ChatQueries {
     return this.peekCacheItem(gid)?.members ?? new Set(members);
   }
 
-  /** For a large group whose members have changed: the server doesn't say who came or left. */
+  /**
+   * Fetches the members of a large group after a change, because the server doesn't say who joined
+   * or left.
+   */
   renewMembers(gid: string): void {
     const renew = (): unknown =>
-      // The user may be the one who has left.
+      // The user may have left the group.
       this.peekCacheItem(gid)?.isDeleted === false && fetchChatMembersFromRemote(gid);
     this.idleTasks.request(renew, { name: "renewChatMembers", timeout: 3000 });
   }
 
-  /** Groups that anybody may join; they are not stored. */
+  /** Fetches the groups that everybody can join. They aren't stored. */
   async fetchPublicChats(): Promise<Chat[]> {
     const fetch = () => socket.sendAndListen({ method: "chatGetPublicList" });
     const options = { name: "fetchPublicChats", timeout: 1000 };
@@ -485,7 +491,7 @@ export class ChatsStore extends ChatQueries {
 export const chatsStore = new ChatsStore();
 export default chatsStore;
 
-/** From now on the store follows the session, the members and the language. */
+/** Connects the store to the session, the members and the language. */
 export function startChatsStore(): Stop {
   const members = membersStore.subscribeAny((changed) => chatsStore.updateFromMembers(changed));
   return asStop(

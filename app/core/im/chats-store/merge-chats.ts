@@ -1,22 +1,23 @@
-/** How the server's record of a chat and what is known here already become one. */
+/** Merges the server's record of a chat with local data. */
 import type { RawValues } from "@/core/db/entity";
 import { Chat } from "@/core/im/chat";
 
-/** Decided below, or a matter of this machine alone. */
+/** Fields that have a rule below or are only managed locally. */
 const OWN_RULE: ReadonlySet<string> = new Set([
   ...["gid", "id", "name", "members", "lastActiveTime", "lastAccessTime", "lastMessageInfo"],
   ...["lastReadMessageIndex", "bulletins", "localMessages", "theOtherMemberID", "editedDate"],
-  // Whoever was taken back into a group is in it again.
+  // The user may have been added to the group again.
   "deleted",
 ]);
 
-/** An old member list is good for as long as the chat was not edited on the server. */
+/** Saved members remain valid until the chat is edited on the server. */
 const areMembersCurrent = (fresh: Chat, old: Chat): boolean => fresh.editedDate <= old.editedDate;
 
 /**
- * @param fresh made of `values`
- * @param values as the server sent them: false, 0, null and "" are answers, only a missing field is none
- * @param old the chat as it was held, or read from its row
+ * @param fresh record that was created from `values`
+ * @param values data from the server. Only missing fields are filled from `old`; false, 0, null and
+ * "" are valid values.
+ * @param old cached or saved record
  */
 export function mergeChat(fresh: Chat, values: RawValues, old: Chat): void {
   for (const [name, value] of Object.entries(old.$)) {
@@ -31,7 +32,7 @@ export function mergeChat(fresh: Chat, values: RawValues, old: Chat): void {
   fresh.lastAccessTime = Math.max(fresh.lastAccessTime, old.lastAccessTime);
   if (old.theOtherMemberID) fresh.theOtherMemberID = old.theOtherMemberID;
   if (old.bulletins.length > 0) fresh.addBulletins(old.bulletins);
-  // What came meanwhile, or was told of this chat before its list entry was written.
+  // Messages that have arrived in the meantime can be newer than the chat list.
   const known = old.$get("lastMessageInfo");
   if (known && known.index > (fresh.$get("lastMessageInfo")?.index ?? 0)) {
     fresh.lastMessageInfo = known;
@@ -39,7 +40,10 @@ export function mergeChat(fresh: Chat, values: RawValues, old: Chat): void {
   fresh.setLastReadMessageIndex(old.lastReadMessageIndex);
 }
 
-/** A chat as it was saved. Unsent messages live in memory: their ids lead nowhere after a restart. */
+/**
+ * Reads a saved chat. Its unsent messages are removed, because their ids are invalid after a
+ * restart.
+ */
 export function readChatRow(row: RawValues): Chat | undefined {
   try {
     return new Chat({ ...row, localMessages: {} });

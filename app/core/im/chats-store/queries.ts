@@ -1,4 +1,4 @@
-/** Lists of the user's chats: those that views show, and what a search finds. */
+/** Lists of the user's chats for views and searches. */
 import { DataStore } from "@/core/db/datastore";
 import type { RawValues } from "@/core/db/entity";
 import { Chat, TYPES } from "@/core/im/chat";
@@ -11,16 +11,16 @@ import { rankChats, scoreChat, scoreName, toSearchWords } from "./search";
 const RECENT = 7 * 24 * 3_600_000;
 const RECENT_CONTACTS = 20;
 
-/** Left over from one-to-one chats of which the other member was unknown. */
+/** Invalid gids from one-to-one chats whose other member was unknown. */
 const HALF_PAIR = /^\d+&$/;
 
 export interface QueryChatsOptions {
   /** False keeps the order of the store. */
   readonly sortRules?: ChatOrder | false;
-  /** 0 for all. */
+  /** 0 means no limit. */
   readonly limit?: number;
   readonly includeDeleted?: boolean;
-  /** Leave out what the server doesn't have. */
+  /** Exclude chats that aren't on the server. */
   readonly excludeLocal?: boolean;
 }
 
@@ -29,7 +29,7 @@ export interface RecentChatsOptions {
   readonly sortList?: ChatOrder;
   readonly excludeSystemChats?: boolean;
   readonly includeReadonly?: boolean;
-  /** In milliseconds; 0 for any age. */
+  /** In milliseconds. 0 means no limit. */
   readonly maxRecentTime?: number;
   readonly excludeBotChats?: boolean;
 }
@@ -38,7 +38,7 @@ export interface SearchChatsOptions {
   readonly chatType?: "" | "contacts" | "groups";
   readonly excludeMemberIdList?: ReadonlySet<number> | false;
   readonly includeReadonly?: boolean;
-  /** Ask the server for people too. */
+  /** Also search for members on the server. */
   readonly searchFromRemote?: boolean;
   readonly includeNotification?: boolean;
 }
@@ -109,7 +109,7 @@ export abstract class ChatQueries extends DataStore<Chat, string, RawValues> {
           (isRecent && hasMessage) ||
           chat.isPrivate ||
           (chat.isNotification && hasMessage) ||
-          // What could not be sent waits there for the user.
+          // Unsent messages are waiting there for the user.
           chat.localMessagesList.length > 0
         );
       },
@@ -138,8 +138,6 @@ export abstract class ChatQueries extends DataStore<Chat, string, RawValues> {
       chat.isVisible(user.dismissedGroupLife);
     return this.queryChats(test, { sortRules, excludeLocal: true });
   }
-
-  // Searching
 
   async searchChats(
     text: string,
@@ -173,7 +171,7 @@ export abstract class ChatQueries extends DataStore<Chat, string, RawValues> {
     if (!searchFromRemote) return found;
     const people = await this.searchPeople(words, excluded);
     if (people) return [...found, ...people].sort((a, b) => b.score - a.score);
-    // Then at least the colleagues whom the user has written with.
+    // The server can't be reached, so only search the existing chats.
     const local = { chatType, excludeMemberIdList, includeReadonly, includeNotification };
     return this.searchChats(text, local);
   }
@@ -184,7 +182,7 @@ export abstract class ChatQueries extends DataStore<Chat, string, RawValues> {
     return includeReadonly || !user || !chat.isReadonly(user);
   }
 
-  /** Nothing when the server can't be asked. */
+  /** Returns undefined if the request fails. */
   private async searchPeople(
     words: readonly string[],
     excluded: ReadonlySet<number>,
@@ -225,7 +223,7 @@ export abstract class ChatQueries extends DataStore<Chat, string, RawValues> {
     return rankChats(candidates, (chat) => scoreChat(chat, words));
   }
 
-  /** People whom the user has written with or looked at lately. */
+  /** Returns members with whom the user has chatted or whom they have looked up recently. */
   getRecentContactMembers(limit = RECENT_CONTACTS): Member[] {
     const chats = new Map<Member, Chat>();
     this.forEach((chat) => {

@@ -1,4 +1,4 @@
-/** How well chats answer what somebody types to find them. */
+/** Rates how well chats match a search. */
 
 import type { Chat } from "@/core/im/chat";
 import { getChatPinYinName } from "@/core/im/chat-helper";
@@ -17,7 +17,7 @@ function scoreGid(word: string, chat: Chat): number {
 }
 
 /**
- * A word with "#" before it looks for the chat's id too, one with "@" for the account.
+ * Words that begin with "#" also match the chat's gid, and words that begin with "@" the account.
  *
  * @param other the other member of a one-to-one chat
  */
@@ -37,11 +37,11 @@ export function scoreChat(chat: Chat, words: readonly string[], other?: Member |
   return score;
 }
 
-/** The plain score of a name, for people whom the server found. */
+/** Rates only the name, for members that the server has found. */
 export const scoreName = (name: string, words: readonly string[]): number =>
   words.reduce((sum, word) => sum + caculateScore(word, lower(name)), 0);
 
-/** Keeps those that answer at all, each with its score, the best first. */
+/** Returns the matching chats with their score, the best match first. */
 export function rankChats(chats: readonly Chat[], scoreOf: (chat: Chat) => number): Chat[] {
   const found: Chat[] = [];
   for (const chat of chats) {

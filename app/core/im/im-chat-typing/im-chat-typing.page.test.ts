@@ -24,7 +24,7 @@ afterEach(async () => {
   await leave();
 });
 
-/** Types into a chat's box: true for text in it, a number for a pause. */
+/** Simulates typing into a send box: true means that it contains text, a number is a pause. */
 async function type(gid: string, ...steps: readonly (boolean | number)[]): Promise<number> {
   const chat = chatsStore.getChat(gid);
   if (!chat) throw new Error(gid);

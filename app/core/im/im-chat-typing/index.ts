@@ -1,4 +1,4 @@
-/** Each side of a one-to-one chat sees that the other one is writing. */
+/** Typing notices in one-to-one chats. */
 
 import { asStop, type Stop } from "@/core/events";
 import type { Chat } from "@/core/im/chat";
@@ -8,10 +8,10 @@ import { socket } from "@/core/server/app-socket";
 import type { SocketMessage } from "@/core/server/socket-message";
 import { EventChannel } from "@/utils/event-channel";
 
-/** The least time between two notices, and how long one is shown, in milliseconds. */
+/** Minimum time between two notices, and display time of a notice, in milliseconds. */
 export const msgSendInterval = 3000;
 
-/** By the gid of the chat. */
+/** Events by the chat's gid. */
 export const chatTypingChannel = new EventChannel<[typing: boolean, user: number]>({
   delayTime: 0,
   dynamicParams: false,
@@ -21,7 +21,7 @@ const lastNotices = new Map<string, number>();
 const clearTimers = new Map<string, ReturnType<typeof setTimeout>>();
 let isWriting = false;
 
-/** Tells the other member; nothing is answered when nothing was sent. */
+/** Notifies the other member. Returns undefined if nothing was sent. */
 export async function sendChatTyping(
   { gid, theOtherMemberID, isPrivate }: Chat,
   typing: boolean,
@@ -32,14 +32,14 @@ export async function sendChatTyping(
     const requestData = { cgid: gid, users: theOtherMemberID, typing };
     return await socket.send({ method: "chattyping", requestData });
   } catch {
-    // The next key press tells it again.
+    // The next key press sends the notice again.
     return undefined;
   } finally {
     isWriting = false;
   }
 }
 
-/** The send box of a one-to-one chat reports each change of its text here. */
+/** Called by the send box of a one-to-one chat whenever its text changes. */
 export function updateChatSendboxStatus(chat: Chat, hasContent: boolean): void {
   if (isWriting || !isOne2OneChatOnline(chat) || !getAllUserConfig()?.sendTypingStatus) return;
   const now = Date.now();
@@ -50,7 +50,7 @@ export function updateChatSendboxStatus(chat: Chat, hasContent: boolean): void {
   void sendChatTyping(chat, true);
 }
 
-/** Takes over what the server tells of the other member. */
+/** Called when the server reports that the other member is typing or has stopped. */
 export function updateChatTyping(cgid: string, typing: boolean, user: number): void {
   chatTypingChannel.publish(cgid, typing, user);
   clearTimeout(clearTimers.get(cgid));
@@ -63,5 +63,5 @@ export function updateChatTyping(cgid: string, typing: boolean, user: number): v
   clearTimers.set(cgid, setTimeout(stop, msgSendInterval));
 }
 
-/** The next user has other chats. */
+/** Another account has other chats. */
 export const startChatTyping = (): Stop => asStop(onSwapUser(() => lastNotices.clear()));

@@ -12,7 +12,7 @@ afterEach(leave);
 
 const NOW = Date.now();
 
-/** Each category as "id: gids", in order; a flat list as "gids". */
+/** Returns each category as "id: gids", or a flat list as "gids". */
 const shown = (): string[] =>
   getGroupsChats("default", "category").map((entry) =>
     "list" in entry ? `${entry.id}: ${entry.list.map(({ gid }) => gid)}` : entry.gid,
@@ -63,6 +63,6 @@ test.each<[string, object, RawValues[], string[]]>([
   if (user) user.config.groupsCategories = { ...stored };
   list(...chats);
   shown();
-  // What the first call has stored decides the second.
+  // The second call uses the categories that the first one has saved.
   expect(shown()).toEqual(expected);
 });

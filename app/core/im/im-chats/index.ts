@@ -1,4 +1,4 @@
-/** The groups as people sort them: in categories of their own. */
+/** The user's groups, sorted into categories. */
 
 import type { Chat } from "@/core/im/chat";
 import type { ChatOrder } from "@/core/im/chat-helper";
@@ -11,11 +11,11 @@ import { timeSequence } from "@/utils/fuid";
 type Categories = Readonly<Record<string, CategorySetting>>;
 
 export interface ChatCategory extends CategorySetting {
-  /** The category's name; empty for the default one. */
+  /** Name of the category. Empty for the default one. */
   readonly id: string;
   readonly title: string;
   readonly list: readonly Chat[];
-  /** Not made by the user, and not empty. */
+  /** A built-in category that contains chats. */
   readonly system?: boolean;
 }
 
@@ -23,7 +23,7 @@ const DEFAULT = "";
 const ARCHIVED = "_archived";
 const DISMISSED = "_dismissed";
 
-/** In this order they come last, unless somebody has moved them. */
+/** Built-in categories come last, in this order, unless the user has moved them. */
 const SYSTEM: readonly string[] = [ARCHIVED, DISMISSED];
 
 const LAST_ORDERS = { from: 99_999_999_999_989, to: 99_999_999_999_999 };
@@ -69,8 +69,8 @@ function compareCategories(a: ChatCategory, b: ChatCategory): number {
 }
 
 /**
- * Keeps the order of the chats within each category. Nothing when there is but one, so that a heading
- * would say nothing.
+ * Groups chats by category and keeps their order. Returns undefined if there is only the default
+ * category, because it needs no heading.
  */
 function groupByCategory(chats: readonly Chat[], settings: UserConfig): ChatCategory[] | undefined {
   const lists = new Map<string, Chat[]>();
@@ -102,7 +102,9 @@ function groupByCategory(chats: readonly Chat[], settings: UserConfig): ChatCate
     .sort(compareCategories);
 }
 
-/** The groups in one list, or with "category" as grouping in the user's categories. */
+/**
+ * Returns the groups as a list. If `grouping` is "category", returns them in the user's categories.
+ */
 export function getGroupsChats(
   sortRules?: ChatOrder | false,
   grouping?: false | "",
@@ -130,7 +132,7 @@ export function getGroupsChats(
 
 const isCategory = (entry: Chat | ChatCategory): entry is ChatCategory => "list" in entry;
 
-/** What the dialogs that move a chat to a category offer. */
+/** Returns the entries for dialogs that move a chat to a category. */
 export function getChatCategories(kind = "contact"): (Chat | ChatCategory)[] {
   if (kind === "contact") return chatsStore.getPrivateChats();
   return kind === "group" ? getGroupsChats("default", "category").filter(isCategory) : [];

@@ -26,7 +26,7 @@ const outputs = {
 const desktop = { isFocused: false };
 let focus = (): unknown => undefined;
 
-/** The newest message; ids rise over all tests, as on a server. */
+/** Id of the newest message. Ids increase over all tests, as on a server. */
 let lastID = 1000;
 const say = (gid: string, index: number, fields: RawValues = {}): number => {
   const about = { user: 2, type: "normal", contentType: "plain", content: `text ${index}` };
@@ -38,7 +38,7 @@ const say = (gid: string, index: number, fields: RawValues = {}): number => {
   return lastID;
 };
 
-/** All timers between a message and its notice have run. */
+/** Runs all timers between a message and its notification. */
 const settle = () => vi.advanceTimersByTimeAsync(1500);
 
 let user: User;

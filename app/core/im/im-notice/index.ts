@@ -1,6 +1,6 @@
 /**
- * What people hear and see of their chats while they look elsewhere: the sound, the count on badge and
- * tray, and desktop notifications. It also marks a chat read once it is in view.
+ * Notifies the user of new messages: sound, unread count on badge and tray icon, and desktop
+ * notifications. Also marks the open chat read when the window gets the focus.
  */
 import { closePictures } from "@/components/picture-layer";
 import config from "@/config";
@@ -43,17 +43,17 @@ import platform from "@/platform";
 import { DelayAction } from "@/utils/delay-action";
 
 const PAUSE = 200;
-/** In a steady stream of messages the badge follows all the same. */
+/** Limits the delay if messages arrive without a pause. */
 const LONGEST_WAIT = 1000;
 
-/** The newest message that a notification was considered for, and the account whose it is. */
+/** The newest message that was already checked for a notification, and its account. */
 let lastNotifiedId = 0;
 let notifiedAccount = "";
 
 interface Unread {
   readonly total: number;
   readonly newestId: number;
-  /** The newest unread announcement that was not notified yet; 0 without one. */
+  /** Newest unread announcement without a notification. 0 if there is none. */
   readonly bulletinId: number;
 }
 
@@ -81,7 +81,7 @@ function countUnread(tracksBulletins: boolean): Unread {
   return { total, newestId, bulletinId };
 }
 
-/** Dialogs stay, with what was typed there. */
+/** Only closes pictures. Dialogs remain open, because they may contain input. */
 function openChat(gid: string): void {
   closePictures();
   setActiveChat(gid, { menu: ChatMenuType.recents });
@@ -138,7 +138,7 @@ function computeChatNotice(): void {
   const user = getCurrentUser();
   if (!user?.isOnline) return;
   const { config: settings, identify } = user;
-  // Each server counts its messages from 1.
+  // Message ids start at 1 on each server.
   if (notifiedAccount !== identify) lastNotifiedId = 0;
   notifiedAccount = identify;
   const tracksBulletins =
@@ -160,7 +160,7 @@ function computeChatNotice(): void {
 
 const recompute = new DelayAction(computeChatNotice, PAUSE, null, false, LONGEST_WAIT);
 
-/** Soon brings badge, tray and notification up to date with what is unread. */
+/** Updates badge, tray icon and notification after a short delay. */
 export const updateChatNotice = (): void => recompute.do();
 
 function soundNewMessages(): void {
@@ -184,14 +184,14 @@ function markShownChatRead(): void {
   }
 }
 
-/** Whoever opens the window from the tray wants to see what is new. */
+/** Opens the newest unread chat when the user opens the window from the tray. */
 function openUnreadChat(): void {
   if (getActiveChat()?.hasUnreadMessages) return;
   const chat = chatsStore.getLastChatWithUnreadMessages();
   if (chat) openChat(chat.gid);
 }
 
-/** Once in a main window, when it starts. */
+/** Must only be called once per main window. */
 export function initIMNotice(): Stop {
   const onFocus = new DelayAction(markShownChatRead, PAUSE);
   const openFromTray = remoteEvents.REQUEST_OPEN_FROM_TRAY;

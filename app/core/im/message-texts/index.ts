@@ -116,7 +116,7 @@ export class MessageTexts {
     return [...ids].sort((a, b) => b - a);
   }
 
-  /** Resolves when the blocks contain all saved messages, or can't be written. */
+  /** Resolves when the blocks contain all saved messages, or when writing has failed. */
   catchUp(pause = () => this.waitForQuiet()): Promise<void> {
     const { blocks, common } = this;
     if (!blocks || !common) return Promise.resolve();
@@ -126,7 +126,7 @@ export class MessageTexts {
       })
       .finally(() => {
         this.working = undefined;
-        // Another account has logged in meanwhile.
+        // Another account has logged in in the meantime.
         if (this.blocks && blocks !== this.blocks) this.timer.restart();
       });
     return this.working;
@@ -179,7 +179,7 @@ export class MessageTexts {
 
 export const messageTexts = new MessageTexts();
 
-/** From now on the texts follow the messages of the account that is logged in. */
+/** Updates the texts when messages of the logged-in account are saved. */
 export function startMessageTexts(): Stop {
   const holdBack = () => messageTexts.holdBack();
   addEventListener("keydown", holdBack, { capture: true, passive: true });

@@ -32,7 +32,7 @@ const save = async (...rows: readonly object[]): Promise<void> => {
 const catchUp = () => messageTexts.catchUp(async () => {});
 const findIDs = async (words: string, options = {}): Promise<unknown> =>
   (await searchChatsMessagesInDatabase(words, "a", options))[0]?.list?.map(({ id }) => id);
-/** What the texts alone say. */
+/** Searches only the texts. */
 const findTexts = (clue: string) =>
   messageTexts.find("a", [clue], { minDate: 0, isAborted: () => false });
 
@@ -80,7 +80,7 @@ test("edited, recalled and earlier messages are followed, also after a crash", a
     expect(await findIDs("earlier")).toEqual([7]);
   };
   await check();
-  // The page ends before the texts have followed.
+  // The page is closed before the texts are updated.
   await messageTexts.open(identify);
   await check();
   await catchUp();

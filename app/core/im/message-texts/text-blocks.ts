@@ -28,7 +28,7 @@ export interface Coverage {
 /** Each change writes a whole block again, so they are small. */
 const BLOCK_SIZE = 512;
 
-/** So that typing doesn't wait. */
+/** Number of blocks per request. Small, so that typing isn't delayed. */
 const READ_AT_ONCE = 16;
 
 const BY_DATE = "[cgid+latest+first]";

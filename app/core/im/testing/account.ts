@@ -17,13 +17,13 @@ import type { Feature } from "@/core/server/feature-versions";
 import { SocketMessage } from "@/core/server/socket-message";
 
 export const ME = 1;
-/** Other test files on this machine have had people, too, whose settings are still in the browser. */
+/** Other test files on this machine may have saved settings of their accounts in the browser. */
 let account = Date.now();
 
 startStores();
 startActiveChat();
 
-/** Somebody new each time, on a server that can do all that is named. */
+/** Logs in a new user at each call, on a server that supports the given features. */
 export async function enter(features: readonly Feature[] = []): Promise<User> {
   const user = createUser({ server: "https://a.b", account: `me${account++}` });
   setCurrentUser(user);
@@ -47,7 +47,7 @@ export async function leave(): Promise<void> {
     await Promise.all([identify, `${identify}::texts`].map((name) => Dexie.delete(name)));
 }
 
-/** What the server would tell. */
+/** Handles a message as if the server had sent it. */
 export function push(method: string, data: unknown): unknown {
   const message = SocketMessage.receive({ method, data });
   const handler = imServerHandlers[method];
@@ -55,7 +55,7 @@ export function push(method: string, data: unknown): unknown {
   return handler(message, socket);
 }
 
-/** The server's list of chats; each is a group unless it says otherwise. */
+/** Handles a chat list from the server. The chats are groups by default. */
 export function list(...chats: readonly RawValues[]): void {
   const about = { type: "group", name: "Group", members: [ME, 2], editedDate: 1_700_000_000 };
   push(

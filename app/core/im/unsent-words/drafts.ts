@@ -1,4 +1,4 @@
-/** The drafts of an account: the unsent content of each chat's send box, with its pictures. */
+/** The drafts of an account: the unsent content of each chat's send box, including pictures. */
 import type { JSONContent } from "@tiptap/core";
 import { collectLeaves } from "@/components/rich-text-editor/document-leaves";
 import type { CommonChange } from "@/core/db/common-data";
@@ -9,7 +9,7 @@ import { limitStringLength } from "@/utils/string-helper";
 export const DRAFT = "Draft";
 export const PICTURE = "DraftPicture";
 
-/** A row in a list of chats shows less. */
+/** Maximum length of a summary. Chat lists show less. */
 const SHOWN_LENGTH = 200;
 
 /** Paragraphs and pictures in reading order. */
@@ -40,7 +40,7 @@ interface Draft {
   savedPictures: ReadonlyMap<string, string>;
 }
 
-/** What has to be written, and what to do afterwards. */
+/** Changes to write, and a function that must be called afterwards. */
 export interface DraftSave {
   readonly changes: readonly CommonChange[];
   onSaved(): void;
@@ -132,8 +132,6 @@ export class Drafts {
     return isChanged;
   }
 
-  // Editors
-
   /** Moves the draft into an editor. */
   attach(gid: string, editor: DraftEditor): void {
     const draft = this.getDraft(gid);
@@ -142,7 +140,7 @@ export class Drafts {
     draft.content = [];
   }
 
-  /** False for an editor from before another account logged in. */
+  /** Returns false for an editor that belongs to a previous account. */
   isAttached(gid: string, editor: DraftEditor): boolean {
     return this.drafts.get(gid)?.editor === editor;
   }
@@ -159,12 +157,12 @@ export class Drafts {
     if (this.isAttached(gid, editor)) this.onChange(gid);
   }
 
-  /** Takes what is typed in one chat over to another, before what stands there. */
+  /** Moves the draft of a chat to another one and inserts it before the existing text. */
   move(from: string, to: string): void {
     const source = this.drafts.get(from);
     const content = source ? readText(source) : [];
     if (!source || content.length === 0) return;
-    // The old editor still shows the text: it must not be kept twice.
+    // The old editor still contains the text, which must not be saved twice.
     source.editor = undefined;
     source.content = [];
     const draft = this.getDraft(to);
@@ -172,8 +170,6 @@ export class Drafts {
     else draft.content = [...content, ...draft.content];
     for (const gid of [from, to]) this.onChange(gid);
   }
-
-  // Sending
 
   /** Keeps content that is being sent until `arrive` or `giveBack`. */
   depart(gid: string, content: DraftContent): DepartingWords {
@@ -183,12 +179,12 @@ export class Drafts {
     return words;
   }
 
-  /** It is a message now, or won't become one. */
+  /** Called when the content has become a message or was deleted. */
   arrive(words: DepartingWords): void {
     if (this.drafts.get(words.gid)?.departing.delete(words)) this.onChange(words.gid);
   }
 
-  /** The same, by message or file. */
+  /** Like `arrive`, but finds the content by its message or file. */
   arriveAs(source: unknown): void {
     if (!source) return;
     for (const { departing } of this.drafts.values()) {
@@ -208,9 +204,7 @@ export class Drafts {
     this.onChange(first.gid);
   }
 
-  // Saving
-
-  /** Also the pictures, for a database that has lost its content. */
+  /** Saves all drafts, including their pictures, after the database has lost its content. */
   saveAll(): void {
     for (const [gid, draft] of this.drafts) {
       draft.savedPictures = new Map();
@@ -218,7 +212,7 @@ export class Drafts {
     }
   }
 
-  /** Pictures have rows of their own, so that typing beside one doesn't write it again. */
+  /** Pictures have separate rows, so that they aren't written again when the text changes. */
   save(gid: string): DraftSave {
     const draft = this.getDraft(gid);
     const { savedPictures } = draft;

@@ -19,9 +19,9 @@ export type { DepartingWords, DraftContent, DraftEditor } from "./drafts";
 const MESSAGE = "UnsentMessage";
 const TYPES = [DRAFT, PICTURE, MESSAGE];
 
-/** A draft is saved within a second of a change. */
+/** Drafts are saved within a second. */
 const SAVE = { pause: 300, longestWait: 800 };
-/** How long a message waits for a slow disk before it is sent, in milliseconds. */
+/** Maximum time in milliseconds that a message waits for the database before it is sent. */
 const LONGEST_SAVE = 1000;
 
 interface Save {
@@ -35,8 +35,8 @@ export class UnsentWords {
   /** Rows of messages from the last session that aren't restored yet, by gid. */
   readonly returning = new Map<string, RawValues>();
   /**
-   * An entry is read only when it is written, all in one transaction: text that leaves a draft and
-   * becomes a message is neither lost nor saved twice.
+   * Entries are only read when they are written, in a single transaction. Text that moves from a
+   * draft to a message is therefore neither lost nor saved twice.
    */
   readonly unsaved = new WriteQueue<string, () => Save>({
     write: (entries) => this.write(entries),
@@ -48,7 +48,10 @@ export class UnsentWords {
     this.unsaved.add(`${DRAFT} ${gid}`, () => this.drafts.save(gid)),
   );
 
-  /** Reads what is saved of an account. The same account's next login keeps what is in memory. */
+  /**
+   * Loads the saved data of an account. If the same account logs in again, the data in memory is
+   * kept.
+   */
   async open(identify: string): Promise<void> {
     if (identify === this.identify) return;
     this.identify = identify;
@@ -101,7 +104,7 @@ export class UnsentWords {
     }));
   }
 
-  /** Keeps a message until the server has it or its writer deletes it. */
+  /** Saves a message until the server has received it or the user deletes it. */
   keep(message: ChatMessage): void {
     const { gid } = message;
     this.messages.set(gid, message);
@@ -115,7 +118,7 @@ export class UnsentWords {
     if (this.messages.size + this.returning.size === 0) return;
     const { gid, cgid } = message;
     const kept = this.messages.get(gid) ?? this.returning.get(gid);
-    // A colleague's message in another chat could have the same gid.
+    // A message from another member in another chat can have the same gid.
     if (kept?.cgid !== cgid) return;
     this.messages.delete(gid);
     this.returning.delete(gid);
@@ -127,7 +130,7 @@ export class UnsentWords {
     for (const gid of [...this.messages.keys(), ...this.returning.keys()]) this.planMessage(gid);
   }
 
-  /** Resolves when everything is saved, at the latest after a moment. */
+  /** Resolves when everything is saved, or after a timeout. */
   async saveNow(): Promise<void> {
     await Promise.race([this.unsaved.flush(), delay(LONGEST_SAVE)]);
   }

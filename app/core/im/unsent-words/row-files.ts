@@ -1,6 +1,6 @@
 /**
- * Copies of an account's rows as files. On a full disk the browser may replace its databases by empty
- * ones, but files keep their content.
+ * Saves copies of an account's rows in files. If the disk is full, the browser can replace its
+ * databases by empty ones, but files remain.
  */
 import type { CommonChange } from "@/core/db/common-data";
 import { WriteQueue } from "@/core/db/write-queue";
@@ -9,7 +9,7 @@ import { isRecord } from "@/utils/is-record";
 import { md5 } from "@/utils/md5";
 
 const FOLDER = "unsent";
-/** Within a second. Most messages are sent before that, and never written. */
+/** Most messages are sent before this time and are therefore never written. */
 const SAVE = { pause: 700, longestWait: 900 };
 
 const isRow = (value: unknown): value is CommonChange =>
@@ -38,14 +38,14 @@ export class RowFiles {
     for (const name of names) this.names.add(name);
   }
 
-  /** Leaves out what can't be read. */
+  /** Skips files that can't be read. */
   async read(): Promise<CommonChange[]> {
     const { readJson } = platform.modules.fs;
     const rows = await Promise.all([...this.names].map((name) => readJson(this.getPath(name))));
     return rows.filter(isRow);
   }
 
-  /** Makes the files hold these rows and no others. */
+  /** Updates the files so that they only contain these rows. */
   replaceAll(rows: readonly CommonChange[]): void {
     const wanted = new Set(rows.map(nameFile));
     this.add(rows.filter((row) => !this.names.has(nameFile(row))));
@@ -62,7 +62,8 @@ export class RowFiles {
 
   private async write(changes: readonly (readonly [name: string, CommonChange])[]): Promise<void> {
     const { fs } = platform.modules;
-    // First what is added: text that leaves a draft and becomes a message is always in a file.
+    // Write new rows before deleting old ones, so that text that moves from a draft to a message is
+    // always in a file.
     for (const [name, change] of changes) {
       if (change.value === undefined) continue;
       await fs.outputJson(this.getPath(name), change, 0);

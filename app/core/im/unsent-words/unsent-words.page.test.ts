@@ -46,7 +46,7 @@ function openBox(gid: string) {
   return { box, type };
 }
 
-/** The rows of one type that the next start would find. */
+/** Returns the saved rows of a type. */
 async function readSaved(type: "Draft" | "DraftPicture" | "UnsentMessage"): Promise<unknown[]> {
   await unsentWords.unsaved.flush();
   return (await db.database?.common?.where({ type }).toArray()) ?? [];
@@ -81,7 +81,7 @@ test("what leaves a draft is a message at the same moment, until the server has 
   const [id = 0] = getChat("a").localMessagesList;
   const { gid } = chatMessagesStore.peekCacheItem(id) ?? {};
   const copy = { gid, id: 9, index: 1, user: ME, content: "hello", date: 1 };
-  // Somebody else's message may bear any gid.
+  // Messages from other members can have the same gid.
   push("messageSend", { ...copy, id: 8, cgid: "b" });
   expect(await readSaved("UnsentMessage")).toHaveLength(1);
   push("messageSend", { ...copy, cgid: "a" });
@@ -138,7 +138,7 @@ test.each([
       content: "unsent",
       isSendFailed: true,
     });
-    // From now on, ids are higher: what is written next stands below it.
+    // New messages get higher ids, so that they are shown below the restored one.
     expect(new ChatMessage().id).toBeGreaterThan(id);
   },
 );

@@ -1,10 +1,10 @@
 import { once } from "node:events";
-import { readdirSync, readFileSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { report } from "@tests/bench/ratio";
 import { type Application, startApplication } from "@tests/e2e/harness/application";
+import { readMemory } from "@tests/e2e/harness/processes";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, test } from "vitest";
 
@@ -66,29 +66,11 @@ test("a large download reaches the disk at two fifths of the rate of the bare by
   report("500 MB to disk beside a bare page", ratios.sort((a, b) => a - b)[1] ?? 0, 2.5);
 });
 
-/** Memory of all processes of the application, in MB. */
-function readMemory(): number {
-  const parents = new Map<number, number>();
-  const sizes = new Map<number, number>();
-  for (const name of readdirSync("/proc").filter((entry) => /^\d+$/.test(entry))) {
-    try {
-      const status = readFileSync(`/proc/${name}/status`, "utf8");
-      parents.set(Number(name), Number(/^PPid:\s+(\d+)/m.exec(status)?.[1]));
-      sizes.set(Number(name), Number(/^VmRSS:\s+(\d+)/m.exec(status)?.[1] ?? 0) / 1024);
-    } catch {
-      // The process has ended meanwhile.
-    }
-  }
-  const isOurs = (id: number | undefined): boolean =>
-    id !== undefined && (id === application.process.pid || isOurs(parents.get(id)));
-  return [...sizes].reduce((sum, [id, size]) => sum + (isOurs(id) ? size : 0), 0);
-}
-
 test("a download of 500 MB needs no more memory than one of 50", async () => {
   const peakOf = async (size: number): Promise<number> => {
     let peak = 0;
     const timer = setInterval(() => {
-      peak = Math.max(peak, readMemory());
+      peak = Math.max(peak, readMemory(application));
     }, 50);
     await download(size);
     clearInterval(timer);

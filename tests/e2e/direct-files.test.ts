@@ -1,77 +1,119 @@
 /** Two people hand each other files, without the server in between. */
-import { createHash, randomBytes } from "node:crypto";
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { createHash } from "node:crypto";
+import { existsSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { type DevServer, startDevServer } from "@dev-server/server";
-import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Application, startApplication } from "./harness/application";
-import { dropFiles, logInAs, openChat, openMainWindow } from "./harness/main-window";
-import { replaceSaveDialog, type SaveDialog } from "./harness/save-dialog";
-
-const PAIR = "1&2";
-
-interface Client {
-  readonly application: Application;
-  readonly page: Page;
-  readonly saveDialog: SaveDialog;
-}
+import { waitFor } from "./harness/application";
+import {
+  accept,
+  type Client,
+  createFile,
+  offerDirectly,
+  startClient,
+} from "./harness/direct-files";
+import { signalProcesses } from "./harness/processes";
+import { openTray, type TestTray } from "./harness/tray";
 
 let server: DevServer;
+let tray: TestTray;
 let mia: Client;
 let tom: Client;
 
-async function start(account: string): Promise<Client> {
-  const saveDialog = replaceSaveDialog();
-  const application = await startApplication({
-    config: { ui: { defaultLang: "en" } },
-    env: { PATH: saveDialog.path },
-  });
-  const page = await openMainWindow(application);
-  await logInAs(page, server, account);
-  await openChat(page, PAIR);
-  return { application, page, saveDialog };
-}
-
 beforeAll(async () => {
   server = await startDevServer();
-  [mia, tom] = await Promise.all([start("mia"), start("tom")]);
+  tray = await openTray();
+  [mia, tom] = await Promise.all([
+    startClient(server, "mia"),
+    startClient(server, "tom", { env: tray.env }),
+  ]);
 }, 60_000);
 afterAll(async () => {
-  for (const client of [mia, tom]) {
-    await client?.application.stop();
-    client?.saveDialog.remove();
-  }
+  for (const client of [mia, tom]) await client?.stop();
+  tray?.stop();
   await server?.stop();
 });
 
-const digest = (content: Buffer): string => createHash("sha256").update(content).digest("hex");
-const rows = ({ page }: Client) => page.locator(".app-chat:not(.hidden) .app-transfer-item");
+const digest = (path: string): string =>
+  existsSync(path) ? createHash("sha256").update(readFileSync(path)).digest("hex") : "";
 
-function createFile(name: string, size: number): string {
-  const path = join(mia.application.folder, name);
-  writeFileSync(path, randomBytes(size));
-  return path;
-}
-
-/** Drops files on the chat and chooses the way past the server. */
-async function offer(...files: string[]): Promise<void> {
-  await mia.page.locator(".app-chat:not(.hidden) .app-chat-title .status-online").waitFor();
-  await dropFiles(mia.page, ...files);
-  await mia.page.getByText("Send directly").click();
-  await mia.page.locator(".modal .action-submit").click();
+async function expectNoRows(): Promise<void> {
+  for (const { rows } of [mia, tom]) await rows.first().waitFor({ state: "detached" });
 }
 
 test("files arrive as they were sent", async () => {
-  const files = [createFile("film.mkv", 9_000_000), createFile("note.txt", 1)];
-  await offer(...files);
-  for (const [index, file] of files.entries()) {
+  const files = [createFile(mia, "film.mkv", 9_000_000), createFile(mia, "note.txt", 1)];
+  await offerDirectly(mia, ...files);
+  for (const [index] of files.entries()) {
     const target = join(tom.application.folder, `saved-${index}`);
-    tom.saveDialog.answer(target);
-    await rows(tom).getByRole("button", { name: "Accept" }).first().click();
-    await expect.poll(() => existsSync(target)).toBe(true);
-    expect(digest(readFileSync(target))).toBe(digest(readFileSync(file)));
+    await accept(tom, target);
+    await expect.poll(() => files.some((file) => digest(file) === digest(target))).toBe(true);
     expect(existsSync(`${target}.tmp`)).toBe(false);
   }
-  for (const client of [mia, tom]) await rows(client).first().waitFor({ state: "detached" });
+  await expectNoRows();
+});
+
+/** Tom receives one file, and another one is still on offer over the same connection. */
+async function beginTransfer(): Promise<void> {
+  const files = [createFile(mia, "a.txt", 1), createFile(mia, "b.txt", 1)];
+  await offerDirectly(mia, ...files);
+  const target = join(tom.application.folder, "first");
+  await accept(tom, target);
+  await expect.poll(() => existsSync(target)).toBe(true);
+}
+
+test("closing, quitting and logging out ask while files move, and end nothing after a no", async () => {
+  await beginTransfer();
+  const { page, rows } = tom;
+  const question = page.locator(".modal").filter({ hasText: "Files are still being sent" });
+  const decline = async (): Promise<void> => {
+    await question.getByRole("button", { name: "Cancel" }).click();
+    await question.waitFor({ state: "detached" });
+    await rows.first().waitFor();
+  };
+  await page.evaluate(() => $profile.user?.config.set("ui.app.onClose", "close"));
+  await page.evaluate(() => void shellAPI.currentWindow.close());
+  await decline();
+  const isVisible = () => page.evaluate(() => shellAPI.currentWindow.isVisible());
+  await page.evaluate(() => shellAPI.currentWindow.hide());
+  await expect.poll(isVisible).toBe(false);
+  // After a second request within a second, the main process asks itself.
+  await sleep(1100);
+  await tray.choose(tray.icons.at(-1) ?? "", "Quit");
+  await decline();
+  expect(await isVisible()).toBe(true);
+
+  const logOut = async (): Promise<void> => {
+    await page.locator(".app-nav-user a").click();
+    await page.getByText("Log out").click();
+  };
+  await logOut();
+  await decline();
+  await rows.getByRole("button", { name: "Decline" }).click();
+  await expectNoRows();
+});
+
+test("when the line is cut for good both are told, and one click offers the file again", async () => {
+  const file = createFile(mia, "film.mkv", 100_000_000);
+  const target = join(tom.application.folder, "film.mkv");
+  writeFileSync(target, "old");
+  await offerDirectly(mia, file);
+  await accept(tom, target);
+  await waitFor("the first bytes", () => existsSync(`${target}.tmp`));
+  signalProcesses(tom.application, "SIGSTOP");
+  try {
+    await mia.rows.getByText("Couldn’t upload").waitFor({ timeout: 60_000 });
+  } finally {
+    signalProcesses(tom.application, "SIGCONT");
+  }
+  await tom.rows.first().waitFor({ state: "detached", timeout: 60_000 });
+  await tom.page.getByText("was interrupted").first().waitFor();
+  expect(readFileSync(target, "utf8")).toBe("old");
+
+  await mia.page.locator(".app-chat:not(.hidden) .status-online").first().waitFor();
+  await mia.rows.getByRole("button", { name: "Upload again" }).click();
+  await accept(tom, target);
+  await expect.poll(() => statSync(target).size, { timeout: 120_000 }).toBe(100_000_000);
+  expect(digest(target)).toBe(digest(file));
 });

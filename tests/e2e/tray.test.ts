@@ -33,13 +33,6 @@ async function showInterface(windowName: string) {
   return { page, name };
 }
 
-async function clickItem(name: string, label: string): Promise<void> {
-  const menu = { name, path: "/Menu", interface: "com.canonical.dbusmenu" };
-  const layout = JSON.stringify(await tray.desktop.call(menu, "GetLayout", "iias", 0, -1, []));
-  const id = layout.match(new RegExp(`\\[(\\d+),\\[(?:(?!\\[\\d+,\\[\\[).)*"${label}"`))?.[1];
-  await tray.desktop.call(menu, "Event", "isvu", Number(id), "clicked", ["s", ""], 0);
-}
-
 test("each main window has an icon that brings it back, opens another and closes it", async () => {
   const { page, name } = await showInterface("main-1");
   await expect.poll(() => page.evaluate(() => tavoAPI.hasTray("main-1"))).toBe(true);
@@ -49,10 +42,10 @@ test("each main window has an icon that brings it back, opens another and closes
 
   const texts = { "menu.createNewWindow": "Nouveau" };
   await page.evaluate((table) => tavoAPI.changeLang("main-1", "fr", table), texts);
-  await clickItem(name, "Nouveau");
+  await tray.choose(name, "Nouveau");
   const second = await showInterface("main-2");
   expect(second.name).not.toBe(name);
-  await clickItem(second.name, "Exit");
+  await tray.choose(second.name, "Exit");
   const readTold = () => Reflect.get(window, "told");
   await expect.poll(() => second.page.evaluate(readTold)).toEqual(["quit"]);
   expect(await page.evaluate(readTold)).toEqual(["tray-icon"]);

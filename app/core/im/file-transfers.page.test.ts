@@ -5,6 +5,7 @@ import { registerCommand } from "@/core/commander";
 import { acceptOffer, cancelSending } from "@/core/files/file-rtc-actions";
 import { fileRTCReceiveManager, fileRTCSendManager } from "@/core/files/file-rtc-managers";
 import type { RTCTransferFile } from "@/core/files/file-rtc-model";
+import { getP2pFilePath } from "@/core/files/files-store";
 import { enter, getChat, leave, list, ME } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
 import { socket } from "@/core/server/app-socket";
@@ -240,6 +241,7 @@ test("a file takes the place of an old one when it is whole, without what comes 
   expect(disk.has(DRAFT)).toBe(false);
   expect(told).toEqual(["0", "10"]);
   expect(notices).toEqual(["reciveDone"]);
+  expect(await getP2pFilePath(ID)).toBe(SAVED);
   expect([offered(), fileRTCReceiveManager.getRTCAllReceiver()]).toEqual([[], []]);
 });
 

@@ -8,6 +8,8 @@ export interface TestTray {
   /** Bus names of the icons, the newest last. */
   readonly icons: readonly string[];
   press(name: string): Promise<unknown>;
+  /** Clicks an item of the icon's menu. */
+  choose(name: string, label: string): Promise<void>;
   stop(): void;
 }
 
@@ -34,6 +36,12 @@ export async function openTray(): Promise<TestTray> {
     press(name) {
       const icon = { name, path: "/StatusNotifierItem", interface: "org.kde.StatusNotifierItem" };
       return desktop.call(icon, "Activate", "ii", 0, 0);
+    },
+    async choose(name, label) {
+      const menu = { name, path: "/Menu", interface: "com.canonical.dbusmenu" };
+      const layout = JSON.stringify(await desktop.call(menu, "GetLayout", "iias", 0, -1, []));
+      const id = layout.match(new RegExp(`\\[(\\d+),\\[(?:(?!\\[\\d+,\\[\\[).)*"${label}"`))?.[1];
+      await desktop.call(menu, "Event", "isvu", Number(id), "clicked", ["s", ""], 0);
     },
     stop: () => bus.stop(),
   };

@@ -1,0 +1,66 @@
+/** Two people in one chat, who hand each other files without the server in between. */
+import { randomBytes } from "node:crypto";
+import { appendFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { DevServer } from "@dev-server/server";
+import type { Locator, Page } from "playwright-core";
+import { type Application, type ApplicationOptions, startApplication } from "./application";
+import { dropFiles, logInAs, openChat, openMainWindow } from "./main-window";
+import { replaceSaveDialog, type SaveDialog } from "./save-dialog";
+
+const MEGABYTE = 1_000_000;
+
+export interface Client {
+  readonly application: Application;
+  readonly page: Page;
+  readonly saveDialog: SaveDialog;
+  /** The files above the send box. */
+  readonly rows: Locator;
+  stop(): Promise<void>;
+}
+
+export async function startClient(
+  server: DevServer,
+  account: string,
+  { env, ...options }: ApplicationOptions = {},
+): Promise<Client> {
+  const saveDialog = replaceSaveDialog();
+  const application = await startApplication({
+    config: { ui: { defaultLang: "en" } },
+    env: { PATH: saveDialog.path, ...env },
+    ...options,
+  });
+  const page = await openMainWindow(application);
+  await logInAs(page, server, account);
+  await openChat(page, "1&2");
+  const rows = page.locator(".app-chat:not(.hidden) .app-transfer-item");
+  const stop = async (): Promise<void> => {
+    await application.stop();
+    saveDialog.remove();
+  };
+  return { application, page, saveDialog, rows, stop };
+}
+
+/** Content that no layer can compress. */
+export function createFile({ application }: Client, name: string, size: number): string {
+  const path = join(application.folder, name);
+  writeFileSync(path, randomBytes(size % MEGABYTE));
+  for (let rest = size - (size % MEGABYTE); rest > 0; rest -= MEGABYTE) {
+    appendFileSync(path, randomBytes(MEGABYTE));
+  }
+  return path;
+}
+
+/** Drops files on the chat and chooses the way past the server. */
+export async function offerDirectly({ page }: Client, ...files: string[]): Promise<void> {
+  await page.locator(".app-chat:not(.hidden) .app-chat-title .status-online").waitFor();
+  await dropFiles(page, ...files);
+  await page.getByText("Send directly").click();
+  await page.locator(".modal .action-submit").click();
+}
+
+/** Accepts the first file on offer. */
+export async function accept({ rows, saveDialog }: Client, target: string): Promise<void> {
+  saveDialog.answer(target);
+  await rows.getByRole("button", { name: "Accept" }).first().click();
+}

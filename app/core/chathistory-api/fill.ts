@@ -3,7 +3,13 @@
  * views.
  */
 import { executeCommand } from "@/core/commander";
-import { ignoreConference, joinConference } from "@/core/conference/conference-api";
+import type { Conference } from "@/core/conference/conference";
+import {
+  conferenceGetByNumber,
+  ignoreConference,
+  joinConference,
+} from "@/core/conference/conference-api";
+import { conferenceStore, onConferenceUpdate } from "@/core/conference/conference-store";
 import { getContextMenuItems, showContextMenu } from "@/core/context-menu";
 import { db } from "@/core/db";
 import { events } from "@/core/events";
@@ -44,6 +50,7 @@ import {
 import { chatsStore } from "@/core/im/chats-store";
 import { chatTypingChannel } from "@/core/im/im-chat-typing";
 import { isWindowOpenAndFocused, onWindowFocusChange } from "@/core/im/opened-chat";
+import { getOpener } from "@/core/im/openers";
 import { lang } from "@/core/lang";
 import { deptsStore } from "@/core/members/depts-store";
 import { getMemberAvatar } from "@/core/members/member-helper";
@@ -68,6 +75,8 @@ export const ownMembers = {
   chatMessagesStore,
   chatTypingChannel,
   chatsStore,
+  conferenceGetByNumber,
+  conferenceStore,
   /** Menus of `showContextMenu` open in the main window. */
   contextMenu: { getContextMenuItems, showContextMenu },
   db,
@@ -93,6 +102,7 @@ export const ownMembers = {
   joinConference,
   mainQueryClient: MainQueryClient,
   membersStore,
+  onConferenceUpdate,
   onSwapUser,
   onUserReconnect,
   onUserStatusChange,
@@ -110,6 +120,8 @@ export const ownMembers = {
   renderChatMessageContent,
   searchChatsMessagesInDatabase,
   setActiveChat,
+  showConferenceDetailDialog: (conference: Conference): unknown =>
+    getOpener("showConferenceDetailDialog")?.(conference),
   socket,
 };
 

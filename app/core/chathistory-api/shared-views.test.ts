@@ -19,6 +19,8 @@ const VIEWS = [
 /** Pure functions, constants, and modules that each window has its own instance of. */
 const HARMLESS = [
   "chathistory-api/index",
+  "conference/conference",
+  "conference/conference-number",
   "context-menu-independent/index",
   "context-menu/items",
   "events/index",

@@ -42,6 +42,7 @@ export interface Openers {
   showDetachedConferenceJoinDialog(): unknown;
   showConferenceAppointmentDialog(): unknown;
   showConferenceAppointmentEditDialog(conference: Conference): unknown;
+  showConferenceDetailDialog(conference: Conference): unknown;
   /** Sends the invitation to chats that the user chooses. */
   showShareConferenceDialog(conferenceNumber: string, onDone?: () => unknown): unknown;
   /** Invites more members to a running meeting. */

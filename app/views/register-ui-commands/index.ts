@@ -451,6 +451,10 @@ export default function registerUICommands(texts: Lang): void {
       const dialogs = await import("@/views/conference-app/conference-dialogs");
       dialogs.showConferenceAppointmentEditDialog(conference);
     },
+    async showConferenceDetailDialog(conference) {
+      const dialog = await import("@/views/conference-app/conference-detail-dialog");
+      dialog.showConferenceDetailDialog(conference);
+    },
     async showShareConferenceDialog(number, done) {
       const dialog = await import("@/views/chats/chat-conference-dialog");
       return dialog.showShareConferenceDialog(number, done);

@@ -9,6 +9,7 @@ import type {
 import { CONTENT_MARK } from "@/core/ui/content-mark";
 import { classes, escapeHTML } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
+import MessageContentConferenceInvite from "./message-content-conference-invite";
 import MessageContentRich, { type MessageContentProps } from "./message-content-rich";
 
 /** Title and subtitle are texts of others: they enter the markup escaped. */
@@ -49,6 +50,12 @@ function NotificationActions({
   );
 }
 
+/** The meeting that a notification invites to. */
+function findConferenceNumber({ objectContent }: NotificationMessage): string {
+  const { conferenceNumber = "", type } = objectContent ?? {};
+  return type === OBJECT_TYPES.conferenceInvite ? String(conferenceNumber) : "";
+}
+
 /** Their content is no text for people. */
 function needsCard({ contentType, objectContent }: NotificationMessage): boolean {
   const kinds = [contentType, objectContent?.contentType];
@@ -73,6 +80,18 @@ function MessageContentNotification({
       addHeadings(contentConverter ? contentConverter(html, of) : html, title, subtitle),
     [contentConverter, title, subtitle],
   );
+  const number = about && findConferenceNumber(about);
+  if (number) {
+    return (
+      <MessageContentConferenceInvite
+        {...rest}
+        className={className}
+        message={message}
+        conferenceNumber={number}
+        title={title}
+      />
+    );
+  }
   if (about && needsCard(about)) {
     return <div className={classes("app-message-content-box", className)}>{about.summaryText}</div>;
   }

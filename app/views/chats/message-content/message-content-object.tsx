@@ -5,6 +5,7 @@ import { OBJECT_TYPES } from "@/core/im/chat-message/kinds";
 import { isToday } from "@/utils/date-helper";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
+import MessageContentConferenceInvite from "./message-content-conference-invite";
 import MessageContentUrl from "./message-content-url";
 
 export interface MessageContentObjectProps extends HTMLAttributes<HTMLDivElement> {
@@ -22,7 +23,7 @@ function MessageContentObject({
 }: MessageContentObjectProps) {
   // An invitation is summed up in the interface's words.
   useLang();
-  const { type, url } = message.objectContent ?? {};
+  const { conferenceNumber, title, type, url } = message.objectContent ?? {};
   if (type === OBJECT_TYPES.url && url) {
     return (
       <MessageContentUrl
@@ -34,6 +35,17 @@ function MessageContentObject({
     );
   }
   const isKnown = type === OBJECT_TYPES.conferenceInvite;
+  if (isKnown && conferenceNumber) {
+    return (
+      <MessageContentConferenceInvite
+        {...rest}
+        className={className}
+        message={message}
+        conferenceNumber={String(conferenceNumber)}
+        title={title && String(title)}
+      />
+    );
+  }
   return (
     <div {...rest} className={classes("app-message-content-box", className)}>
       {isKnown

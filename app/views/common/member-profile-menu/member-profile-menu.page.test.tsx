@@ -6,8 +6,9 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { getMenuItemsForContext, type MenuContext } from "@/core/context-menu";
 import { lang } from "@/core/lang";
 import { membersStore } from "@/core/members/members-store";
-import { createUser, setCurrentUser } from "@/core/profile";
+import { createUser, getCurrentUser, setCurrentUser } from "@/core/profile";
 import { Member } from "@/core/profile/member";
+import platform from "@/platform";
 import "./index";
 
 const ME = 1;
@@ -61,4 +62,22 @@ test.each<[string, MenuContext, string, string[]]>([
 
 test("a link that names nobody shows no card", () => {
   expect(getMenuItemsForContext("member.profile", { params: ["../x"] })).toEqual([]);
+});
+
+test("where meetings can be held, colleagues can be called, but neither oneself nor who has left", async () => {
+  vi.spyOn(platform, "isDesktop", "get").mockReturnValue(true);
+  const user = getCurrentUser();
+  if (user) user.conference = { domain: "meet.example" };
+  user?.setVersionSupport({ jitsiConference: true });
+  lang.change("en", { "conference.create": "Call" });
+  for (const [id, name, canCall] of [
+    [5, "Ann", true],
+    [ME, "me", false],
+    [7, "Bob", false],
+  ] as const) {
+    const [card] = getMenuItemsForContext("member.profile", { memberID: id });
+    draw(card?.render?.(card));
+    await vi.waitFor(() => expect(stage.textContent).toContain(name));
+    expect(stage.querySelector("footer")?.textContent?.includes("Call") ?? false).toBe(canCall);
+  }
 });

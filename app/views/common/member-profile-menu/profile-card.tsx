@@ -1,9 +1,12 @@
 import { memo } from "react";
 import Button from "@/components/button";
+import { createJitsiConference } from "@/core/conference/conference-api";
+import { canUseConference } from "@/core/conference/conference-helper";
 import { getOne2OneChatGid } from "@/core/im/chat-helper";
+import { perform } from "@/core/im/im-ui/menu-helper";
 import { openChatToWrite } from "@/core/im/send-box-bridge";
-import type { Lang } from "@/core/lang";
-import { isCurrentUser } from "@/core/profile";
+import { type Lang, lang as texts } from "@/core/lang";
+import { getCurrentUser, isCurrentUser } from "@/core/profile";
 import type { Member } from "@/core/profile/member";
 import platform from "@/platform";
 import MemberDeptName from "@/views/common/member-dept-name";
@@ -25,9 +28,19 @@ export interface MemberProfileMenuProps {
 
 const AVATAR_SIZE = 40;
 
+function call(cgid: string, id: number): void {
+  const subject = texts.format(
+    "conference.defaultOne2OneTopic",
+    getCurrentUser()?.displayName ?? "",
+  );
+  void perform(() => createJitsiConference({ cgid, invitee: [id], subject }));
+}
+
 function createButtons({ id, gender, isDeleted }: Member, offersMention: boolean, lang: Lang) {
+  const gid = getOne2OneChatGid(id);
+  const isMe = isCurrentUser(id);
   return [
-    isCurrentUser(id) && (
+    isMe && (
       <Button
         key="edit"
         data-dismiss
@@ -41,7 +54,15 @@ function createButtons({ id, gender, isDeleted }: Member, offersMention: boolean
         className="primary"
         data-dismiss
         label={lang.string("member.profile.sendMessage")}
-        onClick={() => openChatToWrite(getOne2OneChatGid(id), { menu: "recents" })}
+        onClick={() => openChatToWrite(gid, { menu: "recents" })}
+      />
+    ),
+    !isMe && !isDeleted && canUseConference(gid) && (
+      <Button
+        key="conference"
+        data-dismiss
+        label={lang.string("conference.create")}
+        onClick={() => call(gid, id)}
       />
     ),
     offersMention && (

@@ -1,0 +1,123 @@
+import { useQuery } from "@tanstack/react-query";
+import { type HTMLAttributes, type MouseEvent, memo, use, useSyncExternalStore } from "react";
+import Button from "@/components/button";
+import Spinner from "@/components/spinner";
+import { chathistoryAPI } from "@/core/chathistory-api";
+import type { Conference } from "@/core/conference/conference";
+import type { ChatMessage } from "@/core/im/chat-message";
+import { classes } from "@/utils/html-helper";
+import HistoryWindowContext from "@/views/chats/history-window-context";
+import useLang from "@/views/common/use-lang";
+import useReconnect from "@/views/common/use-reconnect";
+import useSeen from "@/views/common/use-seen";
+import { ConferenceBrief } from "@/views/conference/conference-invite-card";
+
+export interface MessageContentConferenceInviteProps extends HTMLAttributes<HTMLDivElement> {
+  message: ChatMessage;
+  conferenceNumber: string;
+  title?: string | undefined;
+}
+
+/** In milliseconds. */
+const FRESH = 10_000;
+const RETRIES = 3;
+
+function useConference(number: string, canAsk: boolean) {
+  const query = {
+    queryKey: ["conferenceGetByNumber", number],
+    queryFn: () => chathistoryAPI.conferenceGetByNumber(number),
+    enabled: canAsk,
+    staleTime: FRESH,
+    // The company's server may be there when the internet isn't.
+    networkMode: "always",
+    refetchOnWindowFocus: false,
+    retry: (failures: number) => chathistoryAPI.isUserOnline() === true && failures < RETRIES,
+  } as const;
+  const { data, isError, refetch } = useQuery(query, chathistoryAPI.mainQueryClient);
+  useReconnect(isError, () => void refetch());
+  return { conference: data, isError };
+}
+
+function InviteButtons({ conference }: { conference: Conference }) {
+  const [lang] = useLang();
+  const { conferenceStore, ignoreConference, joinConference, onConferenceUpdate } = chathistoryAPI;
+  const { number } = conference;
+  const isCalling = useSyncExternalStore(onConferenceUpdate, () =>
+    conferenceStore.isConferenceInvited(number),
+  );
+  return (
+    <footer>
+      <Button
+        className="small plain"
+        label={lang.string("common.viewDetail")}
+        onClick={() => chathistoryAPI.showConferenceDetailDialog(conference)}
+      />
+      {isCalling && (
+        <>
+          <Button
+            className="small primary"
+            label={lang.string("conference.join")}
+            onClick={() => void joinConference(number)}
+          />
+          <Button
+            className="small"
+            label={lang.string("conference.ignore")}
+            // It is silent here, even when the server doesn't hear of it.
+            onClick={() => void ignoreConference(number).catch(console.warn)}
+          />
+        </>
+      )}
+    </footer>
+  );
+}
+
+/** An invitation to a meeting, with what the server knows of it now. */
+function MessageContentConferenceInvite({
+  message,
+  conferenceNumber,
+  title,
+  className,
+  ...rest
+}: MessageContentConferenceInviteProps) {
+  const [lang] = useLang();
+  const isOnlyRead = use(HistoryWindowContext);
+  const [ref, isSeen] = useSeen();
+  const { conference, isError } = useConference(conferenceNumber, isSeen);
+  const showMenu = (event: MouseEvent): void => {
+    const context = { event, conference, message };
+    chathistoryAPI.contextMenu.showContextMenu("message.conference-invite-card", context);
+  };
+  return (
+    <div
+      {...rest}
+      ref={ref}
+      className={classes("app-message-content-box app-message-conference", className)}
+    >
+      <header>
+        <strong className="x-text-ellipsis">
+          {title || lang.string("conference.cardDefaultTitle")}
+        </strong>
+        {conference && !isOnlyRead && (
+          <Button
+            className="btn-icon small"
+            icon="mdi-dots-horizontal"
+            aria-haspopup="menu"
+            aria-label={lang.string("common.more")}
+            onClick={showMenu}
+          />
+        )}
+      </header>
+      {conference && <ConferenceBrief conference={conference} />}
+      {conference && !isOnlyRead && <InviteButtons conference={conference} />}
+      {conference === null && <p>{lang.string("conference.invalidNumber")}</p>}
+      {conference === undefined &&
+        (isError ? (
+          <p role="alert">{lang.string("error.HTTP_STATUS_500")}</p>
+        ) : (
+          <Spinner className="is-waiting" />
+        ))}
+    </div>
+  );
+}
+
+export default memo(MessageContentConferenceInvite);

@@ -1,6 +1,6 @@
 /**
- * Stores which chats are being rendered. If the page doesn't survive that, the chat isn't opened
- * automatically after the next start.
+ * Saves which chats are being rendered. If the page crashes or hangs during that, the chat isn't
+ * opened automatically after the next start.
  */
 import { asStop, type Stop } from "@/core/events";
 import { isOpenedActiveChat, onActiveChat } from "@/core/im/chat-active-state";
@@ -12,7 +12,7 @@ const KEY = "CHATS_BEING_DRAWN";
 /** Time in milliseconds after which a responsive page has rendered the chat. */
 const DRAWN_AFTER = 1000;
 
-/** Chats that an earlier page didn't survive. */
+/** Chats during whose rendering an earlier page has crashed or hung. */
 const fatal = new Set<string>();
 const drawing = new Map<string, ReturnType<typeof setTimeout>>();
 
@@ -45,7 +45,7 @@ function beginDrawing(gid: string): void {
   if (isNew) save();
 }
 
-/** Whether the page hung or crashed while rendering the chat. */
+/** Returns whether an earlier page has crashed or hung while rendering the chat. */
 export const isFatal = (gid: string): boolean => fatal.has(gid);
 
 function readFatal(): void {

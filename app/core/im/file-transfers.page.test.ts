@@ -42,7 +42,7 @@ const typesOf = (signals: readonly Signal[]) =>
   signals.map(({ type }) => type).filter((type) => type !== "candidate");
 
 beforeAll(async () => {
-  // With this permission, the browser reveals the local address to other pages.
+  // Without this permission, the browser hides the local address, which the connection needs.
   const stream = await navigator.mediaDevices.getUserMedia({ audio: true });
   for (const track of stream.getTracks()) track.stop();
   registerCommand("sendFileBroadcastChatMessage", (_, { type }) => notices.push(type));

@@ -15,7 +15,10 @@ export interface SavedUser extends Readonly<Record<string, unknown>> {
 export interface SavableUser {
   readonly savedAs: string;
   readonly rememberMe: boolean;
-  /** Its late changes are saved, but the next start logs in the account that came after it. */
+  /**
+   * Another account has logged in since. Changes are still saved, but the next start uses the newer
+   * account.
+   */
   readonly isReplaced?: boolean;
   plain(): Record<string, unknown>;
 }

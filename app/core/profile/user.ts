@@ -72,7 +72,7 @@ export class User extends ServerAccount {
   /** Time at which the session cookies were set, in milliseconds. */
   sidCookieUpdate: number | undefined;
 
-  /** Another account has taken its place on this page. */
+  /** Another account has logged in on this page since. */
   isReplaced = false;
 
   private hasEvents = false;

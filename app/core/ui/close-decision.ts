@@ -1,4 +1,4 @@
-/** "quit" comes from the tray's menu, "close" from the window itself. */
+/** "quit" comes from the tray's menu, "close" from the window's own controls. */
 export type CloseReason = "close" | "quit";
 export type CloseDecision = "close" | "putAway" | "ask";
 

@@ -262,7 +262,10 @@ export class ChatMessagesStore extends MessageLookUp {
     return true;
   }
 
-  /** Restores the unsent messages of the last session as failed ones. Nothing is sent automatically. */
+  /**
+   * Restores the unsent messages of the last session as failed ones. They aren't sent
+   * automatically.
+   */
   private async restoreUnsent(): Promise<void> {
     const { identify } = this;
     const { returning } = unsentWords;

@@ -1,14 +1,17 @@
 /**
- * The texts of many messages in one string, so that a word is found by a single search. Each entry
- * begins with the properties that people can search for. They are encoded in control characters, which
- * nobody types, so that a word is only found in texts.
+ * The texts of many messages in one string, so that a single search finds a word. Each entry begins
+ * with the message's searchable properties. They are encoded as control characters, which users
+ * don't type, so that words are only found in texts.
  */
 import type { StoredRow } from "@/core/db/database";
 import { CONTENT_TYPES } from "@/core/im/chat-message/kinds";
 
 const START = "\0";
 
-/** Keeps four bits of each character: digits stay distinct, and the rest is only a hint. */
+/**
+ * Encodes the lowest four bits of each character. Digits remain distinct. Other characters can be
+ * ambiguous, so matches must be checked.
+ */
 const encode = (value: unknown): string =>
   Array.from(String(value ?? ""), (character) =>
     String.fromCharCode(0x10 | (character.charCodeAt(0) & 0x0f)),
@@ -17,12 +20,12 @@ const encode = (value: unknown): string =>
 const decodeNumber = (code: string): number =>
   Number(Array.from(code, (character) => character.charCodeAt(0) & 0x0f).join(""));
 
-/** The last two letters differ between all types. */
+/** The last two letters are different for all types. */
 const encodeType = (type: unknown): string => encode(String(type ?? "").slice(-2));
 
 const encodeGid = (gid: unknown): string => encode(String(gid ?? "").slice(-4));
 
-/** What an entry contains if its message has a property or a word. */
+/** Returns the text that an entry contains if its message has the given property or word. */
 export const clueTo = {
   id: (id: unknown) => `${START}${encode(id)}\x01`,
   sender: (user: unknown) => `\x01${encode(user)}\x02`,
@@ -32,7 +35,10 @@ export const clueTo = {
   text: (text: string) => text.toLowerCase().replaceAll(START, " "),
 } as const;
 
-/** The text in which words are searched. Files, code and links have keywords instead of a readable content. */
+/**
+ * Returns the text in which words are searched. Files, code and links have keywords instead of
+ * readable content.
+ */
 export function getSearchedText({ contentType, content, keys }: StoredRow): string {
   const isText = contentType === CONTENT_TYPES.text || contentType === CONTENT_TYPES.plain;
   const text = isText ? content : keys;

@@ -1,6 +1,6 @@
 /**
- * Keeps the texts of all messages in a form that can be searched quickly. They only tell which messages
- * may match. They are created while nobody types, and follow all messages that are saved.
+ * Search index of all messages. It only finds messages that may match. It is created while the user
+ * isn't typing, and updated when messages are saved.
  */
 import type { Table } from "dexie";
 import { db, onInitedDatabase } from "@/core/db";
@@ -20,10 +20,10 @@ import { type Coverage, TextBlocks } from "./text-blocks";
 const ALL_CHATS = "\uffff";
 const NOTHING: Coverage = { lastChat: "", highestID: 0 };
 
-/** Time after a key or a search before the work goes on. */
+/** Pause after a key press or a search before the work continues, in milliseconds. */
 const QUIET = 1000;
 const LONGEST_WAIT_FOR_IDLE = 1000;
-/** Collects messages, because each change writes a whole block. */
+/** Collects messages, because each change rewrites a whole block. */
 const GATHERING = { pause: 5000, longestWait: 60_000 } as const;
 
 function mergeChanges(changes: readonly IDsByChat[]): Map<string, Set<number>> {
@@ -86,16 +86,16 @@ export class MessageTexts {
     this.timer.restart();
   }
 
-  /** Delays the work, because somebody types or searches. */
+  /** Delays the work while the user types or searches. */
   holdBack(): void {
     this.quietSince = performance.now() + QUIET;
   }
 
   /**
-   * Returns the ids of a chat's messages that may match, the newest first. Returns nothing if the texts
-   * of the chat aren't complete yet.
+   * Returns the ids of a chat's messages that may match, the newest first. Returns undefined if the
+   * chat isn't indexed completely yet.
    *
-   * @param minDate messages that are older can be missing
+   * @param minDate older messages can be missing
    */
   async find(
     cgid: string,
@@ -105,7 +105,7 @@ export class MessageTexts {
     const { blocks } = this;
     if (!blocks || cgid > this.coverage.lastChat) return undefined;
     this.holdBack();
-    // Read before the blocks: changes disappear from here once the blocks contain them.
+    // Must be read before the blocks, because changes are removed once the blocks contain them.
     const ids = new Set(this.changes.flatMap((change) => [...(change.get(cgid) ?? [])]));
     try {
       for (const id of await blocks.find(cgid, clues, minDate, isAborted)) ids.add(id);

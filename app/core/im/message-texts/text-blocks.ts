@@ -1,6 +1,6 @@
 /**
- * The database with the texts of an account's messages. It is separate from the messages, because older
- * versions of the client delete databases with a version that they don't know.
+ * Database with the texts of an account's messages. It is separate from the messages, because older
+ * clients delete databases with an unknown version.
  */
 import type { Dexie, Table } from "dexie";
 import type { StoredRow } from "@/core/db/database";
@@ -12,20 +12,20 @@ interface TextBlock {
   readonly cgid: string;
   /** The lowest id. The block extends to the next one. */
   readonly first: number;
-  /** The latest date, so that older blocks aren't read. */
+  /** The latest date of a message, so that blocks before the searched period aren't read. */
   readonly latest: number;
   readonly entries: string;
 }
 
-/** Up to where the texts match the messages. */
+/** The part of the messages that is already indexed. */
 export interface Coverage {
-  /** All chats up to this one, in the order of their gids, have blocks. */
+  /** The last indexed chat. Chats are indexed in the order of their gids. */
   readonly lastChat: string;
-  /** The highest id of all messages, to notice messages that were saved by an older client. */
+  /** The highest id of all messages, to detect messages that were saved by an older client. */
   readonly highestID: number;
 }
 
-/** Each change writes a whole block again, so they are small. */
+/** Small, because each change rewrites a whole block. */
 const BLOCK_SIZE = 512;
 
 /** Number of blocks per request. Small, so that typing isn't delayed. */
@@ -107,10 +107,10 @@ export class TextBlocks {
     }
   }
 
-  /** Reads the messages again in all blocks that one of the ids belongs to. */
+  /** Recreates all blocks that contain one of the ids. */
   async update(cgid: string, ids: Iterable<number>): Promise<void> {
     const firsts = (await this.of(cgid).primaryKeys()).map(([, first]) => first);
-    // Messages before the first block get blocks of their own.
+    // Messages before the first block get separate blocks.
     const bounds = [0, ...firsts, Number.POSITIVE_INFINITY];
     let done = 0;
     for (const id of [...ids].sort((a, b) => a - b)) {
@@ -121,7 +121,7 @@ export class TextBlocks {
     }
   }
 
-  /** In one transaction, so that a search finds either the old blocks or the new ones. */
+  /** Uses one transaction, so that a search finds either the old or the new blocks. */
   private async replace(cgid: string, from: number, to: number): Promise<void> {
     const blocks: TextBlock[] = [];
     for (let next = from, isLast = false; !isLast; ) {
@@ -137,7 +137,7 @@ export class TextBlocks {
     });
   }
 
-  /** Returns the ids of a chat's messages that may match, in no order. */
+  /** Returns the ids of a chat's messages that may match, in any order. */
   async find(
     cgid: string,
     clues: readonly string[],
@@ -145,8 +145,8 @@ export class TextBlocks {
     isAborted: () => boolean,
   ): Promise<number[]> {
     const ids: number[] = [];
-    // Without the library, which takes longer than the request where there are thousands of chats. All
-    // in one transaction, because messages can move to other blocks.
+    // Uses the native API, because the library's overhead exceeds the request itself for thousands
+    // of chats. All requests share one transaction, because messages can move to other blocks.
     const store = this.database.backendDB().transaction("blocks").objectStore("blocks");
     const index = store.index(BY_DATE);
     for (let after = [cgid, minDate], isLast = false; !isLast && !isAborted(); ) {

@@ -22,11 +22,11 @@ export interface DraftEditor {
   prepend(content: DraftContent): void;
 }
 
-/** Content that left the send box to be sent, but isn't a message yet. */
+/** Content that was taken from the send box for sending, but isn't a message yet. */
 export interface DepartingWords {
   readonly gid: string;
   readonly content: DraftContent;
-  /** The message that is made of it, or the file of a picture that is being uploaded. */
+  /** The message that is created from it, or the file of a picture that is being uploaded. */
   source?: unknown;
 }
 
@@ -56,7 +56,7 @@ const mapPictures = (content: DraftContent, change: (address: string) => string)
     ...(node.content && { content: mapPictures(node.content, change) }),
   }));
 
-/** One line for the lists of chats. */
+/** Returns one line for the chat lists. */
 function summarize(content: DraftContent): string {
   if (content[0]?.type === "image") return lang.string("chat.message.type.image");
   const texts = collectLeaves({ type: "doc", content: [...content] }).map(
@@ -118,7 +118,7 @@ export class Drafts {
     return [...this.drafts].flatMap(([gid, draft]) => (readText(draft).length > 0 ? gid : []));
   }
 
-  /** The line that lists of chats show. */
+  /** The line that chat lists show. */
   getSummary(gid: string): string {
     return this.drafts.get(gid)?.summary ?? "";
   }

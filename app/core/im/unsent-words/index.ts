@@ -1,6 +1,7 @@
 /**
- * Drafts and unsent messages: what the user has written and the server doesn't have yet. They are saved
- * in the account's own database and restored after a restart, a reload or a change of account.
+ * Drafts and unsent messages: everything that the user has written and that isn't on the server
+ * yet. It is saved in the account's database and restored after a restart, a reload or a change of
+ * account.
  */
 import { db, onInitedDatabase, onLostDatabase, writeToDatabase } from "@/core/db";
 import { type CommonChange, changeCommonData, getCommonDataRows } from "@/core/db/common-data";

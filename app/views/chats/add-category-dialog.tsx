@@ -5,7 +5,6 @@ import { addCategory } from "@/core/im/im-server/chat-operations";
 import { lang } from "@/core/lang";
 import AddCategory, { type AddCategoryHandle } from "./add-category";
 
-/** Adds an empty category to the user's groups. */
 export function showAddCategoryDialog(
   onShown?: LayerCallback | null,
 ): ReturnType<typeof showModal> {

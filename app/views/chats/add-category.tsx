@@ -14,7 +14,6 @@ export interface AddCategoryProps {
   ref?: Ref<AddCategoryHandle>;
 }
 
-/** Asks how a new category of groups is to be called. */
 export default function AddCategory({ className, ref }: AddCategoryProps) {
   const [lang] = useLang();
   const [categories] = useState(listOwnCategories);

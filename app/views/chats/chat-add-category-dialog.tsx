@@ -17,14 +17,13 @@ function fileChat(chat: Chat, { type, name }: CategoryChoice): boolean | Promise
     showAlert(lang.string("chats.menu.group.requiredNewName"), { hotkey: confirmOnEnter });
     return false;
   }
-  // The form says that the name is taken.
+  // The form already shows that the name is taken.
   if (isNew && isSystemCategory(name)) return false;
   const category = isNew && isDefaultCategoryTitle(name) ? "" : name;
   if (category === (chat.category ?? "")) return true;
   return submitChange(() => setChatCategory(chat, category));
 }
 
-/** Lets the user file a chat in a category. */
 export function showChatAddCategoryDialog(
   chat: Chat,
   onShown?: LayerCallback | null,

@@ -5,7 +5,7 @@ import { toggleChatArchive } from "@/core/im/im-server/chat-operations";
 import { lang } from "@/core/lang";
 import { submitChange } from "./submit-change";
 
-/** Asks before a group is archived: nobody can write there any more. */
+/** Asks for confirmation, because nobody can write in an archived group. */
 export const showChatArchiveDialog = (
   chat: Chat,
   onShown?: LayerCallback | null,
@@ -16,7 +16,7 @@ export const showChatArchiveDialog = (
       closeButton: false,
       content: lang.string("chat.group.archive.alert"),
       hotkey: confirmOnEnter,
-      // Somebody else may have archived it meanwhile.
+      // `true` is explicit, because another member may have archived the group in the meantime.
       onSubmit: () => submitChange(() => toggleChatArchive(chat, true)),
     },
     onShown,

@@ -71,7 +71,7 @@ test("a picture is uploaded, again if that fails; what only looks like one is re
   canvas.getContext("2d")?.fillRect(0, 0, 30, 20);
   const picture = new File([await canvas.convertToBlob()], "a.png", { type: "image/png" });
 
-  // The choice of this kind, then the file.
+  // The first field is the radio button for pictures, the last one is the file input.
   const fields = dialogs.getByLabelText(
     lang.string("chat.group.settings.groupAvatar.uploadAvatar"),
   );

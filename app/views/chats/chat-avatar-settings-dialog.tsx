@@ -11,7 +11,6 @@ import { submitChange } from "./submit-change";
 
 const ID = "app-chat-avatar-settings-dialog";
 
-/** Lets an admin give a group an avatar. */
 export function showChatAvatarSettingsDialog(
   chat: Chat,
   onShown?: LayerCallback | null,

@@ -8,7 +8,7 @@ import { AVATAR_SIZE, type AvatarPaneProps } from "@/views/chats/chat-avatar-set
 import { showImgCropperDialog } from "@/views/common/cropper-dialog";
 import useLang from "@/views/common/use-lang";
 
-/** The round part of a picture from this computer. */
+/** Lets the user choose a picture from this computer and crop it to a circle. */
 export default function ChatImageAvatarSettings({
   chat,
   getAvatarState,
@@ -26,7 +26,7 @@ export default function ChatImageAvatarSettings({
     if (!file) return;
     try {
       const { base64 } = await fileToBase64(file);
-      // Any file can be called a picture.
+      // Reject files that aren't pictures, whatever their extension says.
       await getImageSize(base64);
       showImgCropperDialog(base64, setImgUrl);
     } catch {
@@ -47,7 +47,7 @@ export default function ChatImageAvatarSettings({
           type="file"
           accept=".jpg,.jpeg,.png"
           aria-label={lang.string("chat.group.settings.groupAvatar.uploadAvatar")}
-          // So that the same file can be chosen again.
+          // Clear the input, so that choosing the same file again triggers a change event.
           onClick={({ currentTarget }) => {
             currentTarget.value = "";
           }}

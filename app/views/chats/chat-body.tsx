@@ -8,7 +8,6 @@ export interface ChatBodyProps extends HTMLAttributes<HTMLDivElement> {
   gid: string;
 }
 
-/** The middle of a chat: what everybody shall see, then the messages. */
 export default function ChatBody({ gid, className, ...rest }: ChatBodyProps) {
   return (
     <div {...rest} className={classes("app-chat-body column single", className)}>

@@ -10,7 +10,7 @@ export interface ChatBulletinBannerProps {
   className?: string;
 }
 
-/** The announcement in force, until it ends or is taken back. */
+/** Shows the current announcement until it expires or is recalled. */
 function ChatBulletinBanner({ gid, className }: ChatBulletinBannerProps) {
   const [lang] = useLang();
   const bulletin = useChatBulletin(gid);

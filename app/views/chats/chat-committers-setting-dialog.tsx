@@ -8,7 +8,7 @@ import ChatCommittersSetting, {
 } from "./chat-committers-setting";
 import { showGroupFormDialog } from "./group-form-dialog";
 
-/** Lets an admin choose who may speak in a group; what becomes of the choice is up to the caller. */
+/** Lets an admin choose who can write in a group. The caller saves the choice. */
 export function showChatCommittersSettingDialog(
   chat: Chat,
   onSubmit?: ((chat: Chat, committers: Committers) => unknown) | null,

@@ -1,4 +1,4 @@
-/** Brings more people to a meeting: by an invitation in their chats, or by a call. */
+/** Invites people to a meeting, either with a message in their chats or with a call. */
 import { showMessager } from "@/components/messager";
 import { conferenceGetByNumber, inviteConference } from "@/core/conference/conference-api";
 import { chatsStore } from "@/core/im/chats-store";
@@ -9,7 +9,7 @@ import { isUserOnline } from "@/core/profile";
 import { showMembersSelectDialog } from "@/views/common/members-select-dialog";
 import { showChatsSelectDialog } from "./chats-select-dialog";
 
-/** @param done called once invitations are on their way */
+/** @param done called when the invitations are being sent */
 export async function showShareConferenceDialog(
   number: string,
   done?: () => unknown,
@@ -18,7 +18,7 @@ export async function showShareConferenceDialog(
   const gids = await showChatsSelectDialog({ selectTip });
   if (gids.length === 0) return;
   if (!isUserOnline()) {
-    // Else each chat would get an invitation that has failed.
+    // Otherwise, each chat would show a failed invitation.
     showMessager(lang.string("chat.message.cannotSendOnOffline"), { type: "danger" });
     return;
   }
@@ -32,9 +32,9 @@ export async function showShareConferenceDialog(
 }
 
 /**
- * Calls more people to a meeting that runs.
+ * Calls more people to a running meeting.
  *
- * @param done called when the dialog has closed, also without a choice
+ * @param done called when the dialog is closed, even if nobody was selected
  */
 export async function showConferenceInviteDialog(
   number: string,

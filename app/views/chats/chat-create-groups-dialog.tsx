@@ -35,7 +35,7 @@ async function createGroup(
   }
 }
 
-/** Asks how a new group is to be called, creates it and opens it. */
+/** Asks for the name of a new group, creates the group and opens it. */
 export function showChatCreateGroupsDialog(
   memberIds: readonly number[],
   onShown?: LayerCallback | null,

@@ -6,7 +6,7 @@ import { lang } from "@/core/lang";
 import ChatGroupSettings, { type ChatGroupSettingsHandle } from "./chat-group-settings";
 import { showGroupFormDialog } from "./group-form-dialog";
 
-/** Lets an admin set up a group; what becomes of the settings is up to the caller. */
+/** Lets an admin change the settings of a group. The caller saves them. */
 export function showChatGroupSettingsDialog(
   chat: Chat,
   onSubmit?: ((chat: Chat, settings: Settings) => unknown) | null,

@@ -23,7 +23,7 @@ import useChat from "./use-chat";
 export interface ChatHeaderProps {
   cgid: string;
   className?: string;
-  /** There is no room for the sidebar, so nothing opens it. */
+  /** Hides the sidebar and its button, because the window is too narrow. */
   forceHideSidebar?: boolean;
 }
 
@@ -78,7 +78,7 @@ const handleDoubleClick = (): void => {
   void platform.call("ui.handleTitlebarDblClick");
 };
 
-/** The top of a chat: its name and what can be done with it. The window is dragged by it. */
+/** Header of a chat with its name and tools. It is also the drag area of the window. */
 function ChatHeader({ cgid, className, forceHideSidebar = false }: ChatHeaderProps) {
   const [lang] = useLang();
   const [chat] = useChat(cgid);
@@ -113,7 +113,7 @@ function ChatHeader({ cgid, className, forceHideSidebar = false }: ChatHeaderPro
               className={classes(
                 "app-chat-header-toolbar-item iconbutton -rounded",
                 tool.className,
-                // The last hint would leave the window.
+                // Align the last tooltip to the left, so that it stays within the window.
                 place === shown.length - 1 ? "hint--bottom-left" : "hint--bottom-right",
               )}
               icon={tool.icon}

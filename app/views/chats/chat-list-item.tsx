@@ -7,14 +7,14 @@ import useChat from "./use-chat";
 
 export interface ChatListItemProps extends AnchorHTMLAttributes<HTMLAnchorElement> {
   gid: string;
-  /** In place of the stored chat, for groups that the user isn't in. */
+  /** Replaces the stored chat, for groups that the user isn't a member of. */
   chat?: (ChatLook & Pick<Chat, "name">) | undefined;
   badge?: ReactNode;
   grayOffline?: boolean;
   showStatusDot?: boolean;
 }
 
-/** A chat in one line, for pickers and search results. */
+/** Row for a chat in pickers and search results. */
 function ChatListItem({
   gid,
   chat: given,

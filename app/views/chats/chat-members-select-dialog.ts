@@ -11,7 +11,7 @@ export type SelectChatMembersOptions = Pick<
   "selections" | "excludes" | "selectTip" | "id" | "rejectWhenCancel" | "settingsRef"
 >;
 
-/** Lets the user choose several people, those of a chat first. */
+/** Lets the user select several people. The members of the chat are listed first. */
 export function showChatMembersSelectDialog(
   cgid: string,
   { excludes = [], ...options }: SelectChatMembersOptions = {},
@@ -27,7 +27,7 @@ export function showChatMembersSelectDialog(
       excludes: excludes.length === 0 && me ? [me] : excludes,
     },
     (layer) => {
-      // What was selected on the page would be typed over.
+      // Otherwise, typing would replace the selected text on the page.
       window.getSelection()?.removeAllRanges();
       callback?.(layer);
     },

@@ -61,7 +61,7 @@ test("a group that somebody else has archived meanwhile stays archived", async (
   getChat("g").archiveDate = Date.now();
   await findConfirm().click();
   await expect.element(dialog).not.toBeInTheDocument();
-  // The page may ask for missed messages at the same time.
+  // The page may request missed messages at the same time.
   const requests = send.mock.calls.map(([request]) => request);
   expect(requests).toContainEqual({ method: "chatarchive", params: [true, "g"] });
 });

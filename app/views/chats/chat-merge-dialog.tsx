@@ -15,8 +15,8 @@ const ID = "app-chat-merge-dialog";
 /**
  * Lets the owner of a group merge it into another one.
  *
- * @param candidates groups that the user need not be in, this one among them; without any, the user
- * chooses from their own groups and the chosen one opens
+ * @param candidates groups to choose from, including this one. The user doesn't have to be a
+ * member. By default, the user's own groups are offered and the target is opened after the merge
  */
 export function showChatMergeDialog(
   gid: string,
@@ -54,7 +54,7 @@ export function showChatMergeDialog(
         />
       ),
       actions: [{ type: "submit", disabled: true }, { type: "cancel" }],
-      // The dialog stays until the server has done it.
+      // Keep the dialog open until the server has merged the groups.
       onSubmit: async () => (await perform(merge)) === true,
     },
     onShown,

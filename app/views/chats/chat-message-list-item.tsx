@@ -9,11 +9,14 @@ export interface ChatMessageListItemProps
   extends Omit<MessageListItemProps, "message" | "prevMessage"> {
   cgid: string;
   messageIndex: number;
-  /** 0 for none. */
+  /** 0 if there is no previous message. */
   prevMessageIndex?: number;
 }
 
-/** Sending changes the record in place, so that what is drawn from it has to be told. */
+/**
+ * Returns the sending state as a property, because the record is changed in place and memoized
+ * components wouldn't notice.
+ */
 function stateOf({ isSending, isSendFailed }: ChatMessage): string | undefined {
   if (isSending) return "sending";
   return isSendFailed ? "failed" : undefined;
@@ -22,8 +25,8 @@ function stateOf({ isSending, isSendFailed }: ChatMessage): string | undefined {
 const LONGEST_GAP = 50;
 
 /**
- * What stands above a place that is still empty: the server has given it to a message of one's own,
- * whose answer comes after somebody else's message.
+ * Finds the message before an index that is still empty. The server has assigned that index to one
+ * of the user's own messages, but its reply arrives after somebody else's message.
  */
 function findBefore(cgid: string, messageIndex: number, empty: number): ChatMessage | null {
   const { chatMessagesStore } = chathistoryAPI;
@@ -59,7 +62,10 @@ function LoadedMessage({
   );
 }
 
-/** A message by its place in the chat. Nothing until it is loaded; one that can't be drawn fails alone. */
+/**
+ * Loads and shows the message with an index of the chat. An error in one message doesn't affect the
+ * others.
+ */
 const ChatMessageListItem = (props: ChatMessageListItemProps) => (
   <ErrorBoundary>
     <LoadedMessage {...props} />

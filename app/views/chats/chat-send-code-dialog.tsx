@@ -1,4 +1,4 @@
-/** Sends a piece of code to a chat. */
+/** Dialog for sending source code to a chat. */
 import { createRef, useEffect } from "react";
 import { displayHide, type LayerCallback } from "@/components/display";
 import { showMessager } from "@/components/messager";
@@ -18,25 +18,26 @@ import ChatSendCodePanel, {
 } from "./chat-send-code";
 
 export interface CodeDialogOptions {
-  /** A code content as JSON. */
+  /** Initial content as JSON. */
   defaultValue?: string;
   callback?: LayerCallback | null;
 }
 
 const DIALOG = "app-chat-code-dialog";
 
-/** What was begun and neither sent nor cancelled. */
+/** Content of dialogs that were closed without sending or cancelling. */
 const begun = new Map<string, string>();
 const keyOf = ({ gid }: Chat): string => `${getCurrentUser()?.identify} ${gid}`;
 
-/** The panel, for as long as nobody else logs in. */
+/** Closes the dialog when another user logs in. */
 function UserPanel(props: ChatSendCodePanelProps) {
   useEffect(() => asStop(onSwapUser((_user, isOther) => isOther && displayHide(DIALOG))), []);
   return <ChatSendCodePanel {...props} />;
 }
 
 /**
- * A chat refuses at once. Whether the server has the message may take long, and is shown in the list.
+ * Returns false if the chat rejects the code immediately. Doesn't wait for the server, because the
+ * message list shows the state of sending.
  */
 async function send(content: CodeContent, { gid }: Chat): Promise<boolean> {
   try {

@@ -1,4 +1,4 @@
-/** The tools above the editor of a send box. Modules and extensions add theirs through a menu. */
+/** Toolbar of a send box. Modules and extensions add tools through a menu. */
 import { type HTMLAttributes, type MouseEvent, memo, type ReactNode } from "react";
 import Button from "@/components/button";
 import type { IconContent } from "@/components/icon";
@@ -12,15 +12,15 @@ import useChat from "./use-chat";
 
 export interface ChatSendboxToolbarProps extends HTMLAttributes<HTMLDivElement> {
   chatGid: string;
-  /** There is nothing to send. */
+  /** The send box is empty. */
   sendButtonDisabled?: boolean;
-  /** Shows the draft as it would be sent. */
+  /** Opens a preview of the draft. */
   onPreviewButtonClick?: () => unknown;
 }
 
 type MouseHandler = (event: MouseEvent<HTMLElement>) => unknown;
 
-/** A menu's item as the toolbar draws it. */
+/** Menu item with the fields that the toolbar uses. */
 interface ToolbarItem {
   readonly id?: string;
   readonly type?: string;
@@ -30,7 +30,7 @@ interface ToolbarItem {
   readonly content?: ReactNode;
   readonly click?: MouseHandler;
   readonly contextMenu?: MouseHandler;
-  /** Of an announcement that is set. */
+  /** Settings of the announcement, if the next message is one. */
   readonly extra?: { readonly type: string; readonly duration: number; readonly unit: string };
 }
 
@@ -39,7 +39,7 @@ function describeAnnouncement({ type, duration, unit }: NonNullable<ToolbarItem[
   return `${kind} ${duration} ${lang.string(`common.time.${unit}`)}`;
 }
 
-/** Or the menu of the page would open, too. */
+/** Prevents the page's context menu from opening as well. */
 const inPlaceOfPageMenu =
   (show: MouseHandler): MouseHandler =>
   (event) => {
@@ -61,7 +61,7 @@ function ToolbarButton({ item }: { item: ToolbarItem }) {
       )}
       icon={icon}
       data-hint={typeof label === "string" ? label : undefined}
-      // The editor keeps the keyboard: who turns Markdown on in mid-sentence types on.
+      // Keep the focus in the editor, so that the user can continue typing.
       onMouseDown={(event) => event.preventDefault()}
       onClick={click}
       onContextMenu={contextMenu && inPlaceOfPageMenu(contextMenu)}
@@ -78,7 +78,7 @@ function ChatSendboxToolbar({
   onPreviewButtonClick,
   ...rest
 }: ChatSendboxToolbarProps) {
-  // The items depend on all of these.
+  // Subscribe to everything that the menu items depend on.
   useLang();
   useChat(chatGid);
   useAllUserConfig();

@@ -1,4 +1,4 @@
-/** Passes on what exists already: a message, several, or a text. */
+/** Forwards one or several messages or a text to other chats. */
 import type { LayerCallback } from "@/components/display";
 import { showMessager } from "@/components/messager";
 import type { CommandContext } from "@/core/commander";
@@ -18,17 +18,17 @@ import { listSendTargets } from "./send-targets";
 export type Shareable = ShareableContent | readonly ShareableContent[];
 type TakeChats = (chats: readonly Chat[] | undefined) => unknown;
 
-/** How the two dialogs are called in the texts and in the ids of their toasts. */
+/** Part of the language keys and toast ids of the two dialogs. */
 type Way = "share" | "send";
 
-/** Says how many chats have got it, or how many wait for the rest. */
+/** Sends the content to the chats, and shows how many have received it or are still waiting. */
 async function pass(
   content: Shareable,
   chats: readonly Chat[],
   way: Way,
 ): Promise<readonly ShareableContent[]> {
   if (!isUserOnline()) {
-    // Else each chat would get copies that have failed.
+    // Otherwise, each chat would show failed messages.
     showMessager(lang.string("chat.message.cannotSendOnOffline"), { type: "danger" });
     return [];
   }
@@ -46,10 +46,10 @@ async function pass(
 }
 
 /**
- * Lets the user choose the chats that get something. A function gets the chats instead, and nothing is
- * sent.
+ * Lets the user select chats and sends the content to them. If `content` is a function, it is
+ * called with the chats and nothing is sent.
  *
- * @returns what was sent, or the chats
+ * @returns the sent content or the selected chats
  */
 export const showChatShareDialog = (
   content: Shareable | TakeChats,
@@ -67,7 +67,7 @@ export const showChatShareDialog = (
     return chats && pass(content, chats, "share");
   });
 
-/** The same for a message that is shown above the choice. */
+/** Like `showChatShareDialog`, but shows the message above the list of chats. */
 export const showChatSendDialog = (
   { options }: CommandContext,
   onShown?: LayerCallback | null,

@@ -7,15 +7,14 @@ export interface ChatShareMessagerHandle {
 }
 
 export interface ChatShareMessagerProps {
-  /** The key of a text. */
+  /** Language key of the text. */
   langString: string;
   total: number;
-  /** At first. */
+  /** Initial count. */
   current?: number;
   ref?: Ref<ChatShareMessagerHandle>;
 }
 
-/** How far content has been sent to several chats, in one line. */
 export default function ChatShareMessager({
   langString,
   total,

@@ -31,17 +31,17 @@ export interface ChatsCacheProps extends HTMLAttributes<HTMLDivElement> {
   activeChatId?: string | null | undefined;
 }
 
-/** How often unused views are looked for when none of them is to be kept. */
+/** Interval in milliseconds for removing unused views if none are kept. */
 const SHORTEST_CHECK = 900_000;
 
-/** The chats whose views stay in the page, in a lasting order. */
+/** Returns the chats whose views stay mounted, in a stable order. */
 function useKeptChats(activeChatId: string | null | undefined): readonly string[] {
   const [notice, check] = useReducer((count: number) => count + 1, 0);
   useLayoutEffect(() => {
-    // A colleague whom nobody has written to yet gets a chat here.
+    // Create the chat with a colleague to whom nobody has written yet.
     if (!activeChatId || chatsStore.hasCacheItem(activeChatId)) return;
     if (chatsStore.getChat(activeChatId)?.gid === activeChatId) check();
-    // Perhaps nobody had logged in yet.
+    // `notice` repeats this, because nobody may have been logged in before.
   }, [activeChatId, notice]);
   useEffect(() => {
     const id = chatsStore.subscribeChatsReadyEvent(check);
@@ -52,30 +52,33 @@ function useKeptChats(activeChatId: string | null | undefined): readonly string[
       clearInterval(timer);
     };
   }, []);
-  // Each notice asks again.
+  // `notice` triggers a new calculation.
   return useMemo(() => getActivatedCacheChatsGID(activeChatId), [activeChatId, notice]);
 }
 
-/** The route always names the chat that is shown, and a chat that is gone makes room for the next. */
+/**
+ * Keeps the route and the visible chat in sync. If a chat doesn't exist any more, the next one is
+ * opened.
+ */
 function useFollowedRoute(activeChatId: string | null | undefined): void {
   useEffect(() => {
     if (!config.ui["chat.autoActiveNextChat"] || !isChatsAppActive() || !chatsStore.isReady) return;
     const opened = getRoutePathArray()[2];
-    // On the way to another chat already.
+    // The route is already changing to another chat.
     if (opened && opened !== activeChatId) return;
     if (!activeChatId || !chatsStore.getChat(activeChatId)) activeNextChatOnMenu();
     else if (activeChatId !== getActiveChatGid()) setActiveChat(activeChatId);
   }, [activeChatId]);
 }
 
-/** The open chat, and behind it those that somebody may come back to. */
+/** View of the open chat, and hidden views of recently opened ones. */
 function ChatsCache({ className, activeChatId, children, ...rest }: ChatsCacheProps) {
   const [lang] = useLang();
   const [user] = useCurrentUser();
   const [sendBoxHeights, setSendBoxHeights] = useState<Record<number, number>>({});
   const gids = useKeptChats(activeChatId);
   useFollowedRoute(activeChatId);
-  // Always the same one, or each kept chat would draw again.
+  // Keep the reference stable, otherwise all mounted chats would render again.
   const shareHeight = useCallback((userID: number, height: number): void => {
     if (!config.ui["chat.sendbox.enableSyncSize"]) return;
     rememberLocalConfig(`local.chat.sendbox.height.${userID}`, height);

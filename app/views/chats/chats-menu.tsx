@@ -4,7 +4,7 @@ import MenuTree, { type MenuEntry } from "@/views/common/members-select-dialog/m
 import useDeptsTree from "@/views/common/members-select-dialog/use-depts-tree";
 import useLang from "@/views/common/use-lang";
 
-/** Where to look for a chat; a number stands for the people of a department. */
+/** Source of the offered chats. A number is the id of a department. */
 export type ChatsFilter = "recents" | "groups" | "contacts" | number;
 
 export interface ChatsPickerMenuProps {
@@ -12,7 +12,7 @@ export interface ChatsPickerMenuProps {
   onSelectMenuItem: (filter: ChatsFilter) => void;
 }
 
-/** The user's chats, and the company with its departments below it, to choose one. */
+/** Menu for choosing the user's chats, all colleagues or a department. */
 export function ChatsPickerMenu({ className, onSelectMenuItem }: ChatsPickerMenuProps) {
   const [lang] = useLang();
   const depts = useDeptsTree();

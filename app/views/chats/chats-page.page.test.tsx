@@ -31,7 +31,7 @@ beforeEach(async () => {
 afterEach(leave);
 
 test("the chats page stops listening when it goes", async () => {
-  // The window's state is followed from the first question on.
+  // The first call subscribes to the window's state, so it must come before counting the listeners.
   isWindowFocused();
   const before = getListeners();
   for (const id of ["1&2", "a"]) {

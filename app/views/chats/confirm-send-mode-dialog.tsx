@@ -7,7 +7,10 @@ import { lang } from "@/core/lang";
 import P2pCheckbox from "@/views/files/p2p-checkbox";
 import FilesToSend, { titleOfFiles } from "./confirm-send-files-dialog/files-to-send";
 
-/** Asks before files are sent, and which way they go where there are two. */
+/**
+ * Asks for confirmation before files are sent. If a direct transfer is possible, the user can
+ * choose it.
+ */
 export const showConfirmSendModeDialog = (
   files: readonly FileData[],
   { isMe = false, useP2p = true }: Partial<SendModeOptions> = {},

@@ -10,7 +10,7 @@ export interface GroupFormDialog {
   submit(): unknown;
 }
 
-/** The frame of the forms in which admins say how their group works. */
+/** Common dialog for forms with group settings. */
 export const showGroupFormDialog = (
   { id, title, renderForm, submit }: GroupFormDialog,
   onShown?: LayerCallback | null,

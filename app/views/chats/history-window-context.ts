@@ -1,8 +1,8 @@
 import { createContext } from "react";
 
 /**
- * True in the history window, where messages are only read: names lead nowhere, nothing is marked as
- * unread, and whole pictures are loaded on request.
+ * True in the history window, where messages are read-only: names aren't links, nothing is marked
+ * as unread, and full pictures are only loaded on request.
  */
 const HistoryWindowContext = createContext(false);
 

@@ -20,7 +20,6 @@ function markActiveChatRead(): void {
   if (gid) chatsStore.muteChatUnreadMessages(gid);
 }
 
-/** Where people talk: their chats at the left, the open one beside them. */
 function ChatsPage({ className, match, hidden = false }: SectionProps) {
   const { app, filterType, id } = match.params;
   const isHere = app === "chats";

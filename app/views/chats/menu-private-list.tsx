@@ -11,11 +11,14 @@ const readChats = (): readonly Chat[] => [
   ...chatsStore.getBotChats(),
 ];
 
-/** Searches and menus make a chat with each colleague they show: such a one is no talk yet. */
+/**
+ * Returns whether a one-to-one chat is in use. Searches and menus create chats for all colleagues
+ * that they show.
+ */
 const isTalk = ({ isLocal, isPrivate, lastMessageInfo, draft, localMessagesList }: Chat): boolean =>
   !isLocal || isPrivate || Boolean(lastMessageInfo || draft || localMessagesList.length);
 
-/** Whom the user talks with alone: colleagues, then bots. */
+/** One-to-one chats with colleagues, followed by bots. */
 export default function MenuPrivateList({ children, activeChatId, ...rest }: MenuListOfTypeProps) {
   const [known, setKnown] = useState(readChats);
   const chats = known.filter((chat) => chat.gid === activeChatId || isTalk(chat));

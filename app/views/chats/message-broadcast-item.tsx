@@ -8,7 +8,7 @@ import useChatMessageUnread from "./use-chat/use-chat-message-unread";
 
 const BELL = { icon: "bell-outline", className: "-rounded-full avatar-sm" };
 
-/** News of the chat, such as that somebody has joined. */
+/** Event in a chat, for example that a member has joined. */
 function MessageBroadcast({ message, className, contentConverter, ...rest }: MessageContentProps) {
   const [, isLastRead] = useChatMessageUnread(message.cgid, message.index);
   return (

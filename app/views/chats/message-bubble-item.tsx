@@ -18,10 +18,10 @@ import { useIsChosen } from "./selection-context";
 import { useChatMessageMarks } from "./use-chat/use-chat-message-unread";
 
 export interface MessageBubbleProps {
-  /** "auto" joins a message to the one before it where that is clear. */
+  /** "auto" hides the header if the previous message has the same sender and is recent. */
   hideHeader?: boolean | "auto";
   avatarSize?: number;
-  /** Nothing about sending: for drafts and for messages shown elsewhere. */
+  /** Hide the sending state, for drafts and messages outside their chat. */
   ignoreStatus?: boolean;
   hideActions?: boolean;
   headDateFormat?: string;
@@ -39,7 +39,9 @@ interface BubbleProps extends HTMLAttributes<HTMLDivElement> {
   message: ChatMessage;
 }
 
-/** The message itself. While messages are being chosen it is a check box, unless it is still unsent. */
+/**
+ * Bubble of a message. While messages are being selected, it is a checkbox, except for unsent ones.
+ */
 function Bubble({ message, ...rest }: BubbleProps) {
   const isChosen = useIsChosen(message.id);
   const isOffered = isChosen !== null && !message.isInLocal;
@@ -59,7 +61,7 @@ function Bubble({ message, ...rest }: BubbleProps) {
   );
 }
 
-/** One message as people see it, with its header where it needs one. */
+/** A message with its header, quoted message and status. */
 function MessageBubbleItem({
   message,
   prevMessage,

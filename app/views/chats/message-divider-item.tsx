@@ -29,7 +29,6 @@ export interface MessageDividerProps extends HTMLAttributes<HTMLDivElement> {
   date?: number | undefined;
 }
 
-/** The line with the day between the messages of two days. */
 function MessageDivider({ date, className, children, ...rest }: MessageDividerProps) {
   const [lang] = useLang();
   useToday();

@@ -12,20 +12,20 @@ import { findForeignSender } from "./message-header/sender";
 import useChatMessageSafe from "./use-chat/use-chat-message-safe";
 
 export interface MessageRepliedProps extends HTMLAttributes<HTMLDivElement> {
-  /** The id of the quoted message. */
+  /** Id of the quoted message. */
   replyTo: number;
   cgid: string;
   contentConverter?: MessageContentProps["contentConverter"];
-  /** How many quotes within the quote show at once; true for all, false for none. */
+  /** Number of nested quotes that are expanded. True for all, false for none. */
   maxReplyLevel?: number | boolean;
-  /** The messages around this quote. Two that quote each other would go on for ever. */
+  /** Ids of the surrounding messages, to stop at messages that quote each other. */
   chain?: readonly number[];
 }
 
 const SMALL_PICTURE = { maxWidth: 200, maxHeight: 150 };
 const NO_CHAIN: readonly number[] = [];
 
-/** The menu of the message around it is about another text. */
+/** The context menu of the surrounding message doesn't apply to the quote. */
 const NO_MENU = { onContextMenu: (event: MouseEvent) => event.stopPropagation() };
 
 export function SenderName({ message }: { message: ChatMessage }) {
@@ -34,7 +34,7 @@ export function SenderName({ message }: { message: ChatMessage }) {
   return <strong>{foreign ? foreign.name : name}</strong>;
 }
 
-/** The message that another one answers, with those that it answers itself. */
+/** Quoted message, including the messages that it quotes. */
 function MessageReplied({
   replyTo,
   cgid,

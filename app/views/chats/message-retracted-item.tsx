@@ -8,7 +8,7 @@ import type { MessageContentProps } from "./message-content/message-content-rich
 import MessageRibbon from "./message-ribbon";
 import useChatMessageUnread from "./use-chat/use-chat-message-unread";
 
-/** What stands in the place of a message that was taken back. Its writer may begin with it anew, once. */
+/** Replaces a recalled message. The sender can edit the text and send it again, once. */
 function MessageRetractedItem({
   message,
   className,
@@ -20,7 +20,7 @@ function MessageRetractedItem({
   const [isReedited, setReedited] = useState(false);
   const press = {
     onClick(): void {
-      // The time for that may have run out since this was drawn.
+      // The time limit may have expired since rendering.
       if (!controls?.canReedit(message)) return;
       setReedited(true);
       controls.reedit(message);

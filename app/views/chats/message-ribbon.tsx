@@ -4,14 +4,14 @@ import { formatDate } from "@/utils/date-helper";
 import { classes } from "@/utils/html-helper";
 
 export interface MessageRibbonProps extends Omit<HTMLAttributes<HTMLDivElement>, "content"> {
-  /** An address, an icon's name or an avatar's properties. */
+  /** URL, icon name or avatar properties. */
   avatar?: unknown;
   date?: number | undefined;
   dateFormat?: string;
   content?: ReactNode;
 }
 
-/** One line of the chat itself, between what people write. */
+/** Message without a bubble, for example for events of the chat. */
 function MessageRibbon({
   avatar,
   date,

@@ -12,7 +12,7 @@ export interface MessageSummarySpanProps extends Omit<HTMLAttributes<HTMLElement
   href?: string;
 }
 
-/** A message in one line. Nothing as long as it isn't known. */
+/** Summary of a message in one line. Renders nothing until the message is loaded. */
 function MessageSummarySpan({
   messageID,
   cgid,

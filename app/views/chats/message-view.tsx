@@ -11,7 +11,6 @@ export interface MessageViewProps extends Omit<MessageListItemProps, "message"> 
   cgid?: string;
 }
 
-/** One message by itself. */
 function MessageView({ message, cgid = "", ...rest }: MessageViewProps) {
   const [lang] = useLang();
   const [found, setFound] = useState<ChatMessage | null>(null);

@@ -7,7 +7,7 @@ import MessageList from "@/views/chats/message-list";
 const ID = "app-messages-preview-dialog";
 const ITEMS = { ignoreStatus: true, showDateDivider: false } as const;
 
-/** Shows messages as their chat would. */
+/** Shows messages as they would appear in their chat. */
 export const showMessagesPreviewDialog = (
   messages: readonly ChatMessage[],
   options?: ModalOptions | null,

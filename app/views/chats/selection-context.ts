@@ -1,8 +1,11 @@
-/** Lets people choose several messages of a chat. Outside a chat view nothing can be chosen. */
+/** Selection of several messages in a chat. Not available outside a chat view. */
 import { createContext, use, useCallback, useSyncExternalStore } from "react";
 import { EventChannel } from "@/utils/event-channel";
 
-/** The messages that are chosen. Each hears only of its own tick: a chat shows thousands. */
+/**
+ * The selected messages. Subscribers are only notified of changes to their own message, because a
+ * chat can show thousands.
+ */
 export class MessageChoice {
   private readonly channel = new EventChannel<[]>();
   private ids: ReadonlySet<number>;
@@ -11,7 +14,7 @@ export class MessageChoice {
     this.ids = new Set(first);
   }
 
-  /** The messages' ids; another set after each change. */
+  /** Ids of the selected messages. Each change creates a new set. */
   get chosen(): ReadonlySet<number> {
     return this.ids;
   }
@@ -23,7 +26,7 @@ export class MessageChoice {
     this.channel.publishNow(id);
   }
 
-  /** @param id the message; any unless set */
+  /** @param id only notify of changes to this message */
   subscribe(listener: () => void, id?: number): () => void {
     const { channel } = this;
     const subscription =
@@ -35,9 +38,9 @@ export class MessageChoice {
 }
 
 export interface SelectionState {
-  /** Present while messages are being chosen. */
+  /** Set while messages are being selected. */
   readonly choice?: MessageChoice | null;
-  /** Begins with a message. Absent where nothing can be chosen. */
+  /** Starts selecting, optionally with a first message. Undefined if messages can't be selected. */
   readonly startMultiSelection?: (messageID?: number) => void;
 }
 
@@ -47,7 +50,7 @@ export default SelectionContext;
 
 const ignore = (): void => {};
 
-/** Whether a message is chosen; null while nothing is being chosen. */
+/** Returns whether a message is selected, or null while selecting is off. */
 export function useIsChosen(messageID: number): boolean | null {
   const { choice } = use(SelectionContext);
   const subscribe = useCallback(

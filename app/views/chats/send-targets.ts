@@ -19,8 +19,8 @@ function listColleagues(): readonly Chat[] {
 }
 
 /**
- * The chats that a message can be sent to, as they are now. The answer picks those that a text names,
- * and is asked at each drawing.
+ * Returns a function that searches the chats to which a message can be sent. The list of chats is
+ * read once, because the function is called at each render.
  */
 export function listSendTargets(): (search: string) => SelectGroup {
   const open = { includeReadonly: false, excludeBotChats: true, maxRecentTime: 0 } as const;

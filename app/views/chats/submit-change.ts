@@ -2,9 +2,9 @@ import { perform } from "@/core/im/im-ui/menu-helper";
 import { delay } from "@/utils/delay";
 
 /**
- * What the confirm button of a dialog does. The dialog closes without waiting for the server, and a
- * toast says so if the change fails later. It stays open, with all that was typed, when the change
- * fails at once, as without a connection.
+ * Handler for the confirm button of a dialog. The dialog closes without waiting for the server, and
+ * a toast reports later errors. If the change fails immediately, for example while offline, the
+ * dialog stays open and keeps its input.
  */
 export async function submitChange(change: () => unknown): Promise<boolean> {
   const isDone = perform(async () => {

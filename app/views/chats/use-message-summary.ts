@@ -4,7 +4,7 @@ import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import useLang from "@/views/common/use-lang";
 import useChatMessageSafe from "./use-chat/use-chat-message-safe";
 
-/** Of a message in memory; an empty text for any other. */
+/** Returns the summary of a cached message, or an empty text. */
 export function getMessageSummaryText(
   messageID: number,
   limitLength?: number,
@@ -14,16 +14,16 @@ export function getMessageSummaryText(
   return message ? getChatMessageSummaryText(message, limitLength, formatCallback) : "";
 }
 
-/** A message in one line, empty until it is known. */
+/** Returns a message's summary in one line. Empty until the message is loaded. */
 export default function useMessageSummary(
   cgid: string,
   messageID: number,
   limitLength?: number,
   formatCallback?: MessageFilter | null,
 ): string {
-  // Pictures and the like are summed up in the interface's words.
+  // Summaries of pictures and files are translated.
   useLang();
-  // Has it loaded when it is missing.
+  // Loads the message if it isn't cached.
   useChatMessageSafe(messageID, cgid);
   const [, setNotice] = useState(0);
   useEffect(() => {

@@ -21,7 +21,7 @@ import "./chat-add-category.css";
 export type CategoryChoiceType = "modify" | "create";
 
 export interface CategoryChoice {
-  /** One that exists, or a new one. */
+  /** An existing or a new category. */
   readonly type: CategoryChoiceType;
   /** Empty for the default category. */
   readonly name: string;
@@ -49,7 +49,7 @@ const resultOf = ({ type, picked, typed }: ChoiceState): CategoryChoice => ({
   name: type === "create" ? typed : picked,
 });
 
-/** Asks where a chat is to be filed: in a category that exists, or in a new one. */
+/** Form for choosing an existing category for a chat, or creating one. */
 export default function ChatAddCategory({
   chat,
   onCategoryChange,

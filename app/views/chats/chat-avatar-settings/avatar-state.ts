@@ -1,18 +1,18 @@
-/** What has been chosen in the settings of a group's avatar, for as long as their dialog is open. */
+/** Form data of the dialog for a group's avatar. */
 import type { Chat, ChatAvatar } from "@/core/im/chat";
 
 export interface TextAvatarData {
-  /** With emoji as shortnames. */
+  /** Contains emoji as shortnames. */
   readonly customText: string;
   readonly bgColor: string;
 }
 
 export interface ImageAvatarData {
-  /** A data address; empty until a picture is chosen. */
+  /** The picture as a data URL. Empty until one is chosen. */
   readonly imgUrl: string;
 }
 
-/** Both kinds keep their data; the type says which one is to be set. */
+/** The data of both types is kept while the user switches. `type` says which one is saved. */
 export interface AvatarState {
   readonly type: "text" | "image" | null;
   readonly textAvatarData: TextAvatarData;

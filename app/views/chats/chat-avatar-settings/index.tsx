@@ -9,7 +9,6 @@ import "./chat-avatar-settings.css";
 export type { AvatarPaneProps, AvatarState } from "./avatar-state";
 export { ChatTextAvatarSettings };
 
-/** Lets an admin choose the avatar of a group: a text, or a picture. */
 function ChatAvatarSettings(props: AvatarPaneProps) {
   const [lang] = useLang();
   const [type, setType] = useState(

@@ -17,7 +17,7 @@ import {
   type TextAvatarData,
 } from "./avatar-state";
 
-/** Of a public group, and of any other. */
+/** Default color for public groups. */
 const PUBLIC_COLOR = "#37C3A4";
 const USUAL_COLOR = "#66ADFF";
 
@@ -37,7 +37,7 @@ function startData(chat: Chat, held: TextAvatarData, lang: Lang): TextAvatarData
   return { customText: lang.string("common.group"), bgColor };
 }
 
-/** A short text on a coloured disc. */
+/** Editor for avatars that consist of a short text on a colored disc. */
 export default function ChatTextAvatarSettings({
   chat,
   getAvatarState,

@@ -10,7 +10,10 @@ import useChat from "@/views/chats/use-chat";
 import MemberAvatar from "@/views/common/member-avatar";
 import useLang from "@/views/common/use-lang";
 
-/** A chat, or as much of one as there is: a group's settings show an avatar that no chat has yet. */
+/**
+ * The fields of a chat that its avatar depends on. They are optional, because the group settings
+ * preview avatars that aren't saved yet.
+ */
 export type ChatLook = Partial<
   Pick<
     Chat,
@@ -30,20 +33,19 @@ export type ChatLook = Partial<
 
 export interface ChatAvatarCommonProps extends HTMLAttributes<HTMLSpanElement> {
   chat?: ChatLook | null | undefined;
-  /** Width and height in pixels. */
+  /** In pixels, for both width and height. */
   avatarSize?: number;
   iconSize?: number;
   avatarClassName?: string | undefined;
   showNoticeBadge?: boolean;
   showStar?: boolean;
-  /** For groups that anybody may join. */
+  /** The group is public. */
   isPublic?: boolean;
   showStatusDot?: boolean;
-  /** Offline people look like all others. */
+  /** Show the avatars of offline members in gray. */
   grayOffline?: boolean;
 }
 
-/** The colour tells the kind of chat. */
 function colorOf(chat: ChatLook): string {
   if (chat.isNotification) return "red";
   if (chat.isRobot) return "accent";
@@ -57,7 +59,7 @@ type Drawn = Pick<AvatarProps, "image" | "icon" | "label" | "skin"> & { readonly
 
 const textOf = (value: unknown): string => (typeof value === "string" ? value : "");
 
-/** What the owner of a group has set, whatever that is. */
+/** Draws the avatar that the owner of a group has set. Its data is untrusted. */
 function drawCustom({ type, data }: CustomAvatar, groupLabel: string): Drawn {
   if (type === "image") {
     const src = textOf(data?.imgUrl);
@@ -84,7 +86,7 @@ function drawDisc(chat: ChatLook, isPublic: boolean, lang: Lang): Drawn {
   return { label: groupLabel, ...(isPublic && { color: "green" }) };
 }
 
-/** The picture of a chat: the other member, or a disc that tells what kind of group it is. */
+/** Avatar of a chat: that of the other member, or an icon for the type of group. */
 export function ChatAvatarCommon({
   chat,
   avatarSize,
@@ -144,7 +146,7 @@ export interface ChatAvatarProps extends ChatAvatarCommonProps {
   gid: string;
 }
 
-/** The picture of a chat as the chat is now. */
+/** Avatar of a stored chat. It is updated when the chat changes. */
 function ChatAvatar({ gid, ...rest }: ChatAvatarProps) {
   const [chat] = useChat(gid);
   return <ChatAvatarCommon chat={chat} {...rest} />;

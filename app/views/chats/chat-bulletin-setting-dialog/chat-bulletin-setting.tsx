@@ -7,7 +7,7 @@ import useLang from "@/views/common/use-lang";
 import "./chat-bulletin-setting.css";
 
 export interface ChatBulletinSettingFormProps {
-  /** What the form begins with. */
+  /** Initial values of the form. */
   setting: ChatBulletinSetting;
   onChange: (setting: ChatBulletinSetting) => void;
 }
@@ -15,13 +15,12 @@ export interface ChatBulletinSettingFormProps {
 const TYPES = ["notice", "bulletin"] as const;
 const UNITS = ["minute", "hour", "day", "week"] as const;
 
-/** An empty field, like any number below 1, counts as 1. */
+/** Returns 1 for an empty field and for numbers below 1. */
 function readDuration(text: string): number {
   const duration = Math.floor(Number(text));
   return Number.isSafeInteger(duration) ? Math.max(1, duration) : 1;
 }
 
-/** How the next message is announced, and for how long. */
 export default function ChatBulletinSettingForm({
   setting,
   onChange,

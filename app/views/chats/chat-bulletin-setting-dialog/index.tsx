@@ -9,7 +9,7 @@ import ChatBulletinSettingForm from "./chat-bulletin-setting";
 const ID = "app-chat-bulletin-setting-dialog";
 const DEFAULT: ChatBulletinSetting = { type: "notice", duration: 3, unit: "day" };
 
-/** Lets the user send the next message in a group as an announcement. */
+/** Lets the user send their next message in a group as an announcement. */
 export function showChatBulletinSettingDialog(
   { gid }: Pick<Chat, "gid">,
   callback?: LayerCallback | null,
@@ -31,7 +31,7 @@ export function showChatBulletinSettingDialog(
       ),
       actions: [{ type: "submit" }, { type: "cancel", label: lang.string("chat.bulletin.cancel") }],
       onSubmit: () => settings?.setChatBulletinSetting(gid, setting),
-      // Escape only closes the dialog.
+      // Only called for the cancel button. Escape closes the dialog without a change.
       onCancel: () => settings?.setChatBulletinSetting(gid, null),
       hotkey: confirmOnEnter,
     },

@@ -8,7 +8,7 @@ import { DelayAction } from "@/utils/delay-action";
 import useLang from "@/views/common/use-lang";
 import "./change-font.css";
 
-/** In the order of the slider. */
+/** Sorted like the steps of the slider. */
 const PRESETS: readonly ChatFontSize[] = [
   { size: 12, lineHeight: 1.5, title: 12, titleLineHeight: 1.5 },
   { size: 13, lineHeight: 1.5384615385, title: 13, titleLineHeight: 1.53846153846 },
@@ -23,7 +23,10 @@ const PRESETS: readonly ChatFontSize[] = [
 const DEFAULT_STEP = 1;
 const SAVE_DELAY = 200;
 
-/** Keeps the settings of the present account: another one may log in before the last size is saved. */
+/**
+ * Keeps a reference to the current account's settings, because another account may log in before
+ * the last change is saved.
+ */
 function startSaving() {
   const settings = getAllUserConfig();
   const size = settings?.chatFontSize.size;
@@ -38,7 +41,7 @@ function startSaving() {
   };
 }
 
-/** Sets how large the messages of all chats are; they change while the slider moves. */
+/** Slider for the font size in all chats. Messages are resized while it moves. */
 export function ChangeFontView() {
   const [lang] = useLang();
   const [{ firstStep, saving }] = useState(startSaving);

@@ -30,7 +30,7 @@ export interface ChatCommittersSettingHandle {
 
 export interface ChatCommittersSettingProps extends HTMLAttributes<HTMLDivElement> {
   chat: Chat;
-  /** Told whether the choice lets nobody speak, which can't be set. */
+  /** Called with true while nobody is selected, because such a choice can't be saved. */
   disableConfirmBtn?: ((isDisabled: boolean) => void) | undefined;
   ref?: Ref<ChatCommittersSettingHandle>;
 }
@@ -53,7 +53,6 @@ const Speaker = memo(function Speaker({ id, isTicked, onChange }: SpeakerProps) 
   );
 });
 
-/** Lets an admin choose who may speak in a group. */
 export default function ChatCommittersSetting({
   chat,
   disableConfirmBtn,

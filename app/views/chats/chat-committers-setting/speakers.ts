@@ -1,11 +1,11 @@
-/** Who may speak in a group, as its settings hold it. */
+/** Converts the setting for who can write in a group. */
 import type { Chat, CommittersType } from "@/core/im/chat";
 import type { Person } from "@/core/im/chat/permissions";
 
-/** Empty for everybody, a mark for the admins, or the ids of those who may. */
+/** Empty for everybody, a constant for the admins, or the ids of the selected members. */
 export type Committers = string | ReadonlySet<number>;
 
-/** Who is ticked at first: those who may speak alone now, or else the admins. */
+/** Returns the initial selection: the current list of members who can write, or the admins. */
 export function startWhitelist(chat: Chat, members: readonly Person[]): ReadonlySet<number> {
   const { whitelist } = chat;
   if (whitelist && whitelist.size > 0) return whitelist;

@@ -5,8 +5,8 @@ import { chatsStore } from "@/core/im/chats-store";
 import type { Member } from "@/core/profile/member";
 
 /**
- * The members of a chat as they were when the view began. Of a large group they are requested then:
- * the server's list of chats leaves them out.
+ * Returns the members of a chat at the time of mounting. Those of large groups are requested first,
+ * because the server's chat list doesn't contain them.
  */
 export default function useListedMembers(
   chat: Chat,

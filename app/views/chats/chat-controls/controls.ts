@@ -32,7 +32,6 @@ async function reeditCode(message: ChatMessage): Promise<void> {
   if (chat) void showChatCodeDialog(chat, { defaultValue: message.doReedit() });
 }
 
-/** They work on the chats of this window. */
 export const chatControls: ChatControls = {
   resend: (message) => void resend(message),
   deleteUnsent: ({ id }) => void chatMessagesStore.deleteLocalMessage(id),

@@ -1,21 +1,21 @@
 import { createContext } from "react";
 import type { ChatMessage } from "@/core/im/chat-message";
 
-/** What people can do with a message only where its chat goes on. */
+/** Actions for messages that are only available in the main window, not in the history. */
 export interface ChatControls {
-  /** For a message that didn't reach the server. */
+  /** Sends a message again after it failed. */
   resend(message: ChatMessage): void;
   deleteUnsent(message: ChatMessage): void;
-  /** Whether its writer may begin anew with a recalled message. */
+  /** Returns whether the user can edit their recalled message and send it again. */
   canReedit(message: ChatMessage): boolean;
   reedit(message: ChatMessage): void;
-  /** Whether a mention finds the chat's send box. */
+  /** Returns whether the chat has a send box for mentions. */
   canMention(cgid: string): boolean;
-  /** Writes somebody's name into the send box; false where the user can't write. */
+  /** Inserts a mention into the send box. Returns false if the user can't write in the chat. */
   mention(memberID: number, cgid: string): boolean;
 }
 
-/** The chat view provides it. Elsewhere, as in the history, these controls are absent. */
+/** Provided by the chat view. Null elsewhere, for example in the history. */
 const ChatControlsContext = createContext<ChatControls | null>(null);
 
 export default ChatControlsContext;

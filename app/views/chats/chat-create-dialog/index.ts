@@ -10,7 +10,7 @@ import { showMembersSelectDialog } from "@/views/common/members-select-dialog";
 
 const chooseMembers = oneAtATime(showMembersSelectDialog);
 
-/** Lets the user choose whom to talk with: one colleague, or several in a new group. */
+/** Lets the user select colleagues, and opens a chat with one or a new group with several. */
 export async function showCreateChatDialog(
   selections: readonly number[] = [],
   onShown?: LayerCallback | null,

@@ -14,12 +14,12 @@ export interface GroupData {
 }
 
 export interface GroupExtras {
-  /** Its id; empty for the default one. */
+  /** Id of the category. Empty for the default category. */
   readonly category: string;
 }
 
 export interface ChatCreateGroupsInfoProps {
-  /** Without data the user has thought better of it. */
+  /** Called without data if the user cancels. */
   onRequestClose: (groupData?: GroupData, extras?: GroupExtras) => void;
 }
 
@@ -31,7 +31,6 @@ function readCategories(): readonly { readonly id: string; readonly title: strin
   return hasDefault ? categories : [{ id: "", title: "" }, ...categories];
 }
 
-/** How a new group is called, where it is filed and who can see it. */
 export function ChatCreateGroupsInfo({ onRequestClose }: ChatCreateGroupsInfoProps) {
   const [lang] = useLang();
   const id = useId();

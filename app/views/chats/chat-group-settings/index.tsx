@@ -19,7 +19,7 @@ export interface ChatGroupSettingsProps extends Omit<ChatCommittersSettingProps,
   ref?: Ref<ChatGroupSettingsHandle>;
 }
 
-/** Who can find a group, who brings others in, and who may speak there. */
+/** Form for a group's visibility, and for who can invite members and write. */
 export function ChatGroupSettings({ chat, className, ref, ...rest }: ChatGroupSettingsProps) {
   const [lang] = useLang();
   const [isPublic, setIsPublic] = useState(chat.public);

@@ -13,7 +13,7 @@ import { showChatInviteDialog } from ".";
 vi.mock("@/views/common/members-select-dialog", { spy: true });
 setDebugLogLevel(0);
 
-/** Each request about a chat as its method and params. */
+/** Method and parameters of each request that concerns a chat. */
 let sent: unknown[];
 
 beforeEach(async () => {

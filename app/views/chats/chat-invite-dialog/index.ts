@@ -12,7 +12,9 @@ import { showMembersSelectDialog } from "@/views/common/members-select-dialog";
 
 const chooseMembers = oneAtATime(showMembersSelectDialog);
 
-/** The list of chats leaves out the members of large groups. */
+/**
+ * Requests missing members, because the server's chat list doesn't contain those of large groups.
+ */
 async function fetchMembers({ gid, members }: Chat): Promise<readonly number[]> {
   if (members.size > 0) return [...members];
   const fetched =
@@ -36,11 +38,12 @@ async function invite(chat: Chat, members: readonly number[]): Promise<Chat> {
 }
 
 /**
- * Lets the user choose who joins a chat. Two people who invite others get a new group.
+ * Lets the user invite members to a chat. Inviting somebody to a one-to-one chat creates a new
+ * group.
  *
- * @param extraExcludes are not offered, like those who are in the chat
- * @param direct leaves it to the server request what becomes of a chat of two
- * @returns where the chosen people are now
+ * @param extraExcludes members who aren't offered, in addition to those of the chat
+ * @param direct send the invitation for one-to-one chats, too, instead of creating a group
+ * @returns the chat that contains the invited members
  */
 export const showChatInviteDialog = (
   chatOrGid: Chat | string,

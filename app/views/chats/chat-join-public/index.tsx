@@ -20,20 +20,20 @@ import useLang from "@/views/common/use-lang";
 import "./chat-join-public.css";
 
 export interface ChatJoinPublicProps extends HTMLAttributes<HTMLDivElement> {
-  /** Called when the user has joined a group. */
+  /** Called after the user has joined a group. */
   onRequestClose?: () => unknown;
 }
 
 const moveBetweenChats = moveBetween(".item[tabindex]");
 
-/** Groups that the user has left may be joined again. */
+/** Groups that the user has left are offered again. */
 function isOffered({ gid, name = "" }: Chat, search: string): boolean {
   const held = chatsStore.peekCacheItem(gid);
   if (held && !held.isDeleted) return false;
   return name.toLowerCase().includes(search) || gid.toLowerCase() === search;
 }
 
-/** Null while they are on their way. */
+/** Returns null while the groups are loading. */
 function usePublicChats(): readonly [chats: readonly Chat[] | null, refresh: () => void] {
   const [chats, setChats] = useState<readonly Chat[] | null>(null);
   const isLoading = chats === null;
@@ -53,7 +53,7 @@ function usePublicChats(): readonly [chats: readonly Chat[] | null, refresh: () 
   return [chats, () => setChats(null)];
 }
 
-/** Offers the company's public groups, to join one. */
+/** Lists the company's public groups, so that the user can join one. */
 export default function ChatJoinPublic({
   className,
   children,

@@ -4,7 +4,7 @@ import { lang } from "@/core/lang";
 import { membersStore } from "@/core/members/members-store";
 import { showChatMembersSelectDialog } from "@/views/chats/chat-members-select-dialog";
 
-/** Lets the user choose people, and mentions them in the chat's send box. */
+/** Lets the user select people, and inserts mentions of them into the chat's send box. */
 export async function showChatMentionsDialog(
   cgid: string,
   callback?: LayerCallback | null,
@@ -12,7 +12,7 @@ export async function showChatMentionsDialog(
   const selectTip = lang.string("chat.selectMentions");
   const members = await showChatMembersSelectDialog(cgid, { selectTip }, callback);
   if (members.length === 0) return;
-  // Of a large group, all can be chosen before anybody's name has come.
+  // The names of a large group's members may not be loaded yet.
   await membersStore.asyncGetMembers(members);
   mentionMemberInSendbox(members, cgid);
 }

@@ -8,14 +8,14 @@ import useLang from "@/views/common/use-lang";
 import "./chat-merge-content.css";
 
 export interface ChatMergeContentHandle {
-  /** Empty as long as no group is chosen. */
+  /** Returns an empty text if no group is selected. */
   getMergeToChatGid(): string;
 }
 
 export interface ChatMergeContentProps {
   chatName?: string | undefined;
   chatGid: string;
-  /** The groups to choose from; else those of the user. */
+  /** Groups to choose from. Defaults to the groups that the user owns. */
   chatGroups?: readonly Chat[];
   disableConfirmBtn: (isDisabled: boolean) => void;
   ref?: Ref<ChatMergeContentHandle>;
@@ -32,7 +32,7 @@ function listOwnGroups(except: string): readonly Chat[] {
   );
 }
 
-/** Asks which group takes over the members and the messages of another. */
+/** Form for choosing the group into which another one is merged. */
 export default function ChatMergeContent({
   chatName,
   chatGid,
@@ -51,7 +51,7 @@ export default function ChatMergeContent({
   );
   useImperativeHandle(ref, () => ({ getMergeToChatGid: () => target }));
   useEffect(() => disableConfirmBtn(target === ""), [disableConfirmBtn, target]);
-  // Each language has the name in another place.
+  // The position of the name depends on the language.
   const [before, after] = lang.string("chat.group.mergeTo").split("{0}");
   return (
     <div className="app-chat-merge">

@@ -19,7 +19,7 @@ setDebugLogLevel(0);
 const LAST = 100;
 const START = new Date(2026, 2, 11, 9).getTime();
 const DAY = 86_400_000;
-/** From here on it is the next day. */
+/** Index of the first message on the second day. */
 const MORNING = 88;
 
 const said = (index: number, fields: RawValues = {}): RawValues => ({
@@ -70,7 +70,7 @@ async function scroll(distance: number): Promise<void> {
 
 const frame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 
-/** The list has come to rest. */
+/** Waits until all scrolling and animations have ended. */
 async function settle(): Promise<void> {
   await new Promise((resolve) => setTimeout(resolve, 100));
   let moves: Animation[];
@@ -105,7 +105,9 @@ test("what somebody reads stays in its place while messages come below and above
   expect(topOf(LAST + 2)).toBeLessThan(page.getBoundingClientRect().bottom);
 });
 
-/** Lists on touch screens hold their place for so long after a change of size. */
+/**
+ * Time in milliseconds for which lists on touch screens keep their scroll position after a resize.
+ */
 const HELD = 600;
 
 test("what others write while somebody reads further up is counted and stands under a line", async () => {
@@ -114,7 +116,7 @@ test("what others write while somebody reads further up is counted and stands un
     chatMessagesStore.store(messages, { putToDatabase: false, isNews: true });
     const last = Number(messages.at(-1)?.index);
     await vi.waitFor(() => expect(find(last)).not.toBeNull());
-    // The user is looking at the chat.
+    // Marks the messages as read, as for a user who is looking at the chat.
     chatsStore.muteChatUnreadMessages("g");
   };
   await scroll(-300);
@@ -129,7 +131,7 @@ test("what others write while somebody reads further up is counted and stands un
   await vi.waitFor(() => expect(line()).toBeNull());
 });
 
-// The browser tells of native scrolling when it likes: a busy machine gets more than one try.
+// On a busy machine, the browser may report native scrolling late, so the test is retried.
 test("on a touch screen, too, the text stays in its place, under its date", {
   retry: 2,
 }, async () => {
@@ -149,7 +151,7 @@ test("on a touch screen, too, the text stays in its place, under its date", {
     await vi.waitFor(() => expect(find(LAST + 2)).not.toBeNull());
     await vi.waitFor(() => expect(topOf(LAST - 8)).toBeCloseTo(read, 0));
   } finally {
-    // The next test begins at the newest message.
+    // Scrolls back to the newest message for the next test.
     jump()?.click();
     await settle();
     Reflect.deleteProperty(window, "ontouchstart");
@@ -189,7 +191,7 @@ test("what is selected can be copied when it is out of sight", async () => {
   scrollIntoView(find(LAST - 50));
   await settle();
   selection?.collapse(textOf(LAST - 50));
-  // Somebody drags too far, and a little back.
+  // Drag the selection too far, then back a little.
   for (const index of [LAST - 48, LAST - 49]) {
     selection?.extend(textOf(index), 1);
     await frame();

@@ -49,7 +49,6 @@ function LoadRow({ gid, loading, canLoadMore }: LoadRowProps) {
   );
 }
 
-/** A chat that nobody has written in. */
 function EmptyNote({ gid }: { gid: string }) {
   const [lang] = useLang();
   return (
@@ -61,17 +60,18 @@ function EmptyNote({ gid }: { gid: string }) {
 }
 
 interface DayBadgeProps {
-  /** The divider over the messages of this day. */
+  /** Divider above the messages of this day. */
   day: HTMLElement;
   onClick: () => void;
 }
 
-/** The day that is being read, in its divider's words. */
+/** Shows the date of the messages in view. The text is copied from the divider. */
 function DayBadge({ day, onClick }: DayBadgeProps) {
   useLang();
   useToday();
   const [text, setText] = useState(day.textContent);
-  // In another language or on another day the divider has its new words once everything is drawn.
+  // When the language or the current day changes, the divider has its new text only after
+  // rendering.
   useLayoutEffect(() => setText(day.textContent));
   if (!text) return null;
   const press = { onClick };
@@ -88,7 +88,7 @@ interface JumpButtonProps {
   onClick: () => void;
 }
 
-/** Back to the newest messages, with the number of those that came meanwhile. */
+/** Scrolls to the newest messages, and shows how many have arrived in the meantime. */
 function JumpButton({ gid, unseen, onClick }: JumpButtonProps) {
   const [lang] = useLang();
   const [chat] = useChat(gid);
@@ -144,7 +144,7 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
   }, [gid, goToNewest]);
 
   const entries = useMemo(
-    // A message that nobody has any more leaves no gap between its neighbours.
+    // Leave out messages that don't exist any more, so that they cause no gap.
     () =>
       isReady
         ? [...list.filter((index) => !chatMessagesStore.isNowhere(gid, index)), ...localMessages]
@@ -198,7 +198,7 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
   );
 }
 
-/** The messages of one chat, scrolled to the newest or to where somebody left off reading. */
+/** Message list of a chat. It opens at the newest message or at the last reading position. */
 const ChatMessages = ({ gid, ...rest }: ChatMessagesProps) => (
   <MessagesPane key={gid} gid={gid} {...rest} />
 );

@@ -1,15 +1,15 @@
 /**
- * Which message stands where in a scrolled list. The list itself keeps its distance from one end;
- * with this a reader's text stays where it is, whatever comes before or after it.
+ * Finds and restores the position of a message in a scrolled list. The list itself only keeps its
+ * distance from one end, so the text would move when messages are added or removed.
  */
 import type { ScrollListHandle } from "@/components/scroll-list";
 import { boundsOf } from "@/utils/page-zoom";
 import { findRow, walkRows } from "@/views/chats/message-list/message-rows";
 
 export interface ReadingPlace {
-  /** Of the message's element. */
+  /** Id of the message's element. */
   readonly elementID: string;
-  /** From the list's top to the message's, in pixels. */
+  /** Distance from the top of the list to the top of the message, in pixels. */
   readonly offset: number;
 }
 
@@ -22,11 +22,11 @@ interface Frame {
   readonly stickyToBottom: boolean;
 }
 
-/** The box that the flow moves in. Lists on touch screens don't tell theirs. */
+/** Returns the scrolling element around the messages. Lists on touch screens don't expose it. */
 export const findList = (flow: Element | null): HTMLElement | null =>
   flow?.parentElement?.parentElement ?? null;
 
-/** Nothing while the list is hidden. */
+/** Returns null while the list is hidden. */
 function measure({ scrollInfo }: ScrollListHandle, flow: Element): Frame | null {
   const content = flow.parentElement;
   const list = findList(flow);
@@ -40,13 +40,17 @@ function measure({ scrollInfo }: ScrollListHandle, flow: Element): Frame | null 
   };
 }
 
-/** How far the content still has to glide: positions count from where it will be. */
+/**
+ * Returns the remaining distance of a scroll animation. All positions are calculated for its end.
+ */
 const glide = ({ list, content, position, stickyToBottom }: Frame): number =>
   stickyToBottom ? list.bottom + position - content.bottom : list.top - position - content.top;
 
 const topOf = (frame: Frame): number => frame.list.top - glide(frame);
 
-/** Where the list's upper edge will be among its elements as they stand now; nothing while it is hidden. */
+/**
+ * Returns the upper edge of the list after its scroll animation, or null while the list is hidden.
+ */
 export function findTop(scroller: ScrollListHandle, flow: Element): number | null {
   const frame = measure(scroller, flow);
   return frame && topOf(frame);
@@ -58,10 +62,11 @@ const placeOf = (element: Element, frame: Frame): ReadingPlace => ({
 });
 
 /**
- * The first message that begins in view. Of one that began further up nobody sees how long it is, and a
- * picture that arrives there or a recall changes that: it counts only where it fills the view.
+ * Returns the first message whose top is in view. A message that begins above the view may change
+ * its height there, for example when a picture is loaded or the message is recalled, so it is only
+ * used if it fills the whole view.
  *
- * @param sought the message that the list was moved for: then that one
+ * @param sought the message to which the list was scrolled; it is preferred
  */
 export function findReadingPlace(
   scroller: ScrollListHandle,
@@ -83,14 +88,17 @@ export function findReadingPlace(
   return first;
 }
 
-/** Puts a message back to its place, before anything is painted; false when it isn't there. */
+/**
+ * Scrolls a message back to its position before the next paint. Returns false if it isn't in the
+ * list.
+ */
 export function keepReadingPlace(
   scroller: ScrollListHandle,
   flow: Element,
   { elementID, offset }: ReadingPlace,
 ): boolean {
   const element = findRow(flow, elementID);
-  // What was asked of the list already comes first.
+  // Apply pending scroll requests first.
   scroller.settle?.();
   const frame = element && measure(scroller, flow);
   if (!frame) return false;

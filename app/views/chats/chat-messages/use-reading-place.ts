@@ -28,16 +28,22 @@ import {
 } from "./reading-place";
 import useRestingBlocks from "./use-resting-blocks";
 
-/** Messages are drawn, and pictures have their size, before the pane counts as too empty. */
+/**
+ * Time in milliseconds after which messages and pictures have their final height, so that the
+ * remaining space can be measured.
+ */
 const SETTLED = 1500;
 
-/** A chat that is left at its newest end keeps so many messages: enough to fill any window. */
+/**
+ * Number of messages that stay in the list of a hidden chat at its newest end. Enough to fill any
+ * window.
+ */
 const KEPT = 60;
 
-/** Nobody is taken further back than this by themselves. */
+/** Maximum number of older messages that are loaded to restore a reading position. */
 const LONGEST_WAY = 500;
 
-/** What is kept of a pane that goes while somebody reads back in it. */
+/** Reading position that is saved when the pane is unmounted. */
 interface SavedPlace extends ReadingPlace {
   readonly index: number;
 }
@@ -52,11 +58,12 @@ export const loadOlder = (gid: string, length?: number): void => {
   chatMessagesListStore.loadMoreList(gid, length).catch(console.warn);
 };
 
-/** The date above the messages at the top of the view. */
+/** Returns the date divider for the messages at the top of the view. */
 function findDay(scroller: ScrollListHandle, flow: Element): HTMLElement | null {
   const top = findTop(scroller, flow);
   if (top === null) return null;
-  // Looking for all dates would go through everything that the messages hold, at each movement.
+  // Walk back from the first visible row. Searching all dividers would be too slow for each scroll
+  // event.
   const rows = walkRows(flow, top);
   let row: Node | null = rows.currentNode;
   if (row instanceof Element && boundsOf(row).top > top) row = rows.previousSibling();
@@ -66,7 +73,7 @@ function findDay(scroller: ScrollListHandle, flow: Element): HTMLElement | null 
   return row instanceof HTMLElement ? row : null;
 }
 
-/** Loads older messages until they fill the pane. */
+/** Loads older messages until the pane is filled. */
 function useFilling(
   gid: string,
   scroller: RefObject<ScrollListHandle | null>,
@@ -90,7 +97,7 @@ export interface Reading {
   readonly scroller: RefObject<ScrollListHandle | null>;
   readonly flow: RefCallback<HTMLDivElement>;
   readonly isAtNewest: boolean;
-  /** Blocks of messages that are far from what is read, and not drawn for now. */
+  /** Blocks of messages that are far from the reading position and currently not rendered. */
   readonly restingBlocks: ReadonlySet<number>;
   readonly day: HTMLElement | null;
   readonly follow: (info: ScrollInfo) => void;
@@ -98,14 +105,14 @@ export interface Reading {
 }
 
 /**
- * Where somebody reads in a chat. The text in view stays where it is when messages come before or
- * after it, and when its pane goes and comes back.
+ * Keeps the reading position in a chat when messages are added or removed, and when the pane is
+ * unmounted and mounted again.
  */
 export default function useReadingPlace(gid: string, list: readonly number[]): Reading {
   const scroller = useRef<ScrollListHandle>(null);
   const flow = useRef<HTMLDivElement>(null);
   const place = useRef<ReadingPlace | null>(null);
-  /** Where somebody left off, until it has been reached again. */
+  /** Saved reading position that still has to be restored. */
   const goal = useRef<SavedPlace | null>(null);
   const isCorrecting = useRef(false);
   const [isAtNewest, setAtNewest] = useState(true);
@@ -114,14 +121,14 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
   const fill = useFilling(gid, scroller, flow);
 
   const showDay = useCallback((): void => {
-    // A hidden chat has the date that it had.
+    // Keep the date while the chat is hidden, because nothing can be measured.
     if (scroller.current && findList(flow.current)?.clientHeight && flow.current) {
       setDay(findDay(scroller.current, flow.current));
     }
   }, []);
   const findFar = useCallback((): readonly number[] => {
     const { current: element } = flow;
-    // Whoever is on the way back has no place yet.
+    // The reading position isn't known until it has been restored.
     if (!element || goal.current) return [];
     const isNewestLast = scroller.current?.scrollInfo.stickyToBottom;
     const newest = isNewestLast ? element.lastElementChild : element.firstElementChild;
@@ -130,7 +137,7 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
   }, [day]);
   const shorten = useCallback((): boolean => {
     const { isStickiedAtBegin, stickyToBottom } = scroller.current?.scrollInfo ?? {};
-    // All notifications are there from the beginning: nobody could load them again.
+    // Notifications are all loaded at the start and can't be loaded again.
     if (!isStickiedAtBegin || !stickyToBottom) return false;
     chatMessagesListStore.shrinkList(gid, KEPT);
     return true;
@@ -156,7 +163,10 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
     }
   }, [gid, list]);
 
-  /** From now on what is in view stays there, above all what somebody wants to see. */
+  /**
+   * Saves the current reading position, preferably that of the message to which the list was
+   * scrolled.
+   */
   const remember = useCallback((sought?: unknown): void => {
     if (!scroller.current || !flow.current) return;
     const { isStickiedAtBegin } = scroller.current.scrollInfo;
@@ -167,8 +177,8 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
   }, []);
 
   /**
-   * Lists drop what is old while a chat is hidden, or after a long time offline: it is loaded again.
-   * False when there is no way back.
+   * Loads older messages again to restore a reading position, because lists drop them while a chat
+   * is hidden or after a long time offline. Returns false if the position can't be restored.
    */
   const goBack = useCallback(
     (left: ReadingPlace): boolean => {
@@ -176,7 +186,7 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
       const [first = 0] = chatMessagesListStore.getList(gid).list;
       if (!index || first <= index || first - index > LONGEST_WAY) return false;
       goal.current = { ...left, index };
-      // Anywhere else the list would seem to have been moved on.
+      // At any other position, the list would treat this as scrolling by the user.
       scroller.current?.scrollToBegin(false);
       loadOlder(gid, Math.ceil(first - index) + 1);
       return true;
@@ -208,7 +218,7 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
     const sizes = new ResizeObserver(keep);
     sizes.observe(element);
     sizes.observe(listElement);
-    // The list has been asked to show something: that comes before what was in view until now.
+    // The list was asked to scroll to an element. That replaces the saved reading position.
     const seek = (event: Event): void => {
       if (listElement.clientHeight === 0 || !(event instanceof CustomEvent)) return;
       scroller.current?.settle?.();
@@ -230,7 +240,7 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
   }, []);
   const follow = useCallback(
     ({ isStickiedAtBegin }: ScrollInfo): void => {
-      // Whoever is on the way back to where they read passes the newest end without looking.
+      // While a reading position is being restored, the newest messages don't count as seen.
       setAtNewest(isStickiedAtBegin && goal.current === null);
       wakeSeen();
       showDay();

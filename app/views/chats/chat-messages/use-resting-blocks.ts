@@ -2,14 +2,20 @@ import { type RefObject, useCallback, useEffect, useRef, useState } from "react"
 import { flushSync } from "react-dom";
 import { listRestingInView } from "@/views/chats/message-list/message-rows";
 
-/** Whoever goes back and forth between two chats finds both drawn. */
+/**
+ * Delay in milliseconds before a hidden chat is reduced, so that switching between two chats stays
+ * fast.
+ */
 const REST_AFTER = 1000;
-/** Removing is quicker than drawing. */
+/**
+ * Blocks that are removed in one step. Removing is faster than rendering, for which each step
+ * handles one block.
+ */
 const RESTED_AT_ONCE = 8;
-/** A window that has much to do goes on all the same. */
+/** Time in milliseconds after which a step runs even if the window is busy. */
 const LONGEST_WAIT = 100;
 
-/** Repeats a step until it answers false. The answer ends that. */
+/** Repeats a step in idle time until it returns false. Returns a function that cancels it. */
 function repeatWhenIdle(step: () => boolean): () => void {
   const wait = () => requestIdleCallback(run, { timeout: LONGEST_WAIT });
   const run = (): void => {
@@ -23,28 +29,31 @@ export interface RestingOptions {
   readonly flow: RefObject<Element | null>;
   /** Whether the chat is on the screen. */
   readonly isShown: boolean;
-  /** The blocks that nobody misses who comes back to their place, the farthest first. */
+  /** Returns the blocks that aren't needed around the reading position, the farthest first. */
   readonly findFar: () => readonly number[];
-  /** Called once they are gone from the page. Answers whether the chat's list has lost them, too. */
+  /**
+   * Called after the blocks were removed from the page. Returns whether the chat's message list was
+   * shortened, too.
+   */
   readonly shorten: () => boolean;
 }
 
 export interface RestingBlocks {
-  /** The keys of those that aren't drawn. */
+  /** Keys of the blocks that aren't rendered. */
   readonly resting: ReadonlySet<number>;
-  /** Draws what has come into view. */
+  /** Renders blocks that have been scrolled into view. */
   readonly wakeSeen: () => void;
 }
 
 /**
- * Thousands of messages that somebody has read back in a chat slow down all other chats as long as they are
- * in the page. While the chat is hidden, only those around the reader's place are drawn; the others come
- * back with it, the nearest first.
+ * Removes most messages of a hidden chat from the page, because thousands of them slow down all
+ * other chats. Only those around the reading position stay. The others are rendered again when the
+ * chat is shown, the nearest first.
  */
 export default function useRestingBlocks(options: RestingOptions): RestingBlocks {
   const { flow, isShown, findFar, shorten } = options;
   const [resting, setResting] = useState<ReadonlySet<number>>(new Set());
-  /** In the order in which they were put to rest. */
+  /** In the order in which they were removed. */
   const keys = useRef<readonly number[]>([]);
   const rest = useCallback((next: readonly number[]): void => {
     keys.current = next;
@@ -79,7 +88,7 @@ export default function useRestingBlocks(options: RestingOptions): RestingBlocks
   const wakeSeen = useCallback((): void => {
     if (keys.current.length === 0 || !flow.current) return;
     const seen = new Set(listRestingInView(flow.current));
-    // Before anybody sees an empty place.
+    // Render synchronously, so that no empty space is visible.
     if (seen.size > 0) flushSync(() => rest(keys.current.filter((key) => !seen.has(key))));
   }, [flow, rest]);
   return { resting, wakeSeen };

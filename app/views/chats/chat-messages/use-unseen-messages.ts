@@ -8,14 +8,19 @@ import useChat from "@/views/chats/use-chat";
 
 const NONE: ReadonlySet<number> = new Set();
 
-/** Whether there is something to see for the reader; a message that isn't loaded yet counts. */
+/**
+ * Returns whether a message is new for the reader. Messages that aren't loaded yet count as new.
+ */
 function isNews(gid: string, index: number): boolean {
   const id = chatMessagesStore.unionIdMap.get(`${gid}@${index}`);
   const message = id === undefined ? undefined : chatMessagesStore.peekCacheItem(id);
   return !message || !(message.deleted || isCurrentUser(Number(message.senderId)));
 }
 
-/** Moves the line before the new messages. Telling of it costs something: only where there is a line. */
+/**
+ * Moves the line above the new messages. Subscribers are only notified if there is a line, because
+ * that is expensive.
+ */
 function setSeen(chat: Chat, index: number | null): void {
   const { seenMessageIndex: last, lastMessageIndex } = chat;
   if (last === index) return;
@@ -24,10 +29,10 @@ function setSeen(chat: Chat, index: number | null): void {
 }
 
 /**
- * The messages that others have written since somebody went to read further up. At the newest end there
- * are none, and the chat is marked read.
+ * Returns the messages of others that have arrived while the user was reading further up. At the
+ * newest end, there are none and the chat is marked as read.
  *
- * @param list the messages that the chat shows
+ * @param list indexes of the messages in the list
  */
 export default function useUnseenMessages(
   gid: string,
@@ -49,7 +54,7 @@ export default function useUnseenMessages(
     }
     const seen = chat.seenMessageIndex ?? chat.lastReadMessageIndex;
     const news = list.filter((index) => index > seen && isNews(gid, index));
-    // The line stands before the first message of somebody else.
+    // Only show the line if somebody else has written.
     setSeen(chat, news.length > 0 ? seen : chat.lastMessageIndex);
     setUnseen((last) => (isDiffList([...last], news) ? new Set(news) : last));
   }, [gid, holder, list, isAtNewest]);

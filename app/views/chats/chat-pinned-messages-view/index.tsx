@@ -16,14 +16,14 @@ export interface ChatPinnedMessagesViewProps {
 const markBulletin = (text: string, { bulletin }: ChatMessage): string =>
   bulletin ? `[${lang.string(`chat.bulletin.type.${bulletin.type}`)}] ${text}` : text;
 
-/** One of the pinned messages, the newest first. */
+/** Shows one pinned message at a time, starting with the newest. */
 function ChatPinnedMessagesView({ gid }: ChatPinnedMessagesViewProps) {
   useLang();
   const pins = useChatPinnedMessages(gid);
   const [chosen, setChosen] = useState({ count: 0, page: 0 });
   const last = pins.length - 1;
   const shown = chosen.count === pins.length ? chosen : { count: pins.length, page: last };
-  // Back to the newest, for good, whenever one is added or taken away.
+  // Return to the newest message when one is pinned or unpinned.
   if (shown !== chosen) setChosen(shown);
   const place = shown.page;
   const id = pins[place];

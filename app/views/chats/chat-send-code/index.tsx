@@ -17,20 +17,20 @@ import useLang from "@/views/common/use-lang";
 import "./chat-send-code.css";
 
 export interface ChatSendCodeHandle {
-  /** Nothing while there is no code, which the field says from then on. */
+  /** Returns null if there is no code. The field shows an error from then on. */
   submit(): CodeContent | null;
   getContent(): CodeContent;
 }
 
 export interface ChatSendCodePanelProps {
-  /** A code content as JSON. */
+  /** Initial content as JSON. */
   defaultValue?: string;
   ref?: Ref<ChatSendCodeHandle>;
 }
 
 const ROWS = 16;
 const LONGEST = 20_000;
-/** Until then a dialog can't hold the focus. */
+/** Time in milliseconds until a dialog is shown and can take the focus. */
 const SHOWING_TIME = 100;
 
 const toText = (value: unknown): string => (typeof value === "string" ? value : "");
@@ -40,14 +40,13 @@ function readContent(json: string): CodeContent {
   try {
     value = json && JSON.parse(json);
   } catch {
-    // Whatever else it was, it is no code to begin with.
+    // Start with an empty form if the content isn't valid.
   }
   const { lang, code, name } = Object(value);
-  // Messages store the emoji of code as markers.
+  // Decode emoji, which messages store as markers.
   return { lang: toText(lang), code: decodeEmojiMessage(toText(code)), name: toText(name) };
 }
 
-/** A piece of code with its name and language. */
 export default function ChatSendCodePanel({ defaultValue = "", ref }: ChatSendCodePanelProps) {
   const [lang] = useLang();
   const [content, setContent] = useState(() => readContent(defaultValue));
@@ -72,7 +71,7 @@ export default function ChatSendCodePanel({ defaultValue = "", ref }: ChatSendCo
     const timer = setTimeout(() => field.current?.focus(), SHOWING_TIME);
     return () => clearTimeout(timer);
   }, []);
-  /** The browser leaves out what is too much, without a word. */
+  /** Shows a warning if pasted text is truncated, because the browser truncates it silently. */
   function tellWhatIsCut({ currentTarget, clipboardData }: ClipboardEvent<HTMLTextAreaElement>) {
     const { value, selectionStart, selectionEnd } = currentTarget;
     const pasted = clipboardData.getData("text/plain").replaceAll("\r\n", "\n");

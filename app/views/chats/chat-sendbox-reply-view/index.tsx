@@ -1,4 +1,4 @@
-/** Names the message that the next one answers. */
+/** Shows which message the next one replies to. */
 import { memo } from "react";
 import Button from "@/components/button";
 import Icon from "@/components/icon";
@@ -18,7 +18,7 @@ function ReplyLine({ gid, messageID }: { gid: string; messageID: number }) {
   if (!message) return null;
   function close(): void {
     getAllUserConfig()?.setChatReplyTo(gid, null);
-    // The button goes, and the keyboard is wanted where somebody writes.
+    // Focus the send box, because the clicked button is removed.
     sendContentToChat("", { cgid: gid });
   }
   return (

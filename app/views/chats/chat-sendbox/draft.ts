@@ -1,10 +1,10 @@
-/** From the document of a send box to what its chat is sent: texts and pictures in their order. */
+/** Converts the document of a send box to the texts and pictures that are sent. */
 import type { JSONContent } from "@tiptap/core";
 import emojiToolkit from "@/components/emoji";
 import { collectLeaves } from "@/components/rich-text-editor/document-leaves";
 
 interface PartStart {
-  /** Where the part begins among the leaves. */
+  /** Index of the part's first leaf. */
   readonly start: number;
 }
 
@@ -15,7 +15,7 @@ export interface DraftText extends PartStart {
 
 export interface DraftImage extends PartStart {
   readonly type: "image";
-  /** The picture as a data address. */
+  /** The picture as a data URL. */
   readonly src: string;
   readonly name: string;
 }
@@ -33,31 +33,40 @@ const isEmptyParagraph = ({ type, content }: JSONContent): boolean =>
 
 const isBlank = ({ type, text = "" }: JSONContent): boolean => type === "text" && !text.trim();
 
-/** Paragraphs without content leave no line. */
+/**
+ * Returns the leaves of a document. Empty paragraphs are removed, so that they create no empty
+ * lines.
+ */
 function readLeaves({ content = [], ...document }: JSONContent): readonly JSONContent[] {
   return collectLeaves({ ...document, content: content.filter((node) => !isEmptyParagraph(node)) });
 }
 
 const isInCode = (before: string): boolean => before.split("```").length % 2 === 0;
 
-/** A name alone would be found among colleagues only while it is one word and one person's. */
+/**
+ * Mentions contain the member's id, because a name alone may consist of several words or belong to
+ * several people.
+ */
 function writeMention({ id, label }: NonNullable<JSONContent["attrs"]>, before: string): string {
   const isKnown = /^#\d+$/.test(id) && !isInCode(before);
   return isKnown ? `[@${label}](@${id})` : `@${label ?? ""}`;
 }
 
-/** What a leaf adds to a text that holds `before` already. */
+/** Returns the text for a leaf. `before` is the text that precedes it. */
 function writeLeaf(leaf: JSONContent, before: string, next: JSONContent | undefined): string {
   const { type, text = "", attrs = {} } = leaf;
   if (type === "mention") return writeMention(attrs, before);
   if (type === "hardBreak") return before && "\n";
   if (type !== "text") return "";
-  // Blanks alone are no text, but they keep two names apart.
+  // Drop text that consists of spaces only, except between two mentions.
   if (isBlank(leaf)) return before && next?.type === "mention" ? text : "";
   return emojiToolkit.toShort(text);
 }
 
-/** Everything between two pictures is one text, with its emoji as shortnames. */
+/**
+ * Splits a document into parts. Everything between two pictures is one text, with emoji as
+ * shortnames.
+ */
 export function readDraft(document: JSONContent): Draft {
   const leaves = readLeaves(document);
   const parts: DraftPart[] = [];
@@ -79,7 +88,7 @@ export function readDraft(document: JSONContent): Draft {
   return { document, leaves, parts };
 }
 
-/** The document with these parts alone. */
+/** Returns the document reduced to the given parts. */
 export function cutDraft(
   { document, leaves, parts }: Draft,
   kept: readonly DraftPart[],
@@ -92,7 +101,7 @@ export function cutDraft(
   return { type: "doc", content };
 }
 
-/** The name of an emoji that is all there is in a text. */
+/** Returns the shortname if a text consists of a single emoji. */
 export function findOnlyEmoji(text: string): string | undefined {
   const name = text.trim();
   return Object.hasOwn(emojiToolkit.emojiList, name) ? name : undefined;

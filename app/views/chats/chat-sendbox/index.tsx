@@ -1,4 +1,4 @@
-/** Where people write to a chat. What they typed stays until the chat has taken it. */
+/** Send box of a chat. Its content is kept until the chat has accepted it. */
 import type { EditorEvents } from "@tiptap/core";
 import {
   type MouseEvent,
@@ -51,11 +51,14 @@ registerOpeners({
 export interface ChatSendboxProps {
   chat: Chat;
   className?: string;
-  /** The most people that an "@" offers. */
+  /** Maximum number of suggestions for a mention. */
   maxMentionSuggestionCount?: number;
 }
 
-/** Who has begun to search goes on: after a login the first chat opens by itself a moment later. */
+/**
+ * Returns whether the send box may take the focus. It doesn't while the user is searching, because
+ * the first chat opens automatically after the login.
+ */
 const takesFocus = (): boolean =>
   config.ui["chat.sendbox.focusOnActiveChat"] && document.activeElement?.id !== SEARCH_INPUT;
 
@@ -126,7 +129,8 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
         if (active === gid) focus();
       }),
     ];
-    // A chat becomes the active one before its view is on the screen, where nothing takes the focus.
+    // Focus the editor when the box becomes visible. A chat becomes active earlier, while its view
+    // can't take the focus yet.
     let height = boxRef.current?.offsetHeight ?? 0;
     const observer = new ResizeObserver(([entry]) => {
       const isShown = height === 0;
@@ -142,7 +146,7 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
 
   const isVerified = useUserVerified();
   useEffect(() => {
-    // The chat was there before the login, and nobody opens it anew.
+    // After a login, focus the chat that was already open.
     const isFree = document.activeElement === document.body;
     if (isVerified && isFree && takesFocus() && isActiveChat(gid)) editorRef.current?.focus();
   }, [gid, isVerified]);
@@ -193,8 +197,8 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
 }
 
 /**
- * A new record of the same chat changes nothing in what is typed. Another account can have a chat of
- * the same gid.
+ * Keeps the typed text when the chat's record is replaced. The key contains the account, because
+ * another account can have a chat with the same gid.
  */
 const ChatSendbox = (props: ChatSendboxProps) => (
   <SendBox key={`${chatsStore.identify} ${props.chat.gid}`} {...props} />

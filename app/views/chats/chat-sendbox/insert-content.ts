@@ -1,4 +1,7 @@
-/** Puts into a send box what was pasted, or what other modules hand over, and takes out what is sent. */
+/**
+ * Inserts pasted content and content from other modules into a send box, and removes content that
+ * is sent.
+ */
 import type { JSONContent } from "@tiptap/core";
 import { showMessager } from "@/components/messager";
 import type { RichTextEditorHandle } from "@/components/rich-text-editor";
@@ -15,7 +18,10 @@ const COMPOSING_CHECK = 50;
 
 const insertions = new WeakMap<RichTextEditorHandle, Promise<void>>();
 
-/** All that stands in the editor, once the pictures that are still being read are there too. */
+/**
+ * Removes and returns the whole content of the editor. Waits for pictures that are still being
+ * read.
+ */
 export async function takeMessage(editor: RichTextEditorHandle): Promise<JSONContent | undefined> {
   const insertion = insertions.get(editor);
   if (insertion) {
@@ -29,7 +35,10 @@ export async function takeMessage(editor: RichTextEditorHandle): Promise<JSONCon
   return document;
 }
 
-/** A change beside a word that an input method is still writing would break it in two. */
+/**
+ * Waits until the input method has finished, because a change next to an unfinished word would
+ * split it.
+ */
 async function whenComposed({ editor }: RichTextEditorHandle): Promise<void> {
   while (editor?.view.composing && !editor.isDestroyed) await delay(COMPOSING_CHECK);
 }
@@ -50,7 +59,7 @@ async function readAndInsert(editor: RichTextEditorHandle, files: readonly File[
   place?.release();
 }
 
-/** One after the other, in the order in which they came. */
+/** Inserts pictures in the order in which they were added. */
 async function insertImages(editor: RichTextEditorHandle, files: readonly File[]): Promise<void> {
   const insertion = readAndInsert(editor, files);
   insertions.set(editor, insertion);
@@ -58,7 +67,7 @@ async function insertImages(editor: RichTextEditorHandle, files: readonly File[]
   if (insertions.get(editor) === insertion) insertions.delete(editor);
 }
 
-/** Whoever hands over names alone means the colleagues that are called so. */
+/** Finds the members with the given names, for callers that don't pass members. */
 const findMentioned = (names: string) =>
   names.split(",").map((name) => membersStore.guessMemberInCache(name) ?? name);
 
@@ -74,7 +83,7 @@ function insertMentions(editor: RichTextEditorHandle, { content, members }: Send
   editor.insertContent(mentions);
 }
 
-/** Whether a text that is inserted now would be glued to a word. */
+/** Returns whether the caret directly follows a word, so that inserted text needs a space. */
 function isBehindWord({ editor }: RichTextEditorHandle): boolean {
   const caret = editor?.state.selection.$from;
   return /\S$/.test(caret?.parent.textBetween(0, caret.parentOffset, "", " ") ?? "");
@@ -93,7 +102,7 @@ export async function insertPushed(
   else editor.insertText(isApart && isBehindWord(editor) ? ` ${content}` : String(content));
 }
 
-/** Files that are pasted together are asked about together. */
+/** Collects files that are pasted together, so that the user confirms them only once. */
 const pastedFiles = new Map<string, File[]>();
 
 function sendPastedFile(file: File, gid: string): void {

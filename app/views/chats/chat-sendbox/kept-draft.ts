@@ -6,11 +6,11 @@ import { type DraftContent, type DraftEditor, unsentWords } from "@/core/im/unse
 
 const { drafts } = unsentWords;
 
-/** Inserts content before everything else, without the events of typing. */
+/** Inserts content at the beginning without triggering update events. */
 function prepend({ editor }: RichTextEditorHandle, given: DraftContent): void {
   if (!editor) return;
   const content = [...given] as JSONContent[];
-  // Undoing goes back to this text, not to an empty editor.
+  // Keep the restored text when the user undoes their changes.
   const change = editor.chain().setMeta("addToHistory", false).setMeta("preventUpdate", true);
   if (editor.isEmpty) {
     change.setContent({ type: "doc", content }, { emitUpdate: false }).run();
@@ -19,15 +19,15 @@ function prepend({ editor }: RichTextEditorHandle, given: DraftContent): void {
 }
 
 export interface SendBoxDraft {
-  /** Has the changed content saved soon. */
+  /** Schedules saving the changed content. */
   change(): void;
-  /** Updates the draft in the lists of chats. */
+  /** Updates the draft in the chat lists. */
   showInLists(): void;
   /** Keeps the draft when the send box is removed. */
   close(): void;
 }
 
-/** Restores the draft in the editor and saves it from then on. */
+/** Restores the draft in the editor, and saves changes from then on. */
 export function openDraft(
   gid: string,
   handle: RichTextEditorHandle,

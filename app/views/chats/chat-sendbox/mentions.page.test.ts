@@ -25,7 +25,7 @@ beforeAll(async () => {
 });
 afterAll(leave);
 
-/** A colleague chosen from the editor's list. */
+/** Text of a draft in which a colleague was selected from the suggestions. */
 const choose = (displayName: string, id = ME): string => {
   const mention = { type: "mention", attrs: describeMention({ id, displayName }) };
   const content = [mention, { type: "text", text: " look" }];

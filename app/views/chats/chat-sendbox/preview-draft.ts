@@ -14,7 +14,7 @@ function createMessage(part: DraftPart, chat: Chat): ChatMessage | Promise<ChatM
   return emoji ? createEmojiChatMessage(emoji, chat) : createTextChatMessage(part.text, chat);
 }
 
-/** Shows the messages that a draft would become. Nothing is sent. */
+/** Shows the draft as messages without sending them. */
 export async function previewDraft(
   { parts }: Draft,
   chat: Chat,

@@ -23,7 +23,7 @@ afterEach(async () => {
 
 const PIXEL =
   "data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
-/** What follows a picture's end is nobody's business. */
+/** Decoders ignore data after the end of a picture. */
 const LARGE_PICTURE = `data:image/png;base64,${btoa(atob(PIXEL.split(",")[1] ?? "") + "\0".repeat(20_000))}`;
 
 test("what a closed chat refuses goes back into the box, a small picture too", async () => {

@@ -1,4 +1,7 @@
-/** Sends what stood in a send box. It shows at once, and reaches the chat in the order in which it stood. */
+/**
+ * Sends the content of a send box. Messages are shown immediately and reach the chat in their
+ * original order.
+ */
 import { FileData } from "@/core/files/file-data";
 import type { Chat } from "@/core/im/chat";
 import { type ChatMessage, CONTENT_TYPES } from "@/core/im/chat-message";
@@ -18,10 +21,10 @@ import { cutDraft, type Draft, type DraftImage, findOnlyEmoji } from "./draft";
 
 const { drafts } = unsentWords;
 
-/** Ends once what was sent before is there; nothing when nothing is on its way. */
+/** Resolves when earlier content has been sent. Undefined if there is none. */
 type Before = Promise<unknown> | undefined;
 
-/** How a part of a draft is sent: its content, kept until it is a message, and what it waits for. */
+/** Data for sending one part of a draft: its saved content and the part that must be sent first. */
 interface Departure {
   readonly words: DepartingWords;
   readonly before: Before;
@@ -35,7 +38,8 @@ async function sendImage(
   const file = FileData.create(await base64ToFile(src, name));
   words.source = file.originFile;
   const sent = await sendImageMessage(file, chat, undefined, before);
-  // Only a failed upload can be repeated and has to be kept; other errors were shown.
+  // Keep the content only after a failed upload, which can be repeated. Other errors were already
+  // shown.
   if (!file.networking.isUploadFail) drafts.arrive(words);
   return sent;
 }
@@ -60,19 +64,20 @@ async function sendText(
   return sendChatMessage(message, chat, message.contentType === CONTENT_TYPES.emotion, before);
 }
 
-/** For each chat, what its next draft has to wait for. */
+/** By chat: what the next draft has to wait for. */
 const waits = new Map<string, Promise<unknown>>();
 
 /**
- * Sends the parts in order: a text behind a picture waits for it, and so does the next draft. What the
- * chat refuses goes back into the send box; returns why.
+ * Sends the parts in order. A text after a picture waits for the upload, and so does the next
+ * draft. Content that the chat rejects is put back into the send box. Returns the error in this
+ * case.
  */
 export async function sendDraft(
   draft: Draft,
   { gid, isBot }: Pick<Chat, "gid" | "isBot">,
 ): Promise<unknown> {
   const { parts } = draft;
-  // The chat's record may be another one by the time the last message goes out.
+  // Only keep the gid, because the chat's record may be replaced before the last message is sent.
   const chat = { gid };
   let before: Before = waits.get(gid);
   const departing = parts.map((part) => drafts.depart(gid, cutDraft(draft, [part]).content ?? []));

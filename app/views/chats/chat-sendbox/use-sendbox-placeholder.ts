@@ -7,11 +7,11 @@ import { useAllUserConfig } from "@/views/common/use-user-config";
 
 const BUSY = new Set(["busy", "away", "meeting"]);
 
-/** What the other member of a one-to-one chat being away means for whoever writes now. */
+/** Returns a placeholder if the other member of a one-to-one chat is offline or busy. */
 function describeAbsence(chat: Chat, lang: Lang): string | undefined {
   const member = chat.isOne2One ? getOtherMemberInOne2OneChat(chat) : null;
   const { displayName, statusName = "" } = member ?? {};
-  // Until a colleague has a name, the status isn't known either.
+  // The status isn't loaded before the name.
   if (!member || !displayName) return undefined;
   if (!member.isOnline) {
     return lang.format("chat.sendbox.placeholder.memberIsOffline", displayName);
@@ -21,7 +21,6 @@ function describeAbsence(chat: Chat, lang: Lang): string | undefined {
   return lang.format("chat.sendbox.placeholder.memberIsBusy", displayName, status);
 }
 
-/** The line in an empty send box. */
 export default function useSendboxPlaceholder(chat: Chat, lang: Lang): string {
   const settings = useAllUserConfig();
   const otherMember = chat.isOne2One ? chat.theOtherMemberID : 0;

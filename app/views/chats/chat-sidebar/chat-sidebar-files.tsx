@@ -18,11 +18,11 @@ export interface ChatSidebarFilesProps extends HTMLAttributes<HTMLDivElement> {
 
 const SEARCH_DELAY = 1000;
 const INFOS = ["size", "sender", "date"] as const;
-/** A row has buttons and a link of its own. */
+/** Controls in a row that handle their own clicks. */
 const CONTROLS = ".app-file-actions, a";
 const NOT_HERE = ["message-unpin", "message-pin", "message-reply"];
 
-/** The file whose menu is open, until the next click. */
+/** Highlights the file whose menu is open, until the next click. */
 function useMarkedFile(): readonly [gid: string | undefined, mark: (gid: string) => void] {
   const [marked, setMarked] = useState<string>();
   useEffect(() => {
@@ -34,7 +34,7 @@ function useMarkedFile(): readonly [gid: string | undefined, mark: (gid: string)
   return [marked, setMarked];
 }
 
-/** The files of a chat, to look for one and go to its message. */
+/** Searchable list of the files in a chat, with links to their messages. */
 function ChatSidebarFiles({ cgid, className, children, ...rest }: ChatSidebarFilesProps) {
   const [lang] = useLang();
   const files = useChatFiles(cgid);

@@ -32,12 +32,12 @@ type RowEvent = (event: MouseEvent<HTMLElement>) => unknown;
 
 interface PersonProps {
   memberID: number;
-  /** Tab stops at one row only. */
+  /** Only one row is a tab stop. */
   tabIndex: number;
   rank: "owner" | "admin" | "member";
-  /** Who may not write in the group. */
+  /** The member can't write in the group. */
   isBlocked: boolean;
-  /** Absent where nobody can be chosen. */
+  /** Undefined if members can't be selected. */
   isChosen: boolean | undefined;
   onClick: RowEvent;
   onContextMenu: RowEvent;
@@ -45,7 +45,7 @@ interface PersonProps {
 
 const RANK_ICONS = { owner: "sprite-member-admin", admin: "sprite-member-admin hue-rotate" };
 
-/** Drawn only when something about this person changes: groups have thousands. */
+/** Memoized, because groups can have thousands of members. */
 const Person = memo(function Person({ rank, isBlocked, isChosen, ...row }: PersonProps) {
   const [lang] = useLang();
   const blocked = lang.string("chat.committers.blocked");
@@ -68,7 +68,7 @@ const Person = memo(function Person({ rank, isBlocked, isChosen, ...row }: Perso
 });
 
 const STEPS = { first: 40, more: 40 };
-/** Between a list and the card of somebody in it, in pixels. */
+/** Distance between the list and a member's card, in pixels. */
 const CARD_GAP = 20;
 
 const findMember = ({ currentTarget }: MouseEvent<HTMLElement>): Member =>
@@ -84,7 +84,6 @@ export interface ChatSidebarPeoplesProps extends HTMLAttributes<HTMLDivElement> 
   chat: Chat;
 }
 
-/** Who is in a group, and what can be done with them. */
 export default function ChatSidebarPeoples({
   chat,
   className,
@@ -96,7 +95,7 @@ export default function ChatSidebarPeoples({
   const [count, endID] = useGrowingCount(total, STEPS);
   const members = list(count);
   const controls = use(ChatControlsContext);
-  /** Null while the list only shows people. */
+  /** Ids of the selected members. Null while selecting is off. */
   const [chosen, setChosen] = useState<ReadonlySet<number> | null>(null);
   const isSelecting = chosen !== null;
   const endSelection = (): void => setChosen(null);

@@ -7,7 +7,6 @@ export interface ChatSidebarProfileProps extends HTMLAttributes<HTMLDivElement> 
   gid: string;
 }
 
-/** Who the user is talking with. */
 function ChatSidebarProfile({ gid, className, children, ...rest }: ChatSidebarProfileProps) {
   const memberID = useChatFact(gid, (chat) => chat?.theOtherMemberID ?? 0);
   return (

@@ -17,7 +17,10 @@ const idsOf = (members: readonly Member[]) => new Set(members.map(({ id }) => id
 
 const readContacts = () => chatsStore.getRecentContactMembers();
 
-/** Keeps its order: being drawn counts as an access to a member, by which the store sorts them. */
+/**
+ * Returns the recent contacts in a stable order. The store sorts them by last access, and rendering
+ * a member counts as an access.
+ */
 function useRecentContacts(): readonly Member[] {
   const [contacts, setContacts] = useState<readonly Member[]>(readContacts);
   useEffect(() => {
@@ -34,7 +37,7 @@ function useRecentContacts(): readonly Member[] {
   return contacts;
 }
 
-/** Beside the chat with everybody: with whom the user has talked lately. */
+/** Recent contacts, shown next to the chat with all colleagues. */
 export default function ChatSidebarSystem({ chat, ...rest }: ChatSidebarSystemProps) {
   const members = useRecentContacts();
   const controls = use(ChatControlsContext);

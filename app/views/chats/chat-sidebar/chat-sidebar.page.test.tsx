@@ -20,7 +20,7 @@ import ChatSidebar from ".";
 setDebugLogLevel(0);
 registerIMMenus();
 
-/** What the server answers, by method. */
+/** Server replies by method. */
 let answers: Record<string, () => unknown>;
 
 beforeEach(async () => {

@@ -19,7 +19,6 @@ function nameFirstTab({ isOne2One, isSystem }: Chat): "profile" | "recentContact
   return isSystem ? "recentContacts" : "peoples";
 }
 
-/** Who is in a chat, and which files it holds. */
 function ChatSidebar({ chat, className, children, ...rest }: ChatSidebarProps) {
   const [lang] = useLang();
   const first = nameFirstTab(chat);

@@ -2,7 +2,6 @@ import type { MouseEvent } from "react";
 import { showContextMenu } from "@/core/context-menu";
 import type { Member } from "@/core/profile/member";
 
-/** Shows a colleague's card beside the list that names them. */
 export function showMemberCard(
   event: MouseEvent<HTMLElement>,
   member: Member,

@@ -16,7 +16,7 @@ import useLang from "@/views/common/use-lang";
 
 export interface PeopleActionsProps {
   chat: Chat;
-  /** Ids of members; null while nobody is being chosen. */
+  /** Ids of the selected members. Null while selecting is off. */
   chosen: ReadonlySet<number> | null;
   onEnd: () => void;
 }
@@ -27,14 +27,16 @@ interface Action {
   readonly run: () => unknown;
 }
 
-/** False without a name for the group: then the choice stays. */
+/**
+ * Returns false if the user doesn't enter a name for the group. The selection is kept in this case.
+ */
 async function createGroup(ids: readonly number[]): Promise<boolean> {
   const group = await createGroupChat(ids);
   if (group) setActiveChat(group.gid, { menu: "groups" });
   return group !== undefined;
 }
 
-/** False when the user thinks better of it. */
+/** Returns false if the user cancels. */
 async function removeMembers(chat: Chat, ids: readonly number[]): Promise<boolean> {
   const question = texts.string("chat.kickOffFromGroup.confirm.batch");
   const actions = confirmWith(texts.string("chat.sidebar.removeMember"));
@@ -45,11 +47,11 @@ async function removeMembers(chat: Chat, ids: readonly number[]): Promise<boolea
   return true;
 }
 
-/** What can be done with the members who are chosen, and with the group as a whole. */
+/** Actions for the selected members and for the whole group. */
 export default function PeopleActions({ chat, chosen, onEnd }: PeopleActionsProps) {
   const [lang] = useLang();
   const [user] = useCurrentUser();
-  // Somebody may have left meanwhile.
+  // Leave out members who have left the group in the meantime.
   const ids = [...(chosen ?? [])].filter((id) => chat.members.has(id));
   const [first] = ids;
   const endAfter = (operation: () => Promise<boolean>) => async (): Promise<void> => {

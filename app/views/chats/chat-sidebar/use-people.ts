@@ -9,7 +9,9 @@ import { getCurrentUserID, onUserReconnect } from "@/core/profile";
 import type { Member } from "@/core/profile/member";
 import useReconnect from "@/views/common/use-reconnect";
 
-/** The user, the admins, then all others; in each group those who are online come first. */
+/**
+ * Sorts the user first, then the admins, then all others. Online members come first in each group.
+ */
 function arrangePeople(
   members: readonly Member[],
   { admins, owner }: Pick<Chat, "admins" | "owner">,
@@ -30,14 +32,16 @@ function arrangePeople(
 
 export interface People {
   readonly total: number;
-  /** The first of them, in their order. */
+  /** Returns the first members in display order. */
   readonly list: (count: number) => readonly Member[];
-  /** The server has not told who is in the group. */
+  /** Requesting the members from the server has failed. */
   readonly isFailed: boolean;
   readonly retry: () => void;
 }
 
-/** The list of chats leaves out the members of large groups. */
+/**
+ * Requests missing members, because the server's chat list doesn't contain those of large groups.
+ */
 function useMissingMembers({ gid, members }: Chat): Pick<People, "isFailed" | "retry"> {
   const isMissing = members.size === 0;
   const [isFailed, setFailed] = useState(false);
@@ -57,7 +61,7 @@ function useMissingMembers({ gid, members }: Chat): Pick<People, "isFailed" | "r
   return { isFailed: isMissing && isFailed, retry };
 }
 
-/** The members of a group in their order, as they are now. */
+/** Returns the sorted members of a group. Updated when a member changes. */
 export default function usePeople(chat: Chat): People {
   const { gid, members: ids, owner } = chat;
   const admins = [...chat.admins].join();
@@ -85,7 +89,7 @@ export default function usePeople(chat: Chat): People {
   const notice = useNotices(subscribeMembers);
   const sortedIDs = useMemo(() => [...ids].sort((a, b) => a - b), [ids]);
   useEffect(() => {
-    // Has those fetched who are missing or out of date.
+    // Requests members that are missing or outdated.
     const load = () => membersStore.lookUpMembers(sortedIDs);
     load();
     const id = onUserReconnect(load);

@@ -36,7 +36,7 @@ function ChatTips() {
   );
 }
 
-/** Says what the send box can do, until people don't want to be told again. */
+/** Tips about the send box. The user can turn them off. */
 export const showChatTipPopover = (
   position: PopoverPosition,
   callback?: LayerCallback | null,

@@ -18,7 +18,7 @@ export interface ChatTitleProps extends HTMLAttributes<HTMLDivElement> {
   cgid: string;
 }
 
-/** A group's name with the number of its members. */
+/** Returns a chat's name, for groups with the number of members. */
 export function describeChat(
   { isGroupOrSystem, isSystem, members, name = "" }: Chat,
   lang: Lang,
@@ -37,7 +37,7 @@ const LABELS = [
   { key: "isDeleted", text: "chat.deleted", colour: "dark" },
 ] as const;
 
-/** The name of a colleague leads to their card. */
+/** Name of a chat. In one-to-one chats, it links to the member's card. */
 function Name({ title, member }: { title: string; member: number }) {
   if (!title) return <strong className="title loading-holder -relative loading-holder-line" />;
   if (!member || config.ui["chat.denyShowMemberProfile"]) {
@@ -65,7 +65,7 @@ function UnreadCount({ chat }: { chat: Chat }) {
   );
 }
 
-/** How it stands with a chat: behind its name. */
+/** Icons for the state of a chat, shown after its name. */
 export function ChatMarks({ chat }: { chat: Chat }) {
   const [lang] = useLang();
   return (
@@ -93,7 +93,6 @@ export function ChatMarks({ chat }: { chat: Chat }) {
   );
 }
 
-/** What a chat is called, and how it stands with it. */
 function ChatTitle({ cgid, className, children, ...rest }: ChatTitleProps) {
   const [lang] = useLang();
   const [chat] = useChat(cgid);

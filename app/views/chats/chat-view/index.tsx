@@ -45,12 +45,12 @@ import useMultiSelection, { useChosen } from "./use-multi-selection";
 export interface ChatViewProps extends HTMLAttributes<HTMLDivElement> {
   chatGid: string;
   hidden?: boolean;
-  /** The height of the send box, shared by all chats; 0 until somebody sets it. */
+  /** Height of the send box, shared by all chats. 0 until the user changes it. */
   splitSize?: number;
   onSplitSizeChange?: (userID: number, height: number) => void;
 }
 
-/** A colleague who is still there can be written to, whatever the chat's record says. */
+/** One-to-one chats can be marked as deleted although the other member still exists. */
 const isWronglyDeleted = ({ isOne2One, isDeleted, theOtherMemberID }: Chat): boolean =>
   isOne2One && isDeleted && !membersStore.peekCacheItem(theOtherMemberID)?.isDeleted;
 
@@ -65,7 +65,7 @@ function LockedBar({ chat, user }: { chat: Chat; user: User }) {
 }
 
 const LOWEST_SEND_BOX = 100;
-/** Until somebody has sized it, what is read has the most room, also in a small window. */
+/** Initial maximum height of the send box, so that messages have enough space in small windows. */
 const UNSIZED = { maxHeight: `max(${LOWEST_SEND_BOX}px, 100% / 3)` };
 
 interface WritablePaneProps extends Pick<ChatViewProps, "splitSize" | "onSplitSizeChange"> {
@@ -74,12 +74,12 @@ interface WritablePaneProps extends Pick<ChatViewProps, "splitSize" | "onSplitSi
   children: ReactNode;
 }
 
-/** In a view of its own: the messages don't hear of each other's ticks. */
+/** A component of its own, so that selecting a message doesn't render the message list again. */
 function SelectionBar({ choice, onEnd }: { choice: MessageChoice; onEnd: () => void }) {
   return <SelectionButtons chosen={useChosen(choice)} endMultiSelection={onEnd} />;
 }
 
-/** What is written to lies under what is read, with a seam that can be moved. */
+/** Messages with the send box below them, separated by a movable divider. */
 function WritablePane({ chat, userID, splitSize, onSplitSizeChange, children }: WritablePaneProps) {
   const { ui } = config;
   const [keptSize] = useState(() =>
@@ -123,15 +123,15 @@ function WritablePane({ chat, userID, splitSize, onSplitSizeChange, children }: 
 }
 
 /**
- * The browser looks for the place of a caret that can't be seen in all that follows it, several times for
- * each picture: in a page full of hidden chats.
+ * Removes a selection or caret from a hidden chat. Otherwise the browser searches all following
+ * content for its position several times per frame, which is slow with many hidden chats.
  */
 function releaseCaret(view: Element | null): void {
   const selection = getSelection();
   if (selection?.anchorNode && view?.contains(selection.anchorNode)) selection.removeAllRanges();
 }
 
-/** Everything of one chat. A hidden one keeps its state and goes on following the chat. */
+/** View of one chat. Hidden chats keep their state and are still updated. */
 function ChatView({
   chatGid,
   hidden = false,
@@ -201,7 +201,7 @@ function ChatView({
             </div>
           ) : (
             <WritablePane
-              // A group that the next account is in too stays open.
+              // Reset the pane when another user logs in who is a member of the same group.
               key={user.id}
               chat={chat}
               userID={user.id}

@@ -1,4 +1,4 @@
-/** Why nothing can be written in a chat. */
+/** Explains why the user can't write in a chat. */
 import type { Chat } from "@/core/im/chat";
 import type { Lang } from "@/core/lang";
 import type { User } from "@/core/profile/user";
@@ -19,7 +19,7 @@ const describeDismissed = (chat: Locked, { dismissedGroupLife }: Reader, lang: T
 export const isLockedFor = (chat: Pick<Chat, "isReadonly" | "isArchived">, user: User): boolean =>
   chat.isReadonly(user) || chat.isArchived;
 
-/** The first reason that holds is told. */
+/** The first matching reason is shown. */
 const REASONS: readonly {
   readonly holds: (chat: Locked) => boolean;
   readonly tell: (chat: Locked, user: Reader, lang: Texts) => string;

@@ -12,15 +12,15 @@ function describeWidth(width: number): string {
 
 export interface SidebarPaneProps {
   chat: Chat;
-  /** Nobody sees the chat. */
+  /** The chat isn't visible. */
   hidden: boolean;
   isShown: boolean;
   children: ReactNode;
 }
 
 /**
- * A chat with its sidebar. What stands in the chat stays as it is when the sidebar comes or goes, and a
- * sidebar that nobody sees follows nothing.
+ * A chat with its sidebar. The chat keeps its state when the sidebar is toggled, and a hidden
+ * sidebar has no subscriptions.
  */
 export default function SidebarPane({ chat, hidden, isShown, children }: SidebarPaneProps) {
   const [width, setWidth] = useState(SIDEBAR.defaultSize);

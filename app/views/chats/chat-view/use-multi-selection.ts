@@ -10,7 +10,6 @@ export interface MultiSelection {
   readonly end: () => void;
 }
 
-/** Lets people choose several messages of a chat, until they have done something with them. */
 export default function useMultiSelection(gid: string): MultiSelection {
   const [choice, setChoice] = useState<MessageChoice | null>(null);
   const end = useCallback(() => setChoice(null), []);
@@ -28,7 +27,8 @@ export default function useMultiSelection(gid: string): MultiSelection {
         if (message.deleted && isChosen(message)) choice.toggle(message.id);
       }
     });
-    // Who answers one of the messages, or mentions somebody, wants to write.
+    // End the selection when the user replies to a message or mentions somebody, because that needs
+    // the send box.
     const content = onSendContentToChat(gid, end);
     return () => {
       release();
@@ -39,7 +39,7 @@ export default function useMultiSelection(gid: string): MultiSelection {
   return { state, end };
 }
 
-/** The ids of the chosen messages, for what has to hear of each tick. */
+/** Returns the ids of the selected messages. Updated with each change. */
 export const useChosen = (choice: MessageChoice): ReadonlySet<number> =>
   useSyncExternalStore(
     useCallback((listener) => choice.subscribe(listener), [choice]),

@@ -34,7 +34,7 @@ afterEach(async () => {
   await leave();
 });
 
-/** Answers whether the window leaves the files alone. */
+/** Returns false if the window handles the files. */
 function drag(type: "dragover" | "drop", target: Element | null | undefined): boolean {
   const dataTransfer = new DataTransfer();
   dataTransfer.items.add(new File(["x"], "a.txt", { type: "text/plain" }));

@@ -1,4 +1,4 @@
-/** What somebody has dropped on the window. */
+/** Content of a drop on the window. */
 
 export type Dropped =
   | { readonly kind: "files"; readonly files: readonly File[] }
@@ -8,7 +8,7 @@ export type Dropped =
 
 export function readDropped({ items, files }: DataTransfer): Dropped {
   for (const item of items) {
-    // Folders have no type, and neither have many files.
+    // Neither folders nor many files have a type, so the entry has to be checked.
     if (item.kind !== "file" || item.type !== "") continue;
     if (typeof item.webkitGetAsEntry !== "function") break;
     if (item.webkitGetAsEntry()?.isDirectory) return { kind: "folder" };

@@ -15,7 +15,10 @@ export interface ChatsDndContainerProps {
   className?: string;
 }
 
-/** Between two elements the pointer leaves the one before it enters the other. */
+/**
+ * Time in milliseconds to wait after a `dragleave` event, because it is also triggered between two
+ * elements.
+ */
 const LEAVE_DELAY = 300;
 const FADE_DELAY = 10;
 const FADE_TIME = 350;
@@ -29,7 +32,7 @@ interface DragHandlers {
   drop: (event: globalThis.DragEvent) => void;
 }
 
-/** Hears of everything that is dragged over the window, and keeps the window from opening it. */
+/** Handles all drag events of the window and prevents the browser from opening dropped files. */
 function useWindowDrag({ over, leave, drop }: DragHandlers): void {
   const handle = useEffectEvent((event: globalThis.DragEvent) => {
     event.preventDefault();
@@ -53,7 +56,7 @@ const setHover = (isHovered: boolean) => (event: DragEvent<HTMLElement>) => {
   if (event.target instanceof Element) event.target.classList.toggle("hover", isHovered);
 };
 
-/** Takes the files that somebody drops on the open chat. */
+/** Shows an overlay while files are dragged over the window, and sends them to the open chat. */
 export default function ChatsDndContainer({ className }: ChatsDndContainerProps) {
   const [lang] = useLang();
   const [isShown, setIsShown] = useState(false);

@@ -7,7 +7,10 @@ export interface ChatOptionProps extends AnchorHTMLAttributes<HTMLAnchorElement>
   gid: string;
 }
 
-/** A chat in one line. For a colleague whom nobody has written to yet, drawing it makes no chat. */
+/**
+ * Row for a chat. One-to-one chats are shown by member, so that rendering doesn't create chats that
+ * don't exist yet.
+ */
 export default function ChatOption({ gid, ...rest }: ChatOptionProps) {
   const memberID = getOne2OneMemberID(gid);
   return memberID ? (

@@ -15,10 +15,10 @@ import {
 } from "./use-offered-chats";
 
 interface ChoiceProps {
-  /** Gids, like all that follows. */
+  /** Gids of the selected chats. */
   selections?: readonly string[];
   onClickChat: (gid: string) => void;
-  /** Hears what the list shows. */
+  /** Called with the gids of the listed chats. */
   onOptionsChange?: (gids: readonly string[]) => void;
 }
 
@@ -93,7 +93,7 @@ function findList({ type, searchValue }: ChatsQuestion): typeof OwnChats {
   return searchValue ? FoundChats : OwnChats;
 }
 
-/** Chats to choose from. Those where the user may not write are left out. */
+/** List of chats to choose from. Chats in which the user can't write are left out. */
 export default function ChatsOptionList({
   excludes = NONE,
   recPerPage = 20,

@@ -3,14 +3,14 @@ import { scoreName, toSearchWords } from "@/core/im/chats-store/search";
 import { membersStore } from "@/core/members/members-store";
 import pinyin from "@/utils/pinyin";
 
-/** How well chats answer a search, by gid, the best first. */
+/** Search scores by gid, the best first. */
 export type ChatScores = ReadonlyMap<string, number>;
 
 /**
- * The gids of what a search has found, the best first.
+ * Returns the gids of the search results, the best first.
  *
- * @param members comes page by page: what is shown already keeps its place when further ones come
- * @param firstPage how many of them came first
+ * @param members results that are loaded page by page; those of later pages are added at the end
+ * @param firstPage number of members on the first page
  */
 export function rankFound(
   text: string,

@@ -1,4 +1,4 @@
-/** What there is to choose from, a page at a time. People stand for the chat that one has with them. */
+/** Loads the offered chats page by page. Members are offered as one-to-one chats. */
 import { useEffect, useMemo, useState } from "react";
 import { getOne2OneChatGid, getOne2OneMemberID } from "@/core/im/chat-helper";
 import { chatsStore } from "@/core/im/chats-store";
@@ -11,7 +11,7 @@ import { type ChatScores, rankFound } from "./rank-found";
 export interface ChatsQuestion {
   readonly type: ChatsFilter;
   readonly searchValue: string;
-  /** Gids. */
+  /** Gids of chats that aren't offered. */
   readonly excludes: readonly string[];
   readonly recPerPage: number;
 }
@@ -19,7 +19,7 @@ export interface ChatsQuestion {
 export interface OfferedChats {
   readonly gids: readonly string[];
   readonly isLoading: boolean;
-  /** Absent when all are shown. */
+  /** Undefined if all chats are shown. */
   readonly loadMore?: (() => void) | undefined;
 }
 
@@ -40,7 +40,7 @@ function* listChats({ type, searchValue }: ChatsQuestion): Iterable<string> {
   }
 }
 
-/** Adds chats to those that are shown already, until there are enough. */
+/** Adds chats to the shown ones until the count is reached. */
 function fill(shown: readonly string[], question: ChatsQuestion, count: number): readonly string[] {
   const gids = new Set(shown);
   for (const gid of listChats(question)) {
@@ -51,9 +51,9 @@ function fill(shown: readonly string[], question: ChatsQuestion, count: number):
 }
 
 /**
- * Shows a list a page at a time.
+ * Shows a list page by page.
  *
- * @param fetchMore asks for what follows the list; absent when nothing does
+ * @param fetchMore requests further entries; undefined if there are none
  */
 function usePages(
   gids: readonly string[],
@@ -69,11 +69,14 @@ function usePages(
   return { gids: gids.slice(0, count), loadMore: isMore ? loadMore : undefined };
 }
 
-/** What is shown stays in its place, whatever comes meanwhile: the next page has what is left then. */
+/**
+ * Returns the user's chats. Shown chats keep their positions when the order changes; the next page
+ * contains the remaining ones.
+ */
 export function useOwnChats(question: ChatsQuestion): OfferedChats {
   const { recPerPage } = question;
   const [count, setCount] = useState(recPerPage);
-  // One more than is shown, to know whether there are more.
+  // Contains one more chat than is shown, to know whether there are more.
   const [gids, setGids] = useState(() => fill([], question, recPerPage + 1));
   const loadMore = (): void => {
     const next = count + recPerPage;
@@ -100,7 +103,7 @@ export function useColleagues(question: ChatsQuestion): OfferedChats {
   return { gids, isLoading, loadMore };
 }
 
-/** Chats that a text names, with all colleagues whom it names. */
+/** Returns chats and colleagues that match the search text. */
 export function useFoundChats(question: ChatsQuestion): OfferedChats {
   const { searchValue, excludes, recPerPage } = question;
   const [chats, setChats] = useState<ChatScores | null>(null);
@@ -109,7 +112,7 @@ export function useFoundChats(question: ChatsQuestion): OfferedChats {
     chatsStore.searchChats(searchValue, WRITABLE).then((found) => {
       if (!isWanted) return;
       const offered = found.filter(({ gid }) => !excludes.includes(gid));
-      // The next search scores the same records.
+      // Copy the scores, because the next search overwrites them in the same records.
       setChats(new Map(offered.map(({ gid, score }) => [gid, score])));
     }, console.warn);
     return () => {

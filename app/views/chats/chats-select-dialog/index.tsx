@@ -18,23 +18,26 @@ import "./chats-select-dialog.css";
 type Gids = readonly string[];
 
 export interface ChatsSelectOptions {
-  /** What is chosen at first. */
+  /** Gids of the initially selected chats. */
   readonly selections?: Gids;
-  /** What is never offered. */
+  /** Gids of chats that aren't offered. */
   readonly excludes?: Gids;
   readonly selectTip?: string | undefined;
 }
 
 export interface ChatsSelectDialogProps extends ChatsSelectOptions {
-  /** Gets what was chosen, in the order of choosing; nothing when people have cancelled. */
+  /**
+   * Called with the selected gids in the order of selection, or with an empty list if the user
+   * cancels.
+   */
   onFinish: (gids: Gids) => void;
-  /** Stands above the columns. */
+  /** Shown above the columns. */
   header?: ReactNode;
 }
 
 const NONE: Gids = [];
 
-/** Where to look at the left, what is there in the middle, what is chosen at the right. */
+/** Dialog with three columns: sources, offered chats and selected chats. */
 export function ChatsSelectDialog({
   selections = NONE,
   excludes = NONE,
@@ -96,7 +99,10 @@ export function ChatsSelectDialog({
   );
 }
 
-/** Lets the user choose chats. Answers their gids, none when it was cancelled or closed. */
+/**
+ * Lets the user select chats. Returns their gids, or an empty list if the dialog is cancelled or
+ * closed.
+ */
 export const showChatsSelectDialog = (
   options: ChatsSelectOptions = {},
   onShown?: LayerCallback | null,

@@ -1,4 +1,4 @@
-/** What the questions before sending files show. */
+/** File list for the dialogs that confirm sending. */
 import type { ReactNode } from "react";
 import type { FileData } from "@/core/files/file-data";
 import { lang } from "@/core/lang";

@@ -7,9 +7,9 @@ import P2pCheckbox from "@/views/files/p2p-checkbox";
 import FilesToSend, { titleOfFiles } from "./files-to-send";
 
 /**
- * Asks before files go from client to client.
+ * Asks for confirmation before files are transferred directly between clients.
  *
- * @param isSizeLimit they do so since the server takes none of that size
+ * @param isSizeLimit the files are too large for the server
  */
 export const showConfirmSendFilesDialog = (
   files: readonly FileData[],

@@ -18,17 +18,16 @@ import useKnownPerson from "./use-known-person";
 
 export interface MenuChatListItemProps extends AnchorHTMLAttributes<HTMLAnchorElement> {
   gid: string;
-  /** The list that the chat opens in. */
+  /** The list in which the chat opens. */
   filter?: string;
   showAvatar?: boolean;
-  /** Nothing at all as long as the name of the other person isn't known. */
+  /** Render nothing until the other member's name is known. */
   hideOnLoading?: boolean;
 }
 
-/** What people have typed and not sent. */
+/** Returns the summary of the draft. */
 const readDraft = (draft: unknown): string => (typeof draft === "string" ? draft : "");
 
-/** A chat in the column of chats. */
 function MenuChatListItem({
   gid,
   filter = "recents",
@@ -71,7 +70,7 @@ function MenuChatListItem({
           {star && <Icon name="pin" className="star-icon" />}
         </span>
       ) : (
-        // A message that can't be read costs its chat this line, and the others nothing.
+        // An invalid message only hides this line, not the whole list.
         <ErrorBoundary key={chat.lastMessageInfo?.id} fallbackComponent={null}>
           <MenuChatBulletin {...shared} />
           <MenuChatSubtitle {...shared} hideOnLoading={hideOnLoading} />

@@ -1,4 +1,4 @@
-/** What the second line of a chat's row says of its newest message. */
+/** Chooses the text for the newest message in the chat list. */
 import type { PlainMessage } from "@/core/im/chat-message";
 import { isRecord } from "@/utils/is-record";
 
@@ -6,20 +6,20 @@ export type LastMessageLine =
   | { readonly kind: "empty" }
   | { readonly kind: "typing" }
   | { readonly kind: "text"; readonly text: string }
-  /** The user's own words. */
+  /** Text of a message by the user. */
   | { readonly kind: "mine"; readonly text: string }
   | { readonly kind: "colleague"; readonly memberID: number; readonly text: string };
 
 export interface LastMessageFacts {
   readonly isTyping: boolean;
   readonly message: PlainMessage | null;
-  /** The announcement in force. */
+  /** Id of the current announcement. */
   readonly bulletinID?: number | undefined;
   readonly unreadCount: number;
   readonly isGroup: boolean;
   readonly currentUserID: number | undefined;
   readonly summarize: (message: PlainMessage) => string;
-  /** The name of a sender who is no colleague. */
+  /** Returns the name of a sender who isn't a colleague. */
   readonly nameForeignSender?: (message: PlainMessage) => string | undefined;
 }
 
@@ -66,7 +66,7 @@ export function describeLastMessage(facts: LastMessageFacts): LastMessageLine {
   if (isTyping) return { kind: "typing" };
   if (!message) return EMPTY;
   if (isNotice(message)) return describeNotice(message);
-  // A new announcement has a line of its own.
+  // Unread announcements are shown on a line of their own.
   if (message.id === bulletinID && unreadCount > 0) return EMPTY;
   return describeMessage(message, facts);
 }

@@ -32,7 +32,7 @@ function BulletinLine({ chat, bulletin, isOwn, lang }: BulletinLineProps) {
   );
 }
 
-/** An announcement that is new, or that the user has just made. */
+/** Shows an announcement that is unread or was just sent by the user. */
 export default function MenuChatBulletin({
   chat,
   unreadMessagesCount,

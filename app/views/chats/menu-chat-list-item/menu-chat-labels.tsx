@@ -24,7 +24,7 @@ function describeSavedFiles({ fileSavedNoticeCount: count }: Chat, lang: Lang): 
   return lang.format("chats.menu.filesSaved.format", count);
 }
 
-/** What a chat wants to be looked at for, as short marks. */
+/** Labels in the chat list, for example for mentions and received files. */
 export default function MenuChatLabels({
   chat,
   unreadMessagesCount,

@@ -15,7 +15,7 @@ import MenuChatLabels from "./menu-chat-labels";
 export interface MenuChatSubtitleProps {
   chat: Chat;
   unreadMessagesCount: number;
-  /** Show nothing of a message before its sender's name is known. */
+  /** Render nothing until the sender's name is known. */
   hideOnLoading: boolean;
   lang: Lang;
 }
@@ -47,7 +47,7 @@ function drawLine(line: LastMessageLine, hideOnLoading: boolean, lang: Lang): Re
   }
 }
 
-/** Who wrote what last. */
+/** Sender and summary of the newest message. */
 export default function MenuChatSubtitle({
   chat,
   unreadMessagesCount,
@@ -61,7 +61,7 @@ export default function MenuChatSubtitle({
   const line = useMemo(() => {
     const facts = { isTyping, message, bulletinID, unreadCount: unreadMessagesCount, isGroup };
     return describeLastMessage({ ...facts, currentUserID, summarize, nameForeignSender });
-    // The summaries of pictures, files and the like are in the user's language.
+    // `lang.name` is a dependency, because summaries of pictures and files are translated.
   }, [isTyping, message, bulletinID, unreadMessagesCount, isGroup, currentUserID, lang.name]);
   const labels = MenuChatLabels({ chat, unreadMessagesCount, lang });
   if (line.kind === "empty" && labels.length === 0) return null;

@@ -11,7 +11,7 @@ export interface MenuChatTitleProps {
   lang: Lang;
 }
 
-/** The name, and when somebody wrote last. */
+/** Name of the chat and time of the newest message. */
 export default function MenuChatTitle({
   chat,
   unreadMessagesCount,

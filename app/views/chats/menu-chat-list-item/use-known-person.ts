@@ -5,10 +5,10 @@ import { membersStore } from "@/core/members/members-store";
 import { onSwapUser } from "@/core/profile";
 
 /**
- * Whether a chat can be shown with its name and face. Once it could, it can for good, until another
- * user logs in.
+ * Returns whether the name and avatar of a chat are known. Once they are, the result stays true
+ * until another user logs in.
  *
- * @param waits false for rows that are shown in any case
+ * @param waits false for rows that are always shown
  */
 export default function useKnownPerson(chat: Chat | null | undefined, waits: boolean): boolean {
   const [isHiding, setIsHiding] = useState(waits);
@@ -19,7 +19,7 @@ export default function useKnownPerson(chat: Chat | null | undefined, waits: boo
   useEffect(() => {
     if (!other) return undefined;
     const id = membersStore.subscribe(other, draw);
-    // Looks for them where they are missing.
+    // Requests the member if it isn't cached.
     if (membersStore.getMember(other)) draw();
     return () => {
       membersStore.unsubscribe(id);

@@ -11,7 +11,7 @@ import useScrollToChat, { rowIdOf } from "./use-scroll-to-chat";
 export interface MenuChatListProps extends HTMLAttributes<HTMLDivElement> {
   chats: readonly (string | Chat)[];
   filter?: string;
-  /** For every row, over the list's own. */
+  /** Properties for all rows. They override those of the list. */
   listItemProps?: Partial<MenuChatListItemProps>;
   activeChatId?: string | null | undefined;
 }
@@ -19,18 +19,19 @@ export interface MenuChatListProps extends HTMLAttributes<HTMLDivElement> {
 const PRELOADED_CHATS = 20;
 const PRELOADED_MESSAGES = 10;
 
-/** The chats that somebody is most likely to open have their messages at hand. */
+/** Preloads messages of the chats that the user will probably open. */
 function preloadRecentChats(): void {
   if (!chatsStore.isReady) return;
   const likely = chatsStore.getRecentChats({ maxRecentTime: 0 }).slice(0, PRELOADED_CHATS);
   for (const { gid, latestMessageIndexes } of likely) {
-    // On a bad line each reconnect would add older messages to every chat, and ask for them.
+    // Skip chats that already have messages. Otherwise, each reconnect on an unstable connection
+    // would load older ones.
     if (latestMessageIndexes.length > PRELOADED_MESSAGES) continue;
     void chatMessagesListStore.loadMoreList(gid, PRELOADED_MESSAGES);
   }
 }
 
-/** Rows of chats, with what all lists of the column have in common. */
+/** Rows of the chat lists with their common behavior. */
 function MenuChatList({
   chats,
   filter = "recents",

@@ -1,10 +1,10 @@
-/** What clicks and keys on a chat's row do beyond following its link. */
+/** Mouse and keyboard events of rows in the chat lists. */
 import type { MouseEvent } from "react";
 import { showContextMenu } from "@/core/context-menu";
 import { sendContentToChat } from "@/core/im/send-box-bridge";
 import { moveBetween } from "@/views/common/row-keys";
 
-/** Through chats and the headings of their categories. */
+/** Moves the focus between chats and category headings. */
 export const moveBetweenRows = moveBetween(".app-menu-chat-item, .heading [aria-expanded]");
 
 const gidOf = ({ target }: MouseEvent): string | undefined => {
@@ -21,7 +21,7 @@ export function showChatMenu(event: MouseEvent<HTMLElement>): void {
   showContextMenu("chat.menu", { event, chat, menuType, viewType });
 }
 
-/** The open chat is where somebody wants to go on writing. */
+/** Focuses the send box after a click on the chat that is already open. */
 export function focusSendBoxOfOpenChat(event: MouseEvent<HTMLElement>): void {
   const isOpen =
     event.target instanceof Element && event.target.closest(".app-menu-chat-item.active");

@@ -9,7 +9,7 @@ export const rowIdOf = (gid: string): string => `menuChatListItem-${gid}`;
 
 const BLOCKS = ["end", "center", "start"] as const;
 
-/** Who opens a chat can say in the route how its row comes into view. */
+/** Returns the scroll options from the route's `autoScrollBehavior` parameter. */
 function readScrollOptions(words: readonly string[]) {
   return {
     behavior: words.includes("smooth") ? "smooth" : "instant",
@@ -22,7 +22,7 @@ function showRow(gid: string, options: Parameters<typeof scrollIntoView>[1]): vo
   if (isOpenedActiveChat(gid)) scrollIntoView(document.getElementById(rowIdOf(gid)), options);
 }
 
-/** Keeps the row of the open chat in view, also when the chat moves in the list. */
+/** Keeps the row of the open chat in view, also when it moves in the list. */
 export default function useScrollToChat(gid: string | null): void {
   const [changed, setChanged] = useState<{ readonly gid: string }>();
   useEffect(() => {
@@ -35,7 +35,7 @@ export default function useScrollToChat(gid: string | null): void {
     };
   }, [gid]);
   useEffect(() => {
-    // Now it is drawn where it stands from here on.
+    // Scroll after rendering, when the row is at its new position.
     if (changed) showRow(changed.gid, { block: "center" });
   }, [changed]);
 }

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { moveCategory, toCategorySettings } from "./category-order";
 
-/** The last one is built in: it stands below all others whatever its number says. */
+/** "c" is a built-in category, which is sorted last regardless of its order. */
 const categories = [10, 20, 5].map((order, place) => ({
   ...{ id: "abc".charAt(place), title: "", list: [], key: place, order },
 }));

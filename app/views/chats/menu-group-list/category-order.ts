@@ -9,7 +9,7 @@ const placeOf = (categories: Categories, wanted: string): number =>
 export const isAbove = (categories: Categories, id: string, other: string): boolean =>
   placeOf(categories, id) < placeOf(categories, other);
 
-/** Moves a category to the place of another one; both ends of the list can be reached. */
+/** Moves a category to the position of another one, including the first and the last. */
 export function moveCategory(categories: Categories, moved: string, target: string): Categories {
   const from = placeOf(categories, moved);
   const to = placeOf(categories, target);
@@ -23,10 +23,10 @@ export function moveCategory(categories: Categories, moved: string, target: stri
   return arranged.map((category, place) => ({ ...category, order: place + 1 }));
 }
 
-/** The user's settings put these below all others, unless their number says when they were placed. */
+/** Built-in categories are sorted last unless their order is a timestamp. */
 const isBuiltIn = ({ id }: ChatCategory): boolean => id.startsWith("_");
 
-/** What the user's settings keep. */
+/** Returns the order in the format of the user's settings. */
 export function toCategorySettings(categories: Categories) {
   const lastOwn = categories.findLastIndex((category) => !isBuiltIn(category));
   const isMixed = categories.slice(0, lastOwn).some(isBuiltIn);

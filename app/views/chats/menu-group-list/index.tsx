@@ -25,26 +25,29 @@ import { isAbove, moveCategory, toCategorySettings } from "./category-order";
 type Groups = readonly ChatCategory[] | readonly Chat[];
 type Group = ItemGroup<Chat>;
 
-/** The settings name the kind of grouping between list and category; this list has but one. */
+/** The keys of the settings contain the grouping type, but this list only has one. */
 const STATES = ["groups", "undefined"] as const;
 
 const isCategories = (groups: Groups): groups is readonly ChatCategory[] =>
   groups.length > 0 && !(groups[0] instanceof Chat);
 
-/** Other clients of the account may change them too. */
+/** Settings that other clients of the account may change, too. */
 const CATEGORY_SETTINGS = ["ui.chat.groups.categories", "ui.chat.groups.category.default"];
 
-/** Nothing before the groups are there: categories would all seem empty, and start closed. */
+/**
+ * Returns nothing until the groups are loaded. Otherwise, all categories would be empty and start
+ * collapsed.
+ */
 const readGroups = (): Groups =>
   chatsStore.isReady || chatsStore.getGroupsChats(false).length > 0
     ? getGroupsChats("default", "category")
     : [];
 
-/** Categories as they are now, or plain chats when there is but one category. */
+/** Returns the current categories, or only the chats if there is just one category. */
 function useGroups(langName: string | undefined): readonly [Groups, (groups: Groups) => void] {
   const [groups, setGroups] = useState<Groups>([]);
-  // Categories that are new get their place in the settings, which drawing must not do.
-  // The names of some are in the user's language.
+  // Read in an effect, because this saves the order of new categories in the settings. Depends on
+  // the language, because some names are translated.
   useLayoutEffect(() => setGroups(readGroups()), [langName]);
   useEffect(() => {
     const update = (): void => setGroups(readGroups());
@@ -79,7 +82,7 @@ interface Drag {
 
 const NEIGHBOURS: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 };
 
-/** The user's groups in categories that open, close and can be put in another order. */
+/** The user's groups in categories that can be collapsed and reordered. */
 export default function MenuGroupList({
   filter = "groups",
   activeChatId,
@@ -89,10 +92,10 @@ export default function MenuGroupList({
   const [lang, langName] = useLang();
   const [groups, setGroups] = useGroups(langName);
   const [drag, setDrag] = useState<Drag | null>(null);
-  // There is no row to show before the groups are read.
+  // Wait until the groups are loaded and rows exist.
   useScrollToChat((groups.length > 0 && activeChatId) || null);
   if (groups.length === 0) return null;
-  /** Without headings, the way in for the keyboard. */
+  /** First tab stop if there are no headings. */
   const firstRow = isCategories(groups) ? undefined : groups[0]?.gid;
 
   const move = (moved: ChatCategory, target: ChatCategory): void => {
@@ -111,7 +114,7 @@ export default function MenuGroupList({
     if (!target) return;
     const { currentTarget } = event;
     move(category, target);
-    // It may have gone past a long one.
+    // Scroll after rendering, because the category may have moved past a long one.
     requestAnimationFrame(() => scrollIntoView(currentTarget));
   };
   const dropMark = ({ id }: ChatCategory): string => {
@@ -119,12 +122,12 @@ export default function MenuGroupList({
       return "";
     return `is-dragging ${isAbove(groups, id, drag.dragged.id) ? "drop-top" : "drop-bottom"}`;
   };
-  /** Unheard by the page, which would offer to send files. */
+  /** Stops the event, because the page would offer to send files. */
   const own = (act: (event: DragEvent) => void) => (event: DragEvent) => {
     event.stopPropagation();
     act(event);
   };
-  /** Files that are dragged over a heading stay the page's. */
+  /** Only accepts categories. Files that are dragged over a heading are handled by the page. */
   const dropTarget = (category: ChatCategory) =>
     drag && {
       onDragOver: own((event) => {
@@ -156,7 +159,7 @@ export default function MenuGroupList({
           showContextMenu("chats.menu.group", { group: category, event, type: "group" })
         }
         onDragStart={own(() => {
-          // The engine ends a drag whose element changes at once.
+          // The browser cancels a drag if its element changes during `dragstart`.
           setTimeout(() => setDrag({ dragged: category }));
         })}
         {...dropTarget(category)}

@@ -8,7 +8,7 @@ import MenuSearchList from "@/views/chats/menu-search-list";
 
 export interface MenuListProps extends Omit<HTMLAttributes<HTMLDivElement>, "onScroll"> {
   search?: string | undefined;
-  /** Open what the search finds first. */
+  /** Open the first search result automatically. */
   opensFirst?: boolean;
   filter?: string;
   activeChatId?: string | null | undefined;
@@ -21,7 +21,7 @@ function renderList({ search, opensFirst = false, filter, activeChatId }: MenuLi
   return <MenuRecentList filter="recents" activeChatId={activeChatId} />;
 }
 
-/** The list of one kind of chats, or what a search has found. */
+/** List for one type of chats or for search results. */
 export default function MenuList({
   search,
   opensFirst = false,
@@ -33,7 +33,7 @@ export default function MenuList({
 }: MenuListProps) {
   return (
     <ScrollList
-      // Each list begins at its top, wherever the one before it was.
+      // Reset the scroll position when the list changes.
       key={search ? "search" : filter}
       {...rest}
       className={classes("app-menu-list", className)}

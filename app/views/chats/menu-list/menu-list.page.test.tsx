@@ -62,7 +62,7 @@ test("the open chat's row comes into view, also when a message moves it to the t
 
 test("the row of a chat that a search has opened stands at the top", async () => {
   stage.style.height = "600px";
-  // Unread ones have a row in any case.
+  // Mark all chats as read, because unread chats always have a row.
   for (const chat of chatsStore.all) chat.muteUnreadMessages();
   const gid = "chat 12";
   await openRoute(`#/chats/recents/${gid}?autoScrollBehavior=always,start`);
@@ -114,7 +114,7 @@ test("somebody whom nobody has written to yet has a row while their chat is open
   await openRoute(`#/chats/recents/${gid}`);
   draw(<MenuList className="dock" activeChatId={gid} />);
   expect(rows()[0]?.dataset.gid).toBe("chat 0");
-  // As the chat's view does.
+  // Creates the chat, as the chat view does.
   chatsStore.getChat(gid);
   await vi.waitFor(() => expect(rows()[0]?.dataset.gid).toBe(gid));
 });

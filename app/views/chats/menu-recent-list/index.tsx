@@ -19,21 +19,24 @@ const ROW_PROPS = { hideOnLoading: true };
 
 const LOWEST_ROW = 48;
 
-/** Behind the open chat there is always a column full of rows: a search puts its row to the top. */
+/**
+ * Returns enough rows after the open chat to fill the window, so that a search can scroll it to the
+ * top.
+ */
 const countRowsBehind = (): number =>
   Math.max(BEHIND_ACTIVE, Math.ceil(window.innerHeight / getPageZoom() / LOWEST_ROW));
 
-/** Looks at every chat: for each new order, not for each chat that is opened. */
+/** Checks all chats, so it must only be called when their order changes. */
 const findUnread = (gids: readonly string[]): ReadonlySet<string> =>
   new Set(gids.filter((gid) => chatsStore.peekCacheItem(gid)?.hasUnreadMessages));
 
 const isAddable = (chat: Chat | undefined): boolean => chat !== undefined && !chat.isSystem;
 
-/** The chats with the newest messages first. */
+/** Recent chats, the newest first. */
 function MenuRecentList({ children, activeChatId, ...rest }: MenuListOfTypeProps) {
   const recents = useRecentChats();
   const unread = useMemo(() => findUnread(recents), [recents]);
-  // A colleague's chat may be made only after its route.
+  // Updated when the chat is created, which may happen after the route has changed.
   const addsActive = useChatFact(activeChatId ?? "", isAddable);
   const [count, endID] = useGrowingCount(recents.length);
   if (recents.length === 0) return null;

@@ -1,20 +1,26 @@
-/** Which recent chats get a row: those in reach, and those that wait for the user. */
+/**
+ * Chooses which recent chats are rendered: those near the scroll position, the open one and unread
+ * ones.
+ */
 
 export interface RecentRowsOptions {
   readonly activeChatId: string | null | undefined;
-  /** How far the list has been scrolled, in rows. */
+  /** Number of rows up to the scroll position. */
   readonly count: number;
   readonly isUnread: (gid: string) => boolean;
-  /** The open chat may stand in the list though it isn't a recent one. */
+  /** Add the open chat even if it isn't a recent one. */
   readonly addsActive: boolean;
-  /** How many rows follow the open chat's: enough to let it stand at the top. */
+  /** Number of rows after the open chat, so that it can be scrolled to the top. */
   readonly behindActive?: number;
 }
 
 export const BEHIND_ACTIVE = 10;
-/** After a week away there may be thousands; those further down come as the list is scrolled. */
+/**
+ * Maximum number of unread chats. After an absence there may be thousands; further ones are
+ * rendered while scrolling.
+ */
 const MOST_UNREAD = 30;
-/** So far down, the rows between are left out. */
+/** If the open chat is further down than this, the rows before it are skipped. */
 const FAR = 100;
 
 export function chooseRecentRows(

@@ -24,13 +24,13 @@ import { isTooShort } from "./search-text";
 export interface MenuSearchListProps extends HTMLAttributes<HTMLDivElement> {
   search: string;
   filter?: SearchChatsOptions["chatType"];
-  /** False where somebody else opens what is chosen. */
+  /** False if the caller opens the selected chat. */
   activeChatOnClick?: boolean;
-  /** Enter was pressed before this text had been searched: its first result opens by itself. */
+  /** Open the first result, because Enter was pressed before the search had finished. */
   opensFirst?: boolean;
 }
 
-/** The field that the text comes from, and the scope of its keys. */
+/** Id of the search field, and scope of its keyboard shortcuts. */
 export const SEARCH_INPUT = "chatsMenuSearchInput";
 export const SEARCH_SCOPE = "chatsMenuSearch";
 
@@ -40,27 +40,27 @@ const rowIdOf = (gid: string): string => `menuChatSearchListItem-${gid}`;
 
 const leaveSearch = (): void => document.getElementById(SEARCH_INPUT)?.blur();
 
-/** What stands in the field now; the search follows it a moment later. */
+/** Returns the current text of the field. The search is delayed, so its text may be older. */
 const readTyped = (): string | undefined => {
   const field = document.getElementById(SEARCH_INPUT);
   return field instanceof HTMLInputElement ? field.value : undefined;
 };
 
 interface Found {
-  /** The text that was searched last. */
+  /** Text of the last completed search. */
   readonly question: string;
   readonly chats: readonly Chat[] | null;
   readonly isLoading: boolean;
 }
 
-/** What the newest question has found; answers to older ones are dropped. */
+/** Returns the results of the latest search. Results of earlier ones are ignored. */
 function useSearch(search: string, chatType: SearchChatsOptions["chatType"] = ""): Found {
   const [found, setFound] = useState<Found>({ question: "", chats: null, isLoading: false });
   const newest = useRef<object>(null);
   const [connection, setConnection] = useState(0);
   useReconnect(!isUserOnline(), () => setConnection(connection + 1));
   useEffect(() => {
-    // That is no question: the one before still gets its answer.
+    // The text is too short for a search. Keep the results of the previous one.
     if (isTooShort(search)) return;
     const question = {};
     newest.current = question;
@@ -82,7 +82,7 @@ const gidAt = ({ target }: MouseEvent): string | undefined => {
   return row?.dataset.gid;
 };
 
-/** Chats and people that a text names. The keys come from the field that the text is typed into. */
+/** Chats and people that match the search text. The list is controlled from the search field. */
 export default function MenuSearchList({
   search,
   filter = "",
@@ -96,7 +96,7 @@ export default function MenuSearchList({
   const { question, chats, isLoading } = useSearch(search, filter);
   const [chosen, setChosen] = useState<{ chats: Found["chats"]; gid: string }>();
   const shown = (!isLoading && chats?.slice(0, MAX_SHOWN)) || [];
-  /** A new list begins with its first result. */
+  /** Select the first result of a new list. */
   const chosenPlace =
     chosen?.chats === chats ? shown.findIndex(({ gid }) => gid === chosen?.gid) : 0;
   const current = shown[Math.max(0, chosenPlace)]?.gid;
@@ -105,7 +105,7 @@ export default function MenuSearchList({
   };
   const open = (gid: string | undefined): boolean => {
     if (!gid || !activeChatOnClick) return false;
-    // The opened chat takes the keyboard only from whoever has done with searching.
+    // Leave the search field first, because a chat doesn't take the focus from it.
     leaveSearch();
     openChatToWrite(gid, { autoScrollBehavior: "always,start" });
     return true;
@@ -113,7 +113,7 @@ export default function MenuSearchList({
   const pressKey = useEffectEvent((key: "up" | "down" | "enter"): false => {
     const place = shown.findIndex(({ gid }) => gid === current);
     if (key === "enter") {
-      // Further letters may name somebody else.
+      // Ignore Enter if the text has changed since the search.
       if ((readTyped() ?? search) === search) open(current);
     } else if (place >= 0) {
       choose(shown.at((place + (key === "up" ? -1 : 1)) % shown.length)?.gid);
@@ -128,7 +128,7 @@ export default function MenuSearchList({
         enter: () => pressKey("enter"),
         esc: () => {
           leaveSearch();
-          // Whoever was in the middle of a message writes on.
+          // Return the focus to the send box.
           sendContentToChat("");
           return false;
         },
@@ -164,7 +164,8 @@ export default function MenuSearchList({
       })}
       onPointerMove={(event) => choose(gidAt(event))}
       onMouseDown={(event) => {
-        // Rows take no focus: it stays with the field, or goes to the chat that opens.
+        // Prevent the row from taking the focus, which stays in the field or moves to the opened
+        // chat.
         if (event.button !== 0 || open(gidAt(event))) event.preventDefault();
       }}
       onContextMenu={(event) => {

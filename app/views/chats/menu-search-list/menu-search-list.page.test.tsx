@@ -73,7 +73,7 @@ test("an answer that comes late doesn't replace the newer one", async () => {
   await answer("an", groups("Andreas", "Anna"));
   expect(rows()).toHaveLength(1);
   expect(rows()[0]).toContain("Anna");
-  // One letter asks nothing, and what was found stays, or still comes.
+  // A single letter starts no search and keeps the previous results, even if they arrive later.
   await search("a");
   expect(rows()).toHaveLength(1);
   await search("and");

@@ -1,4 +1,7 @@
 const PLAIN = /^[\w.!~*'()-]?$/;
 
-/** One letter finds half the company; one Chinese character is a word. */
+/**
+ * Returns whether a text is too short for a search. A single letter matches too many names, but a
+ * Chinese character is a word.
+ */
 export const isTooShort = (text: string): boolean => PLAIN.test(text);

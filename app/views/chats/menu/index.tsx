@@ -19,10 +19,10 @@ export interface MenuProps extends HTMLAttributes<HTMLDivElement> {
 }
 
 const SEARCH_DELAY = 500;
-/** A click on a result opens its chat before the results go. */
+/** Time in milliseconds before the results are hidden, so that a click on one is still handled. */
 const LEAVE_DELAY = 200;
 
-/** The column of chats: search, the kind of list, and the list. */
+/** Column with the search field, the list type and the chat list. */
 export default function Menu({
   filterType,
   activeChatId,
@@ -34,7 +34,7 @@ export default function Menu({
   const [user] = useCurrentUser();
   const [search, setSearch] = useState("");
   const [isSearching, setIsSearching] = useState(false);
-  /** The text for which Enter was pressed. */
+  /** Text of the search for which Enter was pressed. */
   const [entered, setEntered] = useState("");
   const box = useRef<SearchControlHandle>(null);
   const leaving = useTimer();
@@ -46,13 +46,14 @@ export default function Menu({
       setEntered("");
       leaving.start(() => {
         setIsSearching(false);
-        // The field tells of it too late for whoever comes back at once.
+        // Reset the text here, because the field reports the change too late if the user returns
+        // immediately.
         setSearch("");
         box.current?.handleOnClearBtnClick(false);
       }, LEAVE_DELAY);
     }
   };
-  /** Nobody has to wait for the results. */
+  /** Searches without the delay when Enter is pressed. */
   const searchNow = (event: KeyboardEvent<HTMLInputElement>): void => {
     if (event.key !== "Enter" || isComposing(event)) return;
     setSearch(event.currentTarget.value);

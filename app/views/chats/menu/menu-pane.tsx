@@ -6,7 +6,7 @@ import { getLocalConfig, rememberLocalConfig } from "@/core/local-config";
 import useCurrentUser from "@/views/common/use-current-user";
 
 export interface MenuPaneProps {
-  /** The menu, and what it opens. */
+  /** The menu and the page next to it. */
   children: [menu: ReactNode, content: ReactNode];
 }
 
@@ -18,10 +18,12 @@ const keyOf = (userID: number | undefined): string => `local.chats.menu.width.${
 const readWidth = (userID: number | undefined): number =>
   Number(getLocalConfig(keyOf(userID))) || Number(config.ui["chats.menu.width"]) || NARROWEST;
 
-/** Whose width it is, and how wide: the same in all sections. */
+/** Width of the menu and the user to whom it belongs. Shared by all sections. */
 const heldAtom = atom<{ userID?: number | undefined; width: number }>({ width: 0 });
 
-/** A column beside the page, as wide as this user likes it. It is drawn before anybody logs in. */
+/**
+ * Menu column next to the page. Its width is saved per user. It is also rendered before the login.
+ */
 export default function MenuPane({ children }: MenuPaneProps) {
   const [user] = useCurrentUser();
   const userID = user?.id;

@@ -8,18 +8,18 @@ import {
 } from "@/views/common/media-preview-window";
 
 export interface ImagePreviewOptions extends MediaPreviewWindowOptions {
-  /** What is known of the picture already. */
+  /** Data of the picture that is already known. */
   readonly imageInfo?: Partial<ChatImageItem>;
 }
 
-/** Shows a picture of a chat large; from there people step to the others. */
+/** Opens a picture of a chat in the viewer, where the user can browse the others. */
 export function showChatMessageImagePreivew(
   cgid: string,
   messageID: number,
   { imageInfo, ...options }: ImagePreviewOptions = {},
 ): Window | null {
   const obtainer = new ChatMessageImageObtainer(cgid, messageID, imageInfo);
-  // Without an address, the window can't be named by it.
+  // By default the window's id is derived from the address, which may be missing.
   const id = imageInfo?.src ? undefined : `message-${messageID}`;
   return showMediaPreviewWindow(obtainer, { ...(id && { id }), ...options });
 }

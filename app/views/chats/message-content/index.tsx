@@ -16,7 +16,7 @@ import MessageContentText from "./message-content-text";
 
 export interface MessageContentDispatcherProps
   extends Pick<MessageContentProps, "message" | "className" | "contentConverter"> {
-  /** How large a picture may be: quotes show it small. */
+  /** Maximum size of pictures, for example in quotes. */
   imgHolderProps?: { readonly maxWidth: number; readonly maxHeight: number } | undefined;
 }
 
@@ -50,7 +50,10 @@ const VIEWS: ByContentType<DrawContent> = {
   object: (shared) => <MessageContentObject {...shared} />,
 };
 
-/** What was taken back says nothing else any more, and a notification has one view for all it holds. */
+/**
+ * Returns the view for a message. Recalled messages and notifications have one view for all content
+ * types.
+ */
 function chooseView(props: MessageContentDispatcherProps): ReactElement {
   const { message, className, contentConverter } = props;
   const shared = { message, className: classes("app-message-content", className) };
@@ -62,10 +65,10 @@ function chooseView(props: MessageContentDispatcherProps): ReactElement {
   return draw(shared, props);
 }
 
-/** Needed as a component of its own: what fails while choosing is caught as well. */
+/** A component of its own, so that the error boundary also catches errors of `chooseView`. */
 const ChosenContent = (props: MessageContentDispatcherProps): ReactElement => chooseView(props);
 
-/** What a message holds, each kind in its own view. */
+/** Content of a message, in the view for its type. */
 function MessageContent(props: MessageContentDispatcherProps) {
   return (
     <ErrorBoundary>

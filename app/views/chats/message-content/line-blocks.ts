@@ -1,10 +1,10 @@
-/** With fewer, the message's own height could be an estimate. */
+/** With fewer lines, the browser may estimate the height of the whole message. */
 const MANY = 1000;
 const LINES = 50;
 
 /**
- * Divides a text of very many lines into blocks, so that only those in view are laid out: a log of
- * ten thousand lines held the window up each time its chat was opened.
+ * Splits a text with very many lines into blocks, so that only visible lines are laid out.
+ * Otherwise, a log with ten thousand lines blocks the window each time its chat is opened.
  */
 export function divideLines(html: string): string {
   if (html.split("<br", MANY + 1).length <= MANY) return html;
@@ -17,7 +17,7 @@ export function divideLines(html: string): string {
   const blocks = [begin()];
   let breaks = 0;
   for (const node of [...body.childNodes]) {
-    // The break at a block's end makes no line of its own.
+    // A line break at the end of a block adds no extra line.
     blocks.at(-1)?.append(node);
     if (node.nodeName === "BR" && ++breaks % LINES === 0) blocks.push(begin());
   }

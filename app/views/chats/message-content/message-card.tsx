@@ -18,9 +18,9 @@ export interface Card {
   readonly title?: Text;
   readonly subtitle?: Text;
   readonly image?: Text;
-  /** An address or the name of an icon. */
+  /** URL or name of an icon. */
   readonly icon?: string | null | undefined;
-  /** What the address itself is. */
+  /** URL of embedded content, such as a picture. */
   readonly contentUrl?: string | undefined;
   readonly contentType?: string | undefined;
 }
@@ -70,7 +70,7 @@ function CardTitle({ title, url }: Card) {
   return <div className="title">{title}</div>;
 }
 
-/** What stands behind an address, in a frame. */
+/** Preview card for a link. */
 function MessageCard({
   card,
   className,

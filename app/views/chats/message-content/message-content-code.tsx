@@ -15,14 +15,15 @@ const SHORT = 10;
 
 const isLong = (code: string): boolean => code.split("\n", SHORT + 1).length > SHORT;
 
-/** A piece of source code. A long one is opened by its last line. */
+/** Source code. Long code is collapsed at first. */
 function MessageContentCode({ message, className, ...rest }: MessageContentCodeProps) {
   const [lang] = useLang();
   const isDark = useAtomValue(isDarkAtom);
   const [isExpanded, setExpanded] = useState(false);
   const wasExpanded = useRef(false);
   const begin = useRef<HTMLElement>(null);
-  // A chat keeps its place by its newest end: thousands of lines would open at the last one.
+  // Scroll to the beginning of the code. The list keeps its distance from the newest message, so
+  // expanding would show the end.
   useLayoutEffect(() => {
     if (wasExpanded.current !== isExpanded) scrollIntoView(begin.current);
     wasExpanded.current = isExpanded;
@@ -38,7 +39,7 @@ function MessageContentCode({ message, className, ...rest }: MessageContentCodeP
       className={classes("app-message-content-code", className, { "is-collapsed": isCollapsed })}
     >
       {name && <span className="title">{name}</span>}
-      {/* It copies the element that follows. */}
+      {/* The handler of this link copies the following element. */}
       <Button
         ref={begin}
         className="app-link small hint--bottom-left"

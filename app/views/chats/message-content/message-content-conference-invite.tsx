@@ -18,7 +18,7 @@ export interface MessageContentConferenceInviteProps extends HTMLAttributes<HTML
   title?: string | undefined;
 }
 
-/** In milliseconds. */
+/** Time in milliseconds for which the data of a meeting is cached. */
 const FRESH = 10_000;
 const RETRIES = 3;
 
@@ -28,7 +28,7 @@ function useConference(number: string, canAsk: boolean) {
     queryFn: () => chathistoryAPI.conferenceGetByNumber(number),
     enabled: canAsk,
     staleTime: FRESH,
-    // The company's server may be there when the internet isn't.
+    // The chat server may be reachable without an internet connection.
     networkMode: "always",
     refetchOnWindowFocus: false,
     retry: (failures: number) => chathistoryAPI.isUserOnline() === true && failures < RETRIES,
@@ -62,7 +62,7 @@ function InviteButtons({ conference }: { conference: Conference }) {
           <Button
             className="small"
             label={lang.string("conference.ignore")}
-            // It is silent here, even when the server doesn't hear of it.
+            // The call is muted on this computer even if the request fails.
             onClick={() => void ignoreConference(number).catch(console.warn)}
           />
         </>
@@ -71,7 +71,7 @@ function InviteButtons({ conference }: { conference: Conference }) {
   );
 }
 
-/** An invitation to a meeting, with what the server knows of it now. */
+/** Invitation to a meeting, with the current state of the meeting. */
 function MessageContentConferenceInvite({
   message,
   conferenceNumber,

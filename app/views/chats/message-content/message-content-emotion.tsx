@@ -3,7 +3,6 @@ import EmojiIcon from "@/components/emoji-icon";
 import { classes } from "@/utils/html-helper";
 import type { MessageContentProps } from "./message-content-rich";
 
-/** One large emoji. */
 function MessageContentEmotion({
   message,
   className,

@@ -13,7 +13,7 @@ export interface MessageContentFileProps {
 
 const SHOWN_HERE: ReadonlySet<unknown> = new Set(["image", "video", "audio"]);
 
-/** A file, with its picture, film or sound above it once somebody asks for that. */
+/** File with an optional preview for pictures, videos and audio. */
 function MessageContentFile({ message, className }: MessageContentFileProps) {
   const file = useMessageFile(message);
   const [isPreviewed, setPreviewed] = useState(false);

@@ -8,11 +8,11 @@ import useLang from "@/views/common/use-lang";
 export interface MessageContentImageBase64Props {
   message: ChatMessage;
   className?: string;
-  /** The picture's own style. */
+  /** Styles of the picture. */
   imgHolderProps?: CSSProperties | undefined;
 }
 
-/** A small picture that came within its message. */
+/** Small picture that is embedded in the message. */
 function MessageContentImageBase64({
   message,
   className,
@@ -21,7 +21,7 @@ function MessageContentImageBase64({
   const [lang] = useLang();
   const [isBroken, setBroken] = useState(false);
   const { type, content } = message.imageContent ?? {};
-  // The picture itself, not an address that would be asked for.
+  // Only accept embedded data, so that no address is requested.
   const src = content?.startsWith("data:image/") ? content : "data:,";
   const { cgid, id } = message;
   const picture = usePicture(src);

@@ -35,7 +35,7 @@ function openPreview({ previewType, viewUrl, remoteUrl, cgid, messageID, gid }: 
   });
 }
 
-/** What the box shows: the picture, how far it is, or why there is none. */
+/** Returns the state of the media box: the picture, the progress or an error. */
 function describeState(file: FileData, lang: Lang): Partial<MediaHolderProps> {
   const { networking, isSendByMe, thumbnailViewUrl, thumbnailRemoteUrl } = file;
   const broken = {
@@ -56,9 +56,10 @@ function describeState(file: FileData, lang: Lang): Partial<MediaHolderProps> {
   return networking.isDownloadFail ? broken : loading;
 }
 
-/** The thumbnail at once; it may have been cleared away since. */
+/** Loads the thumbnail immediately, also if it was deleted from the cache. */
 function useThumbnail(file: FileData | null): void {
-  // Who opens a chat while the line is cut would have to ask for each of its pictures.
+  // Load failed thumbnails again after a reconnect, so that the user doesn't have to request each
+  // one.
   useReconnect(file?.networking.isDownloadFail ?? false, () => {
     void chathistoryAPI.downloadFileToCache(file, { isThumb: file?.hasThumb ?? false });
   });
@@ -72,7 +73,7 @@ function useThumbnail(file: FileData | null): void {
   }, [file]);
 }
 
-/** The whole picture once somebody sees it who has read its message. */
+/** Loads the full picture when it is visible and its message has been read. */
 function useFullPicture(file: FileData | null, id: string, isUnread: boolean): void {
   const isOnRequest = use(HistoryWindowContext);
   useEffect(() => {
@@ -88,7 +89,7 @@ function useFullPicture(file: FileData | null, id: string, isUnread: boolean): v
   }, [file, id, isUnread, isOnRequest]);
 }
 
-/** A picture, video or sound that lies at the server. */
+/** Picture, video or audio file that is stored on the server. */
 function MessageContentMedia({ message, className, mediaHolderProps }: MessageContentMediaProps) {
   const [lang] = useLang();
   const id = useId();
@@ -99,7 +100,7 @@ function MessageContentMedia({ message, className, mediaHolderProps }: MessageCo
   if (!file) return null;
   const { downloadFileToCache, getFileNetworkErrorMessage } = chathistoryAPI;
   const { mediaWidth, mediaHeight, thumbnailWidth, thumbnailHeight } = file;
-  // A thumbnail's own size holds unless it is to be smaller, or claims to be none.
+  // Use the thumbnail's own size unless the caller limits it or its height isn't plausible.
   const isBounded = Boolean(mediaHolderProps?.maxHeight) || Number(thumbnailHeight) > HIGHEST;
   return (
     <MediaHolder

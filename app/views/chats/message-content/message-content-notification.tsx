@@ -12,7 +12,7 @@ import useLang from "@/views/common/use-lang";
 import MessageContentConferenceInvite from "./message-content-conference-invite";
 import MessageContentRich, { type MessageContentProps } from "./message-content-rich";
 
-/** Title and subtitle are texts of others: they enter the markup escaped. */
+/** Adds the title and subtitle. They are untrusted and must be escaped. */
 function addHeadings(html: string, title: string, subtitle: string): string {
   const second = subtitle && subtitle !== title ? `<h5>${escapeHTML(subtitle)}</h5>` : "";
   return `${title ? `<h4>${escapeHTML(title)}</h4>` : ""}${second}${html}`;
@@ -50,13 +50,13 @@ function NotificationActions({
   );
 }
 
-/** The meeting that a notification invites to. */
+/** Returns the number of the meeting to which a notification invites. */
 function findConferenceNumber({ objectContent }: NotificationMessage): string {
   const { conferenceNumber = "", type } = objectContent ?? {};
   return type === OBJECT_TYPES.conferenceInvite ? String(conferenceNumber) : "";
 }
 
-/** Their content is no text for people. */
+/** Returns whether the content is structured data that needs a card. */
 function needsCard({ contentType, objectContent }: NotificationMessage): boolean {
   const kinds = [contentType, objectContent?.contentType];
   return (
@@ -65,7 +65,7 @@ function needsCard({ contentType, objectContent }: NotificationMessage): boolean
   );
 }
 
-/** What an application tells, with what can be done about it. */
+/** Notification of an application, with its actions. */
 function MessageContentNotification({
   message,
   className,

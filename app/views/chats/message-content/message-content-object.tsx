@@ -10,18 +10,18 @@ import MessageContentUrl from "./message-content-url";
 
 export interface MessageContentObjectProps extends HTMLAttributes<HTMLDivElement> {
   message: ChatMessage;
-  /** "auto" loads the cards of links by itself only on the day they were sent. */
+  /** "auto" only loads link previews automatically on the day on which the link was sent. */
   sleepUrlCard?: boolean | "auto";
 }
 
-/** A link, an invitation or whatever else a program has sent. */
+/** Message with structured content, for example a link or an invitation. */
 function MessageContentObject({
   message,
   sleepUrlCard = "auto",
   className,
   ...rest
 }: MessageContentObjectProps) {
-  // An invitation is summed up in the interface's words.
+  // The summary of an invitation is translated.
   useLang();
   const { conferenceNumber, title, type, url } = message.objectContent ?? {};
   if (type === OBJECT_TYPES.url && url) {

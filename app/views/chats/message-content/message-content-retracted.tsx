@@ -8,14 +8,14 @@ export interface MessageContentRetractedProps extends HTMLAttributes<HTMLDivElem
   message: ChatMessage;
 }
 
-/** Who has taken a message back. */
+/** Says who has recalled a message. */
 function MessageContentRetracted({
   message,
   className = "content muted",
   ...rest
 }: MessageContentRetractedProps) {
   const [lang] = useLang();
-  // An application has no record among the members.
+  // Applications have no member record.
   const foreign = findForeignSender(message);
   const sender = foreign ? 0 : Number(message.senderId);
   const deletedBy = Number(message.getDataValue("deletedBy")) || sender;

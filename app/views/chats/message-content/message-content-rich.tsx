@@ -11,34 +11,33 @@ import { divideLines } from "./line-blocks";
 
 export interface MessageContentProps extends HTMLAttributes<HTMLElement> {
   message: ChatMessage;
-  /** Changes the text's HTML at each drawing, for example to mark what was searched for. */
+  /** Changes the rendered HTML, for example to highlight search results. */
   contentConverter?: MessageFilter | null | undefined;
 }
 
 const LONG = 5000;
 const MANY_LINES = 100;
-/** Their height is the sender's choice. */
+/** The height of such content can't be estimated from its text. */
 const HTML_OR_PICTURE = /<[a-z]|!\[/i;
 
-/** It may fill many windows, and nobody would get past it. */
+/** Returns whether a message may be much higher than the window and should be collapsed. */
 const mayBeHigh = (content: string): boolean =>
   content.length > LONG ||
   HTML_OR_PICTURE.test(content) ||
   content.split("\n", MANY_LINES + 1).length > MANY_LINES;
 
 const HAN = /\p{Script=Han}/u;
-/** Letters and marks of Hebrew, Arabic and the like. */
+/** Matches characters of right-to-left scripts such as Hebrew and Arabic. */
 const FROM_THE_RIGHT =
   /[\u0590-\u08ff\u200f\u202b\u202e\u2067\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u;
 
-/** What a message says, as rich text. */
 function MessageContentRich({
   message,
   className = "content markdown-content",
   contentConverter,
   ...rest
 }: MessageContentProps) {
-  // "@all" is in the interface's words.
+  // The text of "@all" is translated.
   useLang();
   const rendered = chathistoryAPI.renderChatMessageContent(message, contentConverter);
   const { content = "", isShownAsWritten } = message;

@@ -4,7 +4,7 @@ import { classes } from "@/utils/html-helper";
 import MessageContentRich, { type MessageContentProps } from "./message-content-rich";
 
 function MessageContentText({ message, className, ...rest }: MessageContentProps) {
-  // Whether it needs the whole width shows only once it is rendered.
+  // Render first, because that determines `isBlockContent`.
   chathistoryAPI.renderChatMessageContent(message);
   return (
     <MessageContentRich

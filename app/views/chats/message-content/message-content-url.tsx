@@ -9,13 +9,13 @@ import MessageCard from "./message-card";
 
 export interface MessageContentUrlProps extends HTMLAttributes<HTMLDivElement> {
   message: ChatMessage;
-  /** Loads nothing until somebody asks for it. */
+  /** Load the preview only on request. */
   sleep?: boolean;
 }
 
 type State = "waiting" | "loading" | "loaded" | "failed";
 
-/** A web address with what its page says about itself. */
+/** Link with a preview of its page. */
 function MessageContentUrl({ message, sleep = false, className, ...rest }: MessageContentUrlProps) {
   const [lang] = useLang();
   const url = String(message.objectContent?.url ?? "");

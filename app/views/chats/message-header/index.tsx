@@ -17,16 +17,16 @@ import { type ForeignSender, findForeignSender } from "./sender";
 
 export interface MessageHeaderProps {
   message: ChatMessage;
-  /** The name does nothing but tell who it is. */
+  /** The name isn't clickable. */
   staticUI?: boolean;
   avatarSize?: number;
   dateFormat?: string;
 }
 
-/** A grey line as long as nobody knows the name. */
+/** Placeholder until the name is known. */
 const LOADING = "loading-holder -inline-block loading-holder-line";
 
-/** What a member's menu offers in the history window. */
+/** Items of a member's menu that are available in the history window. */
 const IN_HISTORY_WINDOW: ReadonlySet<unknown> = new Set(["createConference", "chat-active"]);
 
 function showMember(
@@ -93,7 +93,7 @@ function ForeignHeader({
   );
 }
 
-/** In the history window: the name is only text. */
+/** Header in the history window, where the name isn't a link. */
 function ReadMemberHeader({
   message,
   avatarSize,
@@ -178,14 +178,13 @@ function MemberHeader({
   );
 }
 
-/** Who wrote a message, and when. */
 function MessageHeader({
   message,
   staticUI = false,
   avatarSize = 30,
   dateFormat = "hh:mm",
 }: MessageHeaderProps) {
-  useLang(); // has a name for the server's bot
+  useLang(); // the name of the server's bot is translated
   const isInHistory = use(HistoryWindowContext);
   const sender = findForeignSender(message);
   const shared = { message, avatarSize, time: formatDate(message.date, dateFormat) };

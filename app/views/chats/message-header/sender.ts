@@ -1,10 +1,10 @@
-/** Who has sent a message: a colleague, an application or the server itself. */
+/** Determines the sender of a message: a colleague, an application or the server. */
 import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { isNotificationMessage } from "@/core/im/chat-message/kinds";
 import { isRecord } from "@/utils/is-record";
 
-/** Whoever is no colleague has no record that changes: the message says all about them. */
+/** Sender without a member record. All data comes from the message. */
 export interface ForeignSender {
   readonly id: string;
   readonly name: string;
@@ -30,7 +30,7 @@ function describeBot(given: unknown): ForeignSender {
   };
 }
 
-/** Nothing for the messages of colleagues. */
+/** Returns null for messages of colleagues. */
 export function findForeignSender(message: ChatMessage): ForeignSender | null {
   if (isNotificationMessage(message)) {
     const { id, displayName, avatar, url } = message.getSender();

@@ -1,4 +1,4 @@
-/** When a message gets a header of its own, and when a date stands before it. */
+/** Rules for headers and date dividers in the message list. */
 import type { ChatMessage } from "@/core/im/chat-message";
 import { isSameDay } from "@/utils/date-helper";
 
@@ -6,13 +6,13 @@ const MINUTE = 60_000;
 
 type Sent = Pick<ChatMessage, "date" | "deleted" | "senderId" | "type">;
 
-/** A day's first message, and the first of all. */
+/** Returns whether a message is the first of its day or of the list. */
 export const needsDivider = (
   message: Pick<Sent, "date">,
   previous: Pick<Sent, "date"> | null | undefined,
 ): boolean => !previous || !isSameDay(message.date, previous.date);
 
-/** Whether a message stands under the header of the one before it. */
+/** Returns whether a message is shown under the header of the previous one. */
 export function joinsPrevious(
   message: Omit<Sent, "deleted">,
   previous: Sent | null | undefined,
@@ -22,7 +22,7 @@ export function joinsPrevious(
   return (
     previous.senderId === message.senderId &&
     previous.type === message.type &&
-    // The other way round where the newest come first.
+    // The difference is negative in lists that show the newest first.
     Math.abs(message.date - previous.date) <= longestGapInMinutes * MINUTE
   );
 }

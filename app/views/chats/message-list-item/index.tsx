@@ -10,14 +10,14 @@ import { needsDivider } from "./flow";
 
 export interface MessageListItemProps extends MessageBubbleProps, HTMLAttributes<HTMLDivElement> {
   message: ChatMessage | null | undefined;
-  /** The one that stands before it. */
+  /** The previous message in the list. */
   prevMessage?: ChatMessage | null | undefined;
   showDateDivider?: boolean | "auto";
   showReplied?: boolean;
   unread?: boolean;
 }
 
-/** What a line of the chat can do with: it has no header and no status. */
+/** Removes properties that only apply to bubbles, for messages that are shown as a line. */
 function lineProps({
   hideHeader: _hideHeader,
   avatarSize: _avatarSize,
@@ -29,7 +29,7 @@ function lineProps({
   return line;
 }
 
-/** A message in the flow: as a bubble or as a line of the chat, with the day before it where one begins. */
+/** Message as a bubble or as a line, with a date divider if a new day begins. */
 export default function MessageListItem({
   message,
   prevMessage,

@@ -25,22 +25,22 @@ type Entry = ChatMessage | number;
 type ItemProps = Partial<Omit<MessageListItemProps, "message" | "prevMessage">>;
 
 export interface MessageListProps extends HTMLAttributes<HTMLDivElement> {
-  /** Messages, or places of messages in the chat: the first entry tells which. */
+  /** Either messages or indexes. The first entry determines the type. */
   messagesOrIndexes: readonly (Entry | null | undefined)[];
   cgid?: string;
   needResort?: boolean;
-  /** The newest first; for places only. */
+  /** Show the newest first. Only for indexes. */
   reverse?: boolean;
   listItemProps?: ItemProps | ((entry: Entry) => ItemProps);
   header?: ReactNode | (() => ReactNode);
   footer?: ReactNode | (() => ReactNode);
   listRef?: Ref<HTMLDivElement>;
-  /** True for the menu of messages. */
+  /** True for the default context menu. */
   bubbleContextMenu?: boolean | ((event: MouseEvent, messageID: number) => unknown);
   unreadMessageIndexes?: ReadonlySet<number> | null | undefined;
-  /** Blocks of places that take up room, but aren't drawn. */
+  /** Blocks of indexes that are replaced by empty space. */
   restingBlocks?: ReadonlySet<number>;
-  /** Leaves out what only works where the chat goes on. */
+  /** Hide actions that need the chat's own view. */
   fromHistory?: boolean;
 }
 
@@ -51,7 +51,10 @@ const ONLY_IN_CHAT: ReadonlySet<unknown> = new Set([
   "message-reply",
 ]);
 
-/** What others wrote may look like a message of its own: only what is around it counts. */
+/**
+ * Returns the closest ancestor outside message content, because untrusted content could imitate a
+ * message.
+ */
 function leaveContent(target: Element): Element {
   const around = target.closest("[data-from-content]")?.parentElement;
   return around ? leaveContent(around) : target;
@@ -60,7 +63,7 @@ function leaveContent(target: Element): Element {
 const findMessageID = (target: Element): number =>
   Number(leaveContent(target).closest<HTMLElement>(".app-message-bubble")?.dataset.id);
 
-/** While messages are being chosen, a click anywhere on one does nothing but that. */
+/** While messages are being selected, a click anywhere on one only selects it. */
 function chooseClicked(event: MouseEvent, choice: MessageChoice): void {
   const target = event.target instanceof Element ? leaveContent(event.target) : null;
   const bubble = target
@@ -91,20 +94,23 @@ const drawEdge = (edge: ReactNode | (() => ReactNode)): ReactNode =>
 const propsOf = (entry: Entry, itemProps: MessageListProps["listItemProps"]): ItemProps =>
   (typeof itemProps === "function" ? itemProps(entry) : itemProps) ?? {};
 
-/** So many places of a chat are drawn together. */
+/** Number of indexes that are rendered as one block. */
 const BLOCK = 20;
 
 interface MessageBlockProps
   extends Pick<MessageListProps, "listItemProps" | "unreadMessageIndexes"> {
   cgid: string;
   indexes: readonly number[];
-  /** The place before the first one; 0 for none. */
+  /** Index before the first one. 0 if there is none. */
   previous: number;
   name: number;
   isResting: boolean;
 }
 
-/** Each place always belongs to the same block: its row is never made anew. */
+/**
+ * Groups indexes into blocks. An index always belongs to the same block, so that its row isn't
+ * created again.
+ */
 function divideIntoBlocks(indexes: readonly number[]) {
   const blocks: { key: number; previous: number; indexes: number[] }[] = [];
   let previous = 0;
@@ -130,7 +136,7 @@ const isSameBlock = (last: MessageBlockProps, next: MessageBlockProps): boolean 
       Boolean(next.unreadMessageIndexes?.has(index)),
   );
 
-/** A stretch of a long chat, which costs nothing while others grow. */
+/** Part of a long message list. Memoized, so that it isn't rendered again when others change. */
 const MessageBlock = memo(function MessageBlock({
   cgid,
   indexes,
@@ -199,7 +205,6 @@ function MessageItems({
   ));
 }
 
-/** The flow of a chat's messages. */
 function MessageList(props: MessageListProps) {
   const {
     messagesOrIndexes,
@@ -227,7 +232,7 @@ function MessageList(props: MessageListProps) {
       bubbleContextMenu(event, id);
       return;
     }
-    // What a search has found is only here.
+    // Search results aren't in the store, so check the rendered messages first.
     const drawn = messagesOrIndexes.find((entry) => typeof entry === "object" && entry?.id === id);
     const message =
       typeof drawn === "object" && drawn

@@ -1,4 +1,4 @@
-/** The way through a chat's messages, and to their menus, for who has no mouse. */
+/** Keyboard navigation for message lists. */
 import type { KeyboardEvent as ReactKeyboardEvent } from "react";
 import { isComposing } from "@/components/keys";
 import { scrollIntoView } from "@/utils/html-helper";
@@ -6,22 +6,22 @@ import { boundsOf } from "@/utils/page-zoom";
 import { ROWS, walkRows } from "./message-rows";
 
 const BUBBLE = ".app-message-body > .app-message-bubble";
-/** What others wrote may look like a message of its own: only the flow's own ones count. */
+/** Only matches direct descendants, because untrusted content could imitate a message. */
 const MESSAGES = `${ROWS}.app-message-item > ${BUBBLE}`;
 const OWN_KEYS = "input, textarea, select, video, audio";
 
-/** Gives a message the flow's only tab stop. */
+/** Makes a message the only tab stop of the list. */
 function makeTabStop(flow: Element, bubble: HTMLElement): void {
   for (const last of flow.querySelectorAll(`${MESSAGES}[tabindex]`)) {
     if (last !== bubble) last.removeAttribute("tabindex");
   }
   if (bubble.tabIndex === 0) return;
   bubble.tabIndex = 0;
-  // A click gives the focus to the list, whose keys scroll.
+  // A click focuses the list, so that its keys scroll.
   bubble.addEventListener("pointerdown", () => bubble.removeAttribute("tabindex"), { once: true });
 }
 
-/** The message that was visited last, or the newest one: in either case one that is in view. */
+/** Returns the last focused message if it is in view, otherwise the newest visible one. */
 function findTabStop(flow: Element, list: Element): HTMLElement | null {
   const { top, bottom } = boundsOf(list);
   const visited = flow.querySelector<HTMLElement>(`${MESSAGES}[tabindex]`);
@@ -37,8 +37,8 @@ function findTabStop(flow: Element, list: Element): HTMLElement | null {
 }
 
 /**
- * Lets Tab go from the list that holds a flow to one of its messages, and back with Shift. The answer
- * ends that.
+ * Moves the focus from the list to a message with Tab, and back with Shift+Tab. Returns a function
+ * that removes the listener.
  */
 export function leadTabToMessages(flow: Element, list: HTMLElement): () => void {
   const lead = (event: KeyboardEvent): void => {
@@ -57,8 +57,8 @@ export function leadTabToMessages(flow: Element, list: HTMLElement): () => void 
 }
 
 /**
- * From a message, and from what has the focus in it, arrow keys go to the next one. Enter opens the menu of
- * the one that they have come to, or chooses it while messages are being chosen, as Space does then.
+ * Handles keys in messages. Arrow keys move to the next message. Enter opens the menu of the
+ * focused one. While messages are being selected, Enter and Space toggle it.
  */
 export function moveBetweenMessages(event: ReactKeyboardEvent<HTMLElement>): void {
   const { target, currentTarget, key } = event;
@@ -81,17 +81,17 @@ export function moveBetweenMessages(event: ReactKeyboardEvent<HTMLElement>): voi
   );
   if (current < 0) return;
   event.preventDefault();
-  // The sender's name stands above the first message.
+  // The focus may be on the sender's name, which is above the first message.
   const isAbove = !messages[current]?.contains(target);
   const next = messages[key === "ArrowUp" ? current - 1 : isAbove ? current : current + 1];
   if (!next) {
-    // Older ones come once the list has reached its end.
+    // Scrolling to the end of the list loads older messages.
     const block = key === "ArrowUp" ? "start" : "end";
     scrollIntoView(currentTarget, { behavior: "smooth", block });
     return;
   }
   makeTabStop(currentTarget, next);
   next.focus();
-  // Lists leave alone what is higher than they are.
+  // The list itself doesn't scroll to elements that are higher than the view.
   scrollIntoView(next, { behavior: "smooth", block: "nearest" });
 }

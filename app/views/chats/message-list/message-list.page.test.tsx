@@ -91,7 +91,7 @@ test("messages of an attacker show as harmless text in their own place", async (
   const covering = page.querySelector(".affix")?.getBoundingClientRect();
   const own = messages[2] && find(messages[2])?.getBoundingClientRect();
   expect(covering?.height).toBeLessThanOrEqual(own?.height ?? 0);
-  // A few turns of the wheel lead past all of them.
+  // Short enough to scroll past with a few turns of the mouse wheel.
   expect(page.offsetHeight).toBeLessThan(14_000);
 });
 
@@ -164,7 +164,7 @@ test("while messages are being chosen, clicks and keys do nothing but that, what
     </SelectionContext>,
   );
   await vi.waitFor(() => expect(page.querySelectorAll("[role=checkbox]")).toHaveLength(2));
-  // The keyboard gets to what a mouse can't hit.
+  // Links ignore the mouse here, but can still be activated with the keyboard.
   page.querySelector<HTMLElement>("a[href], [data-url]")?.click();
   await userEvent.click(page.querySelector(".app-message-content-file") as Element, {
     force: true,

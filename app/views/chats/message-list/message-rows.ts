@@ -1,9 +1,12 @@
-/** The rows of a chat's flow: messages, and the dates between them. Those of long chats lie in blocks. */
+/** Finds rows in a message list: messages and date dividers. Long lists group them into blocks. */
 import { boundsOf } from "@/utils/page-zoom";
 
 const BLOCK = ".app-message-block";
 
-/** Before a row's own selector. What others wrote may look like a row: only the flow's own ones count. */
+/**
+ * Prefix for selectors of rows. Only matches the list's own rows, because untrusted content could
+ * imitate one.
+ */
 export const ROWS = `:is(:scope, :scope > ${BLOCK}) > `;
 
 export const findRow = (flow: Element, id: string): Element | null =>
@@ -11,11 +14,11 @@ export const findRow = (flow: Element, id: string): Element | null =>
 
 const keyOf = (block: Element): number => Number(block.getAttribute("data-key"));
 
-/** So many blocks before and after a row are near it. */
+/** Number of blocks before and after a row that count as near. */
 const NEAR = 2;
 
 /**
- * The keys of the blocks that are far from a row, the farthest first.
+ * Returns the keys of the blocks that are far from a row, the farthest first.
  *
  * @param kept further rows whose blocks count as near
  */
@@ -34,7 +37,10 @@ export function listFarBlocks(
     .map(keyOf);
 }
 
-/** The keys of the blocks that aren't drawn though they are in view, or would be after the next page key. */
+/**
+ * Returns the keys of blocks that aren't rendered although they are in view or within one page of
+ * it.
+ */
 export function listRestingInView(flow: Element): readonly number[] {
   const list = flow.parentElement?.parentElement;
   if (!list) return [];
@@ -47,7 +53,10 @@ export function listRestingInView(flow: Element): readonly number[] {
     .map(keyOf);
 }
 
-/** They stand below one another: the first one that ends below a height. */
+/**
+ * Returns the first child that ends below a height. Uses a binary search, because the children are
+ * sorted by position.
+ */
 function findFirstBelow({ children }: Element, height: number): Element | undefined {
   let [from, to] = [0, children.length];
   while (from < to) {
@@ -59,7 +68,9 @@ function findFirstBelow({ children }: Element, height: number): Element | undefi
   return children[from];
 }
 
-/** All rows in their order, as siblings, from the first one that ends below a height. */
+/**
+ * Returns a walker over all rows as siblings, starting with the first one that ends below a height.
+ */
 export function walkRows(flow: Element, height: number): TreeWalker {
   const isBlock = (element: Node): boolean => element instanceof Element && element.matches(BLOCK);
   const walker = document.createTreeWalker(flow, NodeFilter.SHOW_ELEMENT, (element) =>
@@ -71,15 +82,15 @@ export function walkRows(flow: Element, height: number): TreeWalker {
 }
 
 /**
- * Keeps what is selected drawn while it is out of sight. The browser itself stops doing so once somebody
- * takes back a bit of a selection, which then loses the messages out of sight.
+ * Keeps blocks with selected text rendered while they are out of view. The browser stops doing so
+ * when the user reduces a selection, which would then lose those messages.
  */
 export function holdSelection(flow: Element): () => void {
   let isHeld = false;
   const mark = (): void => {
     const selection = document.getSelection();
     const range = selection && !selection.isCollapsed ? selection.getRangeAt(0) : null;
-    // The caret moves with each letter that somebody types.
+    // The event is also triggered by typing, so return early if nothing is selected.
     if (!range && !isHeld) return;
     isHeld = range !== null;
     for (const block of flow.children) {

@@ -5,7 +5,7 @@ import Spinner from "@/components/spinner";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 
-/** Most messages arrive sooner: for them no spinner flashes up. */
+/** Delay in milliseconds before the spinner is shown, because most messages are sent faster. */
 const LONG = 100;
 
 export interface MessageStatusProps {
@@ -29,10 +29,10 @@ function useIsLong(isRunning: boolean): boolean {
   return isLong;
 }
 
-/** Whoever is writing goes on writing after a click here. */
+/** Keeps the focus in the send box. */
 const leaveFocus = (event: MouseEvent): void => event.preventDefault();
 
-/** Whether one's own message is on its way or didn't get there. */
+/** Shows whether the user's own message is being sent or has failed. */
 function MessageStatus({
   isSending = false,
   isSendFailed = false,
@@ -55,7 +55,8 @@ function MessageStatus({
     );
   }
   const resend = { onMouseDown: leaveFocus, onClick: handleResendBtnClick };
-  // After the first click of two, the next unsent message lies under the pointer.
+  // Ignore the second click of a double click, because the next unsent message has moved under the
+  // pointer.
   const remove = {
     onMouseDown: leaveFocus,
     onClick: ({ detail }: MouseEvent) => detail < 2 && handleDeleteBtnClick?.(),

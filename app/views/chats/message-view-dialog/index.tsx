@@ -5,7 +5,7 @@ import ChatControlsContext from "@/views/chats/chat-controls";
 import { chatControls } from "@/views/chats/chat-controls/controls";
 import MessageView from "@/views/chats/message-view";
 
-/** For a message that is too far back to be scrolled to. */
+/** Shows a message in a dialog if it is too old to scroll to. */
 export const showMessageInDialog = (
   message: ChatMessage | number,
   cgid?: string,
@@ -13,7 +13,7 @@ export const showMessageInDialog = (
 ): ReturnType<typeof showModal> =>
   showModal(
     {
-      // One dialog for each message, also after a double click on a link to it.
+      // The id prevents a second dialog after a double click.
       id: `messageView-${typeof message === "number" ? message : message.id}`,
       className: "app-chat-message-view-dialog",
       actions: false,

@@ -11,23 +11,23 @@ import useLang from "@/views/common/use-lang";
 import "./selection-buttons.css";
 
 export interface SelectionButtonsProps {
-  /** The ids of the messages. */
+  /** Ids of the selected messages. */
   chosen: ReadonlySet<number>;
   endMultiSelection: () => void;
 }
 
-/** In the order in which they were sent. */
+/** Returns the messages in the order in which they were sent. */
 const findMessages = (chosen: ReadonlySet<number>): readonly ChatMessage[] =>
   [...chosen].sort((a, b) => a - b).flatMap((id) => chatMessagesStore.peekCacheItem(id) ?? []);
 
-/** What can be done with several messages. It takes the place of the send box. */
+/** Actions for the selected messages. Replaces the send box. */
 export default function SelectionButtons({ chosen, endMultiSelection }: SelectionButtonsProps) {
   const [lang] = useLang();
   const barRef = useRef<HTMLDivElement>(null);
   useEffect(() => {
     const { current: bar } = barRef;
     const chat = bar?.closest<HTMLElement>(".app-chat");
-    // The send box has just gone, and the keyboard with it. Who came from a message goes on there.
+    // Take the focus from the removed send box, but not from a message.
     if (!document.activeElement?.closest(".app-message-list")) bar?.focus();
     const pressKey = (event: KeyboardEvent): void => {
       if (event.key !== "Escape" || event.defaultPrevented || isComposing(event)) return;

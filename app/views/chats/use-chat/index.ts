@@ -2,7 +2,7 @@ import { useLayoutEffect, useState } from "react";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import type { Chat } from "@/core/im/chat";
 
-/** A new list with every notice: the record in it may still be the same one, changed in place. */
+/** Replaced with each notification, because the record may have been changed in place. */
 export type ChatHolder = readonly [chat: Chat | null | undefined];
 
 const peek = (gid: string): ChatHolder => [chathistoryAPI.chatsStore.peekCacheItem(gid)];
@@ -11,7 +11,8 @@ export default function useChat(gid: string): ChatHolder {
   const [held, setHeld] = useState(() => ({ gid, holder: peek(gid) }));
   useLayoutEffect(() => {
     const { chatsStore } = chathistoryAPI;
-    // A colleague whom nobody has written to yet gets a chat here, which drawing must not do.
+    // Creates the chat with a colleague to whom nobody has written yet. This must not happen while
+    // rendering.
     const chat = chatsStore.getChat(gid);
     setHeld((last) =>
       last.gid === gid && last.holder[0] === chat ? last : { gid, holder: [chat] },

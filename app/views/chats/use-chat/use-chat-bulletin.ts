@@ -3,9 +3,9 @@ import type { Bulletin } from "@/core/im/chat-message";
 import { chatsStore } from "@/core/im/chats-store";
 import { getCurrentUser } from "@/core/profile";
 
-/** After its end, in milliseconds: by then it counts as over everywhere. */
+/** Delay in milliseconds after the end, so that the announcement has expired by all clocks. */
 const GRACE = 2000;
-/** A longer delay would run out at once. */
+/** Maximum delay of `setTimeout`. Longer ones expire immediately. */
 const LONGEST_DELAY = 2 ** 31 - 1;
 
 const serverNow = (): number => getCurrentUser()?.serverNowTime ?? Date.now();
@@ -13,7 +13,6 @@ const serverNow = (): number => getCurrentUser()?.serverNowTime ?? Date.now();
 const read = (gid: string): Bulletin | null =>
   chatsStore.peekCacheItem(gid)?.lastBulletinInfo ?? null;
 
-/** The announcement in force in a chat. */
 export default function useChatBulletin(gid: string): Bulletin | null {
   const [held, setHeld] = useState(() => ({ gid, bulletin: read(gid) }));
   useEffect(() => {

@@ -2,7 +2,10 @@ import { useCallback, useSyncExternalStore } from "react";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import type { Chat } from "@/core/im/chat";
 
-/** One fact about a chat. Its caller draws again only when that fact has changed. */
+/**
+ * Returns a value that is derived from a chat. The component only renders again when this value
+ * changes.
+ */
 export default function useChatFact<Fact extends string | number | boolean | null>(
   gid: string,
   read: (chat: Chat | undefined) => Fact,

@@ -4,7 +4,7 @@ import type { ChatMessage } from "@/core/im/chat-message";
 import type { KeyBy } from "@/core/im/chat-messages-store";
 import useReconnect from "@/views/common/use-reconnect";
 
-/** Null while the message is being looked for, nothing when it is nowhere. */
+/** Null while the message is loading, undefined if it doesn't exist. */
 export type MessageHolder = readonly [message: ChatMessage | null | undefined];
 
 function peek(key: number, cgid: string, keyBy: KeyBy): ChatMessage | null {
@@ -13,7 +13,7 @@ function peek(key: number, cgid: string, keyBy: KeyBy): ChatMessage | null {
   return (id !== undefined && chatMessagesStore.peekCacheItem(id)) || null;
 }
 
-/** One message wherever it is: in memory, on the disk or at the server. */
+/** Returns a message from the cache, the database or the server. */
 export default function useChatMessageSafe(
   key: number,
   cgid: string,

@@ -7,7 +7,7 @@ const PINNED = 4;
 
 function readMarks(chat: Chat | undefined, index: number, id: number): number {
   if (!chat) return 0;
-  // What comes while somebody reads further up counts as read, but nobody has seen it.
+  // Messages that arrive while the user reads further up are marked as read, but haven't been seen.
   const lastSeen = chat.seenMessageIndex ?? chat.lastReadMessageIndex;
   const isLastRead = lastSeen === index && chat.lastMessageIndex !== index;
   return (
@@ -18,8 +18,8 @@ function readMarks(chat: Chat | undefined, index: number, id: number): number {
 }
 
 /**
- * All that a chat knows about one of its messages, with one subscription: each change of the chat asks
- * for every message that is drawn.
+ * Returns all states that a chat stores for a message. Uses a single subscription, because each
+ * change of the chat notifies all rendered messages.
  */
 export function useChatMessageMarks(
   cgid: string,
@@ -30,7 +30,9 @@ export function useChatMessageMarks(
   return [(marks & UNREAD) !== 0, (marks & LAST_READ) !== 0, (marks & PINNED) !== 0];
 }
 
-/** Whether a message is unread, and whether it is the last read one with newer ones behind it. */
+/**
+ * Returns whether a message is unread, and whether it is the last read one before newer messages.
+ */
 export default function useChatMessageUnread(
   cgid: string,
   index: number,

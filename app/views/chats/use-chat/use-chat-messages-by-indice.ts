@@ -2,7 +2,7 @@ import { useEffect, useMemo, useState } from "react";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
 
-/** Messages of a chat in the order of the indexes, with gaps for those that aren't loaded yet. */
+/** Returns messages in the order of their indexes. Those that aren't loaded yet are undefined. */
 export default function useChatMessagesByIndice(
   indexes: readonly number[],
   cgid: string,
@@ -19,6 +19,6 @@ export default function useChatMessagesByIndice(
       chatMessagesStore.unsubscribe(id);
     };
   }, [name, cgid]);
-  // The name stands for the list, and each notice asks again.
+  // `name` stands for the list, and `notice` triggers a new lookup.
   return useMemo(() => chatMessagesStore.getMessages(indexes, cgid, "index"), [name, cgid, notice]);
 }

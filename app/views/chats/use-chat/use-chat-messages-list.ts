@@ -4,13 +4,12 @@ import {
   chatMessagesListStore,
 } from "@/core/im/chat-messages-list-store";
 
-/** The first call has the newest messages loaded, which may change the item at once. */
+/** The first call loads the newest messages, which may replace the item immediately. */
 function read(cgid: string): ChatMessagesListItem {
   const item = chatMessagesListStore.getList(cgid);
   return chatMessagesListStore.peekCacheItem(cgid) ?? item;
 }
 
-/** Which messages a chat shows. */
 export default function useChatMessagesList(cgid: string): ChatMessagesListItem {
   const subscribe = useCallback(
     (listener: () => void) => {

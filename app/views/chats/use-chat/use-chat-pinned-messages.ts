@@ -13,20 +13,20 @@ const isHere = (id: number): boolean => chatMessagesStore.hasCacheItem(id);
 /** Recalled messages stay pinned on the server, but aren't shown. */
 const isShown = (id: number): boolean => chatMessagesStore.peekCacheItem(id)?.retracted === false;
 
-/** Those that can be drawn at once. */
+/** Returns the pinned messages if all of them are loaded. */
 function readShown(gid: string): readonly number[] {
   const pins = readPins(gid);
   return pins.every(isHere) ? pins.filter(isShown) : NONE;
 }
 
-/** The pinned messages of a chat, as soon as all of them are loaded. */
+/** Returns the pinned messages of a chat when all of them are loaded. */
 export default function useChatPinnedMessages(gid: string): readonly number[] {
   const [held, setHeld] = useState(() => ({ gid, pins: readShown(gid) }));
   useEffect(() => {
     let latest = NONE;
     let isMounted = true;
     const show = (): void => {
-      // One that can't be loaded would be an empty line.
+      // Leave out messages that couldn't be loaded.
       const pins = latest.filter(isShown);
       setHeld((last) => (last.gid === gid && !isDiffList(last.pins, pins) ? last : { gid, pins }));
     };
@@ -37,7 +37,7 @@ export default function useChatPinnedMessages(gid: string): readonly number[] {
         show();
         return;
       }
-      // What was missing while the line was down is asked for again with the next notice.
+      // If this fails while offline, the next notification triggers another attempt.
       chatMessagesStore
         .asyncGetMessages(gid, pins)
         .then(() => {

@@ -3,7 +3,7 @@ import { chathistoryAPI } from "@/core/chathistory-api";
 
 const ONE_TO_ONE = /\d+&\d+/;
 
-/** Whether the other member of a one-to-one chat is writing. */
+/** Returns whether the other member of a one-to-one chat is typing. */
 export default function useChatTyping(gid: string): boolean {
   const [typingIn, setTypingIn] = useState<string | null>(null);
   useEffect(() => {
@@ -12,7 +12,7 @@ export default function useChatTyping(gid: string): boolean {
     const id = chatTypingChannel.subscribe(gid, (isTyping) => setTypingIn(isTyping ? gid : null));
     return () => {
       chatTypingChannel.unsubscribe(id);
-      // That they stopped is told while nobody listens.
+      // Reset the state, because the end of typing isn't reported without a subscription.
       setTypingIn(null);
     };
   }, [gid]);

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from "react";
 import { chatsStore } from "@/core/im/chats-store";
 
-/** Sorts all chats: once per notice, never while drawing. */
+/** Sorts all chats, so it must only be called after a notification, not while rendering. */
 const readNames = (): string =>
   chatsStore
     .getRecentChats({ maxRecentTime: 0 })
@@ -10,13 +10,16 @@ const readNames = (): string =>
 
 const toGids = (names: string): readonly string[] => names.split(",").filter(Boolean);
 
-/** What the list of recent chats shows; absent while nobody has it in view. */
+/** The current list of recent chats. Undefined while no component shows it. */
 let shown: string | undefined;
 
-/** The gids of the recent chats in their order. Long lists are only sorted when none is shown. */
+/**
+ * Returns the gids of the recent chats in order. Uses the shown list if there is one, to avoid
+ * sorting.
+ */
 export const getRecentGids = (): readonly string[] => toGids(shown ?? readNames());
 
-/** The recent chats in their order; the same list until that changes. */
+/** Returns the recent chats in order. The reference stays the same until the order changes. */
 export default function useRecentChats(): readonly string[] {
   const [names, setNames] = useState(readNames);
   useEffect(() => {

@@ -4,7 +4,10 @@ import { subscribeUnreadMessagesChange } from "@/core/im/chat-message-notice";
 import { chatsStore } from "@/core/im/chats-store";
 import { onSwapUser } from "@/core/profile";
 
-/** How many messages wait in all chats that count; 0 until the chats are there. */
+/**
+ * Returns the number of unread messages in all chats that aren't muted. 0 until the chats are
+ * loaded.
+ */
 export default function useUnreadMessagesCount(): number {
   const [count, setCount] = useState(() => chatsStore.getUnreadMessageCount());
   useEffect(() => {

@@ -5,12 +5,12 @@ import { isFatal } from "@/core/im/drawn-chats";
 import { getCurrentUserID } from "@/core/profile";
 import Routes from "@/views/common/routes";
 
-/** The gid of a chat that can be opened. One with a colleague is made as soon as somebody opens it. */
+/** Returns the gid if the chat can be opened. One-to-one chats are created when they are opened. */
 function findGid(named: string): string | undefined {
   if (chatsStore.hasCacheItem(named)) return named;
   const pair = /^\d+&\d+$/.test(named) ? named.split("&").map(Number) : [];
   const [first = 0, second = 0] = pair;
-  // A link may name the two the other way round.
+  // The ids in a link may be in reverse order.
   return pair.includes(getCurrentUserID() ?? 0) ? createOne2OneChatGid(first, second) : undefined;
 }
 
@@ -27,11 +27,11 @@ function findChatToStart(): string | undefined {
 }
 
 /**
- * Where to go from a route that names no chat, or one that isn't there. The chat that is open has to
- * stand in the route: elsewhere its new messages count as unread while somebody reads them.
+ * Returns the route to open if the current one contains no existing chat. The open chat must be in
+ * the route, otherwise its new messages count as unread while the user reads them.
  *
- * @param named the chat in the route
- * @param opened the chat on the page
+ * @param named chat in the route
+ * @param opened chat on the page
  */
 export default function useStartRoute(
   named: string | undefined,

@@ -4,7 +4,7 @@ import useChatName from "./use-chat-name";
 
 export interface ChatNameSpanProps extends HTMLAttributes<HTMLElement> {
   cgid: string;
-  /** Nothing at all as long as the name isn't known. */
+  /** Render nothing until the name is known. */
   hideOnLoading?: boolean;
   type?: string;
 }

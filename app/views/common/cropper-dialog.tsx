@@ -11,10 +11,10 @@ const PICTURES = ".jpg,.jpeg,.png";
 const SIDE = 100;
 
 /**
- * Lets people choose the round part of a picture that becomes an avatar.
+ * Lets the user crop a picture to a circle for an avatar.
  *
- * @param image a data address; an empty one where the picture is still to be chosen
- * @param onDone gets the part as the data address of a PNG
+ * @param image a data URL; empty if the user still has to choose a picture
+ * @param onDone called with the cropped picture as the data URL of a PNG
  */
 export function showImgCropperDialog(
   image: string,

@@ -1,4 +1,4 @@
-/** Lets somebody choose one emoji, in a box beside what opened it. */
+/** Popover for choosing an emoji. */
 import type { LayerCallback } from "@/components/display";
 import { loadEmoji } from "@/components/emoji";
 import EmojiPicker, { type EmojiCategory } from "@/components/emoji-picker";
@@ -22,7 +22,7 @@ const ICONS = {
   flags: "flag_cn",
 };
 
-/** Pictures and characters have boxes of their own size. */
+/** The size depends on whether emoji are shown as pictures or as characters. */
 const SIZES = {
   pictures: { width: 280, height: 261 },
   characters: { width: 316, height: 435 },
@@ -69,7 +69,7 @@ export async function showEmojiPopover(
   };
   const content = (
     <EmojiPicker
-      // Not every system draws the flags of countries.
+      // Some systems have no characters for country flags.
       categories={listCategories().filter(({ name }) => !isNative || name !== "flags")}
       onSelect={select}
       searchHint={

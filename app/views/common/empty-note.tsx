@@ -4,12 +4,12 @@ import { isUserOnline } from "@/core/profile";
 import useLang from "@/views/common/use-lang";
 
 export interface EmptyNoteProps {
-  /** Why the list could not be loaded. */
+  /** Error that occurred while loading the list. */
   error?: unknown;
   reload?: () => void;
 }
 
-/** Stands in the place of an empty list, and says why it is empty. */
+/** Placeholder for an empty list, with the reason. */
 export default function EmptyNote({ error, reload }: EmptyNoteProps) {
   const [lang] = useLang();
   const [icon, text] =

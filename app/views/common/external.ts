@@ -1,4 +1,4 @@
-/** The shared views that extensions may use. */
+/** Common views that are available to extensions. */
 import Routes from "./routes";
 import StatusDot from "./status-dot";
 import UserListItem from "./user-list-item";

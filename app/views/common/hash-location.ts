@@ -1,4 +1,4 @@
-/** Lets the router's components work on the window's route: without its query, and through it. */
+/** Connects the router's components to the window's route. The query isn't part of the path. */
 import { useSyncExternalStore } from "react";
 import type { BaseLocationHook } from "wouter";
 import {
@@ -10,7 +10,7 @@ import {
 } from "@/core/ui/router";
 
 interface NavigateOptions {
-  /** No way back to the route before. */
+  /** Replaces the current entry of the browser history. */
   readonly replace?: boolean;
 }
 
@@ -19,7 +19,7 @@ function subscribe(listener: () => void): () => void {
   return () => subscription.unsubscribe();
 }
 
-/** "/chats/recents/5" for "#/chats/recents/5?from=search". */
+/** Returns "/chats/recents/5" for "#/chats/recents/5?from=search". */
 function getLocation(): string {
   const segments = getRoutePathArray(getRoutePath());
   return `/${segments.filter((segment) => !segment.startsWith("?")).join("/")}`;

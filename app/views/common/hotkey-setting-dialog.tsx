@@ -24,9 +24,9 @@ function HotkeySetting({ title, value, onChange }: HotkeySettingProps) {
 }
 
 /**
- * Lets people press new keys for a global hotkey.
+ * Lets the user set a global hotkey by pressing its keys.
  *
- * @param onChange gets them once they are confirmed; an empty text for none
+ * @param onChange called with the confirmed hotkey; an empty text means none
  */
 export function showHotkeySettingDialog(
   title: string,

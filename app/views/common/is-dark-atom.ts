@@ -1,7 +1,7 @@
 import { atom } from "jotai";
 import jotaiStore from "./jotai-store";
 
-/** Whether the window shows dark surfaces, for what can't be told by a stylesheet. */
+/** Whether the window uses a dark theme, for components that can't use a stylesheet for it. */
 export const isDarkAtom = atom(false);
 export default isDarkAtom;
 
@@ -12,7 +12,7 @@ const isDark = ({ classList, dataset }: HTMLElement): boolean =>
 
 const { body } = document;
 jotaiStore.set(isDarkAtom, isDark(body));
-/** Follows the theme while a view shows anything that depends on it. */
+/** Observes the theme while a component uses the atom. */
 isDarkAtom.onMount = (set) => {
   const update = (): void => set(isDark(body));
   const observer = new MutationObserver(update);

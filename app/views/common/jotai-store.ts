@@ -1,4 +1,4 @@
-/** The window's one store of atoms: components use it by themselves, everything else through this. */
+/** The default atom store of the window, for code outside of components. */
 import { getDefaultStore } from "jotai";
 
 export const jotaiStore = getDefaultStore();

@@ -9,7 +9,7 @@ export interface MarkdownTextProps extends HTMLAttributes<HTMLDivElement> {
   text: string;
 }
 
-/** Markdown that others wrote outside of messages. */
+/** Renders untrusted Markdown that isn't part of a message. */
 function MarkdownText({ text, className, ...rest }: MarkdownTextProps) {
   const element = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => (element.current ? showPicturesIn(element.current) : undefined), [text]);

@@ -9,11 +9,15 @@ export interface GalleryAPI {
 }
 
 export interface MediaPreviewWindowOptions {
-  /** One window for each id. */
+  /** Calls with the same id share one window. */
   readonly id?: string;
 }
 
-/** Shows media in a window of its own: an address, or what an obtainer hands out one by one. */
+/**
+ * Opens a window for media.
+ *
+ * @param media a URL, or an object that provides the items one by one
+ */
 export function showMediaPreviewWindow(
   media: string | MediaPreviewProps["obtainer"],
   { id }: MediaPreviewWindowOptions = {},

@@ -1,7 +1,7 @@
 import useDept from "./use-member/use-dept";
 
 export interface MemberDeptNameProps {
-  /** Of the department. */
+  /** Id of the department. */
   id: number | string | null | undefined;
   span?: boolean;
 }

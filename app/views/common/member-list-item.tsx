@@ -6,7 +6,7 @@ import useMemberName from "./use-member/use-member-name";
 
 export interface MemberListItemProps extends AnchorHTMLAttributes<HTMLAnchorElement> {
   memberID: number;
-  /** In place of the name. */
+  /** Replaces the name. */
   label?: ReactNode;
   avatarSize?: number;
   avatarClassName?: string | undefined;
@@ -19,7 +19,6 @@ function renderLabel(label: ReactNode, name: string): ReactNode {
   return <span className="title loading-holder -relative loading-holder-line" />;
 }
 
-/** A colleague in one line. */
 function MemberListItem({
   memberID,
   label,

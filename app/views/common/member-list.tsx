@@ -16,11 +16,11 @@ type ItemProps = Partial<MemberListItemProps>;
 export interface MemberListProps extends HTMLAttributes<HTMLDivElement> {
   members: readonly Member[];
   chosen?: ReadonlySet<number>;
-  /** Members can be chosen, but for the user. */
+  /** Members can be selected, except the user. */
   selection?: boolean;
   startPageSize?: number;
   morePageSize?: number;
-  /** 0 shows everybody. */
+  /** Initial page. 0 shows all members. */
   defaultPage?: number;
   onItemClick?: ItemEvent | undefined;
   onItemContextMenu?: ItemEvent | undefined;
@@ -37,7 +37,7 @@ const NOBODY: ReadonlySet<number> = new Set();
 
 const moveBetweenMembers = moveBetween(".item[tabindex]");
 
-/** Tells the list's owner of a row's member as they are now. */
+/** Calls a listener of the list with the current record of the clicked member. */
 const hear = (listener: ItemEvent | undefined) =>
   listener &&
   ((event: MouseEvent<HTMLElement>): void => {
@@ -45,7 +45,7 @@ const hear = (listener: ItemEvent | undefined) =>
     if (member) listener(member, event);
   });
 
-/** Colleagues, a page at a time. */
+/** List of members, loaded page by page. */
 export default function MemberList({
   members,
   chosen = NOBODY,

@@ -4,7 +4,7 @@ import useMemberName from "./use-member/use-member-name";
 
 export interface MemberNameSpanProps extends HTMLAttributes<HTMLElement> {
   memberID: number;
-  /** Nothing at all as long as the name isn't known. */
+  /** Render nothing until the name is known. */
   hideOnLoading?: boolean;
   type?: string;
 }

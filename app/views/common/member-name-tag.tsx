@@ -11,11 +11,11 @@ export interface MemberNameTagProps {
   showIcon?: boolean;
   icon?: string;
   iconClick?: Click;
-  /** Shows their profile unless set. */
+  /** By default, shows the member's profile. */
   memberClick?: Click;
 }
 
-/** A name as a chip, with something to do beside it. */
+/** Name of a member as a tag with an action button. */
 export default function MemberNameTag({
   memberID,
   showIcon = true,

@@ -5,9 +5,10 @@ import { getMenuItemsForContext } from "@/core/context-menu";
 import { readMemberID } from "./member-profile-menu";
 
 /**
- * Somebody's card as a dialog, for callers without a name or a picture to show it at.
+ * Shows a member's profile as a dialog, for callers without an element to which a popover could be
+ * attached.
  *
- * @param member the person or their id
+ * @param member the member or their id
  */
 export function showMemberProfileDialog(
   member: unknown,

@@ -1,4 +1,4 @@
-/** Tells the editor whom somebody can mention in a chat. Loaded with the chats. */
+/** Provides the suggestions for mentions in the editor. Loaded with the chats. */
 import { registerMentionSource } from "@/components/rich-text-editor/mention-source";
 import { toSearchWords } from "@/core/im/chats-store/search";
 import { getRecentMembersOfGroupChat } from "@/core/im/im-ui/mention-candidates";

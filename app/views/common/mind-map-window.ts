@@ -7,7 +7,7 @@ export interface MindMapAPI {
   readonly mindMapInfo: MindMapWindow;
 }
 
-/** Shows a FreeMind map in a window of its own, one for each file name. */
+/** Opens a window with a FreeMind map. There is one window for each file name. */
 export const openMindMapWindow = (mindMapInfo: MindMapWindow): Window | null =>
   openChildWindow({
     type: "mindmap",

@@ -1,6 +1,6 @@
 /**
- * The routes of a main window. "_" is the root of a section, "__" the pattern of what it shows, and
- * `id` gives the path of one thing in it.
+ * Routes of the main window. `_` is the path of a section, `__` the pattern of its subpages, and
+ * `id` returns the path of a single item.
  */
 const Routes = {
   chats: {

@@ -9,8 +9,8 @@ const STEPS: Readonly<Record<string, (current: number, count: number) => number>
 };
 
 /**
- * Arrow keys go from row to row of a list, once one of them has the focus. So Tab needs to stop at one
- * row only, and leads on to what follows a long list.
+ * Moves the focus between the rows of a list with the arrow keys. Only one row has to be a tab
+ * stop, so that Tab skips long lists.
  */
 export const moveBetween =
   (rows: string) =>
@@ -25,7 +25,7 @@ export const moveBetween =
     list[step(current, list.length)]?.focus();
   };
 
-/** Before a row goes: the keyboard moves on to the one beside it. False when there is none. */
+/** Focuses an adjacent row before a row is removed. Returns false if there is none. */
 export function focusBeside(row: HTMLElement): boolean {
   const next = row.nextElementSibling ?? row.previousElementSibling;
   if (!(next instanceof HTMLElement)) return false;

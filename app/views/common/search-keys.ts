@@ -3,8 +3,8 @@ import { isComposing } from "@/components/keys";
 import type { SearchControlHandle } from "@/components/search-control";
 
 /**
- * Keys in the search field of a picker: the arrow leads into the list below, and Escape takes back the
- * search first, since with the dialog goes all that was chosen.
+ * Handles keys in the search field of a picker. ArrowDown moves the focus to the list. The first
+ * Escape only clears the search, because closing the dialog discards the selection.
  */
 export function handleSearchKey(
   event: KeyboardEvent<HTMLInputElement>,

@@ -2,7 +2,7 @@ interface DialogModule<Args extends unknown[]> {
   readonly default: { readonly show: (...args: Args) => unknown };
 }
 
-/** Shows a dialog that is only loaded when somebody opens it: `showLate(import("…"))`. */
+/** Shows a dialog whose module is loaded on demand: `showLate(import("…"))`. */
 export function showLate<Args extends unknown[]>(
   loading: Promise<DialogModule<Args>>,
   ...args: Args

@@ -9,15 +9,18 @@ import { classes, rem } from "@/utils/html-helper";
 
 export interface StatusDotProps extends HTMLAttributes<HTMLSpanElement> {
   status?: MemberStatus | null | undefined;
-  /** Width and height in pixels. */
+  /** In pixels, for both width and height. */
   size?: number;
-  /** True writes the status beside the dot, a text that text. */
+  /** True shows the name of the status next to the dot, a string shows that text. */
   label?: boolean | string;
 }
 
 const DEFAULT_SIZE = 14;
 
-/** One value has two names: who is disconnected is offline to others. */
+/**
+ * Returns the status name. "disconnect" is only used for the current user; for others it is
+ * "offline".
+ */
 function nameOf(status: MemberStatus | null | undefined): MemberStatusName {
   const name = memberStatus.getName(status ?? "unverified") ?? "unverified";
   return name === "disconnect" ? "offline" : name;

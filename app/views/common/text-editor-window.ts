@@ -10,7 +10,7 @@ export interface TextEditorAPI {
   readonly openUrl: typeof openUrlOfChild;
 }
 
-/** Shows a text to be read in a window of its own, one for each id. */
+/** Opens a read-only text in a window. There is one window for each id. */
 export const openTextEditorWindow = (
   textInfo: TextWindow,
   { id = fuid() }: { readonly id?: string } = {},

@@ -3,7 +3,7 @@ import { chathistoryAPI } from "@/core/chathistory-api";
 
 const read = (gid: string): string => chathistoryAPI.chatsStore.peekCacheItem(gid)?.name ?? "";
 
-/** What a chat is called now; an empty text until it is known. */
+/** Returns the name of a chat. Empty until it is known. */
 export default function useChatName(gid: string): string {
   const [held, setHeld] = useState(() => ({ gid, name: read(gid) }));
   useEffect(() => {
@@ -13,7 +13,7 @@ export default function useChatName(gid: string): string {
       setHeld((last) => (last.gid === gid && last.name === name ? last : { gid, name }));
     };
     const id = chatsStore.subscribe(gid, update);
-    // The server is asked for one that isn't here.
+    // Requests the chat from the server if it isn't cached.
     chatsStore.getChat(gid, false, true);
     update();
     return () => {

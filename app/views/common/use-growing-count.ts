@@ -9,9 +9,9 @@ export interface GrowingSteps {
 const CHAT_ROWS: GrowingSteps = { first: 10, more: 5 };
 
 /**
- * How many rows of a long list are drawn: more as soon as its end comes into view.
+ * Number of rendered rows in a long list. It grows when the end of the list comes into view.
  *
- * @returns the number, and the id for an element behind the last row
+ * @returns the number and the id for an element after the last row
  */
 export default function useGrowingCount(
   total: number,

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from "react";
 import { chathistoryAPI } from "@/core/chathistory-api";
 
-/** For what could perhaps only not be loaded because the line was cut: asks again once it is back. */
+/** Loads missing data again after a reconnect. */
 export default function useReconnect(isLacking: boolean, load: () => void): void {
   const reload = useEffectEvent(load);
   useEffect(() => {

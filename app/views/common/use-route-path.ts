@@ -6,12 +6,12 @@ interface RoutePath {
   readonly previous: string | null;
 }
 
-/** The window's route and the one before. */
+/** Returns the current and the previous route of the window. */
 export default function useRoutePath(): RoutePath {
   const [path, setPath] = useState<RoutePath>(() => ({ current: getRoutePath(), previous: null }));
   useEffect(() => {
     const subscription = onRoutePathChange((current, previous) => setPath({ current, previous }));
-    // It may have changed between drawing and here.
+    // The route may have changed between rendering and this effect.
     setPath((drawn) => {
       const current = getRoutePath();
       return drawn.current === current ? drawn : { current, previous: drawn.current };

@@ -3,7 +3,7 @@ import { type RefCallback, useCallback, useState } from "react";
 const waiting = new WeakMap<Element, () => void>();
 let sight: IntersectionObserver | undefined;
 
-/** One observer for all elements of the page: a long list has hundreds. */
+/** One observer is shared by all elements, because a long list has hundreds of them. */
 function getSight(): IntersectionObserver {
   sight ??= new IntersectionObserver((entries) => {
     for (const { isIntersecting, target } of entries) if (isIntersecting) waiting.get(target)?.();
@@ -11,7 +11,7 @@ function getSight(): IntersectionObserver {
   return sight;
 }
 
-/** Whether an element has come into view; then it stays true. */
+/** Returns whether an element has been in view. Stays true afterwards. */
 export default function useSeen(): readonly [ref: RefCallback<Element>, isSeen: boolean] {
   const [isSeen, setSeen] = useState(false);
   const ref = useCallback((element: Element | null) => {

@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { disableGlobalShortcut, enableGlobalShortcut } from "@/core/ui/shortcut";
 
-/** While a view is shown in which people type hotkeys, these run nothing. */
+/** Disables global shortcuts while the component is mounted, so that the user can type hotkeys. */
 export default function useShortcutsOff(): void {
   useEffect(() => {
     disableGlobalShortcut();

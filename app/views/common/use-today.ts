@@ -8,7 +8,7 @@ function follow(listener: () => void): () => void {
 
 const readDay = (): string => new Date().toDateString();
 
-/** Draws whoever writes "today" or "yesterday" anew when a night has passed. */
+/** Renders the component again when the day changes, for texts such as "today" or "yesterday". */
 export default function useToday(): string {
   return useSyncExternalStore(follow, readDay);
 }

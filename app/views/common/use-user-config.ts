@@ -4,7 +4,7 @@ import { getAllUserConfig, getUserConfig, onSwapUser, onUserConfigChange } from 
 import type { UserConfig } from "@/core/profile/user-config";
 import type { DefaultUserConfig } from "@/core/profile/user-default-config";
 
-/** One of the user's settings as it is now. */
+/** Returns one of the user's settings. Updated when it changes. */
 export function useUserConfig<Key extends keyof DefaultUserConfig>(
   key: Key,
 ): DefaultUserConfig[Key];
@@ -25,7 +25,10 @@ export function useUserConfig(key: string): unknown {
   return held.key === key ? held.value : getUserConfig(key);
 }
 
-/** All settings. The record stays the same one: its caller draws again after each change. */
+/**
+ * Returns all settings. The record is changed in place; the component renders again after each
+ * change.
+ */
 export function useAllUserConfig(): UserConfig | undefined {
   const [, setNotice] = useState(0);
   useEffect(() => {

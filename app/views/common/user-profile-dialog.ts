@@ -2,7 +2,9 @@ import type { DisplayLayer } from "@/components/display";
 import { getCurrentUser } from "@/core/profile";
 import { showMemberProfileDialog } from "./member-profile-dialog";
 
-/** The card of whoever is logged in. The callback gets false when that is nobody. */
+/**
+ * Shows the profile of the current user. The callback is called with false if nobody is logged in.
+ */
 export function showUserProfileDialog(
   callback?: ((layer: DisplayLayer | false) => void) | null,
 ): ReturnType<typeof showMemberProfileDialog> {

@@ -9,14 +9,14 @@ import useLang from "@/views/common/use-lang";
 import BuildInfo from "./build-info";
 import "./about.css";
 
-/** The package name of the product's own build. Any other name is a rebranded one. */
+/** Package name of the original build. Rebranded builds have another one. */
 const OWN_NAME = "tavrix";
 
 interface MaybeLinkProps extends AnchorHTMLAttributes<HTMLAnchorElement> {
   children: ReactNode;
 }
 
-/** A build may give no address: then the text stands alone. */
+/** Renders plain text if the build has no URL for the link. */
 const MaybeLink = ({ href, children, ...rest }: MaybeLinkProps) =>
   href ? (
     <a {...rest} href={href}>
@@ -26,7 +26,7 @@ const MaybeLink = ({ href, children, ...rest }: MaybeLinkProps) =>
     <span>{children}</span>
   );
 
-/** Says whose product a rebranded build is made of. */
+/** Names the original product in rebranded builds. */
 export function PoweredInfo({ children, ...rest }: AnchorHTMLAttributes<HTMLAnchorElement>) {
   const [lang] = useLang();
   return (
@@ -41,7 +41,7 @@ const isPoweredByShown = (): boolean => {
   return setting === "auto" ? config.pkg.name !== OWN_NAME : Boolean(setting);
 };
 
-/** Which client this is, and whose work is in it. */
+/** Version, links and copyright of the client. */
 export default function About({ className, ...rest }: HTMLAttributes<HTMLDivElement>) {
   const [lang] = useLang();
   const isDark = useAtomValue(isDarkAtom);

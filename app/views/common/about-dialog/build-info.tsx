@@ -5,11 +5,11 @@ import platform from "@/platform";
 import { formatDate } from "@/utils/date-helper";
 import { simplifyVersion } from "@/utils/version";
 
-/** Clicks that follow each other within so many milliseconds belong together. */
+/** Maximum time in milliseconds between two clicks of a sequence. */
 const CLICK_PAUSE = 400;
 const CLICKS_FOR_TOOLS = 5;
 
-/** Which build this is, such as "v9.0.debug  [debug]". */
+/** Returns the version and build type, for example "v9.0.debug  [debug]". */
 export function describeBuild(
   { displayVersion, version, distributeTime, buildVersion, buildTypes }: Manifest,
   specialVersion: string,
@@ -26,7 +26,7 @@ export function describeBuild(
   ].join("");
 }
 
-/** The version. Five quick clicks on it open the developer tools. */
+/** Version of the client. Five quick clicks on it open the developer tools. */
 export default function BuildInfo(props: HTMLAttributes<HTMLDivElement>) {
   const clicks = useRef({ count: 0, time: 0 });
   const countClick = (): void => {

@@ -3,7 +3,6 @@ import { showModal } from "@/components/modal";
 import { lang } from "@/core/lang";
 import About from "./about";
 
-/** Tells people which client this is. */
 export const showAboutDialog = (callback?: LayerCallback | null): ReturnType<typeof showModal> =>
   showModal(
     {

@@ -2,9 +2,9 @@ import Button from "@/components/button";
 import DialogActionButtons from "@/views/common/dialog-action-buttons";
 
 export interface AccountFormProps {
-  /** Told whether anything was changed. */
+  /** Called with true if the data was changed. */
   onFinish?: ((isChanged: boolean) => unknown) | null;
-  /** Where people have to fill it in. */
+  /** The form can't be cancelled, because the data is required. */
   disableCancel?: boolean;
 }
 

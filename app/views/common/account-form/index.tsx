@@ -1,4 +1,4 @@
-/** Forms in which people change something of their own account. */
+/** Dialogs for changing the user's own account. */
 import type { ReactNode } from "react";
 import { displayHide, type LayerCallback } from "@/components/display";
 import { showMessager } from "@/components/messager";
@@ -16,7 +16,7 @@ interface AccountFormDialog {
   renderForm: (onFinish: NonNullable<AccountFormProps["onFinish"]>) => ReactNode;
 }
 
-/** Shows a form until it is done, and says so when something was changed. */
+/** Shows the form in a dialog until it is finished. Confirms changes with a toast. */
 export function showAccountForm(
   { id, className, title, successText, renderForm }: AccountFormDialog,
   callback?: LayerCallback | null,

@@ -4,14 +4,16 @@ import { lang } from "@/core/lang";
 
 export interface Saving {
   readonly isSaving: boolean;
-  /** Why the last attempt failed; empty when it didn't. */
+  /** Error message of the last attempt. Empty if there was none. */
   readonly failure: string;
   clearFailure(): void;
-  /** Whether the request succeeded. */
+  /** Returns whether the request succeeded. */
   save(request: () => Promise<unknown>): Promise<boolean>;
 }
 
-/** Sends what a dialog's form holds. A failure is also told to people who have closed it meanwhile. */
+/**
+ * Sends the data of a form. If the form was closed in the meantime, an error is shown as a toast.
+ */
 export default function useSaving(vagueFailure: string): Saving {
   const [isSaving, setSaving] = useState(false);
   const [failure, setFailure] = useState("");
@@ -25,7 +27,7 @@ export default function useSaving(vagueFailure: string): Saving {
   }, []);
   useEffect(() => {
     if (isSaving || failure === "" || document.activeElement !== document.body) return;
-    // It was disabled meanwhile.
+    // Return the focus to the element, which was disabled while saving.
     if (focused.current instanceof HTMLElement) focused.current.focus();
   }, [isSaving, failure]);
   return {

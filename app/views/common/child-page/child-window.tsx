@@ -6,14 +6,14 @@ import { classes } from "@/utils/html-helper";
 import "./child-window.css";
 
 export interface ChildWindowProps {
-  /** The window's own title, as the taskbar shows it. */
+  /** Title of the window in the taskbar. */
   title: string;
-  /** Shown in the title bar. Without it, the content begins at the top, with a header of its own. */
+  /** Text in the title bar. Without it, the content starts at the top and has its own header. */
   heading?: string;
   children: ReactNode;
 }
 
-/** The whole of a child window: its title bar and, below it, the content. */
+/** Layout of a child window: title bar and content. */
 export default function ChildWindow({ title, heading, children }: ChildWindowProps) {
   const [controller] = useState(() => platform.call("ui.getWindowStateController"));
   useEffect(() => {

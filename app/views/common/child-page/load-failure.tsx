@@ -3,7 +3,7 @@ import { reloadWindow } from "@/components/desktop";
 import LateEmojiIcon from "@/components/late-emoji-icon";
 import useLang from "@/views/common/use-lang";
 
-/** In place of what a window should have shown. */
+/** Shown if the content of a window couldn't be loaded. */
 export default function LoadFailure() {
   const [lang] = useLang();
   return (

@@ -1,4 +1,4 @@
-/** Keeps language and theme of a child window's page the same as the main window's. */
+/** Applies the language and theme of the main window to a child window. */
 import { events } from "@/core/events";
 import { lang } from "@/core/lang";
 import { zhCN } from "@/lang/zh-cn";
@@ -22,7 +22,7 @@ function takeLanguage({ name = "zh-cn", data }: { name?: string | undefined; dat
   events.emit("lang.change", lang);
 }
 
-/** @param theme stays whatever the main window does, unless it is "auto" */
+/** @param theme a fixed theme, or "auto" for that of the main window */
 export function followOpener(theme = "auto"): void {
   const update = (): void => {
     const opener: Window | null = window.opener;

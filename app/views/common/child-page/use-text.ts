@@ -1,9 +1,9 @@
 import { useEffect, useState } from "react";
 
-/** What a window shows: a text, or a function that fetches it and hands its warnings to the window. */
+/** The text of a window, or a function that loads it and can show warnings in the window. */
 export type TextSource = string | ((warn?: (text: string) => void) => unknown);
 
-/** Null while it loads. */
+/** Null while the text is loading. */
 export type LoadedText = { readonly text: string } | "failed" | null;
 
 async function readText(source: TextSource, warn?: (text: string) => void): Promise<string> {

@@ -8,18 +8,20 @@ import "./dialog-action-buttons.css";
 type Click = (event: MouseEvent<HTMLElement>) => unknown;
 
 export interface DialogActionButtonsProps {
-  /** Of the row that holds both. */
+  /** Class of the row with both buttons. */
   className?: ClassItem;
   primaryBtnText?: string | null;
   cancelBtnText?: string | null;
   primaryBtnClassName?: string;
   cancelBtnClassName?: string;
-  /** As long as it is absent, nothing can be confirmed. */
+  /** The button is disabled if this is undefined. */
   onClickPrimary?: Click | null | undefined;
   onClickCancel?: Click | null | undefined;
 }
 
-/** The end of a dialog that draws its own buttons. On macOS confirming stands last. */
+/**
+ * Buttons for dialogs without actions of their own. On macOS, the confirm button is the last one.
+ */
 function DialogActionButtons({
   className,
   primaryBtnText,

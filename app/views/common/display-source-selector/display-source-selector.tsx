@@ -11,9 +11,9 @@ import "./display-source-selector.css";
 
 export interface DisplaySourceSelectorProps {
   sources: readonly DisplaySource[];
-  /** The texts of the window that is asked: it need not be the main window. */
+  /** Texts of the window that shows the dialog. It isn't always the main window. */
   Lang: Lang;
-  /** The id of the source that is chosen at first. */
+  /** Id of the initially selected source. */
   selected?: string | null;
   onSelectChange?: ((id: string) => unknown) | null;
   onDoubleClick?: ((id: string) => unknown) | null;
@@ -26,7 +26,7 @@ const KINDS = {
 
 const SCREEN = "Screen ";
 
-/** The system names its screens in English. */
+/** Translates the names of screens, which the system returns in English. */
 function nameOf({ type, name }: DisplaySource, texts: Lang): string {
   if (type !== "screen") return name;
   if (name === "Entire Screen") return texts.string("conference.entireScreen");
@@ -59,7 +59,7 @@ const SourceItem = ({ source, name, className, ...rest }: SourceItemProps) => (
   </a>
 );
 
-/** The screens and windows that can be shared, to choose one. */
+/** List of the screens and windows that can be shared. */
 export default function DisplaySourceSelector({
   sources,
   Lang: texts,

@@ -13,7 +13,7 @@ export interface DisplaySourceOptions extends ModalOptions {
 
 const ID = "display-source-selector-dialog";
 
-/** Asks which screen or window to share. Answers its id, and fails when people close the dialog. */
+/** Asks which screen or window to share. Returns its id. Rejects if the dialog is closed. */
 export const showDisplaySourceSelector = (
   sources: readonly DisplaySource[],
   { Lang: texts, ...options }: DisplaySourceOptions,

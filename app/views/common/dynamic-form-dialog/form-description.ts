@@ -1,14 +1,14 @@
 import type { FormField } from "@/components/dynamic-form";
 import { isRecord } from "@/utils/is-record";
 
-/** A form as a message or an extension describes it. */
+/** Description of a form in a message or an extension. */
 export interface FormDescription {
   readonly title: string;
   readonly inputs: readonly FormField[];
   readonly submitLabel?: string;
 }
 
-/** More than anybody would fill in, and than the window draws in a moment. */
+/** Limit for untrusted forms, so that rendering one can't block the window. */
 const MOST_FIELDS = 200;
 
 const isText = (value: unknown): value is string => typeof value === "string" && value !== "";
@@ -17,7 +17,7 @@ const isPlain = (value: unknown): boolean => ["string", "number", "boolean"].inc
 
 function readField(field: unknown): FormField | null {
   if (!isRecord(field) || !isText(field.name) || !isText(field.type)) return null;
-  // Labels are drawn, and lists or records can't be.
+  // Only keep plain values, because lists and objects can't be rendered as labels.
   const members = Object.entries(field).filter(([, value]) => isPlain(value));
   return { ...Object.fromEntries(members), name: field.name };
 }
@@ -30,7 +30,7 @@ const parse = (text: string): unknown => {
   }
 };
 
-/** Reads a form that others have described; null when it isn't one. */
+/** Parses an untrusted form description. Returns null if it is invalid. */
 export function validateFormProps(text: string): FormDescription | null {
   const form = parse(text);
   if (!isRecord(form) || !isText(form.title) || !Array.isArray(form.inputs)) return null;

@@ -12,11 +12,11 @@ export { type FormDescription, validateFormProps } from "./form-description";
 export const DYNAMIC_FORM_DIALOG_ID = "app-dynamic-form-dialog";
 
 export interface DynamicFormDialog extends FormDescription {
-  /** Gets the answers by field name, once the dialog has gone. */
+  /** Called with the values by field name after the dialog was closed. */
   dataHandler: (answers: Readonly<Record<string, string>>) => unknown;
 }
 
-/** Shows a form that others have described, until it is filled in or cancelled. */
+/** Shows a form that is described by a message or an extension. */
 export function showDynamicFormDialog(
   { title, inputs, dataHandler, submitLabel }: DynamicFormDialog,
   callback?: LayerCallback | null,
@@ -29,7 +29,7 @@ export function showDynamicFormDialog(
     displayHide(DYNAMIC_FORM_DIALOG_ID, () => dataHandler(answers), true);
   };
   const submit = (): false => {
-    // A field may be called like one of the form's own methods.
+    // Call the method of the prototype, because a field can be named "requestSubmit".
     if (form.current) HTMLFormElement.prototype.requestSubmit.call(form.current);
     return false;
   };

@@ -11,7 +11,7 @@ function switchTo(name: string): void {
   });
 }
 
-/** All languages of the interface; a press switches the whole client. */
+/** List of languages. Clicking one changes the language immediately. */
 export default function LanguageSwitcher() {
   const current = useLangName() ?? "";
   return (

@@ -4,7 +4,7 @@ import LoginQRCode from "./login-qrcode";
 
 const ID = "login-qrcode-dialog";
 
-/** Shows people a code with which they log in on their phone. */
+/** Shows a QR code for logging in with a phone. */
 export const showLoginQRCode = (callback?: LayerCallback | null): ReturnType<typeof showModal> =>
   showModal(
     {

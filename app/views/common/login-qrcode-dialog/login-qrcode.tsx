@@ -17,15 +17,15 @@ export interface LoginQRCodeProps {
   onRequestClose?: () => unknown;
 }
 
-/** Seconds between the login on the phone and the end of the dialog. */
+/** Seconds until the dialog closes after a login with the phone. */
 const GOODBYE = 3;
 const SECOND = 1000;
 const SIZE = 300;
 const ICON_SIZE = 40;
-/** Modules that have to be free around a code. */
+/** Width of the empty margin that a QR code needs, in modules. */
 const MARGIN = 4;
 
-/** Counts down once the account has logged in elsewhere; -1 until then. */
+/** Starts a countdown when the account has logged in on another device. -1 until then. */
 function useGoodbye(close: () => unknown): [countdown: number, cancel: () => void] {
   const [countdown, setCountdown] = useState(-1);
   const end = useEffectEvent(close);
@@ -44,7 +44,7 @@ function useGoodbye(close: () => unknown): [countdown: number, cancel: () => voi
   return [countdown, () => setCountdown(-1)];
 }
 
-/** A card whose front logs people in on their phone. Its back leads to the app for that. */
+/** Card with the login QR code. The back shows where to get the mobile app. */
 export default function LoginQRCode({ className, onRequestClose }: LoginQRCodeProps) {
   const [lang] = useLang();
   const [isTurned, setTurned] = useState(false);

@@ -4,7 +4,10 @@ import { AUTH_TOKEN_FLAG, keyForServer } from "@/core/profile/auth-key";
 import type { User } from "@/core/profile/user";
 import { getAuthToken } from "@/core/server/auth-token";
 
-/** The address at which the mobile app logs this account in, soon out of date. */
+/**
+ * Returns a URL with which the mobile app logs in to this account. It is only valid for a short
+ * time.
+ */
 function createLoginCode(user: User, token: string): string {
   const { account, server, serverName, serverNowTime: now, tokenAuthWindow } = user;
   if (!server) return "";
@@ -14,19 +17,19 @@ function createLoginCode(user: User, token: string): string {
 }
 
 export interface LoginCode {
-  /** It holds a login key: it may be drawn, but neither logged nor written into the page. */
+  /** Contains a login key. Must not be logged or written into the page as text. */
   readonly code: string;
-  /** The server gives no token. It is asked again with each renewal. */
+  /** The server hasn't returned a token. It is requested again when the code is renewed. */
   readonly isRefused: boolean;
   renew(): void;
 }
 
-/** A code that is made anew before it expires, as long as it is shown. */
+/** Returns a login code and renews it before it expires. */
 export default function useLoginCode(isShown: boolean): LoginCode {
   const [user] = useState(getCurrentUser);
   const token = useRef("");
   const [{ code, isRefused }, setCode] = useState({ code: "", isRefused: false });
-  /** Each round begins anew. */
+  /** Changed to generate a new code. */
   const [round, setRound] = useState(0);
   useEffect(() => {
     if (!isShown || !user) return;

@@ -24,7 +24,7 @@ const isSame = (a: Shown, b: Shown): boolean =>
 const readMember = (id: number): Shown =>
   shownOf(id > 0 ? chathistoryAPI.membersStore.getMember(id) : null);
 
-/** A colleague's picture as it is now. Unknown people are fetched meanwhile. */
+/** Avatar of a member. It is updated when the member changes, and unknown members are requested. */
 function MemberAvatar({ memberID, ...look }: MemberAvatarProps) {
   const [shown, setShown] = useState(() => readMember(memberID));
   useEffect(() => {

@@ -8,10 +8,10 @@ import StatusDot from "@/views/common/status-dot";
 
 export interface MemberAvatarLook {
   className?: string | undefined;
-  /** "-rounded" for square corners. */
+  /** Class for the shape, for example "-rounded" for a square with rounded corners. */
   shape?: string;
   showStatusDot?: boolean;
-  /** Width and height in pixels. */
+  /** In pixels, for both width and height. */
   size?: number;
   grayOffline?: boolean;
   onClick?: (event: MouseEvent<HTMLElement>) => unknown;
@@ -22,7 +22,7 @@ export interface MemberAvatarCommonProps extends MemberAvatarLook {
   status?: MemberStatus | null | undefined;
   displayName?: string | null | undefined;
   avatar?: string | null | undefined;
-  /** Decides the colour: a member's id, or a text such as an account. */
+  /** Determines the color. The id of a member or a text such as an account. */
   code?: string | number | null | undefined;
 }
 
@@ -44,7 +44,7 @@ function contentOf({ avatar, displayName }: MemberAvatarCommonProps): Content {
   return letter ? { label: letter.toUpperCase() } : { icon: "account" };
 }
 
-/** A person's picture, or the first letter of their name on a disc of their colour. */
+/** Picture of a person, or the first letter of their name on a colored background. */
 function MemberAvatarCommon(props: MemberAvatarCommonProps) {
   const {
     className,

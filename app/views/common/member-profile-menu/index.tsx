@@ -1,4 +1,4 @@
-/** The card that a click on anybody's name or picture shows. It is loaded when it is first drawn. */
+/** Profile card that opens when a name or an avatar is clicked. Loaded on first use. */
 import { lazy, Suspense } from "react";
 import { addContextMenuCreator, type MenuContext } from "@/core/context-menu";
 import { Member } from "@/core/profile/member";
@@ -6,14 +6,16 @@ import { Member } from "@/core/profile/member";
 declare module "@/core/context-menu" {
   interface MenuContext {
     memberID?: number | string;
-    /** Offer to mention the person in the open chat. */
+    /** Add an item for mentioning the member in the open chat. */
     showMentionBtn?: boolean;
   }
 }
 
 const MemberProfileMenu = lazy(() => import("./profile-card"));
 
-/** 0 for what names nobody. Links name a member as "#12". */
+/**
+ * Returns the id of a member, or 0 if the value is invalid. Links contain ids in the form "#12".
+ */
 export const readMemberID = (member: unknown): number =>
   member instanceof Member
     ? member.id

@@ -76,7 +76,7 @@ function createButtons({ id, gender, isDeleted }: Member, offersMention: boolean
   ].filter(Boolean);
 }
 
-/** Who somebody is, whether they are there, how to reach them, and what to do next. */
+/** Profile card with status, contact data and actions. */
 function MemberProfileMenu({
   memberID,
   showMentionBtn = false,
@@ -86,7 +86,7 @@ function MemberProfileMenu({
   const [member] = useMember(memberID);
   const status = useMemberStatus(memberID);
   const { displayName, dept, role, email, mobile, phone, weixin, qq, address } = member;
-  // A link may name an id that nobody has.
+  // The member of a link may not exist.
   const isKnown = displayName !== "";
   const buttons = isKnown && !disableButton ? createButtons(member, showMentionBtn, lang) : [];
   return (

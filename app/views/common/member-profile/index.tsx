@@ -10,13 +10,13 @@ import "./member-profile.css";
 
 export interface MemberProfileProps extends HTMLAttributes<HTMLDivElement> {
   memberId: number;
-  /** For narrow places. */
+  /** Layout for narrow containers. */
   compact?: boolean;
 }
 
 const AVATAR_SIZE = 80;
 
-/** Who a colleague is and how to reach them, to stand inside other views. */
+/** Profile of a member for use inside other views. */
 function MemberProfile({ memberId, compact = false, className, ...rest }: MemberProfileProps) {
   const [lang] = useLang();
   const [member] = useMember(memberId);

@@ -1,10 +1,10 @@
 import type { ReactNode } from "react";
 import "./member-profile.css";
 
-/** A caption and what stands behind it. Without a value there is no line. */
+/** A row without a value isn't shown. */
 export type ProfileFact = readonly [caption: string, value: ReactNode];
 
-/** What is known of somebody, line by line, ready to be copied. */
+/** Table with contact data. The values can be selected. */
 export default function ProfileFacts({ facts }: { facts: readonly ProfileFact[] }) {
   return (
     <dl className="app-profile-facts">

@@ -8,12 +8,12 @@ import "./member-profile.css";
 
 export interface ProfileHeadProps {
   member: Member;
-  /** Of the picture, in pixels. */
+  /** Size of the avatar in pixels. */
   avatarSize: number;
   showStatusDot?: boolean;
 }
 
-/** Nothing for people who are shown by an icon or a letter. */
+/** Returns null for members whose avatar is an icon or a letter. */
 function findPicture(member: Member): string | null {
   const address = getMemberAvatar(member);
   return address && !/^(?:icon|mdi)-/.test(address) ? address : null;
@@ -26,7 +26,7 @@ function Picture({ member, avatarSize, showStatusDot = false }: ProfileHeadProps
     <MemberAvatar memberID={member.id} size={avatarSize} showStatusDot={showStatusDot} />
   );
   if (!address) return avatar;
-  // The address may come from the person.
+  // The URL is untrusted, because members can set it themselves.
   const view = () => void executeCommandWithContext("viewMedia", { fromContent: true }, address);
   return (
     <button type="button" aria-label={lang.string("menu.image.view")} onClick={view}>
@@ -35,7 +35,7 @@ function Picture({ member, avatarSize, showStatusDot = false }: ProfileHeadProps
   );
 }
 
-/** Who somebody is: picture, name and account. */
+/** Avatar, name and account of a member. */
 export default function ProfileHead(props: ProfileHeadProps) {
   const { displayName, account, gender } = props.member;
   return (

@@ -11,13 +11,13 @@ import useLang from "@/views/common/use-lang";
 import "./member-select-dialog.css";
 
 export interface MemberSelectDialogProps extends MemberSelectOptions {
-  /** Gets who was chosen; null when nobody was. */
+  /** Called with the selected member, or with null if the dialog was closed. */
   onFinish?: (id: number | null) => unknown;
 }
 
 const PAGE_SIZE = 20;
 
-/** The members of a chat, to choose one. */
+/** List of a chat's members for selecting one. */
 export function MemberSelectDialog({
   chatGid = "",
   selection = null,
@@ -59,7 +59,7 @@ export function MemberSelectDialog({
   );
 }
 
-/** Lets the user choose one member of a chat. Answers null when the dialog was closed. */
+/** Lets the user select a member of a chat. Returns null if the dialog is closed. */
 export function showMemberSelectDialog(
   options: MemberSelectOptions = {},
   callback?: LayerCallback | null,

@@ -3,7 +3,7 @@ import { focusBeside, moveBetween } from "@/views/common/row-keys";
 import ScrolledRows from "@/views/common/scrolled-rows";
 import useLang from "@/views/common/use-lang";
 
-/** What a row of the column needs of it. */
+/** Properties that the column sets on each row. */
 export interface ChosenRow {
   readonly tabIndex: number;
   readonly onClick: (event: MouseEvent<HTMLElement>) => void;
@@ -13,13 +13,13 @@ export interface ChosenColumnProps<ID> {
   chosen: readonly ID[];
   itemRender: (id: ID, row: ChosenRow) => ReactNode;
   onRemove: (id: ID) => void;
-  /** Takes the keyboard when the last row goes. */
+  /** Called when the last row is removed, to focus the search field. */
   focusField: () => void;
 }
 
 const moveBetweenRows = moveBetween(".item[tabindex]");
 
-/** What has been chosen in a picker, at its right. A click takes it back. */
+/** Column with the selected entries of a picker. Clicking one removes it. */
 export default function ChosenColumn<ID extends string | number>({
   chosen,
   itemRender,

@@ -11,7 +11,7 @@ export interface DeptsMenuProps {
 
 const EVERYBODY = 0;
 
-/** The company's departments, to choose one. */
+/** Department menu of a picker. */
 export default function DeptsMenu({ className, onSelectMenuItem }: DeptsMenuProps) {
   const [lang] = useLang();
   const depts = useDeptsTree();

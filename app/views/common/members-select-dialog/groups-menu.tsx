@@ -9,7 +9,7 @@ import { moveBetween } from "@/views/common/row-keys";
 import useLang from "@/views/common/use-lang";
 
 export interface GroupsMenuProps {
-  /** Its gid. */
+  /** Gid of the selected group. */
   chosen: string;
   onChoose: (gid: string) => void;
 }
@@ -18,14 +18,14 @@ const SEARCH_DELAY = 500;
 
 const moveBetweenChats = moveBetween(".item[tabindex]");
 
-/** The group that the dialog was opened for first, then the most recent ones. */
+/** Returns the group for which the dialog was opened, followed by the others in recent order. */
 function listFrom(gid: string): readonly Chat[] {
   const groups = chatsStore.getGroupsChats();
   const first = groups.filter((chat) => chat.gid === gid);
   return [...first, ...groups.filter((chat) => chat.gid !== gid)];
 }
 
-/** The user's groups, to choose one. */
+/** Group menu of a picker. */
 export default function GroupsMenu({ chosen, onChoose }: GroupsMenuProps) {
   const [lang] = useLang();
   const [search, setSearch] = useState("");

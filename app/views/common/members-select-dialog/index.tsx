@@ -23,12 +23,12 @@ import "./members-select-dialog.css";
 export type MembersScope = "groups" | "depts";
 
 export interface MembersSelectDialogHandle {
-  /** Who is chosen now. */
+  /** Ids of the currently selected members. */
   readonly selections: Choice;
 }
 
 export interface MembersSelectDialogProps {
-  /** The chat whose members are offered first. */
+  /** Gid of the chat that is selected at first. */
   cgid?: string;
   scopes?: readonly MembersScope[];
   selectTip?: string | undefined;
@@ -44,7 +44,7 @@ const SCOPE_LABELS = {
 } as const;
 const NOBODY: readonly number[] = [];
 
-/** Where to look at the left, who is there in the middle, who is chosen at the right. */
+/** Dialog with three columns: sources, offered members and selected members. */
 export function MembersSelectDialog({
   cgid = "",
   scopes = SCOPES,
@@ -142,13 +142,13 @@ export function MembersSelectDialog({
 
 export interface SelectMembersOptions extends Omit<MembersSelectDialogProps, "ref"> {
   id?: string;
-  /** Reject with "cancel", where nobody chosen is something else than a cancelled question. */
+  /** Reject with "cancel" if the dialog is cancelled. By default, the result is an empty list. */
   rejectWhenCancel?: boolean;
-  /** Offers further settings of the meeting that these people are called to, and gets them. */
+  /** Shows additional meeting settings in the dialog and gives access to them. */
   settingsRef?: Ref<ConferenceSettings>;
 }
 
-/** Lets the user choose several people. Answers their ids in the order in which they were chosen. */
+/** Lets the user select several people. Returns their ids in the order of selection. */
 export function showMembersSelectDialog(
   { id = fuid(), rejectWhenCancel = false, settingsRef, ...options }: SelectMembersOptions = {},
   callback?: LayerCallback | null,
@@ -169,7 +169,7 @@ export function showMembersSelectDialog(
         content: <MembersSelectDialog {...options} ref={dialog} />,
         footer: settingsRef && <ConferenceMoreSettings ref={settingsRef} />,
         onSubmit: () => resolve(dialog.current?.selections ?? []),
-        // Also when it is closed in another way.
+        // Also called when the dialog is closed in another way. Has no effect after submitting.
         onHidden: cancel,
       },
       callback,

@@ -1,8 +1,8 @@
-/** Choosing several people from lists that change: what was chosen stays, in the order of choosing. */
+/** Selection in a list that changes, for example while searching. Keeps the order of selection. */
 
 export type Choice = readonly number[];
 
-/** @typeParam ID a member's id or a chat's gid */
+/** @typeParam ID id of a member or gid of a chat */
 export const toggleMember = <ID>(chosen: readonly ID[], id: ID): readonly ID[] =>
   chosen.includes(id) ? chosen.filter((other) => other !== id) : [...chosen, id];
 
@@ -14,7 +14,7 @@ const without = (ids: readonly number[], others: readonly number[]): number[] =>
 export const areAllChosen = (chosen: Choice, shown: readonly number[]): boolean =>
   shown.length > 0 && without(shown, chosen).length === 0;
 
-/** Chooses everybody shown, or nobody of them when all are chosen. */
+/** Selects all shown members, or deselects them if all are selected. */
 export const toggleAll = (chosen: Choice, shown: readonly number[]): Choice =>
   areAllChosen(chosen, shown) ? without(chosen, shown) : [...chosen, ...without(shown, chosen)];
 

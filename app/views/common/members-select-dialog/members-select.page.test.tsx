@@ -66,7 +66,7 @@ test("who types a name and presses Enter at once gets the person when the answer
   await userEvent.keyboard("{Enter}");
   await vi.waitFor(() => expect(stage.textContent).toContain("(1)"));
 
-  // Closing the dialog is left to the next one.
+  // The first Escape clears the search. Only the next one closes the dialog.
   await userEvent.keyboard("{Escape}");
   await vi.waitFor(() => expect(stage.textContent).toContain("M 7"));
   expect(chosen()).toContain("M 8");
@@ -98,6 +98,6 @@ test("of a group of thousands all can be chosen, though only the first are drawn
   await userEvent.click(stage.querySelector(".app-members-select-tools input") as Element);
   await vi.waitFor(() => expect(stage.textContent).toContain("(3000)"));
   expect(stage.querySelectorAll(".app-member-list-item").length).toBeLessThan(1000);
-  // Tab leads past each list in one step, or nobody gets to the buttons without a mouse.
+  // Each list is a single tab stop, so that the buttons can be reached with the keyboard.
   expect(stage.querySelectorAll('.app-member-list-item[tabindex="0"]')).toHaveLength(2);
 });

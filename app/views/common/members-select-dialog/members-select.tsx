@@ -12,7 +12,7 @@ import "./members-select.css";
 
 export interface MembersSelectProps {
   selections: readonly number[];
-  /** Only one can be chosen, and only among those whom the group is known to have. */
+  /** Allow one selection only. The cached members of the group are offered. */
   isSingle?: boolean;
   excludes?: readonly number[];
   excludeSelf?: boolean;
@@ -21,7 +21,7 @@ export interface MembersSelectProps {
   deptID?: number;
   cgid?: string;
   searchValue?: string;
-  /** Hears whom the list shows. */
+  /** Called with the ids of the listed members. */
   onMembersChange?: (ids: readonly number[]) => void;
 }
 
@@ -29,7 +29,7 @@ const NOBODY: readonly number[] = [];
 
 const moveBetweenMembers = moveBetween(".item[tabindex]");
 
-/** People to choose from, a page at a time. */
+/** List of members for selection, loaded page by page. */
 export default function MembersSelect({
   selections,
   isSingle = false,

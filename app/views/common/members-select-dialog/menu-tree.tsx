@@ -6,7 +6,7 @@ import { moveBetween } from "@/views/common/row-keys";
 import ScrolledRows from "@/views/common/scrolled-rows";
 import "./menu-tree.css";
 
-/** A department, or something else that departments stand beside or below. */
+/** Department or another entry of the tree. */
 export interface MenuEntry<ID> {
   readonly id: ID;
   readonly name?: string;
@@ -18,19 +18,19 @@ export interface MenuTreeProps<ID> {
   entries: readonly MenuEntry<ID>[];
   chosen: ID;
   onChoose: (id: ID) => void;
-  /** Stands below the entries. */
+  /** Rendered below the entries. */
   children?: ReactNode;
 }
 
 interface Row<ID> {
   readonly entry: MenuEntry<ID>;
-  /** How many entries it lies in. */
+  /** Nesting level. */
   readonly depth: number;
 }
 
 const moveBetweenRows = moveBetween(".item[tabindex]");
 
-/** The entries that show while some are closed. One list, so that only what is in view is drawn. */
+/** Returns the visible entries as a flat list, so that only those in view have to be rendered. */
 const listRows = <ID,>(
   entries: readonly MenuEntry<ID>[],
   closed: ReadonlySet<ID>,
@@ -41,7 +41,7 @@ const listRows = <ID,>(
     return [{ entry, depth }, ...below];
   });
 
-/** A tree to choose one entry from. All branches are open at first. */
+/** Tree with one selected entry. All branches are expanded at first. */
 export default function MenuTree<ID extends string | number>({
   className,
   entries,

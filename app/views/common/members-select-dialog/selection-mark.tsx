@@ -3,11 +3,11 @@ import Radio from "@/components/radio";
 
 interface SelectionMarkProps {
   checked: boolean;
-  /** Where only one row can be chosen. */
+  /** Show a radio button instead of a checkbox. */
   isRound?: boolean;
 }
 
-/** Shows whether a row is chosen. The row takes clicks and keys. */
+/** Shows whether a row is selected. The row itself handles clicks and keys. */
 const SelectionMark = ({ checked, isRound = false }: SelectionMarkProps) => (
   <span className="-flex-none" inert>
     {isRound ? <Radio checked={checked} /> : <Checkbox checked={checked} />}

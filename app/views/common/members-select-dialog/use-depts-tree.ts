@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { type Dept, deptsStore } from "@/core/members/depts-store";
 import useReconnect from "@/views/common/use-reconnect";
 
-/** The company's departments; nothing while they load. */
+/** Returns the department tree. Undefined while it is loading. */
 export default function useDeptsTree(): readonly Dept[] | undefined {
   const [depts, setDepts] = useState<readonly Dept[]>();
   const isLoading = depts === undefined;

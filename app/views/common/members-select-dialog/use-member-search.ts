@@ -6,20 +6,24 @@ import { handleSearchKey } from "@/views/common/search-keys";
 const SEARCH_DELAY = 500;
 
 /**
- * The search field of a picker and the list below it. Enter takes the first person or chat found, and
- * leaves the dialog open. Escape takes back the search first: with the dialog goes all that was chosen.
+ * Search field of a picker and the list below it. Enter selects the first result and keeps the
+ * dialog open. The first Escape only clears the search, because closing the dialog discards the
+ * selection.
  *
- * @typeParam ID a member's id or a chat's gid
- * @param take chooses one of those found; answers whether there was anything to choose
+ * @typeParam ID id of a member or gid of a chat
+ * @param take selects one of the results; returns whether there was one to select
  */
 export default function useMemberSearch<ID = number>(take: (found: readonly ID[]) => boolean) {
   const [text, setText] = useState("");
   const [shown, setShown] = useState<readonly ID[] | null>(null);
   const controlRef = useRef<SearchControlHandle>(null);
   const listRef = useRef<HTMLDivElement>(null);
-  /** Enter was pressed here before there was anybody to take. */
+  /** The field in which Enter was pressed before there were any results. */
   const awaiting = useRef<HTMLInputElement>(null);
-  /** The text in the field has its person: who presses Enter twice doesn't want the next one as well. */
+  /**
+   * A result was already selected for the current text, so pressing Enter again must not select
+   * another one.
+   */
   const isAnswered = useRef(false);
   const takeFirst = (field: HTMLInputElement, found: readonly ID[]): void => {
     if (!take(found)) return;
@@ -57,12 +61,12 @@ export default function useMemberSearch<ID = number>(take: (found: readonly ID[]
   };
   return {
     text,
-    /** Whom the list shows; null before the first answer. */
+    /** Ids of the listed entries. Null until the first results are loaded. */
     shown,
     listRef,
     controlProps,
     focusField: () => controlRef.current?.inputControlRef?.focus(),
-    /** Hears whom the list shows. */
+    /** Must be called with the ids of the listed entries. */
     follow(found: readonly ID[]): void {
       setShown(found);
       if (!awaiting.current || found.length === 0) return;

@@ -4,16 +4,19 @@ import { fetchMembersListOfDept } from "@/core/members/depts-store";
 import { membersStore } from "@/core/members/members-store";
 import useReconnect from "@/views/common/use-reconnect";
 
-/** Who is asked for: a group's members, a department's, or whom a text names there. */
+/** Query for the members of a group or department, optionally with a search text. */
 export interface MembersQuestion {
   readonly cgid: string;
   readonly deptID: number;
   readonly searchValue: string;
   readonly excludes: readonly number[];
   readonly recPerPage: number;
-  /** Further pages come below the first one, not in its place. Those of a search don't unless set. */
+  /**
+   * Append further pages of search results instead of replacing the first one. Other lists are
+   * always appended.
+   */
   readonly isGrowing?: boolean;
-  /** The members that the group is known to have will do. */
+  /** Use the cached members of the group if there are any. */
   readonly isKnownEnough?: boolean;
 }
 
@@ -24,23 +27,22 @@ interface Page {
 
 export interface OfferedMembers extends Page {
   readonly isLoading: boolean;
-  /** Absent when everybody is shown. */
+  /** Undefined if all members are loaded. */
   readonly loadMore: (() => void) | undefined;
 }
 
 interface Answer extends Page {
-  /** The question that it belongs to. */
+  /** Key of the query. */
   readonly key: string;
   readonly page: number;
   readonly isLoading: boolean;
 }
 
-/** Always the same one: whoever follows the list hears of each other one. */
+/** Constant, because a new list would notify the caller at each render. */
 const NOBODY: readonly number[] = [];
 
 const readTotal = (pager: unknown): number => Number(Reflect.get(Object(pager), "recTotal")) || 0;
 
-/** One page of the answer. */
 export async function fetchMembersPage(
   question: MembersQuestion,
   pageID: number,
@@ -68,7 +70,7 @@ export async function fetchMembersPage(
   return { ids: data, total: readTotal(answered) };
 }
 
-/** Asks the server, page by page. Only the answer to the newest question counts. */
+/** Loads members page by page. Results of earlier queries are ignored. */
 export default function useOfferedMembers(question: MembersQuestion): OfferedMembers {
   const key = JSON.stringify(question);
   const nothing: Answer = { key, ids: NOBODY, total: 0, page: 1, isLoading: true };
@@ -90,7 +92,7 @@ export default function useOfferedMembers(question: MembersQuestion): OfferedMem
       ({ ids, total }) => take((last) => ({ ids: [...new Set([...last.ids, ...ids])], total })),
       (error: unknown) => {
         console.warn("Search members from server error", error);
-        // What is shown stays, and the same page can be asked for again.
+        // Keep the shown members, and allow loading the same page again.
         take(() => ({ page: Math.max(1, page - 1) }));
       },
     );

@@ -1,4 +1,7 @@
-/** Choosing from a tree of groups: the choice stays in the order of choosing, whatever the tree shows. */
+/**
+ * Selection in a tree of groups. Keeps the order of selection, also for entries that the tree
+ * doesn't show.
+ */
 import type { ItemGroup } from "@/components/group-list";
 import type { ListItemProps } from "@/components/list-item";
 import { Chat } from "@/core/im/chat";
@@ -10,24 +13,24 @@ export interface PlainEntry extends Omit<ListItemProps, "id"> {
 
 export type SelectEntry = Chat | Member | PlainEntry;
 
-/** A group without a title has no heading, and is always open. */
+/** Groups without a title have no heading and can't be collapsed. */
 export type SelectGroup = ItemGroup<SelectEntry>;
 
 export type EntryKey = string | number;
 
-/** In the order of choosing. */
+/** Sorted in the order of selection. */
 export type Choice = ReadonlyMap<EntryKey, SelectEntry>;
 
-/** Chats that nobody has written in have no id yet. */
+/** New chats have no id yet, so the gid is used. */
 export const keyOf = (entry: SelectEntry): EntryKey =>
   entry instanceof Chat ? entry.gid : entry.id;
 
-/** A chat is never one, though its type may be "group". */
+/** Chats aren't groups of the tree, although their type can be "group". */
 export const isGroup = (entry: SelectEntry | SelectGroup): entry is SelectGroup =>
   !(entry instanceof Chat) &&
   (Reflect.get(entry, "type") === "group" || Boolean(Reflect.get(entry, "list")));
 
-/** @param selections a list, or entries by key */
+/** @param selections a list or a map of entries by key */
 export const toChoice = (
   selections: readonly SelectEntry[] | Choice | Readonly<Record<EntryKey, SelectEntry>>,
 ): Choice => {
@@ -48,7 +51,7 @@ const listLeaves = ({ list }: SelectGroup): readonly SelectEntry[] =>
 export const isGroupChosen = (choice: Choice, group: SelectGroup): boolean =>
   listLeaves(group).every((entry) => choice.has(keyOf(entry)));
 
-/** Chooses all that the group and those in it hold, or nothing of it when all of that is chosen. */
+/** Selects all entries of a group and its subgroups, or deselects them if all are selected. */
 export function toggleGroup(choice: Choice, group: SelectGroup): Choice {
   const changed = new Map(choice);
   const isChosen = isGroupChosen(choice, group);

@@ -6,14 +6,14 @@ import useLang from "@/views/common/use-lang";
 export interface GroupHeadingProps {
   title: string;
   isOpen: boolean;
-  /** All in the group is chosen. */
+  /** All entries of the group are selected. */
   isChosen: boolean;
   tabIndex: number;
   onToggle: () => void;
   onChoose: () => void;
 }
 
-/** Opens and closes a group, and chooses all of it. */
+/** Heading that expands or collapses a group, with a checkbox for all of its entries. */
 export default function GroupHeading({
   title,
   isOpen,

@@ -23,8 +23,8 @@ export type SelectDialogOptions = Pick<
 const ID = "app-select-panel-dialog";
 
 /**
- * Lets the user choose chats, people or other things from a tree of groups. Answers them in the order
- * of choosing, or nothing when the dialog was cancelled.
+ * Lets the user select chats, people or other entries from a tree. Returns them in the order of
+ * selection, or undefined if the dialog is cancelled.
  */
 export const showSelectDialog = (
   listBuilder: ListBuilder,
@@ -57,7 +57,7 @@ export const showSelectDialog = (
     );
   });
 
-/** The same, below the message that goes to what is chosen. */
+/** Like `showSelectDialog`, but shows the message that will be sent. */
 export const showSelectDialogWithPreview = (
   listBuilder: ListBuilder,
   message: ChatMessage,

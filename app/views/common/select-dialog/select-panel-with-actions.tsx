@@ -4,11 +4,11 @@ import type { SelectEntry } from "./choice";
 import SelectPanel, { type SelectPanelProps } from "./select-panel";
 
 export interface SelectPanelWithActionsProps extends SelectPanelProps {
-  /** Gets what was chosen; nothing when people have cancelled. */
+  /** Called with the selected entries, or without them if the user cancels. */
   onFinish?: (entries?: readonly SelectEntry[]) => unknown;
   primaryBtnText?: string | undefined;
   cancelBtnText?: string | undefined;
-  /** Stands above the panel. */
+  /** Rendered above the panel. */
   header?: ReactNode;
 }
 

@@ -23,14 +23,14 @@ import SelectRow from "./select-row";
 import "./select-panel.css";
 
 export interface SelectPanelProps extends HTMLAttributes<HTMLDivElement> {
-  /** What there is to choose from, for the text in the search field. Called with every drawing. */
+  /** Returns the tree for a search text. Called at each render. */
   listBuilder: (search: string) => SelectGroup | null | undefined;
-  /** Gets what is chosen, in the order of choosing, after each change. */
+  /** Called with the selected entries, in the order of selection, after each change. */
   onSelectionsChange?: ((entries: readonly SelectEntry[]) => unknown) | undefined;
   searchPlaceholderText?: string | undefined;
-  /** What is chosen at first. */
+  /** Initially selected entries. */
   selections?: Parameters<typeof toChoice>[0] | undefined;
-  /** Stands below both panes. */
+  /** Rendered below both columns. */
   children?: ReactNode;
 }
 
@@ -38,14 +38,14 @@ const NOTHING: readonly SelectEntry[] = [];
 
 const moveBetweenRows = moveBetween("[data-row]");
 
-/** Tab stops at the first row only, whether that is a heading or an entry. */
+/** Returns the first heading or entry, which is the only tab stop. */
 function findFirst(group: SelectGroup): SelectEntry | SelectGroup | undefined {
   if (group.title) return group;
   const [first] = group.list ?? [];
   return first && isGroup(first) ? findFirst(first) : first;
 }
 
-/** A tree of chats, people or other things at the left, what was chosen of it at the right. */
+/** Tree of entries with the selected ones next to it. */
 export default function SelectPanel({
   listBuilder,
   onSelectionsChange,
@@ -109,7 +109,8 @@ export default function SelectPanel({
         <div ref={listRef} className="scrollbar-hover -flex-auto" onKeyDown={moveBetweenRows}>
           {root?.list?.length ? (
             <GroupList<SelectEntry>
-              // Groups are closed at first, but not over what a search has found.
+              // The key resets the expanded state: groups are collapsed at first, but expanded in
+              // search results.
               key={search === "" ? "all" : "found"}
               group={root}
               checkIsGroup={isGroup}

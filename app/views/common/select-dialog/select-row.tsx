@@ -11,7 +11,7 @@ export interface SelectRowProps extends AnchorHTMLAttributes<HTMLAnchorElement> 
   entry: SelectEntry;
 }
 
-/** An entry in one line. The children stand at its end. */
+/** Row for an entry. The children are rendered at its end. */
 export default function SelectRow({ entry, children, ...rest }: SelectRowProps) {
   const row = { ...rest, "data-row": "" };
   if (entry instanceof Chat) {

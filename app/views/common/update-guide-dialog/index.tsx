@@ -4,7 +4,6 @@ import UpdateGuide from "./update-guide";
 
 const ID = "app-update-guide-dialog";
 
-/** Tells people of a newer client. */
 export const showUpdateGuideDialog = (
   callback?: LayerCallback | null,
 ): ReturnType<typeof showModal> =>

@@ -7,7 +7,7 @@ export interface ReleaseNotesProps {
   updateInfo: ClientUpdate | undefined;
 }
 
-/** What the server tells of a new version: others wrote it, like a message. */
+/** Release notes from the server. They are untrusted, like messages. */
 export default function ReleaseNotes({ version, updateInfo }: ReleaseNotesProps) {
   const [lang] = useLang();
   const notes = updateInfo?.readme || updateInfo?.changeLog || "";

@@ -17,7 +17,7 @@ const BY_STATUS = {
 type Choices = (typeof BY_STATUS)[UpdaterStatus["status"]];
 export type UpdateChoice = Choices["always" | "optional"][number];
 
-/** What people can do about an update; one that the server requires can't be put off. */
+/** Returns the available actions for an update. Required updates can't be postponed. */
 export function listUpdateChoices({
   status = "ready",
   needUpdateForce,

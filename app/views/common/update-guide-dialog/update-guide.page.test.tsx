@@ -29,7 +29,7 @@ Object.assign(platform.modules, {
 });
 
 let count = 0;
-/** Somebody new logs in and is offered this. */
+/** Logs in a new user for whom an update is available. */
 function offer(update: ClientUpdate): User {
   const user = setCurrentUser(createUser({ server: "https://a.b", account: `mia${count++}` }));
   user.clientUpdate = {

@@ -29,7 +29,7 @@ export interface UpdateGuideProps extends HTMLAttributes<HTMLDivElement> {
   onRequestClose?: Close | null;
 }
 
-/** The updater's state as it changes. A required update begins at once. */
+/** Returns the updater's state. Starts downloading required updates immediately. */
 function useUpdater(): Status {
   const [status, setStatus] = useState(getUpdaterStatus);
   useEffect(() => {
@@ -83,7 +83,10 @@ function UpdateProgress({ status, progress = 0, message }: Status) {
   );
 }
 
-/** Tells of a newer client, and leads people through the update where this one can do it. */
+/**
+ * Shows an available update and guides the user through its installation if this client can update
+ * itself.
+ */
 export default function UpdateGuide({ className, onRequestClose, ...rest }: UpdateGuideProps) {
   const [lang] = useLang();
   const status = useUpdater();

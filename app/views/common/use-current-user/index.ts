@@ -5,10 +5,10 @@ import { getCurrentUser, onSwapUser, onUserLogin } from "@/core/profile";
 import type { Member } from "@/core/profile/member";
 import type { User } from "@/core/profile/user";
 
-/** A new list whenever something of the user has changed: the record in it stays the same one. */
+/** Replaced with each change, because the user record itself is changed in place. */
 export type CurrentUserHolder = readonly [user: User | null];
 
-/** The user of this page, also while they are logged out. */
+/** Returns the current user, also while they are logged out. */
 export default function useCurrentUser(): CurrentUserHolder {
   const [holder, setHolder] = useState<CurrentUserHolder>(() => [getCurrentUser()]);
   const { id, account } = getCurrentUser() ?? {};

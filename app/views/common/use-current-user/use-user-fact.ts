@@ -6,5 +6,8 @@ function subscribe(listener: () => void): () => void {
   return () => chathistoryAPI.events.off(...ids);
 }
 
-/** What the current user's status says; draws again when that has changed. */
+/**
+ * Returns a value that depends on the current user's status. The component renders again when it
+ * changes.
+ */
 export const useUserFact = <Fact>(read: () => Fact): Fact => useSyncExternalStore(subscribe, read);

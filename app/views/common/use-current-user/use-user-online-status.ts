@@ -1,7 +1,7 @@
 import { chathistoryAPI } from "@/core/chathistory-api";
 import { useUserFact } from "./use-user-fact";
 
-/** Whether the user's line to the server is up. */
+/** Returns whether the user is connected to the server. */
 const useUserOnlineStatus = (): boolean =>
   useUserFact(() => chathistoryAPI.isUserOnline() ?? false);
 

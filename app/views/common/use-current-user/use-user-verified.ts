@@ -1,7 +1,7 @@
 import { isUserVerified } from "@/core/profile";
 import { useUserFact } from "./use-user-fact";
 
-/** Whether somebody is logged in, be it that the line is down for a moment. */
+/** Returns whether a user is logged in, also during a short connection loss. */
 const useUserVerified = (): boolean => useUserFact(isUserVerified);
 
 export default useUserVerified;

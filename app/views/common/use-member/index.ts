@@ -3,10 +3,10 @@ import useNotices from "@/components/hooks/use-notices";
 import { membersStore } from "@/core/members/members-store";
 import type { Member } from "@/core/profile/member";
 
-/** A new list with every notice: the record in it may still be the same one, changed in place. */
+/** Replaced with each notification, because the record may have been changed in place. */
 export type MemberHolder = readonly [member: Member];
 
-/** A colleague as they are now; somebody without a name until they are known. */
+/** Returns a member. Until the member is loaded, the record has no name. */
 export default function useMember(memberID: number): MemberHolder {
   const subscribe = useCallback(
     (notify: () => void) => {

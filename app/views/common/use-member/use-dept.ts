@@ -5,7 +5,6 @@ type DeptID = number | string | null | undefined;
 
 const isGiven = (id: DeptID): id is number | string => id !== null && id !== undefined && id !== "";
 
-/** A department as it is now. */
 export default function useDept(id: DeptID): Dept | null {
   const subscribe = useCallback(
     (listener: () => void) => {

@@ -3,8 +3,8 @@ import { chathistoryAPI } from "@/core/chathistory-api";
 import type { Member } from "@/core/profile/member";
 
 /**
- * One fact about a colleague, who has no names until they are known. Its caller draws again only when
- * that fact has changed.
+ * Returns a value that is derived from a member. The component only renders again when this value
+ * changes. Until the member is loaded, their names are empty.
  */
 export default function useMemberFact<Fact extends string | number | undefined>(
   memberID: number,

@@ -1,6 +1,6 @@
 import useMemberFact from "./use-member-fact";
 
-/** What a colleague is called now; an empty text until they are known. */
+/** Returns the name of a member. Empty until it is known. */
 const useMemberName = (memberID: number): string =>
   useMemberFact(memberID, ({ displayName }) => displayName);
 

@@ -2,7 +2,7 @@ import type { MemberStatusName } from "@/core/profile/member";
 import useUserOnlineStatus from "@/views/common/use-current-user/use-user-online-status";
 import useMemberFact from "./use-member-fact";
 
-/** A colleague's status. Without a line to the server everybody counts as offline. */
+/** Returns the status of a member. All members are offline while the user has no connection. */
 export default function useMemberStatus(memberID: number | null | undefined): MemberStatusName {
   const isOnline = useUserOnlineStatus();
   const status = useMemberFact(memberID || 0, ({ statusName }) => statusName ?? "offline");

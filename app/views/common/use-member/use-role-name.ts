@@ -1,7 +1,6 @@
 import { useCallback, useSyncExternalStore } from "react";
 import { deptsStore } from "@/core/members/depts-store";
 
-/** What a role is called. */
 export default function useRoleName(code: string | null | undefined): string | null {
   const subscribe = useCallback(
     (listener: () => void) => {

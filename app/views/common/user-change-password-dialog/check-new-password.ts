@@ -7,7 +7,7 @@ const SHORTEST = 6;
 const required = (field: "newPassword" | "newPasswordRepeat"): string =>
   lang.format("user.changePassword.inputRequired", lang.string(`user.changePassword.${field}`));
 
-/** Why a new password can't be taken; empty when it can. */
+/** Returns an error message for a new password, or an empty text if it is valid. */
 export function checkNewPassword(
   password: string,
   repeated: string,

@@ -5,7 +5,7 @@ import UserChangePassword from "./user-change-password";
 
 export { UserChangePassword };
 
-/** Lets people choose a new password for their account on the chat server. */
+/** Lets the user change the password of their account on the chat server. */
 export const showUserChangePasswordDialog = (
   callback?: LayerCallback | null,
 ): ReturnType<typeof showAccountForm> =>

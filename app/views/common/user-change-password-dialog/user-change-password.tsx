@@ -13,7 +13,6 @@ export interface UserChangePasswordProps extends HTMLAttributes<HTMLDivElement>,
   header?: ReactNode;
 }
 
-/** Asks for a new password, twice. */
 export default function UserChangePassword({
   onFinish,
   header,

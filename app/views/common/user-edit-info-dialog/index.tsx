@@ -3,7 +3,6 @@ import { lang } from "@/core/lang";
 import { showAccountForm } from "@/views/common/account-form";
 import UserEditInfo from "./user-edit-info";
 
-/** Lets people change their own details. */
 export const showUserEditInfoDialog = (
   memberID: number,
   callback?: LayerCallback | null,

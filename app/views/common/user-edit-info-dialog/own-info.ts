@@ -1,4 +1,4 @@
-/** What people tell about themselves, and which of it can't be right. */
+/** Profile data that users can edit, and its validation. */
 import { lang } from "@/core/lang";
 import type { Member } from "@/core/profile/member";
 import { checkEmailFormat, checkMobileFormat, checkPhoneFormat } from "@/utils/string-helper";
@@ -19,12 +19,15 @@ export type OwnInfoField = keyof OwnInfo;
 export function readOwnInfo(member: Member): OwnInfo {
   const { gender = "", email = "", mobile = "", phone = "" } = member;
   const { weixin = "", qq = "", address = "" } = member;
-  // The name that everybody sees, not its form in the current language.
+  // Use the stored name, not its translation to the current language.
   const realname = member.$get("realname") ?? "";
   return { realname, gender, email, mobile, phone, weixin, qq, address };
 }
 
-/** What the server gets: everything, with what was typed in place of what it has. */
+/**
+ * Returns the data for the server, which expects all fields: the stored ones with the user's
+ * changes.
+ */
 export const completeOwnInfo = (stored: OwnInfo, typed: Partial<OwnInfo>): OwnInfo => ({
   ...stored,
   ...Object.fromEntries(Object.entries(typed).map(([field, text]) => [field, text.trim()])),
@@ -58,7 +61,10 @@ const RULES: readonly (readonly [OwnInfoField, Rule])[] = [
 
 export type OwnInfoFaults = Partial<Record<OwnInfoField, string>>;
 
-/** Complaints by field. What an administrator has entered passes as long as nobody changes it. */
+/**
+ * Returns error messages by field. Only changed fields are validated, because administrators can
+ * enter other values.
+ */
 export const findFaults = (stored: OwnInfo, info: OwnInfo): OwnInfoFaults =>
   Object.fromEntries(
     RULES.filter(

@@ -20,7 +20,10 @@ export interface UserEditInfoProps extends HTMLAttributes<HTMLDivElement>, Accou
   memberID: number;
 }
 
-/** The details that people look after themselves. News of them fills only what nobody has touched. */
+/**
+ * Form for the user's own profile. Updates from the server don't overwrite fields that the user has
+ * changed.
+ */
 export default function UserEditInfo({
   memberID,
   onFinish,

@@ -11,7 +11,7 @@ export interface UserListItemProps extends AnchorHTMLAttributes<HTMLAnchorElemen
   avatarClassName?: string;
 }
 
-/** An account that is saved on this machine. */
+/** Account that is saved on this computer. */
 function UserListItem({
   user,
   avatarSize = 30,

@@ -9,7 +9,7 @@ import { applyZoomFactor } from "@/core/ui/window-presence";
 import { findChanges, ZOOM_FACTOR } from "./setting-values";
 import UserSetting, { type UserSettingHandle } from "./user-setting";
 
-/** Lets people change their settings. What is saved works at once, also on their other devices. */
+/** Shows the user's settings. Saved changes apply immediately, also on the user's other devices. */
 export function showUserSettingDialog(
   callback?: LayerCallback | null,
 ): ReturnType<typeof showModal> {

@@ -1,4 +1,4 @@
-/** What people can set, as it depends on this machine and on the form's other values. */
+/** Defines the available settings. They depend on the computer and on other values in the form. */
 import { showAlert } from "@/components/modal";
 import type { SelectOption } from "@/components/select-box";
 import config from "@/config";
@@ -14,7 +14,7 @@ import { getDefaults, ZOOM_FACTOR } from "./setting-values";
 interface SettingBase {
   readonly key: string;
   readonly caption: string;
-  /** Belongs to the setting above it. */
+  /** The setting depends on the previous one. */
   readonly isIndented?: boolean;
 }
 
@@ -28,7 +28,7 @@ export type SettingItem = SettingBase &
     | {
         readonly kind: "select";
         readonly choices: readonly SelectOption[];
-        /** The one that is chosen, where it isn't called what the setting holds. */
+        /** Value of the selected option, if it differs from the stored value. */
         readonly chosen?: string;
       }
     | { readonly kind: "button"; readonly tip: string; press(set: SetSettings): unknown }
@@ -133,7 +133,7 @@ const listWindowItems = (): readonly MaybeItem[] => [
 ];
 
 function listHotkeyItems(values: SettingValues): readonly MaybeItem[] {
-  // They may have been chosen on another system.
+  // The keys may have been set on another operating system.
   const sendKeys = formatKeyDecoration(String(values["shortcut.sendMessage"]));
   const offered = config.ui["hotkey.sendMessageOptions"].map((keys) => formatKeyDecoration(keys));
   return [
@@ -157,7 +157,7 @@ function listHotkeyItems(values: SettingValues): readonly MaybeItem[] {
   ];
 }
 
-/** Where this account's files and pictures lie; empty as long as there are none. */
+/** Returns the folder with the account's cached files. Empty if it doesn't exist. */
 export function findCacheFolder(): string {
   const identify = getCurrentUser()?.identify;
   if (platform.isBrowser || !identify) return "";

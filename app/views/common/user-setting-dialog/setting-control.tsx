@@ -33,7 +33,7 @@ function renderZoom(id: string, value: unknown, change: (value: string) => void)
   );
 }
 
-/** One setting with its caption. */
+/** Control and label of a setting. */
 export default function SettingControl({ item, value, set }: SettingControlProps) {
   const id = useId();
   const { key, caption, isIndented } = item;

@@ -1,10 +1,13 @@
 import type { SettingValues } from "@/core/profile/user-config";
 import { defaultUserConfig } from "@/core/profile/user-default-config";
 
-/** Belongs to this machine, not to the account. */
+/** Saved on this computer, not in the account. */
 export const ZOOM_FACTOR = "local.ui.zoomFactor";
 
-/** Keys of the defaults that hold no choice of settings but what people have made, or the program. */
+/**
+ * Keys that aren't reset to their defaults, because they contain the user's own order and
+ * categories or internal data.
+ */
 const KEPT: ReadonlySet<string> = new Set([
   "version",
   "lastChangeTime",
@@ -21,7 +24,10 @@ export const getDefaults = (): SettingValues =>
     Object.fromEntries(Object.entries(defaultUserConfig).filter(([key]) => !KEPT.has(key))),
   );
 
-/** What differs: everything else may have been changed on another device meanwhile. */
+/**
+ * Returns only the changed settings, because others may have been changed on another device in the
+ * meantime.
+ */
 export const findChanges = (before: SettingValues, after: SettingValues): SettingValues =>
   Object.fromEntries(
     Object.entries(after).filter(

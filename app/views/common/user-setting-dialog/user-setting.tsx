@@ -9,18 +9,18 @@ import "./user-setting.css";
 
 export interface UserSettingHandle {
   getSettings(): SettingValues;
-  /** Merges them into what the form holds. */
+  /** Merges the values into the form. */
   setSettings(values: SettingValues): void;
 }
 
 export interface UserSettingProps extends HTMLAttributes<HTMLDivElement> {
   settings: SettingValues;
-  /** Of this machine. */
+  /** Settings that are saved on this computer. */
   localSettings?: SettingValues | null;
   ref?: Ref<UserSettingHandle>;
 }
 
-/** All that people can set. Whoever shows the form takes the values from it and stores them. */
+/** Form with all settings. The caller reads the values and saves them. */
 export default function UserSetting({
   settings,
   localSettings,
@@ -31,7 +31,10 @@ export default function UserSetting({
   useLangName();
   useShortcutsOff();
   const [values, setValues] = useState<SettingValues>(() => ({ ...settings, ...localSettings }));
-  /** Hotkey fields keep their own text: they are made anew when another one is given. */
+  /**
+   * Part of the key of hotkey fields. They keep their own text and have to be created again when
+   * the form sets another value.
+   */
   const [round, setRound] = useState(0);
   const [hasCacheFolder] = useState(() => findCacheFolder() !== "");
   const change = (changes: SettingValues) => setValues((before) => ({ ...before, ...changes }));

@@ -1,4 +1,7 @@
-/** What people do with files that go from client to client: accept, refuse and cancel them. */
+/**
+ * User actions for files that are transferred directly between clients: accepting, refusing and
+ * cancelling them.
+ */
 import { showMessager } from "@/components/messager";
 import { executeCommand } from "@/core/commander";
 import { lang } from "@/core/lang";
@@ -18,7 +21,9 @@ const tellFailure = (error: unknown): void => {
   showMessager(lang.error(error), { type: "danger", autoHide: true });
 };
 
-/** Tells the other member; without a connection to the server they notice by themselves. */
+/**
+ * Notifies the other client. Without a server connection, that client notices the end by itself.
+ */
 function tellOther(
   cgid: string,
   member: number,
@@ -42,13 +47,13 @@ export function cancelReceiving(cgid: string, file: RTCTransferFile): void {
   postTransferNotice(cgid, FILE_BROAD_MESSAGE_TYPES.cancelReceive, file);
 }
 
-/** Removes a file that somebody has cancelled, with what was saved of it. */
+/** Removes a cancelled file, including the part that was already saved. */
 export function dropReceivingFile(cgid: string, id: string): void {
   fileRTCReceiveManager.getRTCReceiver(cgid)?.clearReceivedFile(id);
   fileRTCReceiveManager.removeReceivingFile(cgid, id);
 }
 
-/** Gives up files that can't come any more. What was saved of them stays. */
+/** Removes files that can't be received any more. Keeps the parts that were already saved. */
 export function loseReceivingFiles(cgid: string, files: readonly RTCTransferFile[]): void {
   for (const file of files) {
     fileRTCReceiveManager.removeReceivingFile(cgid, file.id);
@@ -56,7 +61,10 @@ export function loseReceivingFiles(cgid: string, files: readonly RTCTransferFile
   }
 }
 
-/** Both the file and its draft count, in any spelling that one disk or another takes for the same. */
+/**
+ * Returns the paths of a file and its temporary file in lower case, because some file systems
+ * ignore case.
+ */
 const placesOf = (path: string): string[] => [path, `${path}.tmp`].map((one) => one.toLowerCase());
 
 function isTaken(path: string): boolean {
@@ -85,7 +93,10 @@ async function decide(
   });
 }
 
-/** The sender may be gone, or another device of the user may have taken the file. */
+/**
+ * Gives up a file if its channel isn't opened in time. The sender may be offline, or another device
+ * of the user may have accepted the file.
+ */
 function expectChannel(cgid: string, file: RTCTransferFile): void {
   setTimeout(() => {
     const receiver = fileRTCReceiveManager.getRTCReceiver(cgid);
@@ -95,16 +106,16 @@ function expectChannel(cgid: string, file: RTCTransferFile): void {
   }, OPENING_TIME);
 }
 
-/** Files whose dialog is open. */
+/** Files whose save dialog is open. */
 const asked = new Set<RTCTransferFile>();
 
-/** Asks where to save a file, and tells its sender to begin. */
+/** Asks where to save a file, and accepts it. */
 export async function acceptOffer(cgid: string, file: RTCTransferFile): Promise<void> {
   if (asked.has(file)) return;
   asked.add(file);
   try {
     const path = await choosePath(file);
-    // Its sender may have cancelled it meanwhile.
+    // The sender may have cancelled the file in the meantime.
     if (!path || fileRTCReceiveManager.getReceivingFile(cgid, file.id) !== file) return;
     await decide(cgid, file, RTC_FILE_STATUS.accepted);
     file.savedPath = path;
@@ -127,14 +138,17 @@ export async function refuseOffer(cgid: string, file: RTCTransferFile): Promise<
   }
 }
 
-/** Asks whether the running transfers may end, and ends them. False keeps them. */
+/**
+ * Asks for confirmation if transfers are running, and ends them. Returns false if the user wants to
+ * keep them.
+ */
 export async function endTransfers(): Promise<boolean> {
   const peers = [
     ...fileRTCSendManager.getRTCAllSender(),
     ...fileRTCReceiveManager.getRTCAllReceiver(),
   ];
   if (peers.length === 0) return true;
-  // The tray's menu also ends a hidden window.
+  // The window may be hidden when the application is closed from the tray menu.
   await platform.call("ui.showAndFocusWindow");
   if ((await executeCommand("showConfirmCloseWithP2p")) !== true) return false;
   fileRTCSendManager.clearRTCSender();

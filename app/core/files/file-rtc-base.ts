@@ -1,4 +1,4 @@
-/** What both ends of a connection between two clients have in common. */
+/** Common base of both ends of a connection between two clients. */
 import { events } from "@/core/events";
 import { getCurrentUser } from "@/core/profile";
 import type { User } from "@/core/profile/user";
@@ -6,31 +6,33 @@ import { DEBUG_I } from "@/utils/debug";
 import type { RTCTransferFile } from "./file-rtc-model";
 import { sendTransferSignal, type TransferRole, type TransferSignal } from "./file-rtc-signals";
 
-/** How often a file's speed is measured, and its views are told. */
+/** Interval in milliseconds for measuring the speed of a file and notifying its view. */
 const SAMPLE_TIME = 1000;
-/** The news that the other side has cancelled may be on its way. */
+/** Time in milliseconds to wait for a message that the other client has cancelled the file. */
 const NEWS_TIME = 2000;
-/** How long two clients look for a way to each other. */
+/** Time in milliseconds in which two clients must establish a connection. */
 export const OPENING_TIME = 30_000;
-/** Until what the channels still hold has been delivered. */
+/** Time in milliseconds for delivering the data that is still in the channels. */
 const GOODBYE_TIME = 2000;
 
-/** Receives the part of the file that is through, from 0 to 1. */
+/** Called with the transferred fraction of the file, from 0 to 1. */
 export type TransferProgressListener = (fraction: number) => unknown;
 
 interface Progress {
-  /** In bytes, as those below. */
+  /** Transferred bytes. */
   offset: number;
-  /** Per second. */
+  /** Bytes per second. */
   readonly speed: number;
   /** In seconds. */
   readonly remainingTime: number;
-  /** Of the last measurement. */
+  /** Time of the last measurement. */
   readonly time: number;
   readonly sampleOffset: number;
 }
 
-/** The browser refuses the whole list for one address that it can't use. */
+/**
+ * Tests each server separately, because the browser rejects the whole list if one URL is invalid.
+ */
 function isUsable(urls: string): boolean {
   try {
     new RTCPeerConnection({ iceServers: [{ urls }] }).close();
@@ -53,15 +55,15 @@ export function createConnectionConfig({
 
 export abstract class FileRTCBase {
   protected abstract readonly role: TransferRole;
-  /** The event's name; the gid of the chat follows it. */
+  /** Name of the event, to which the chat's gid is added. */
   protected abstract readonly statusEvent: string;
   protected readonly peerConn: RTCPeerConnection;
-  /** The two clients have found a way to each other. */
+  /** Whether the connection has been established. */
   hasOpened = false;
   private readonly dataChannelMap = new Map<string, RTCDataChannel>();
   private readonly progressMap = new Map<string, Progress>();
   private readonly listeners = new Map<string, TransferProgressListener>();
-  /** The browser refuses candidates until it knows the other side's description. */
+  /** Candidates that arrived before the remote description, which the browser needs first. */
   private earlyCandidates: RTCIceCandidateInit[] | undefined = [];
 
   constructor(
@@ -78,20 +80,18 @@ export abstract class FileRTCBase {
     this.peerConn.addEventListener("connectionstatechange", () => {
       const { connectionState } = this.peerConn;
       this.logStep(connectionState);
-      // A connection that is only "disconnected" often comes back, with nothing missing.
+      // Ignore "disconnected", because such a connection often recovers without losing data.
       if (connectionState === "failed" || connectionState === "closed") this.expectLoss();
     });
   }
 
-  /** False once another connection has taken over, or the chat has no files any more. */
+  /** False if another connection has replaced this one, or if the chat has no more files. */
   protected abstract get isRegistered(): boolean;
   protected abstract getFiles(): readonly RTCTransferFile[];
-  /** Gives up files that didn't get through. */
+  /** Handles files that weren't transferred completely. */
   protected abstract loseFiles(files: readonly RTCTransferFile[]): void;
-  /** The other side has closed the channel, or the connection has ended. */
+  /** Called when the other client has closed the channel or the connection has ended. */
   protected abstract handleClosedChannel(file: RTCTransferFile): void;
-
-  // Signals
 
   sendWsMessage(signal: TransferSignal): void {
     this.logStep(signal.type ?? "");
@@ -109,8 +109,6 @@ export abstract class FileRTCBase {
     this.earlyCandidates = undefined;
     for (const one of candidates) await this.peerConn.addIceCandidate(one).catch(this.logError);
   }
-
-  // Channels
 
   get dataChannelSize(): number {
     return this.dataChannelMap.size;
@@ -130,7 +128,7 @@ export abstract class FileRTCBase {
     });
     channel.addEventListener("error", ({ error }) => this.logError(error));
     channel.addEventListener("close", () => {
-      // Otherwise it was closed here.
+      // The entry is already removed if the channel was closed by this client.
       if (this.dataChannelMap.get(id) !== channel) return;
       this.dataChannelMap.delete(id);
       this.emitStatus();
@@ -150,7 +148,10 @@ export abstract class FileRTCBase {
     setTimeout(() => this.peerConn.close(), GOODBYE_TIME);
   }
 
-  /** The files, by default all, are lost unless the other side says within a moment why they ended. */
+  /**
+   * Handles a file, or by default all files, as lost unless the other client reports a reason
+   * shortly afterwards.
+   */
   protected expectLoss(file?: RTCTransferFile): void {
     setTimeout(() => {
       if (!this.isRegistered) return;
@@ -162,8 +163,6 @@ export abstract class FileRTCBase {
   protected emitStatus(): void {
     events.emit(`${this.statusEvent}.${this.cgid}`);
   }
-
-  // Progress
 
   getOffset(id: string): number {
     return this.progressMap.get(id)?.offset ?? 0;
@@ -188,7 +187,7 @@ export abstract class FileRTCBase {
     this.listeners.delete(id);
   };
 
-  /** Tells the file's view of the first and the last bytes, and once a second in between. */
+  /** Notifies the file's view of the first and the last bytes, and once per second in between. */
   protected noteProgress({ id, size }: RTCTransferFile, offset: number): void {
     const time = performance.now();
     const last = this.progressMap.get(id);
@@ -203,8 +202,6 @@ export abstract class FileRTCBase {
     this.progressMap.set(id, { offset, speed, remainingTime, time, sampleOffset: offset });
     this.listeners.get(id)?.(size > 0 ? Number((offset / size).toFixed(4)) : 1);
   }
-
-  // Log
 
   protected logStep(step: string): void {
     if (!DEBUG_I) return;

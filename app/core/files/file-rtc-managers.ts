@@ -1,6 +1,6 @@
 /**
- * The files that are on offer or on their way, by the gid of their chat, with the connection that
- * carries them. Transfers run in the main window only.
+ * Offered and running file transfers by the gid of their chat, with their connections. They only
+ * exist in the main window.
  */
 import { RTC_FILE_STATUS, type RTCTransferFile, type TransferFiles } from "./file-rtc-model";
 import type { FileRTCReceiver } from "./file-rtc-receiver";
@@ -13,7 +13,7 @@ interface Peer {
   destroy(): void;
 }
 
-/** Each chat has one list of files, one listener for it, and at most one connection. */
+/** Stores one list of files, one listener and at most one connection for each chat. */
 class TransferManager<AnyPeer extends Peer> {
   private readonly files = new Map<string, TransferFiles>();
   private readonly listeners = new Map<string, FilesListener>();
@@ -24,7 +24,7 @@ class TransferManager<AnyPeer extends Peer> {
   protected readonly getFile = (cgid: string, id: string): RTCTransferFile | undefined =>
     this.files.get(cgid)?.get(id);
 
-  /** Of all chats. */
+  /** Returns the files of all chats. */
   getAllFiles(): readonly RTCTransferFile[] {
     return [...this.files.values()].flatMap((files) => [...files.values()]);
   }
@@ -35,7 +35,10 @@ class TransferManager<AnyPeer extends Peer> {
     this.tellListener(cgid);
   };
 
-  /** A connection ends with the last of its files, also when its channels haven't opened yet. */
+  /**
+   * Removes a file. The connection is closed with the last file, even if its channels haven't
+   * opened yet.
+   */
   protected readonly removeFile = (cgid: string, id: string): void => {
     const files = this.files.get(cgid);
     if (!files?.delete(id)) return;
@@ -63,14 +66,14 @@ class TransferManager<AnyPeer extends Peer> {
 
   protected readonly getAllPeers = (): readonly AnyPeer[] => [...this.peers.values()];
 
-  /** Ends an earlier connection of the chat. The files stay: they go on over the new one. */
+  /** Replaces the chat's connection. The files are kept and transferred over the new one. */
   protected readonly storePeer = (cgid: string, peer: AnyPeer): void => {
     const earlier = this.peers.get(cgid);
     this.peers.set(cgid, peer);
     earlier?.destroy();
   };
 
-  /** Ends the chat's connection, and all that it carries. */
+  /** Closes the chat's connection and removes its files. */
   protected readonly removePeer = (cgid: string): void => {
     const peer = this.peers.get(cgid);
     this.peers.delete(cgid);
@@ -83,7 +86,7 @@ class TransferManager<AnyPeer extends Peer> {
     for (const cgid of [...this.peers.keys()]) this.removePeer(cgid);
   };
 
-  /** Also forgets what is only on offer: the next account has other chats. */
+  /** Also removes files that are only offered, because the next account has other chats. */
   reset(): void {
     for (const cgid of new Set([...this.peers.keys(), ...this.files.keys()])) this.removePeer(cgid);
   }
@@ -113,14 +116,14 @@ export class FileRTCReceiveManager extends TransferManager<FileRTCReceiver> {
     this.acceptFile(cgid, id);
   }
 
-  /** The user has accepted one of the files that are on offer now, on this device. */
+  /** Returns whether the user has accepted one of the currently offered files on this device. */
   hasAcceptedFile(cgid: string): boolean {
     const batch = this.getFiles(cgid);
     return batch !== undefined && this.acceptedBatches.has(batch);
   }
 }
 
-/** A file that didn't get there. Its user can offer it again. */
+/** File whose transfer has failed. The user can offer it again. */
 export interface FailedFile extends Pick<RTCTransferFile, "id" | "name" | "size"> {
   readonly originFile: File;
 }
@@ -128,7 +131,7 @@ export interface FailedFile extends Pick<RTCTransferFile, "id" | "name" | "size"
 type FailedFilesListener = (files: readonly FailedFile[]) => unknown;
 
 interface FailedFiles {
-  /** What was offered together with them. */
+  /** The files that were offered together. */
   readonly batch: TransferFiles;
   readonly files: Map<string, FailedFile>;
 }
@@ -151,8 +154,7 @@ export class FileRTCSendManager extends TransferManager<FileRTCSender> {
   readonly clearRTCSender = this.clearPeers;
 
   /**
-   * Moves files of a chat, or all, to those that failed. They take the place of what had failed in
-   * earlier offers.
+   * Moves some or all files of a chat to the failed ones. Replaces failed files of earlier offers.
    */
   removeSendingFiles(cgid: string, ids?: readonly string[]): void {
     const batch = this.getFiles(cgid);
@@ -197,7 +199,7 @@ export class FileRTCSendManager extends TransferManager<FileRTCSender> {
 export const fileRTCSendManager = new FileRTCSendManager();
 export const fileRTCReceiveManager = new FileRTCReceiveManager();
 
-/** For the developer console. */
+/** Available in the developer console. */
 Object.assign(globalThis, {
   $fileRTCSendManager: fileRTCSendManager,
   $fileRTCReceiveManager: fileRTCReceiveManager,

@@ -1,4 +1,7 @@
-/** Files that go from one client to another: what both sides know of them, and how they are offered. */
+/**
+ * Data of files that are transferred directly between clients, and the format in which they are
+ * offered.
+ */
 import { isRecord } from "@/utils/is-record";
 
 export const RTC_FILE_STATUS = {
@@ -14,7 +17,7 @@ export const RTC_TRANSFER_EVENT = {
   receiveFilesConfirm: "receive-files-confirm",
 } as const;
 
-/** What the chat is told of a transfer. */
+/** Types of status messages in the chat. */
 export const FILE_BROAD_MESSAGE_TYPES = {
   readyToReceive: "readToReceive",
   cancelSend: "cancelSend",
@@ -25,9 +28,9 @@ export const FILE_BROAD_MESSAGE_TYPES = {
   exception: "exception",
 } as const;
 
-/** What one client tells the other of a file. */
+/** Data of a file that is sent to the other client. */
 export interface OfferedFile {
-  /** Also the label of the file's data channel. */
+  /** Also used as the label of the file's data channel. */
   readonly id: string;
   readonly name: string;
   readonly size: number;
@@ -36,19 +39,19 @@ export interface OfferedFile {
   readonly status: keyof typeof RTC_FILE_STATUS;
 }
 
-/** One object for each file, shared by the registries, the connections and the views. */
+/** Each file has one object, which is shared by the managers, connections and views. */
 export interface RTCTransferFile extends Omit<OfferedFile, "status"> {
   status: OfferedFile["status"];
-  /** Only where it is sent. */
+  /** Only set on the sender's side. */
   readonly originFile?: File;
-  /** Only where it is received, once the user has chosen a place. */
+  /** Only set on the receiver's side, after the user has chosen a path. */
   savedPath?: string;
 }
 
-/** By their ids, in the order in which they were offered. */
+/** Files by id, in the order in which they were offered. */
 export type TransferFiles = Map<string, RTCTransferFile>;
 
-/** The part of a file that may leave this machine. */
+/** Returns the fields of a file that are sent to the other client. */
 export const toOffer = ({
   id,
   name,
@@ -59,10 +62,13 @@ export const toOffer = ({
 }: RTCTransferFile): OfferedFile => ({ id, name, size, sender, receiver, status });
 
 const UUID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i;
-/** No disk has longer names. */
+/** Maximum length of a file name on common file systems. */
 const MAX_NAME_LENGTH = 255;
 
-/** The files of an offer. What else the sender's records say, such as a path, is ignored. */
+/**
+ * Reads the files of an offer. Other fields, such as a path, are ignored because the sender isn't
+ * trusted.
+ */
 export function readOffer(
   pairs: unknown,
   people: Pick<OfferedFile, "sender" | "receiver">,

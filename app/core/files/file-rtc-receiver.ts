@@ -1,4 +1,4 @@
-/** Receives the files of a chat from the other member's client, and saves those that were accepted. */
+/** Receives the files of a chat from the other client, and saves the accepted ones. */
 import { showMessager } from "@/components/messager";
 import { lang } from "@/core/lang";
 import platform from "@/platform";
@@ -12,7 +12,7 @@ import { setP2pFilePath } from "./files-store";
 
 export const RESPONDER_CHANNEL_STATUS_CHANGE_EVENT = "rtc.receiver.dataChannel.status.change";
 
-/** What has come of a file, on its way to the disk. */
+/** Received content of a file that is being written to the disk. */
 class IncomingContent {
   private controller: ReadableStreamDefaultController<Uint8Array> | undefined;
   readonly stream = new ReadableStream<Uint8Array>({
@@ -30,7 +30,7 @@ class IncomingContent {
     return this.missing === 0;
   }
 
-  /** Leaves out what goes beyond the file's size. */
+  /** Ignores data beyond the file's size. */
   add(data: ArrayBuffer): void {
     const slice = new Uint8Array(data, 0, Math.min(data.byteLength, this.missing));
     this.missing -= slice.length;
@@ -38,12 +38,12 @@ class IncomingContent {
     if (this.isWhole) this.controller?.close();
   }
 
-  /** What has come until now stays on the disk. */
+  /** Ends the stream and keeps the content that was already written. */
   end(): void {
     if (!this.isWhole) this.controller?.close();
   }
 
-  /** Nothing stays on the disk. */
+  /** Aborts the stream and removes the content that was already written. */
   discard(): void {
     this.controller?.error(new CodedError(Codes.HTTP_ABORT, "The file was given up."));
   }
@@ -86,7 +86,8 @@ export class FileRTCReceiver extends FileRTCBase {
     const tellWritten = (total: number): void => {
       if (channel.readyState === "open") channel.send(String(total));
     };
-    // Newer clients wait when the disk here is slower than the line.
+    // Report the written bytes, so that newer clients pause if this disk is slower than the
+    // connection.
     channel.addEventListener("open", () => tellWritten(0));
     channel.addEventListener("message", ({ data }) => {
       const isHeld = this.getDataChannel(file.id) === channel;
@@ -104,7 +105,8 @@ export class FileRTCReceiver extends FileRTCBase {
       return;
     }
     let incoming = this.incomingMap.get(file.id);
-    // An empty file is whole from the start, and still takes one message.
+    // The file is complete, so further data is ignored. An empty file still gets here once and is
+    // created below.
     if (incoming?.isWhole) return;
     if (!incoming) {
       incoming = new IncomingContent(file.size);
@@ -139,7 +141,7 @@ export class FileRTCReceiver extends FileRTCBase {
     }
   }
 
-  /** Removes what has been written of a file. */
+  /** Aborts receiving a file and removes its saved content. */
   clearReceivedFile(id: string): void {
     this.incomingMap.get(id)?.discard();
     this.incomingMap.delete(id);
@@ -151,12 +153,14 @@ export class FileRTCReceiver extends FileRTCBase {
     this.incomingMap.delete(id);
   }
 
-  /** The file's channel is there, or was until all of the file had come. */
+  /** Returns whether the file's channel is open, or was open until the file was complete. */
   hasBegun(id: string): boolean {
     return this.getDataChannel(id) !== undefined || this.incomingMap.has(id);
   }
 
-  /** Files that are here already only wait for the disk. */
+  /**
+   * Returns whether a file was received completely. It may still have to be written to the disk.
+   */
   private isHere({ id }: RTCTransferFile): boolean {
     return this.incomingMap.get(id)?.isWhole ?? false;
   }

@@ -1,4 +1,4 @@
-/** Sends the files of a chat to the other member's client. */
+/** Sends the files of a chat to the other client. */
 import { FileRTCBase, OPENING_TIME } from "./file-rtc-base";
 import { fileRTCSendManager } from "./file-rtc-managers";
 import { FILE_BROAD_MESSAGE_TYPES, RTC_FILE_STATUS, type RTCTransferFile } from "./file-rtc-model";
@@ -7,15 +7,15 @@ import { readSlices } from "./file-rtc-slices";
 
 export const INITIATOR_CHANNEL_STATUS_CHANGE_EVENT = "rtc.sender.dataChannel.status.change";
 
-/** How many bytes a channel may still hold when the next slice is added. */
+/** Number of buffered bytes in a channel below which the next slice is added. */
 const LOW_WATER = 32_768;
-/** How many bytes the other side may have received and not written yet. */
+/** Maximum number of bytes that the other client may have received but not written. */
 const MAX_UNWRITTEN = 50_000_000;
 
 export class FileRTCSender extends FileRTCBase {
   protected override readonly role = "initiator";
   protected override readonly statusEvent = INITIATOR_CHANNEL_STATUS_CHANGE_EVENT;
-  /** What the other side has on its disk, in bytes. Older clients don't tell. */
+  /** Number of bytes that the other client has written. Older clients don't report it. */
   private readonly writtenMap = new Map<string, number>();
   private readonly sentFiles = new Set<string>();
 
@@ -30,7 +30,7 @@ export class FileRTCSender extends FileRTCBase {
     return [...(fileRTCSendManager.getSendingFiles(this.cgid)?.values() ?? [])];
   }
 
-  /** Opens a channel for each file on offer: those still pending may be accepted later. */
+  /** Opens a channel for each offered file. Pending files may be accepted later. */
   async createPeerConnection(): Promise<void> {
     for (const file of this.getFiles()) this.createDataChannel(file);
     try {
@@ -55,7 +55,7 @@ export class FileRTCSender extends FileRTCBase {
     });
   }
 
-  /** Sends an accepted file as soon as its channel is open. */
+  /** Sends an accepted file when its channel is open. */
   async sendFile(id: string): Promise<void> {
     const file = fileRTCSendManager.getSendingFile(this.cgid, id);
     if (!file?.originFile || file.status !== RTC_FILE_STATUS.accepted) return;
@@ -67,7 +67,7 @@ export class FileRTCSender extends FileRTCBase {
     try {
       await this.sendSlices(file, file.originFile, channel);
     } catch (error) {
-      // The file was changed or removed, or its disk unplugged.
+      // The file can't be read, for example because it was changed or removed.
       this.logError(error);
       if (this.isRegistered) this.loseFiles([file]);
     }
@@ -106,7 +106,7 @@ export class FileRTCSender extends FileRTCBase {
     }, OPENING_TIME);
   }
 
-  /** The other side closes the channel of a file that it has saved. */
+  /** The other client closes the channel after saving the file. */
   protected override handleClosedChannel(file: RTCTransferFile): void {
     const { id, size } = file;
     const isSaved = this.sentFiles.has(id) && (this.writtenMap.get(id) ?? size) >= size;

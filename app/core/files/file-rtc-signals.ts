@@ -1,5 +1,6 @@
 /**
- * What two clients tell each other about their files, over the chat server, and what they tell the chat.
+ * Signals between two clients about their files, which are sent over the chat server, and status
+ * messages in the chat.
  */
 import { executeCommand } from "@/core/commander";
 import { getCurrentUserID } from "@/core/profile";
@@ -13,7 +14,7 @@ import type {
 
 type Events = typeof RTC_TRANSFER_EVENT;
 
-/** The initiator sends the files, the responder receives them. */
+/** The initiator sends the files. The responder receives them. */
 export type TransferRole = "initiator" | "responder";
 
 export interface CandidateSignal {
@@ -36,20 +37,20 @@ export type TransferSignal =
   | RTCSessionDescriptionInit
   | CandidateSignal;
 
-/** Resolves once the signal is written, and rejects without a connection to the server. */
+/** Resolves when the signal was sent. Rejects without a connection to the server. */
 export async function sendTransferSignal(
   cgid: string,
   user: number,
   signal: TransferSignal,
 ): Promise<void> {
   const params = { cgid, user, data: JSON.stringify(signal), userID: getCurrentUserID() };
-  // The one method whose parameters have names.
+  // This method requires an object with named parameters instead of a list.
   await socket.send({ method: "datatransfer", requestData: { params } });
 }
 
 type NoticeKind = keyof typeof FILE_BROAD_MESSAGE_TYPES;
 
-/** Writes a line into the chat, which both members see. */
+/** Posts a status message to the chat, which both members see. */
 export function postTransferNotice(
   chat: string,
   type: (typeof FILE_BROAD_MESSAGE_TYPES)[NoticeKind],

@@ -1,14 +1,17 @@
-/** The first message of a file, and all later ones, in bytes. */
+/** Size of a file's first message and of all later ones, in bytes. */
 const FIRST_SLICE = 163_840;
 const SLICE = 81_920;
-/** A file is read in blocks: a connection that waited for each slice would often stand still. */
+/**
+ * Files are read in large blocks, because reading each slice separately would slow down the
+ * transfer.
+ */
 const BLOCK = 51 * SLICE;
 
-/** Cuts a file into messages, and reads the next block while the present one is sent. */
+/** Splits a file into messages. Reads the next block while the current one is being sent. */
 export async function* readSlices(file: Blob): AsyncGenerator<Uint8Array<ArrayBuffer>> {
   const read = (start: number): Promise<ArrayBuffer> => {
     const block = file.slice(start, start + BLOCK).arrayBuffer();
-    // The loop below hears of a failure when it comes there.
+    // Prevents an unhandled rejection. The loop below gets the error when it awaits the block.
     block.catch(() => {});
     return block;
   };

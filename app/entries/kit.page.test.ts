@@ -2,10 +2,10 @@ import axe from "axe-core";
 import { afterEach, beforeAll, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 
-/** Rules about whole pages: they say nothing of a control. */
+/** Rules for whole pages, which don't apply to single components. */
 const PAGE_RULES = ["region", "page-has-heading-one", "landmark-unique"];
 
-/** What opens a layer, by sample, and the layer. */
+/** Samples that open a layer, with the selectors of the button and the layer. */
 const OPENERS: readonly (readonly [sample: string, opener: string, layer: string])[] = [
   ["layers/dialogs", ".btn:nth-child(1)", ".modal.in"],
   ["layers/dialogs", ".btn:nth-child(4)", ".modal.in"],
@@ -27,7 +27,7 @@ const isDrawn = () =>
   [...document.images].every(({ complete }) => complete) &&
   document.getAnimations().every(({ playState }) => playState !== "running");
 
-/** Opens a view of the kit page, and waits until it is complete. */
+/** Opens a view of the kit page and waits until it is rendered. */
 async function show(address: string, isThere: () => boolean): Promise<void> {
   location.hash = address;
   await expect.poll(isThere, { message: address }).toBe(true);

@@ -1,6 +1,6 @@
 /**
- * The kit page: every control in every state, without a server. The address names what is shown
- * (`#/button/states?theme=dark&lang=en&long&still`), so that a test opens exactly that.
+ * Kit page: shows every component in every state, without a server. The URL selects the view
+ * (`#/button/states?theme=dark&lang=en&long&still`), so that tests can open it directly.
  */
 /// <reference types="vite/client" />
 import { StrictMode, useEffect, useMemo, useState, useSyncExternalStore } from "react";
@@ -68,7 +68,7 @@ function subscribeToAddress(listener: () => void): () => void {
   return () => window.removeEventListener("hashchange", listener);
 }
 
-/** Brings theme, motion and language of the page in line; answers the language in force. */
+/** Applies the theme, language and animation settings to the page. Returns the loaded language. */
 function usePageSettings({ theme, lang, isStill }: View): string {
   const [loadedLang, setLoadedLang] = useState("");
   useEffect(() => {
@@ -184,7 +184,7 @@ function Kit() {
 }
 
 async function start(): Promise<void> {
-  // A plain page shows the kit too; only a window of the application has a desktop behind it.
+  // The kit also works in a browser, which has no desktop platform.
   if ("localAPI" in globalThis) {
     const { default: platform } = await import("@/platform");
     platform.init({ config });

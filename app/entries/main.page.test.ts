@@ -1,4 +1,4 @@
-// The controls listen to keys, and have a place for dialogs, on each page that loads them.
+// Load the components first, because they add key listeners and a container for dialogs on import.
 import "@/components/display";
 import { getListeners } from "@tests/listeners";
 import { expect, test, vi } from "vitest";

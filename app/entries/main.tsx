@@ -1,4 +1,6 @@
-/** The page of a main window: starts the services, draws the window, then offers the rest. */
+/**
+ * Entry of the main window: starts the services, renders the window and then loads everything else.
+ */
 import "@/style/index.css";
 import { createRoot } from "react-dom/client";
 import "@/components/context-menu";
@@ -13,9 +15,11 @@ import registerUICommands from "@/views/register-ui-commands";
 import { initMainWindow } from "@/window-bridge";
 import { showStartFailure } from "./start-failure";
 
-/** By then everything has found its place; only what people do moves. */
+/**
+ * Delay in milliseconds before animations are enabled, so that the initial layout isn't animated.
+ */
 const MOTION_DELAY = 2000;
-/** A window that was never shown is hardly ever idle. */
+/** Maximum wait in milliseconds, because a window that was never shown is rarely idle. */
 const IDLE_LIMIT = 1000;
 
 function finish(): void {

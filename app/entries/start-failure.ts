@@ -1,4 +1,4 @@
-/** What stands in the window when its page could not start: a sentence and a way out. */
+/** Shows an error message and a way to continue if the page can't start. */
 import { reloadWindow } from "@/components/desktop";
 import { lang } from "@/core/lang";
 import { zhCN } from "@/lang/zh-cn";

@@ -5,7 +5,7 @@ export interface ChatMarksProps {
   isStarred: boolean;
 }
 
-/** How the user treats a chat, at the end of its row. */
+/** Icons for muted and starred chats at the end of a row. */
 const ChatMarks = ({ isMuted, isStarred }: ChatMarksProps) => (
   <>
     {isMuted && <Icon name="bell-off" className="muted" />}

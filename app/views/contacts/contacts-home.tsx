@@ -13,7 +13,7 @@ import "./contacts.css";
 
 export interface ContactsHomeProps extends HTMLAttributes<HTMLDivElement> {
   hidden?: boolean;
-  /** "members"; anything else shows groups. */
+  /** "members" for people. Any other value shows groups. */
   objectType: string;
   filterType: string;
 }
@@ -21,8 +21,8 @@ export interface ContactsHomeProps extends HTMLAttributes<HTMLDivElement> {
 const TABS = ["members", "groups"] as const;
 
 /**
- * Where to look at the left, who or what is there beside it. Whatever nobody sees keeps its state and
- * follows nothing.
+ * Menu with departments and group filters, and the selected list next to it. Hidden parts keep
+ * their state without subscriptions.
  */
 export default function ContactsHome({
   hidden = false,

@@ -1,7 +1,7 @@
-/** What the contacts show, as their route names it: "members" or "groups", and a filter among them. */
+/** Selected list and filter of the contacts, as in their route. */
 export interface ContactsPlace {
   readonly objectType: string;
-  /** The last one of each type. */
+  /** The last filter of each type. */
   readonly filters: ReadonlyMap<string, string>;
 }
 
@@ -11,7 +11,7 @@ export const FIRST_PLACE: ContactsPlace = { objectType: "members", filters: new 
 export const filterOf = ({ objectType, filters }: ContactsPlace): string =>
   filters.get(objectType) ?? (objectType === "members" ? ALL_MEMBERS : "joined");
 
-/** Where a route leads. What it leaves out is as it was the last time. */
+/** Applies a route. Missing parts keep their previous values. */
 export function follow(
   place: ContactsPlace,
   { objectType = place.objectType, filterType }: { objectType?: string; filterType?: string },

@@ -11,7 +11,7 @@ import useReconnect from "@/views/common/use-reconnect";
 import { ALL_MEMBERS } from "./contacts-place";
 
 export interface DeptsTreeProps extends HTMLAttributes<HTMLDivElement> {
-  /** "root" for the company, else the id of a department. */
+  /** Id of the selected department. "root" for the company. */
   activeGroupID?: string | null;
   showCompany?: boolean;
 }
@@ -20,7 +20,7 @@ type Group = ItemGroup<Dept>;
 
 const NO_DEPTS: readonly Dept[] = [];
 
-/** Whoever asks has them fetched, too. */
+/** Returns the department tree. The store loads it on first access. */
 const readDepts = (): readonly Dept[] => {
   const tree = deptsStore.getDeptsTree();
   return tree?.length ? tree : NO_DEPTS;
@@ -40,7 +40,7 @@ const toGroup = (entry: Dept | Group): Group =>
 
 const moveBetweenRows = moveBetween("a");
 
-/** The company and its departments, as links to their people. */
+/** Tree with links to the members of the company and its departments. */
 export default function DeptsTree({
   activeGroupID = null,
   showCompany = true,
@@ -63,7 +63,7 @@ export default function DeptsTree({
       <a
         href={`#${Routes.contacts._}/members/${id}`}
         role="treeitem"
-        // One stop for the whole tree; arrow keys do the rest.
+        // The tree is a single tab stop and is navigated with the arrow keys.
         tabIndex={isActive || root ? 0 : -1}
         aria-selected={isActive}
         aria-expanded={isParent ? branch.isExpand : undefined}

@@ -1,4 +1,4 @@
-/** The views of the contacts. The table that extensions find on the page has them from now on. */
+/** Registers the contact views for extensions. */
 import ContactsHome from "./contacts-home";
 import ContactsView from "./contacts-view";
 import DeptsTree from "./depts-tree";

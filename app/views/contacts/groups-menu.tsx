@@ -9,7 +9,7 @@ export interface GroupsMenuProps extends HTMLAttributes<HTMLDivElement> {
   filterType?: string | null;
 }
 
-/** Which groups are listed beside it. */
+/** Menu with the filters for groups. */
 export default function GroupsMenu({ filterType = null, className, ...rest }: GroupsMenuProps) {
   const [lang] = useLang();
   return (

@@ -32,14 +32,14 @@ const AVATAR_SIZE = 30;
 
 const moveBetweenRows = moveBetween(".item");
 
-/** Draws again when something about a group has changed: the record of it stays the same one. */
+/** Renders the component again when a group changes, because the records are changed in place. */
 function useGroupChanges(): void {
   const [, draw] = useReducer((count: number) => count + 1, 0);
   useEffect(() => {
     const id = chatsStore.subscribeAny((changed) => {
       if (changed.some(({ isGroupOrSystem }) => isGroupOrSystem)) draw();
     });
-    // Nobody has followed them while the list was out of sight.
+    // Update after the list was hidden, because there was no subscription.
     draw();
     return () => {
       chatsStore.unsubscribe(id);
@@ -47,7 +47,7 @@ function useGroupChanges(): void {
   }, []);
 }
 
-/** Groups that anybody may join. They are asked for once, and again on request. */
+/** Returns the public groups. They are loaded once, and again on request. */
 function usePublicGroups(isShown: boolean) {
   const [groups, setGroups] = useState<readonly Chat[]>([]);
   const [stage, setStage] = useState<"new" | "loading" | "done">("new");
@@ -106,7 +106,7 @@ function GroupRow({ chat, isPublic, tabIndex }: GroupRowProps) {
   );
 }
 
-/** The user's groups, those they have made, or those that they may join. */
+/** Lists the groups that the user has joined, has created or can join. */
 export default function GroupsView({
   filterType,
   startPageSize = START_PAGE_SIZE,

@@ -10,7 +10,9 @@ import { FIRST_PLACE, filterOf, follow } from "./contacts-place";
 
 type ContactsProps = Omit<SectionProps, "match">;
 
-/** Elsewhere the route is about something else: the place stays. */
+/**
+ * Returns the selected list and filter. They are kept while the route belongs to another section.
+ */
 function useContactsPlace() {
   const [isHere, params] = useRoute(Routes.contacts.__);
   const [place, setPlace] = useState(FIRST_PLACE);
@@ -24,14 +26,14 @@ function Contacts(props: ContactsProps) {
   useEffect(() => {
     PERF_MARK("contactsViewRendered", "switchToContactsBegin", "contactsViewLoadTime");
     return () => {
-      // The next login may be to another company, with other departments.
+      // Reset the route, because the next login may be to another company with other departments.
       if (isRoutePathMatch("contacts")) setRoutePath(Routes.contacts._);
     };
   }, []);
   return <ContactsHome {...props} objectType={place.objectType} filterType={filterOf(place)} />;
 }
 
-/** The company's people and groups, for whoever is logged in. */
+/** Members and groups of the company. Only rendered after the login. */
 export default function ContactsIndex({ match: _match, ...rest }: SectionProps) {
   return useUserVerified() ? <Contacts {...rest} /> : null;
 }

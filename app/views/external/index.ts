@@ -1,4 +1,4 @@
-/** The table of views that extensions find on the page: the same ones that the window itself uses. */
+/** Views that are available to extensions. They are the same ones that the window uses. */
 import common from "@/views/common/external";
 import index from "@/views/index/external";
 import login from "@/views/login/external";

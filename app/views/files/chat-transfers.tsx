@@ -5,7 +5,7 @@ export interface ChatTransfersProps {
   cgid: string;
 }
 
-/** Files on their way into a chat, and those that didn't get there. */
+/** Running and failed uploads of a chat. */
 export default function ChatTransfers({ cgid }: ChatTransfersProps) {
   return useUploadingFiles(cgid).map((file) => (
     <FileListItem key={file.gid} file={file} canPreview={false} />

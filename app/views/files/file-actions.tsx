@@ -9,7 +9,6 @@ export interface FileActionsProps extends FileMenuOptions {
   className?: string;
 }
 
-/** What can be done with a file, as buttons. */
 export default function FileActions({ file, className, ...options }: FileActionsProps) {
   const actions = chathistoryAPI.getFileMenuItems(file, options);
   if (actions.length === 0) return null;

@@ -4,13 +4,13 @@ import { classes } from "@/utils/html-helper";
 import mdiFileIcon from "@/utils/mdi-file-icon";
 
 export interface FileIconProps extends ProgressAvatarProps {
-  /** Its progress is shown unless another one is given. */
+  /** The file's own upload or download progress is shown by default. */
   file: Pick<FileData, "name"> & Partial<Pick<FileData, "networking">>;
 }
 
 const SMALL = 20;
 
-/** What kind of file it is, and how far it is on its way. */
+/** Icon for the file type, with the progress of a transfer. */
 export default function FileIcon({
   file,
   size = SMALL,

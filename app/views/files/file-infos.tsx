@@ -6,7 +6,7 @@ import { classes } from "@/utils/html-helper";
 import { formatBytes } from "@/utils/string-helper";
 import MemberNameSpan from "@/views/common/member-name-span";
 
-/** A longer text stands behind a mark. */
+/** Maximum length for error messages that are shown as text. Longer ones are shown as a tooltip. */
 const SHORT = 6;
 
 const drawError = (file: FileData): ReactNode => {
@@ -51,7 +51,7 @@ export interface FileInfosProps {
 
 export const DEFAULT_INFOS: readonly FileInfoType[] = ["size", "progress", "error"];
 
-/** The line below a file's name. */
+/** Details below the name of a file. */
 export default function FileInfos({
   file,
   infos = DEFAULT_INFOS,

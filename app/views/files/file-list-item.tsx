@@ -10,7 +10,7 @@ import FileInfos, { DEFAULT_INFOS, type FileInfoType } from "./file-infos";
 import "./files.css";
 import { toShownName } from "./shown-name";
 
-/** How a file is shown in a list. */
+/** Options for showing a file in a list. */
 export interface FileLook extends FileMenuOptions {
   showIcon?: boolean;
   iconSize?: number;
@@ -19,7 +19,7 @@ export interface FileLook extends FileMenuOptions {
   multiLines?: boolean;
   divider?: boolean;
   compact?: boolean;
-  /** False leaves out the buttons. */
+  /** False hides the buttons. */
   actions?: boolean;
   infos?: readonly FileInfoType[];
 }
@@ -28,7 +28,6 @@ export interface FileListItemProps extends FileLook, HTMLAttributes<HTMLDivEleme
   file: FileData;
 }
 
-/** One file as a row. */
 export default function FileListItem({
   file,
   className,
@@ -63,7 +62,7 @@ export default function FileListItem({
     >
       {showIcon && <FileIcon file={file} size={iconSize} />}
       <div className="content">
-        {/* The row has buttons of its own, so only its title is one for the keyboard. */}
+        {/* Only the title is focusable, because the row contains other buttons. */}
         <div className="title" title={name} {...pressable({ onClick: rest.onClick }, "button")}>
           {editable && <span className="label primary">{lang.string("file.collabora.abbr")}</span>}
           {name}

@@ -10,9 +10,9 @@ export interface FileListProps
   extends FileLook,
     Omit<GrowingListProps, "count" | "itemRender" | "loadMoreText"> {
   files: readonly FileData[];
-  /** Draws a row in place of the usual one. */
+  /** Replaces the default row. */
   itemRender?: (file: FileData, index: number, shownCount: number) => ReactNode;
-  /** Goes over the properties of each row, or makes them anew. */
+  /** Overrides properties of all rows, or returns the properties of a row. */
   itemProps?:
     | Partial<FileListItemProps>
     | ((
@@ -27,7 +27,7 @@ export interface FileListProps
 const START_PAGE_SIZE = Number(config.ui["page.start.size"]) || 20;
 const MORE_PAGE_SIZE = Number(config.ui["page.more.size"]) || 20;
 
-/** Files as rows, a page at a time. */
+/** List of files, shown page by page. */
 export default function FileList({
   files,
   startPageSize = START_PAGE_SIZE,

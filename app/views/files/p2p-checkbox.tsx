@@ -7,12 +7,15 @@ import { getAllUserConfig } from "@/core/profile";
 import useLang from "@/views/common/use-lang";
 
 export interface P2pCheckboxProps {
-  /** About all files to come that the server doesn't take, not about the present ones. */
+  /**
+   * The setting applies to all future files that are too large for the server, not to the current
+   * ones.
+   */
   isSizeLimit?: boolean;
   canUseP2p?: boolean;
 }
 
-/** Whether files go from client to client. */
+/** Option for transferring files directly between clients. */
 export default function P2pCheckbox({ isSizeLimit = false, canUseP2p = true }: P2pCheckboxProps) {
   const [lang] = useLang();
   const [isChecked, setChecked] = useState(false);

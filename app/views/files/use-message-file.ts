@@ -4,7 +4,10 @@ import { chathistoryAPI } from "@/core/chathistory-api";
 import type { FileData } from "@/core/files/file-data";
 import type { ChatMessage } from "@/core/im/chat-message";
 
-/** The file of a message. It is the same record after each change: draw from it, don't compare it. */
+/**
+ * Returns the file of a message. The record is changed in place, so it can't be used to detect
+ * changes.
+ */
 export default function useMessageFile(message: ChatMessage): FileData | null {
   const { forceUpdate } = useForceUpdate();
   const file = chathistoryAPI.filesStore.getMessageFile(message);

@@ -14,11 +14,11 @@ declare global {
   }
 }
 
-/** Pictures, films and sounds, large and one at a time. */
+/** Viewer for pictures, videos and audio. */
 export default function Gallery() {
   const [lang] = useLang();
   const [obtainer] = useState(() => window.galleryAPI?.obtainer);
-  // The obtainer fills its items in place, so copies of them are kept.
+  // Copy the items, because the obtainer changes them in place.
   const [item, setItem] = useState<MediaItem>(() => ({ ...obtainer?.current }));
   const title = lang.string("media.preview");
   const save = (src: string) => savePicture(src, item.fileName);

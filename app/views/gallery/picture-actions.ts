@@ -1,18 +1,21 @@
-/** What people do with the picture that they look at. */
+/** Actions for the picture in the viewer. */
 import { showMessager } from "@/components/messager";
 import { lang } from "@/core/lang";
 import platform from "@/platform";
 
 const HAS_PROTOCOL = /^[a-z][a-z\d+.-]*:/i;
 
-/** As the platform expects it: files without the query that makes the engine read them again. */
+/**
+ * Returns the URL in the form that the platform expects. Removes the query of local files, which
+ * only bypasses the browser's cache.
+ */
 function toPlainAddress(src: string): string {
   if (/^(?:data|blob|https?):/i.test(src)) return src;
   const address = HAS_PROTOCOL.test(src) ? src : new URL(src, document.baseURI).href;
   return address.replace(/\?.*$/, "");
 }
 
-/** The next picture can be looked at meanwhile. */
+/** The user can continue browsing while the notice is shown. */
 const NOTICE = { type: "success", autoHide: true, backdrop: false } as const;
 
 async function attempt(action: () => Promise<unknown>): Promise<void> {
@@ -30,7 +33,7 @@ export const copyPicture = (src: string): Promise<void> =>
     showMessager(lang.string("common.copied"), NOTICE);
   });
 
-/** @param name in place of the one that the address has */
+/** @param name file name; by default that of the URL */
 export const savePicture = (src: string, name?: string): Promise<void> =>
   attempt(async () => {
     const path = await platform.call(

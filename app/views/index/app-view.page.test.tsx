@@ -10,7 +10,8 @@ import { delay } from "@/utils/delay";
 import AppView from "./app-view";
 
 test("who logs out soon after the login can type at once", async () => {
-  // Other test files save accounts meanwhile, and the first window logs in by itself.
+  // Other test files may save accounts at the same time, and the first window logs in
+  // automatically.
   Object.assign(platform.modules.ui, { isFirstMainWindow: () => false });
   const user = new User({ server: "https://chat.example", account: "mia" });
   setCurrentUser(user);
@@ -18,7 +19,7 @@ test("who logs out soon after the login can type at once", async () => {
   const view = () => stage.querySelector("#app-view");
   user.status = "online";
   await expect.poll(() => view()?.className).toContain("hide-login");
-  // The form has faded, and is still there.
+  // Wait until the form has faded out. It is still mounted.
   await delay(700);
   user.markUnverified();
   await expect.poll(() => view()?.className).not.toContain("hide-login");

@@ -7,10 +7,7 @@ import LoginPage from "@/views/login";
 import MainView from "@/views/main";
 import "./app-view.css";
 
-/**
- * Login page and main view side by side: the one in the window can be used, the other one waits
- * beside it, out of reach of the keyboard too.
- */
+/** The login page and the main view next to each other. The one outside the window is inert. */
 function AppView() {
   const isVerified = useUserVerified();
   const langName = useLangName();

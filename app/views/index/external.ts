@@ -1,4 +1,4 @@
-/** The root view and its content, as extensions may use them. */
+/** The root view and its content for extensions. */
 import AppView from "./app-view";
 import Index from "./index";
 

@@ -8,7 +8,6 @@ import AutoReconnectBar from "@/views/main/auto-reconnect-bar";
 import AppView from "./app-view";
 import WindowControls from "./window-controls";
 
-/** Everything in a main window. */
 function Index() {
   return (
     <QueryClientProvider client={MainQueryClient}>

@@ -3,7 +3,7 @@ import WindowControlsBar from "@/components/window-controls-bar";
 import { useLangName } from "@/core/lang/lang-context";
 import platform from "@/platform";
 
-/** The buttons of a window without a frame. */
+/** Buttons for windows without a native frame. */
 function WindowControls() {
   const [controller] = useState(() =>
     platform.isBrowser ? null : platform.call("ui.getWindowStateController"),

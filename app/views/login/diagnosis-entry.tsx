@@ -41,7 +41,7 @@ export interface DiagnosisEntryProps {
   onToggle: (id: number, isExpanded: boolean) => void;
 }
 
-/** One finding of a diagnosis, with what it rests on and what helps. */
+/** Result of a diagnosis, with details and suggestions. */
 function DiagnosisEntry({ result, isExpanded, onToggle }: DiagnosisEntryProps) {
   const { id, type, code, message, time, detail, suggestions = [] } = result;
   const { color, icon } = LOOKS[type];

@@ -1,4 +1,4 @@
-/** The views of the login page that extensions may use. */
+/** Login views that are available to extensions. */
 import Index from "./index";
 import Form from "./login-form";
 import SwapUser from "./swap-user";

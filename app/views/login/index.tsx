@@ -10,12 +10,14 @@ import "./login.css";
 
 export interface LoginPageProps {
   className?: string;
-  /** Slid out of the window. */
+  /** The page is outside the window. */
   hidden?: boolean;
   children?: ReactNode;
 }
 
-/** Whoever logs out again at once finds the form as it was. */
+/**
+ * Time in milliseconds for which the form is kept after a login, in case the user logs out again.
+ */
 const KEEP_TIME = 3000;
 
 function useGone(hidden: boolean): boolean {
@@ -47,13 +49,13 @@ function LanguageLink() {
   );
 }
 
-/** The cover that lies over the main view until somebody has logged in. */
+/** Login page. Covers the main view until a user has logged in. */
 function LoginPage({ className, hidden = false, children }: LoginPageProps) {
   const [lang] = useLang();
   const form = useRef<LoginForm>(null);
   const isGone = useGone(hidden);
   useLayoutEffect(() => {
-    // A form that was kept stands there again without being mounted.
+    // A form that was kept isn't mounted again, so it has to be focused here.
     if (!hidden) form.current?.focus();
   }, [hidden]);
   return (

@@ -1,4 +1,4 @@
-/** Server addresses as people type or paste them. */
+/** Parses server addresses that users type or paste. */
 import { isSameServer, ServerAddress } from "@/core/profile/server-address";
 import { CodedError, Codes } from "@/utils/coded-error";
 
@@ -13,8 +13,8 @@ function parse(address: string): URL {
 }
 
 /**
- * What the login gets for a typed address; throws for a text that is none. A path of several segments
- * comes from a page of the server, copied out of a browser: only its host counts then.
+ * Returns the server address for the login. Throws if the text is invalid. If the path has several
+ * segments, the address was probably copied from a page in a browser, so only its host is used.
  */
 export function normalizeAddress(typed: string): string {
   const text = typed.trim();
@@ -27,7 +27,7 @@ export function normalizeAddress(typed: string): string {
   return prefix + (pathname.split("/").length > 2 ? hostname : rest);
 }
 
-/** While somebody is typing, most texts lead nowhere yet. */
+/** Returns null for invalid addresses, which are normal while the user is typing. */
 function tryTo<Answer>(read: () => Answer): Answer | null {
   try {
     return read();

@@ -1,4 +1,4 @@
-/** What the login form may start with: from the installation, and from the page's address. */
+/** Initial values of the login form, from the installation and from the page's URL. */
 import { AUTH_PASSWORD_FLAG, AUTH_TOKEN_FLAG } from "@/core/profile/auth-key";
 import { parseValue } from "@/utils/parse-value";
 
@@ -6,12 +6,12 @@ export interface LoginDefaults {
   readonly server: string;
   readonly account: string;
   readonly authKey: string;
-  /** The key is a password, which counts more than what was saved of the account. */
+  /** `authKey` is a password. It has priority over the saved one. */
   readonly hasPassword: boolean;
   readonly rememberMe: boolean;
   readonly autoLogin: boolean;
   readonly ldap: boolean;
-  /** People log in to this server only. */
+  /** The user can't change the server. */
   readonly lockServer: boolean;
 }
 
@@ -19,7 +19,7 @@ type Values = Readonly<Record<string, unknown>>;
 
 const BUILT_IN: Values = { rememberMe: true };
 
-/** A password "1e5" is no number, though JSON takes it for one. */
+/** Keep a password such as "1e5" as text, although it is a number in JSON. */
 function readText(value: unknown): string {
   if (typeof value === "number") return String(value);
   if (typeof value !== "string") return "";
@@ -30,7 +30,9 @@ function readText(value: unknown): string {
 const readSwitch = (value: unknown): boolean =>
   Boolean(typeof value === "string" ? parseValue(value) : value);
 
-/** @param params the parameters of the page's address, which count more than the installation's */
+/**
+ * @param params parameters of the page's URL, which have priority over the installation's settings
+ */
 export function readLoginDefaults(
   installed: object | null | undefined,
   params: Readonly<Record<string, string>>,

@@ -27,7 +27,7 @@ const mia: SavedAccount = {
 };
 const tom: SavedAccount = { ...mia, account: "tom", authKey: TOKEN, autoLogin: false };
 
-/** How the form stands: address, account, password, and the switches that are on. */
+/** Server, account, password and active switches of the form. */
 const look = (fields: LoginFields) => [
   fields.serverUrl,
   fields.account,
@@ -115,7 +115,7 @@ test.each<[LoginSwitch, boolean, LoginSwitch[], LoginSwitch[]]>([
   });
   const turned = turnSwitch({ ...fillIn(mia), ...on(before) }, name, isOn);
   expect(turned).toMatchObject(on(after));
-  // The directory gets no digest.
+  // LDAP logins can't use a saved hash.
   expect(turned.password).toBe(turned.ldap ? "" : KEY);
 });
 

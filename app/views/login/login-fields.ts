@@ -1,4 +1,4 @@
-/** What stands in the login form, and how one field changes others. */
+/** Values of the login form, and how changing one field affects others. */
 import { AUTH_TOKEN_FLAG } from "@/core/profile/auth-key";
 import { simplifyServerUrl } from "@/core/profile/server-address";
 import { findHost, leadsTo } from "./login-address";
@@ -7,9 +7,9 @@ import type { LoginDefaults } from "./login-defaults";
 export interface LoginFields {
   readonly serverUrl: string;
   readonly account: string;
-  /** Typed, or a key with the mark of its kind. */
+  /** Typed password, or a saved key with the prefix of its type. */
   readonly password: string;
-  /** The key of a saved account that the password field holds, or holds back from another host. */
+  /** Saved key of the account. It is kept here while the form contains another host. */
   readonly savedKey: SavedKey | null;
   readonly rememberMe: boolean;
   readonly autoLogin: boolean;
@@ -21,7 +21,7 @@ interface SavedKey {
   readonly host: string | null;
 }
 
-/** What a `User` made of a saved record tells. */
+/** The fields of a `User` that the form needs. */
 export interface SavedAccount {
   readonly serverUrl: string;
   readonly account: string;
@@ -36,11 +36,14 @@ const holdKey = (key: string, server: string): Pick<LoginFields, "password" | "s
   savedKey: key === "" ? null : { key, host: findHost(server) },
 });
 
-/** The directory wants the password itself, so none is kept. */
+/** LDAP logins need the password itself, so it can't be saved. */
 const forgetDirectoryLogin = (fields: LoginFields): LoginFields =>
   fields.ldap ? { ...fields, rememberMe: false, autoLogin: false } : fields;
 
-/** A key goes to the host that it was saved for and to no other, at whatever port. */
+/**
+ * Only keeps a saved key in the password field if the host is the one for which it was saved. The
+ * port may differ.
+ */
 function keepKeyAtHome(fields: LoginFields): LoginFields {
   const { savedKey, serverUrl } = fields;
   if (!savedKey) return fields;
@@ -48,7 +51,7 @@ function keepKeyAtHome(fields: LoginFields): LoginFields {
   return { ...fields, password: isAtHome ? savedKey.key : "" };
 }
 
-/** The form as it was left when this account logged in. */
+/** Returns the values with which an account has logged in. */
 export function fillIn(saved: SavedAccount): LoginFields {
   const { serverUrl, account, authKey, rememberMe, autoLogin, ldap } = saved;
   return forgetDirectoryLogin({
@@ -89,10 +92,13 @@ export const changePassword = (fields: LoginFields, password: string): LoginFiel
   savedKey: null,
 });
 
-/** The account as the server gets it. A blank around it would make it another one on this machine. */
+/**
+ * Returns the account without surrounding spaces, which would create a different account on this
+ * computer.
+ */
 export const readAccount = ({ account }: Pick<LoginFields, "account">): string => account.trim();
 
-/** Brings along the saved key of the new account, unless a password stands there. */
+/** Changes the account and fills in its saved key, unless a password was typed. */
 export function changeAccount(
   fields: LoginFields,
   account: string,
@@ -104,7 +110,7 @@ export function changeAccount(
   const saved = savedAccounts.find(
     (one) => one.account === readAccount(changed) && leadsTo(serverUrl, one.serverUrl),
   );
-  // The directory takes no saved key.
+  // LDAP logins can't use a saved key.
   if (saved && saved.ldap !== fields.ldap) return { ...fillIn(saved), account, serverUrl };
   return { ...changed, ...holdKey(saved?.authKey ?? "", serverUrl) };
 }
@@ -136,12 +142,12 @@ export const isComplete = (fields: LoginFields): boolean =>
 
 export interface Opening {
   readonly isFirstWindow: boolean;
-  /** The user reloaded the window and wants to be back. */
+  /** The user reloaded the window while logged in. */
   readonly isReloaded: boolean;
   readonly isMeasuring: boolean;
 }
 
-/** Whether the first form of a page logs in as soon as it stands. */
+/** Returns whether the first form of a page logs in automatically. */
 export const logsInByItself = (fields: LoginFields, opening: Opening): boolean =>
   opening.isFirstWindow &&
   !opening.isMeasuring &&

@@ -22,7 +22,7 @@ const field = (name: string) => {
   return input;
 };
 
-/** With a real mouse, which a greyed field may keep from its button. */
+/** Clicks with a real mouse, because a disabled field could cover its button. */
 const clickBeside = (name: string) =>
   userEvent.click(field(name).parentElement?.querySelector(".addon .btn") ?? stage, {
     timeout: 5000,
@@ -30,7 +30,7 @@ const clickBeside = (name: string) =>
 
 const button = () => stage.querySelector<HTMLElement>("#loginBtn");
 
-/** Answers the login that runs, once it has asked the server. */
+/** Answers the login request that is being sent. */
 let answer: ((response: Response) => void) | undefined;
 const whenAsked = () => vi.waitUntil(() => answer);
 const refuse = async () => (await whenAsked())(new Response("", { status: 401 }));
@@ -42,7 +42,7 @@ beforeEach(async () => {
     const server = "https://chat.example";
     const switches = { rememberMe: true, autoLogin: true };
     saveUserToStore(new User({ server, account, authKey: keyOf(account), ...switches }));
-    // The form begins with the one that was saved last.
+    // Saves the accounts at different times, because the form starts with the latest one.
     await delay(2);
   }
   vi.spyOn(window, "fetch").mockImplementation(

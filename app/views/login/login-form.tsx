@@ -45,7 +45,7 @@ export type LoginFormProps = HTMLAttributes<HTMLFormElement>;
 
 interface LoginFormState extends LoginFields {
   readonly showServerInput: boolean;
-  /** Why the last attempt failed; empty once somebody types. */
+  /** Error message of the last attempt. Cleared when the user types. */
   readonly message: string;
   readonly logging: boolean;
   readonly loginError: CodedError | null;
@@ -54,7 +54,10 @@ interface LoginFormState extends LoginFields {
 
 type TextField = "serverUrl" | "account" | "password";
 
-/** The server has answered, or there is none to ask: the network isn't to blame. */
+/**
+ * Errors for which a network diagnosis wouldn't help, because the server has replied or no request
+ * was sent.
+ */
 const CODES_WITHOUT_DIAGNOSIS: readonly string[] = [
   "HTTP_STATUS_401",
   "HTTP_STATUS_402",
@@ -62,7 +65,7 @@ const CODES_WITHOUT_DIAGNOSIS: readonly string[] = [
   "HTTP_STATUS_405",
   Codes.INVALID_TOKEN,
   Codes.INVALID_URL,
-  // This machine's own disk.
+  // The local disk is full.
   "ENOSPC",
 ];
 const REFUSED_KEY_CODES: readonly string[] = ["HTTP_STATUS_401", Codes.INVALID_TOKEN];
@@ -71,7 +74,7 @@ const UPDATE_OFFER_DELAY = 3000;
 const SHOWN_TOKEN_LENGTH = 32;
 const QUESTION_WIDTH = { maxWidth: "25rem" };
 
-/** Only the first form of a page logs in by itself. */
+/** Only the first form of a page logs in automatically. */
 let isFirstForm = true;
 
 const showUpdateGuide = (): void => showLate(import("@/views/common/update-guide-dialog"));
@@ -91,7 +94,7 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
   private readonly passwordInput = createRef<InputControlHandle>();
   private langSubscription: ReturnType<typeof onLangChange> | undefined;
   private showUpdateDialogTask: ReturnType<typeof setTimeout> | undefined;
-  /** The attempt whose outcome counts. */
+  /** The current login attempt. Results of earlier ones are ignored. */
   private current: symbol | null = null;
 
   constructor(props: LoginFormProps) {
@@ -132,13 +135,14 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
     if (this.langSubscription) events.off(this.langSubscription);
   }
 
-  /** To the first field that people fill in. */
+  /** Focuses the first field. */
   focus(): void {
     (this.serverInput.current ?? this.accountInput.current)?.focus();
   }
 
   private async open(): Promise<void> {
-    // Also where it doesn't count: left behind, it would log somebody in weeks later.
+    // Always read this flag, because reading also clears it. Otherwise it could trigger a login
+    // weeks later.
     const isReloaded = isAutoLoginNextTime();
     const isFirstWindow =
       !platform.has("ui.isFirstMainWindow") || platform.call("ui.isFirstMainWindow");
@@ -162,13 +166,13 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
     }));
   }
 
-  /** Whether the user is in; false also when the form is gone by then. */
+  /** Returns whether the user is logged in. False if the form was unmounted in the meantime. */
   async login(): Promise<boolean> {
     const error = await this.attempt();
     return !error && !this.unmounted;
   }
 
-  /** Logs in with what the form holds; answers why that failed. */
+  /** Logs in with the form's values. Returns the error if it fails. */
   private async attempt(): Promise<CodedError | null> {
     clearTimeout(this.showUpdateDialogTask);
     const attempt = Symbol("attempt");
@@ -197,12 +201,12 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
 
   private handleFailure(error: CodedError, focused: Element | null): void {
     const { code } = error;
-    // A disabled field loses the focus.
+    // Fields lose the focus when they are disabled.
     const restoreFocus = () => {
       if (document.activeElement === document.body && focused instanceof HTMLElement)
         focused.focus();
     };
-    // Whoever logs out before all is there knows that they did.
+    // Show no error if the user has cancelled the login.
     if (code === "USER_CANCELED") {
       this.setState({ logging: false }, restoreFocus);
       return;
@@ -272,7 +276,7 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
       if (!isAgreed) return;
     }
     this.changeLDAP(value);
-    // Whoever said no the first time and chooses it again has to see what has changed.
+    // Confirm the change, because no dialog is shown the second time.
     if (value && !isAsking) showMessager(lang.string("login.ldap.turnedOn"), { autoHide: true });
   };
 
@@ -315,7 +319,7 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
     );
   };
 
-  /** Whoever chooses another account doesn't want the login that may still be running. */
+  /** Selects an account and cancels a running login. */
   private choose(user: User): void {
     if (this.state.logging) {
       this.current = null;
@@ -324,14 +328,14 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
     this.setState({ ...fillIn(user), logging: false, message: "" });
   }
 
-  /** Names the account in the form, if there is one yet. */
+  /** Identifier of the account in the form. Undefined while the form is incomplete. */
   private get identify(): string | undefined {
     const account = readAccount(this.state);
     if (!account || !this.state.serverUrl) return undefined;
     try {
       return createIdentify(normalizeAddress(this.state.serverUrl), account);
     } catch {
-      // Half an address is none.
+      // The address is incomplete.
       return undefined;
     }
   }
@@ -393,7 +397,7 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
         onChange={this.handlePasswordChange}
         inputProps={{
           disabled: logging || isToken,
-          // A stored key is one thing: whatever is typed takes its place.
+          // A saved key can only be replaced as a whole, so select all of it.
           onSelect({ currentTarget: input }) {
             const isWhole = input.selectionStart === 0 && input.selectionEnd === input.value.length;
             if (isStoredKey(input.value) && !isWhole) input.select();
@@ -456,7 +460,7 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
           value={account}
           inputProps={{
             disabled: logging,
-            // Keys are refused and accounts removed while the form stands.
+            // Update the list, because accounts can change while the form is shown.
             onFocus: () => {
               this.userList = listSavedUsers();
             },

@@ -18,7 +18,7 @@ export function showNetDiagnosticsDialog(
   loginError?: unknown,
   callback?: Callback,
 ): ReturnType<ShowModal>;
-/** Finds out why somebody can't log in. */
+/** Shows a diagnosis of a failed login. */
 export function showNetDiagnosticsDialog(
   user: User | LoginInfo,
   errorOrCallback?: unknown,

@@ -21,11 +21,11 @@ export interface NetDiagnosticsProps extends HTMLAttributes<HTMLDivElement> {
 }
 
 interface NetDiagnosticsState {
-  /** Whether a diagnosis runs; null before the first one. */
+  /** Whether a diagnosis is running. Null before the first one. */
   readonly waiting: boolean | null;
   readonly results: readonly DiagnosisResult[];
   readonly copied: boolean;
-  /** What the user opened and closed, by the id of the result. */
+  /** Results that the user has expanded or collapsed, by id. */
   readonly expandStates: Readonly<Record<number, boolean>>;
 }
 
@@ -53,7 +53,7 @@ function formatLogEntry({ time, type, code, message, detail }: DiagnosisResult):
   return detail ? `${line}\n${detail}` : line;
 }
 
-/** Runs a diagnosis of the network as soon as it stands, and shows each finding as it comes. */
+/** Starts a network diagnosis when mounted, and shows each result as soon as it is available. */
 export default class NetDiagnostics extends Component<NetDiagnosticsProps, NetDiagnosticsState> {
   override state: NetDiagnosticsState = {
     waiting: null,
@@ -63,7 +63,7 @@ export default class NetDiagnostics extends Component<NetDiagnosticsProps, NetDi
   };
 
   private readonly root = createRef<HTMLDivElement>();
-  /** The diagnosis that counts: none once the view is gone. */
+  /** The current diagnosis. Null after unmounting. */
   private run: symbol | null = null;
   private copiedTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -76,7 +76,7 @@ export default class NetDiagnostics extends Component<NetDiagnosticsProps, NetDi
     clearTimeout(this.copiedTimer);
   }
 
-  /** @param restart try a login anew in place of explaining the one that failed */
+  /** @param restart try to log in again instead of explaining the previous error */
   async diagnose(restart: boolean): Promise<void> {
     const run = Symbol("diagnosis");
     this.run = run;
@@ -98,7 +98,7 @@ export default class NetDiagnostics extends Component<NetDiagnosticsProps, NetDi
     }
   }
 
-  /** The whole list as a text, without any secret. */
+  /** Returns all results as text without passwords and keys. */
   getDiagnoseLogs(): string {
     return this.state.results.map(formatLogEntry).join("\n\n");
   }
@@ -129,7 +129,7 @@ export default class NetDiagnostics extends Component<NetDiagnosticsProps, NetDi
       expandStates: Object.fromEntries(results.map(({ id }) => [id, true])),
     }));
 
-  /** The view is as high as its content: what scrolls is the element around it. */
+  /** Scrolls the parent element, because this view isn't scrollable. */
   scrollToBottom(): void {
     const around = this.root.current?.parentElement;
     if (around) around.scrollTop = around.scrollHeight;

@@ -2,14 +2,14 @@ import { User } from "@/core/profile/user";
 import { getUserListFromStore, type SavedUser } from "@/core/profile/user-store";
 import { leadsTo } from "./login-address";
 
-/** Records of older versions have their address in another field. */
+/** Older versions saved the server address in another field. */
 export const readSavedUser = (saved: SavedUser): User =>
   new User({ ...saved, server: saved.serverUrl || saved.server });
 
 /**
- * The accounts that have logged in on this machine, the last one first.
+ * Returns the accounts that have logged in on this computer, the latest first.
  *
- * @param server as it was typed; leaves out the accounts of all others
+ * @param server only return accounts of this server; can be an address as typed by the user
  */
 export const listSavedUsers = (server?: string): User[] =>
   getUserListFromStore()

@@ -9,10 +9,10 @@ type ShowModal = typeof showModal;
 export const SWAP_USER_DIALOG = "app-login-swap-user";
 
 /**
- * Lets the user choose among the accounts saved on this machine.
+ * Lets the user select an account that is saved on this computer.
  *
- * @param identify of the account that the dialog marks as the current one
- * @param server leaves out the accounts of all others
+ * @param identify identifier of the current account, which is marked
+ * @param server only show accounts of this server
  */
 export function showSwapUserDialog(
   identify?: string,

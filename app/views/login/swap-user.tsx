@@ -9,14 +9,14 @@ import UserListItem from "@/views/common/user-list-item";
 import { listSavedUsers } from "./saved-accounts";
 
 export interface SwapUserProps extends HTMLAttributes<HTMLDivElement> {
-  /** Of the current account. */
+  /** Identifier of the current account. */
   identify?: string | undefined;
-  /** Shows the accounts of this server only. */
+  /** Only show accounts of this server. */
   server?: string | undefined;
   onSelectUser?: ((user: User) => unknown) | undefined;
 }
 
-/** The accounts saved on this machine, to take one or to remove it. */
+/** List of saved accounts for selecting or removing one. */
 export default function SwapUser({
   className,
   identify,
@@ -30,7 +30,7 @@ export default function SwapUser({
   const remove = (user: User, event: MouseEvent): void => {
     event.stopPropagation();
     removeUserFromStore(user.identify);
-    // The focus must not go with the row.
+    // Move the focus before the row is removed.
     const place = users.indexOf(user);
     const rows = [...(list.current?.querySelectorAll<HTMLElement>(".item") ?? [])];
     (rows[place + 1] ?? rows[place - 1])?.focus();

@@ -62,7 +62,7 @@ function useReconnectEpisodes(): ReconnectEpisodes {
   return episodes;
 }
 
-/** What is going on, in one line. */
+/** Message about the current state of reconnecting. */
 function Progress({ state }: { state: ReconnectState }) {
   const [lang] = useLang();
   const { isConnecting, failures, failMessage, tick } = state;
@@ -86,7 +86,7 @@ function Progress({ state }: { state: ReconnectState }) {
   );
 }
 
-/** Shows that the line is lost, and that somebody cares for it. */
+/** Shows that the connection is lost and when the client will reconnect. */
 function AutoReconnectBar({ className }: { className?: string }) {
   const episodes = useReconnectEpisodes();
   const state = useSyncExternalStore(episodes.subscribe, episodes.getState);

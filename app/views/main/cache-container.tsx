@@ -4,17 +4,17 @@ import useUserVerified from "@/views/common/use-current-user/use-user-verified";
 import { type SectionMatch, sections } from "./sections";
 
 export interface CacheContainerProps {
-  /** Absent for a route that no section can have. */
+  /** Null if the route doesn't belong to a section. */
   match: SectionMatch | null;
 }
 
-/** The paths of the sections that have been shown. They belong to the page, not to a login. */
+/** Paths of the sections that have been shown. They stay mounted after a logout. */
 const visited = new Set<string>();
 
 const NOWHERE: SectionMatch = { url: "", params: {} };
 const IDLE_LIMIT = 3000;
 
-/** Not before the login form takes input, unless somebody is faster than that. */
+/** Delays rendering until the login form is ready for input or a user has logged in. */
 function useReadyToDraw(): boolean {
   const isVerified = useUserVerified();
   const [isIdle, setIsIdle] = useState(false);
@@ -25,7 +25,9 @@ function useReadyToDraw(): boolean {
   return isIdle || isVerified;
 }
 
-/** Shows the section that the route names; those shown before stay, hidden, as they were left. */
+/**
+ * Shows the section of the current route. Sections that were shown before stay mounted and hidden.
+ */
 function CacheContainer({ match }: CacheContainerProps) {
   const isReady = useReadyToDraw();
   const shownMatch = match ?? NOWHERE;

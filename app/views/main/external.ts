@@ -1,4 +1,4 @@
-/** The views of the main view that extensions may use. */
+/** Parts of the main view that are available to extensions. */
 import AutoReconnectBar from "./auto-reconnect-bar";
 import CacheContainer from "./cache-container";
 import Index from "./index";

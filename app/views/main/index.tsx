@@ -18,10 +18,10 @@ const hasApps = (): boolean => sections.some(({ id }) => id === "apps");
 function useNavbarActiveID() {
   const { current: route } = useRoutePath();
   const originNavbarActiveID = getNavbarID(route, hasApps());
-  /** Holds for the route that it was set at. */
+  /** Only valid for the route at which it was set. */
   const [replaced, setReplaced] = useState({ route: "", id: "" });
   const finalNavbarActiveID = replaced.route === route ? replaced.id : originNavbarActiveID;
-  // Not a new one for each route: everything that was ever opened would be searched for readers of it.
+  // Memoized, because React searches all mounted sections for consumers when the value changes.
   return useMemo(
     () => ({
       originNavbarActiveID,
@@ -45,7 +45,7 @@ function useSectionMatch(): SectionMatch | null {
   );
 }
 
-/** What a logged-in user works in. It stays for the life of the page. */
+/** View for logged-in users. Stays mounted until the page is closed. */
 function MainView({ className, ...rest }: HTMLAttributes<HTMLDivElement>) {
   const activeID = useNavbarActiveID();
   const match = useSectionMatch();

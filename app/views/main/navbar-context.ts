@@ -1,9 +1,9 @@
 import { createContext } from "react";
 
 export interface NavbarActiveID {
-  /** What the route says. */
+  /** Id of the item that belongs to the route. */
   readonly originNavbarActiveID: string;
-  /** What is shown as active: an app without an item of its own stands under "apps". */
+  /** Id of the item that is highlighted. Apps without an item of their own highlight "apps". */
   readonly finalNavbarActiveID: string;
   readonly setFinalNavbarActiveID: ((id: string) => void) | null;
 }

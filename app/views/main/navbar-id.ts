@@ -1,6 +1,6 @@
 import { getRoutePathArray } from "@/core/ui/router";
 
-/** The navbar item that a route belongs to; an app has one of its own when it is pinned there. */
+/** Returns the id of the navbar item for a route. Pinned apps have an item of their own. */
 export function getNavbarID(route: string, hasApps: boolean): string {
   const [section = "", kind, app, menu] = getRoutePathArray(route);
   if (section !== "exts" || !hasApps) return section;

@@ -6,14 +6,14 @@ export interface NavbarItemProps
   extends Omit<AnchorHTMLAttributes<HTMLAnchorElement>, "id" | "children"> {
   id: string;
   label: ReactNode;
-  /** The name of an icon, or an address. */
+  /** Name or URL of an icon. */
   icon?: string;
   iconClassName?: string;
   hint?: string;
   url: string;
   click?: (event: MouseEvent<HTMLAnchorElement>) => unknown;
   active?: boolean;
-  /** Fades out at 0; without a number there is no badge. */
+  /** Number in the badge, which fades out at 0. Undefined shows no badge. */
   noticeCount?: number | undefined;
   children?: ReactNode;
 }
@@ -35,7 +35,7 @@ function NavbarItem({
   ...rest
 }: NavbarItemProps) {
   const isCounted = typeof noticeCount === "number";
-  // Who hears the window hears how much is new.
+  // Include the number of new messages for screen readers.
   const spoken = hint && noticeCount ? `${hint} ${noticeCount}` : hint;
   return (
     <a

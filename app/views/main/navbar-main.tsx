@@ -8,10 +8,10 @@ import { NavbarActiveIDContext } from "./navbar-context";
 import NavbarItem from "./navbar-item";
 import { type Section, sections } from "./sections";
 
-/** The list of chats has to be there before one of its rows can be pressed. */
+/** Time in milliseconds until the chat list is rendered, so that one of its rows can be clicked. */
 const LIST_DELAY = 10;
 
-/** Goes on to the chat that has waited for the shortest time. */
+/** Opens the unread chat with the newest message. */
 async function openUnreadChat(): Promise<void> {
   await delay(LIST_DELAY);
   const chat = chatsStore.getLastChatWithUnreadMessages();
@@ -55,12 +55,12 @@ function ChatsItem({ section: { id, path, labelKey, icon }, active }: SectionIte
   );
 }
 
-/** One item for each section that the user has. */
+/** Navbar items for all sections that are available to the user. */
 function NavbarMain() {
   const [user] = useCurrentUser();
   const { finalNavbarActiveID: activeID } = useContext(NavbarActiveIDContext);
   useEffect(() => {
-    // Stylesheets colour the window's buttons by it.
+    // Used by stylesheets, for example for the color of the window's buttons.
     document.body.dataset.navId = activeID;
   }, [activeID]);
   const offered = sections.filter(({ isOffered }) => !isOffered || (user && isOffered(user)));

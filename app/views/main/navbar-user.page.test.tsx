@@ -13,7 +13,7 @@ test("the user's own dot follows their status, also when only the line is lost",
   user.status = "online";
   draw(<NavbarUser />);
   const dot = () => stage.querySelector(".status-dot")?.classList;
-  // Until everything has been drawn that the start brings along.
+  // Wait until the initial rendering has finished.
   await delay(50);
   expect(dot()).toContain("status-online");
   user.markDisconnect();

@@ -9,10 +9,10 @@ import showUserProfileMenu from "./user-profile-menu";
 
 const AVATAR_SIZE = 36;
 
-/** The user's own picture, which opens their menu. */
+/** Avatar of the user. Clicking it opens the user menu. */
 function NavbarUser({ className }: { className?: string }) {
   const [user] = useCurrentUser();
-  // The same record all along: a lost line changes its status alone.
+  // Subscribe to the status, because it is changed in place on the user record.
   useUserFact(getUserStatus);
   if (!user) return null;
   const { displayName, avatar, statusName, id, account } = user;

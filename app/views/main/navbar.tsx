@@ -3,7 +3,7 @@ import { classes } from "@/utils/html-helper";
 import NavbarMain from "./navbar-main";
 import NavbarUser from "./navbar-user";
 
-/** The spine: where one goes, and who one is. Empty places of it move the window. */
+/** Navbar. The window can be moved by its empty areas. */
 function Navbar({ className }: { className?: string }) {
   return (
     <nav id="appNavbar" className={classes("app-navbar", className)}>

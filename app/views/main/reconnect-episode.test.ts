@@ -4,10 +4,10 @@ import { ReconnectEpisodes, type ReconnectTools } from "./reconnect-episode";
 
 const MINUTE = 60_000;
 
-/** Each attempt takes so many milliseconds and fails with this code. */
+/** Duration in milliseconds and error code of each attempt. */
 let attempt = { time: 0, code: "SOCKET_CLOSED" };
 let begun: number;
-/** The seconds after the drop at which attempts began. */
+/** Start times of the attempts, in seconds after the connection was lost. */
 let times: number[];
 
 const tools = {

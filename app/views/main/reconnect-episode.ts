@@ -1,6 +1,7 @@
 /**
- * Brings a user back whose line was lost: when to try, when to say so, when to give up. Knows no
- * view; what it does to the window and the session is handed in.
+ * Reconnects the user after the connection is lost: decides when to try again, when to show a
+ * message and when to give up. Independent of views; effects on the window and the session are
+ * passed in.
  */
 import type { CodedError } from "@/utils/coded-error";
 
@@ -9,18 +10,18 @@ export interface ReconnectTools {
   /** Ends the session and shows the login page. */
   logout(): unknown;
   readError(error: unknown): CodedError;
-  /** Tells why the server doesn't want this user any more. */
+  /** Explains why the server has rejected the user. */
   tellRefusal(error: CodedError): unknown;
   describe(error: CodedError): string;
   setTrayToGray(gray: boolean): unknown;
   showWindow(): unknown;
-  /** How long nobody may have noticed, in milliseconds. */
+  /** Time in milliseconds after which the window is shown if the connection is still lost. */
   showWindowAfter(): number;
 }
 
 export interface ReconnectState {
   readonly isActive: boolean;
-  /** False while the drop is young: most heal before anybody would want to know. */
+  /** False during the first seconds, because most connections recover quickly. */
   readonly isShown: boolean;
   readonly isConnecting: boolean;
   /** Seconds until the next attempt. */
@@ -43,7 +44,7 @@ const IDLE: ReconnectState = {
   failMessage: "",
 };
 
-/** Trying again would change nothing. */
+/** Errors after which further attempts would be useless. */
 const REFUSALS: ReadonlySet<string> = new Set(["HTTP_STATUS_401", "INVALID_TOKEN", "SER_ERR"]);
 
 export class ReconnectEpisodes {
@@ -63,7 +64,7 @@ export class ReconnectEpisodes {
     return () => this.listeners.delete(listener);
   };
 
-  /** The line is lost, or it isn't: any other status of the user ends the episode. */
+  /** Starts an episode when the connection is lost. Any other status of the user ends it. */
   follow(isDisconnected: boolean): void {
     if (isDisconnected) this.begin();
     else {
@@ -82,7 +83,7 @@ export class ReconnectEpisodes {
     this.tools.logout();
   }
 
-  /** Stops all timers; an attempt that runs goes on, without a word. */
+  /** Stops all timers. A running attempt continues in the background. */
   end(): void {
     clearInterval(this.countdown);
     clearTimeout(this.showTimer);
@@ -126,7 +127,7 @@ export class ReconnectEpisodes {
 
   private handleFailure(error: CodedError, begunAt: number): void {
     const isRefused = REFUSALS.has(error.code);
-    // The session ends the episode of a refused user before the attempt comes back.
+    // Don't return for rejected users, because the session has already ended their episode.
     if (this.begunAt !== begunAt && !isRefused) {
       this.tryIfDue();
       return;

@@ -1,13 +1,16 @@
 /**
- * The sections of the main view, in the navbar's order. A section is loaded when it is first needed,
- * stays for the life of the page, and keeps its state while it is hidden.
+ * Sections of the main view in the order of the navbar. A section is loaded on first use. It then
+ * stays mounted and keeps its state while hidden.
  */
 import { type ComponentType, type LazyExoticComponent, lazy } from "react";
 import { loadEmoji } from "@/components/emoji";
 import type { User } from "@/core/profile/user";
 import { VersionSupport } from "@/core/server/feature-versions";
 
-/** The part of the route that all sections get: only the one that `app` names reads the rest. */
+/**
+ * Match of the current route. All sections get it, but only the one in `app` may use the other
+ * parameters.
+ */
 export interface SectionMatch {
   readonly url: string;
   readonly params: {
@@ -25,7 +28,7 @@ export interface SectionProps {
 }
 
 export interface Section {
-  /** Its item in the navbar. */
+  /** Id of the navbar item. */
   readonly id: string;
   readonly path: string;
   readonly labelKey: string;
@@ -36,7 +39,7 @@ export interface Section {
 
 type Loader = () => Promise<{ default: ComponentType<SectionProps> }>;
 
-/** The texts of all sections may hold emoji. */
+/** Also loads the emoji data, because all sections can show emoji. */
 const loadLate = (load: Loader): Section["View"] =>
   lazy(async () => {
     const [view] = await Promise.all([load(), loadEmoji().catch(console.error)]);

@@ -1,4 +1,4 @@
-/** The menu behind the user's own picture. */
+/** The menu of the user's avatar. */
 import type { MouseEvent } from "react";
 import config from "@/config";
 import { executeCommand, isRegisteredCommand } from "@/core/commander";
@@ -30,7 +30,7 @@ const drawName = ({ displayName, account }: User) => (
   </div>
 );
 
-/** Who is logged in. */
+/** Menu item with the user's name and avatar. */
 const createProfileItem = (user: User): ContextMenuItem => ({
   id: "viewProfile",
   icon: <MemberAvatar memberID={user.id} size={30} className="item-left-icon" />,
@@ -46,7 +46,7 @@ const createStatusItem = (user: User, status: (typeof STATUSES)[number]): Contex
   click: () => void changeUserStatus(status),
 });
 
-/** A page of the back end, which learns from its address who is asking. */
+/** Opens a page of the company's web application. Its URL contains the user's authorization. */
 function openAvatarPage(user: User): void {
   const url = createAuthorizedAddress(user, "user", "changeavatar");
   const options = { title: lang.string("usermenu.changeAvatar") };

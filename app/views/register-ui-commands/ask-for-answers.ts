@@ -8,8 +8,8 @@ import { hasSendBox } from "@/views/chats/chat-sendbox/has-send-box";
 import { showDynamicFormDialog, validateFormProps } from "@/views/common/dynamic-form-dialog";
 
 /**
- * Opens a form that a message offers. The answers go to the chat behind the command; those of a form
- * that others wrote only into its send box, for the person to send.
+ * Opens a form from a message. The values are sent to the chat as a command. For untrusted forms,
+ * they are only inserted into the send box, so that the user decides whether to send them.
  */
 export function askForAnswers(
   { targetElement, fromContent }: CommandContext,

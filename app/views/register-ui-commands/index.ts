@@ -1,6 +1,6 @@
 /**
- * The window's dialogs, toasts and menus as commands, for links, extensions and modules that don't
- * know the views. What isn't built has no row.
+ * Registers commands for dialogs, toasts and menus, for links, extensions and modules that don't
+ * import views.
  */
 import type { ReactNode } from "react";
 import {
@@ -49,11 +49,11 @@ import { createShareProgress } from "@/views/chats/chat-share-messager";
 import "@/views/common/member-profile-menu";
 import { initUpdateView } from "@/views/common/update-view";
 
-/** One member, several, or several in one text. */
+/** One id, several ids, or several ids in one text. */
 type Ids = number | string | readonly (number | string)[];
 
 declare module "@/core/commander" {
-  /** A callback is called once the dialog, toast or popover is on the page. */
+  /** Callbacks are called when the dialog, toast or popover is shown. */
   interface CommandMap {
     showChatSendCodeDialog: [chat?: Chat | string];
     showMessager: [message: ReactNode, optionsOrCallback?: MessagerOptions | LayerCallback];
@@ -74,7 +74,7 @@ declare module "@/core/commander" {
       select: (emoji: PickerEmoji) => unknown,
       callback?: LayerCallback,
     ];
-    /** A form as JSON, and the command that its answers belong to. */
+    /** The form as JSON, and the command to which its values are added. */
     openFormAndSendToServerBySendbox: [form: string, command: string, callback?: LayerCallback];
     showDisplaySourceSelector: [
       sources: readonly DisplaySource[],
@@ -113,7 +113,7 @@ declare module "@/core/commander" {
   }
 }
 
-/** A row of the table: a function that registers the command. */
+/** Returns a function that registers a command. */
 const command =
   <Name extends CommandName>(
     name: Name,
@@ -126,15 +126,15 @@ const command =
 const optionsOf = ({ options }: CommandContext): Record<string, unknown> =>
   isRecord(options) ? options : {};
 
-/** A link that others wrote could put its picture into the window of another one. */
+/** Ignores the options of untrusted links, which could replace the picture in another window. */
 const windowOptionsOf = (context: CommandContext): Record<string, unknown> =>
   context.fromContent ? {} : optionsOf(context);
 
-/** Calls end with a callback or with options; the registry has read the options. */
+/** The last argument is a callback or options. Options were already read by the registry. */
 const asCallback = (value: unknown): LayerCallback | null =>
   typeof value === "function" ? (value as LayerCallback) : null;
 
-/** Command lines hold texts only. */
+/** Parses arguments of command lines, which are always texts. */
 const readJSON = (value: unknown): unknown =>
   typeof value === "string" && value !== "" ? JSON.parse(value) : value;
 
@@ -142,7 +142,8 @@ function showMenu(context: CommandContext, ...args: readonly unknown[]): void {
   const options = optionsOf(context);
   const [position, items, props] = ["position", "items", "props"].map((name, index) => {
     const given = args[index];
-    // The options are the last argument too, but a list of items is none.
+    // The options are also passed as the last argument. They must not be mistaken for a list of
+    // items.
     const isOptions = given === context.options && isRecord(given);
     return readJSON(given === undefined || isOptions ? options[name] : given);
   });
@@ -159,18 +160,21 @@ function closeDisplay(context: CommandContext, id?: unknown, remove?: unknown): 
   displayHide(typeof target === "string" ? target : undefined, null, isRemoved);
 }
 
-/** The chat that is given, else the one that the call is about, else the one on the screen. */
+/** Returns the given chat, that of the context, or the active one. */
 function findChat({ chat: subject }: CommandContext, given: unknown): Chat | null | undefined {
   const chat = given || subject || getActiveChatGid();
   if (chat instanceof Chat) return chat;
   return typeof chat === "string" ? chatsStore.getChat(chat) : null;
 }
 
-/** The chat that the caller names. */
+/** Returns a chat by record or gid. */
 const asChat = (given: unknown): Chat | null | undefined =>
   given instanceof Chat ? given : chatsStore.getChat(String(given ?? ""));
 
-/** `fromContent` stands where a command only shows something or leaves the last step to the person. */
+/**
+ * Commands with `fromContent` can be run by untrusted links. They only show something or need a
+ * confirmation by the user.
+ */
 const commands = [
   command("showChatSendCodeDialog", { apiLevel: 4, fromContent: true }, async (context, given) => {
     const chat = findChat(context, given);
@@ -178,7 +182,8 @@ const commands = [
     const { showChatCodeDialog } = await import("@/views/chats/chat-send-code-dialog");
     showChatCodeDialog(chat);
   }),
-  // Not from content that others wrote: the dialog doesn't show what would go out.
+  // Not allowed for untrusted links, because the dialog doesn't show the content that would be
+  // sent.
   command("showChatShareDialog", { apiLevel: 4 }, async ({ message }, content) => {
     const { showChatShareDialog } = await import("@/views/chats/chat-share-dialog");
     return showChatShareDialog(message instanceof ChatMessage ? message : content);
@@ -257,7 +262,7 @@ const commands = [
       return showHotkeySettingDialog(title, value, onChange, asCallback(callback));
     },
   ),
-  // No link of others runs it: the dialog doesn't say into which chat it invites.
+  // Not allowed for untrusted links, because the dialog doesn't show the name of the chat.
   command("showChatInviteDialog", { apiLevel: 4 }, async (_context, chat, selections, excludes) => {
     const { showChatInviteDialog } = await import("@/views/chats/chat-invite-dialog");
     return showChatInviteDialog(chat, toIds(selections), toIds(excludes));
@@ -410,7 +415,7 @@ const commands = [
   command("closeModal", { apiLevel: 2 }, closeDisplay),
 ];
 
-/** Once, when the window stands. */
+/** Must be called once after the window has been rendered. */
 export default function registerUICommands(texts: Lang): void {
   setLangObj(texts);
   for (const register of commands) register();

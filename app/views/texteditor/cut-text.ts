@@ -1,18 +1,21 @@
 export interface TextPart {
-  /** Where it begins in the text. */
+  /** Position in the text. */
   readonly start: number;
   readonly text: string;
-  /** How high it will be, roughly. */
+  /** Estimated number of lines, for the height. */
   readonly lines: number;
 }
 
 const LENGTH = 10_000;
-/** Characters in a line of a large window. */
+/** Approximate number of characters per line in a large window. */
 const LINE = 150;
 
 const isHighSurrogate = (code: number): boolean => code >= 0xd800 && code < 0xdc00;
 
-/** The end of the last line that fits; a line without an end is cut anywhere but within a character. */
+/**
+ * Returns the end of the last complete line within the limit. A longer line is split, but not
+ * within a character.
+ */
 function findEnd(text: string, start: number): number {
   const limit = start + LENGTH;
   if (limit >= text.length) return text.length;
@@ -21,7 +24,7 @@ function findEnd(text: string, start: number): number {
   return isHighSurrogate(text.charCodeAt(limit - 1)) ? limit - 1 : limit;
 }
 
-/** Cuts a long text into parts that can be laid out one by one. Together they are the text. */
+/** Splits a long text into parts that can be laid out separately. */
 export function cutText(text: string): readonly TextPart[] {
   const parts: TextPart[] = [];
   let start = 0;

@@ -25,7 +25,7 @@ const showWarning = (text: string): void => {
   showMessager(text, { type: "warning", backdrop: false });
 };
 
-/** The main window follows links; this page stays what it is. */
+/** Opens links in the main window, so that this page isn't replaced. */
 function followLink(event: MouseEvent): void {
   const { target } = event;
   const link = target instanceof Element ? target.closest("a, .app-link[data-url]") : null;
@@ -35,10 +35,10 @@ function followLink(event: MouseEvent): void {
   if (url) window.texteditorAPI?.openUrl(url, link, event.nativeEvent);
 }
 
-/** Keys scroll the text at once. */
+/** Focus the text, so that the keyboard scrolls it. */
 const focus = (element: HTMLElement | null): void => element?.focus();
 
-/** A text that others wrote, to be read. */
+/** Viewer for untrusted text. */
 export default function TextEditor() {
   const [lang] = useLang();
   const [{ type = "text", title, codeLang, text }] = useState<Partial<TextWindow>>(

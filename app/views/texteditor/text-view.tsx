@@ -6,18 +6,21 @@ import isDarkAtom from "@/views/common/is-dark-atom";
 import MarkdownText from "@/views/common/markdown-text";
 import { cutText } from "./cut-text";
 
-/** Longer code has no colours. */
+/** Maximum length of highlighted code. */
 const COLOURED = 20_000;
-/** Longer Markdown is shown as it was written: rendering it would hold up all windows. */
+/**
+ * Maximum length of rendered Markdown. Longer texts are shown as source, because rendering would
+ * block all windows.
+ */
 const RENDERED = 500_000;
 
-/** Only parts that are in view are laid out, however long the text is. */
+/** Long texts are split into parts, so that only visible ones are laid out. */
 function PlainText({ text, wrap }: { text: string; wrap: boolean }) {
   const parts = useMemo(() => cutText(text), [text]);
   return (
     <pre
       className={wrap ? "app-plain-text wrap" : "app-plain-text"}
-      // The browser would add a line break between the parts.
+      // The browser would add line breaks between the parts.
       onCopy={(event) => {
         event.clipboardData.setData("text/plain", getSelection()?.getRangeAt(0).toString() ?? "");
         event.preventDefault();

@@ -1,4 +1,4 @@
-/** What a to-do lacks before it can be saved. */
+/** Validates a to-do before it is saved. */
 import { lang } from "@/core/lang";
 import type { Todo } from "@/core/todo";
 
@@ -14,7 +14,7 @@ const minutesOf = (time: string): number => {
   return hours * 60 + minutes;
 };
 
-/** The first thing that is wrong. */
+/** Returns the first error. */
 export function checkTodo({ name, date, begin, end }: Todo): TodoError | undefined {
   const required = (field: "name" | "date"): TodoError => {
     const label = lang.string(`todo.label.${field}`);

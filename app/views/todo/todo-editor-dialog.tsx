@@ -6,7 +6,7 @@ import TodoEditor from "./todo-editor";
 
 const ID = "app-todo-editor-dialog";
 
-/** Lets the user make a to-do of a draft, or change one that exists. */
+/** Lets the user create a to-do or edit an existing one. */
 export const showTodoEditDialog = (
   todo?: Todo | null,
   callback?: LayerCallback | null,

@@ -1,4 +1,3 @@
-/** The form of a to-do. */
 import { useId, useState } from "react";
 import Button from "@/components/button";
 import InputControl from "@/components/input-control";
@@ -14,7 +13,7 @@ import { checkTodo, type TodoError, type TodoField } from "./check-todo";
 import "./todo-editor.css";
 
 export interface TodoEditorProps {
-  /** A new one begins with today. */
+  /** By default, a new to-do for today is created. */
   readonly defaultTodo?: Todo | null;
   readonly onRequestClose?: () => unknown;
 }

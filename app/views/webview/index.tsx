@@ -10,7 +10,6 @@ declare global {
   }
 }
 
-/** The content of a web page window. */
 export default function WebviewWindow() {
   const [lang] = useLang();
   const { webviewAPI } = window;

@@ -18,7 +18,9 @@ export interface ContactRowProps {
 
 const AVATAR_SIZE = 30;
 
-/** Somebody, and how it stands with the chat that the user has with them. A click shows their card. */
+/**
+ * Row for a member, with the state of the one-to-one chat. Clicking it shows the member's profile.
+ */
 function ContactRow({ memberID, tabIndex }: ContactRowProps) {
   const name = useMemberName(memberID);
   const role = useRoleName(useMemberFact(memberID, (member) => member.role));
@@ -29,7 +31,7 @@ function ContactRow({ memberID, tabIndex }: ContactRowProps) {
   const isMuteOrHidden = useChatFact(gid, (chat) => chat?.isMuteOrHidden ?? false);
   const isMuted = useChatFact(gid, (chat) => chat?.mute ?? false);
   const showMenu = (event: MouseEvent): void => {
-    // There is no chat before somebody wants to do something with it.
+    // Create the chat only when its menu is opened.
     const chat = isMe ? null : chatsStore.getContactChat(memberID);
     if (chat) showContextMenu("chat.menu", { event, chat: chat.gid, menuType: "groups" });
     else showContextMenu("member", { event, member: memberID });

@@ -12,7 +12,7 @@ import ContactsView from ".";
 vi.mock("@/core/members/depts-store", { spy: true });
 setDebugLogLevel(0);
 
-/** Who asks for a department waits until the test answers. */
+/** Requests by department. They wait until the test answers them. */
 const answers = new Map<number | string, (ids: readonly number[], total?: number) => void>();
 
 beforeEach(async () => {

@@ -20,7 +20,7 @@ import ContactRow from "./contact-row";
 import useMembersPage from "./use-members-page";
 
 export interface ContactsViewProps extends HTMLAttributes<HTMLDivElement> {
-  /** "root" for everybody. */
+  /** "root" for all members. */
   deptID: string;
   recPerPage?: number;
   defaultPage?: number;
@@ -30,7 +30,7 @@ const SEARCH_DELAY = 500;
 
 const moveBetweenRows = moveBetween(".item");
 
-/** What a visit searches for. Each one begins with an empty field, whatever was typed last. */
+/** Search text of the current visit. The field is cleared when the view is shown again. */
 function useSearch() {
   const [visit, setVisit] = useState(0);
   const [typed, setTyped] = useState({ visit, text: "" });
@@ -39,7 +39,7 @@ function useSearch() {
   return { visit, text: typed.visit === visit ? typed.text : "", search };
 }
 
-/** The people of a department, and whom a search finds among them. */
+/** Members of a department, with a search field. */
 export default function ContactsView({
   deptID,
   recPerPage = 50,
@@ -64,7 +64,7 @@ export default function ContactsView({
       "switchToContactsMembersTime",
     );
   }, []);
-  /** Nobody has to wait for the results, nor take the mouse to get to them. */
+  /** Enter searches without the delay. ArrowDown moves the focus to the results. */
   const pressKey = (event: KeyboardEvent<HTMLInputElement>): void => {
     if (isComposing(event)) return;
     if (event.key === "Enter") search(event.currentTarget.value);

@@ -1,4 +1,4 @@
-/** Which page of a department's people, or of those whom a search names there, is shown. */
+/** State of the shown page of a department's members or search results. */
 
 export interface MembersQuestion {
   /** 0 for the whole company. */
@@ -9,7 +9,7 @@ export interface MembersQuestion {
 export interface MembersPage extends MembersQuestion {
   readonly page: number;
   readonly ids: readonly number[];
-  /** On all pages together. */
+  /** Number of members on all pages. */
   readonly total: number;
   readonly isLoading: boolean;
   readonly error?: unknown;
@@ -25,13 +25,18 @@ export const turnTo = (last: MembersPage, page: number): MembersPage => {
 export const isSameQuestion = (a: MembersQuestion, b: MembersQuestion): boolean =>
   a.deptID === b.deptID && a.search === b.search;
 
-/** A search goes on in another department on the page that it has come to. */
+/**
+ * Applies a new query. The current page is kept if the same search continues in another department.
+ */
 export const ask = (last: MembersPage, question: MembersQuestion): MembersPage => ({
   ...turnTo(last, question.search && question.search === last.search ? last.page : 1),
   ...question,
 });
 
-/** A page that lies behind the end, as in a smaller department, makes way for the last one. */
+/**
+ * Applies a result. If the page doesn't exist, for example in a smaller department, the last page
+ * is loaded.
+ */
 export function takeAnswer(
   last: MembersPage,
   { ids, total }: Pick<MembersPage, "ids" | "total">,

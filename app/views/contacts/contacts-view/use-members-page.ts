@@ -15,7 +15,7 @@ interface Pages extends MembersPage {
   reload(): void;
 }
 
-/** Asks the server. Only the answer to the newest question counts. */
+/** Loads pages from the server. Results of earlier queries are ignored. */
 export default function useMembersPage(
   question: MembersQuestion,
   recPerPage: number,
@@ -46,7 +46,7 @@ export default function useMembersPage(
   }, [shown, recPerPage]);
   const turn = (page: number): void => setHeld((last) => turnTo(last, page));
   const reload = (): void => turn(shown.page);
-  // A request that was on its way is lost with the line.
+  // Reload after a reconnect, because pending requests are lost with the connection.
   useReconnect(shown.ids.length === 0, reload);
   return { ...shown, turn, reload };
 }

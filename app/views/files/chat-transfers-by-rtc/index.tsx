@@ -1,4 +1,4 @@
-/** The files of a chat that go from client to client. Each list draws only its rows. */
+/** Direct file transfers in a chat. Each list renders only its own rows. */
 import { useEffect, useState } from "react";
 import Button from "@/components/button";
 import {
@@ -20,7 +20,7 @@ export interface ChatTransfersByRTCProps {
   cgid: string;
 }
 
-/** Files that didn't get there. */
+/** Files whose transfer has failed. */
 export function ChatTransfersByRTCFailed({ cgid }: ChatTransfersByRTCProps) {
   const [lang] = useLang();
   const [files, setFiles] = useState<readonly FailedFile[]>([]);
@@ -62,7 +62,7 @@ export function ChatTransfersByRTCFailed({ cgid }: ChatTransfersByRTCProps) {
   ));
 }
 
-/** Files that the user offers and sends. */
+/** Files that the user offers or sends. */
 export function ChatTransfersByRTCInitiator({ cgid }: ChatTransfersByRTCProps) {
   const sender = useRTCSender(cgid);
   const [files, setFiles] = useState<readonly RTCTransferFile[]>([]);
@@ -76,7 +76,7 @@ export function ChatTransfersByRTCInitiator({ cgid }: ChatTransfersByRTCProps) {
   ));
 }
 
-/** Files that the user is offered and receives. */
+/** Files that the user is offered or receives. */
 export function ChatTransfersByRTCResponder({ cgid }: ChatTransfersByRTCProps) {
   const receiver = useRTCReceiver(cgid);
   const [files, setFiles] = useState<readonly RTCTransferFile[]>([]);

@@ -18,7 +18,6 @@ const listen = (receiver: FileRTCReceiver, id: string, listener: TransferProgres
   return () => receiver.removeReceiveProgressListener(id);
 };
 
-/** A file that somebody offers, or that is on its way here. */
 export function RTCReceivingFileItem({ cgid, file, receiver }: RTCReceivingFileItemProps) {
   const [lang] = useLang();
   const progress = useTransferProgress(receiver, file.id, listen);

@@ -18,7 +18,6 @@ const listen = (sender: FileRTCSender, id: string, listener: TransferProgressLis
   return () => sender.delSendProgressListener(id);
 };
 
-/** A file that was offered, or is on its way. */
 export function RTCSendingFileItem({ cgid, file, sender }: RTCSendingFileItemProps) {
   const [lang] = useLang();
   const progress = useTransferProgress(sender, file.id, listen);

@@ -12,11 +12,11 @@ export interface TransferItemProps {
   file: Pick<RTCTransferFile, "name">;
   progress?: number;
   infos: ReactNode;
-  /** The buttons. */
+  /** Action buttons. */
   children: ReactNode;
 }
 
-/** A file as a row, like those on their way to the server. */
+/** Row for a direct transfer. Looks like the rows for uploads. */
 export function TransferItem({ file, progress, infos, children }: TransferItemProps) {
   const name = toShownName(file.name);
   return (
@@ -36,11 +36,11 @@ export function TransferItem({ file, progress, infos, children }: TransferItemPr
 export interface TransferInfosProps {
   file: RTCTransferFile;
   progress: TransferProgress;
-  /** Points the way that the file goes. */
+  /** Arrow icon for the direction of the transfer. */
   icon: string;
 }
 
-/** How far a file is, how fast it goes, and how long it will take. */
+/** Progress, speed and remaining time of a transfer. */
 export function TransferInfos({ file, progress, icon }: TransferInfosProps) {
   const [lang] = useLang();
   const { status, size } = file;

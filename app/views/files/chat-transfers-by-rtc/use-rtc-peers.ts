@@ -1,4 +1,4 @@
-/** The connections that carry a chat's files. */
+/** Returns the connections that transfer a chat's files. */
 import { useEffect, useState } from "react";
 import { events } from "@/core/events";
 import { fileRTCReceiveManager, fileRTCSendManager } from "@/core/files/file-rtc-managers";

@@ -3,9 +3,9 @@ import type { Stop } from "@/core/events";
 import type { FileRTCBase, TransferProgressListener } from "@/core/files/file-rtc-base";
 
 export interface TransferProgress {
-  /** In bytes. */
+  /** Transferred bytes. */
   readonly offset: number;
-  /** In bytes per second. */
+  /** Bytes per second. */
   readonly speed: number;
   /** In seconds. */
   readonly remainingTime: number;
@@ -19,7 +19,7 @@ const read = (peer: FileRTCBase | undefined, id: string, percent: number): Trans
   percent,
 });
 
-/** Follows a file over its connection, which may not be there yet. */
+/** Returns the progress of a file. The connection may not exist yet. */
 export function useTransferProgress<Peer extends FileRTCBase>(
   peer: Peer | undefined,
   id: string,

@@ -2,7 +2,9 @@ import { useEffect, useState } from "react";
 import type { FileData } from "@/core/files/file-data";
 import { filesStore } from "@/core/files/files-store";
 
-/** Follows a list of a chat's files; the start runs once for each chat. */
+/**
+ * Returns a list of a chat's files and keeps it up to date. `start` is called once for each chat.
+ */
 function useFilesOfChat(
   cgid: string,
   read: (cgid: string) => readonly FileData[],
@@ -26,18 +28,18 @@ function useFilesOfChat(
 const readChatFiles = (cgid: string) => filesStore.getChatFiles(cgid);
 const readUploadingFiles = (cgid: string) => filesStore.getChatUploadingFiles(cgid);
 
-/** What the database holds comes by way of the store. */
+/** Loads the files from the database into the store. */
 const loadChatFiles = (cgid: string): void => {
   filesStore
     .loadChatFiles(cgid)
     .catch((error: unknown) => console.warn("The files of a chat can't be read.", error));
 };
 
-/** The files that the server has of a chat, the newest first; no pictures. */
+/** Returns the uploaded files of a chat without pictures, the newest first. */
 const useChatFiles = (cgid: string): readonly FileData[] =>
   useFilesOfChat(cgid, readChatFiles, loadChatFiles);
 
-/** Files on their way to a chat, and those that didn't get there. */
+/** Returns the running and failed uploads of a chat. */
 export const useUploadingFiles = (cgid: string): readonly FileData[] =>
   useFilesOfChat(cgid, readUploadingFiles);
 

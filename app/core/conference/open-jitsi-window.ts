@@ -13,6 +13,7 @@ import type { Conference } from "./conference";
 import { checkConferenceWindowOpen, jitsiWindowID } from "./conference-helper";
 import { closeConference, grantModerator, leaveConference } from "./conference-requests";
 import { announceConferenceUpdate } from "./conference-store";
+import { createFrameAddress, getAvatarAddress } from "./frame-address";
 
 /** The meeting that is open in the window. */
 export const OpenedJitsiWindowContext: { conference?: Conference | undefined } = {};
@@ -21,6 +22,10 @@ export const OpenedJitsiWindowContext: { conference?: Conference | undefined } =
 export interface JitsimeetAPI {
   readonly currentUser: User;
   readonly conference: Conference;
+  /** Of the conference server's page. */
+  readonly frameAddress: string;
+  /** Of the user's picture, for that page. */
+  readonly avatarAddress: string | undefined;
   readonly openUrlInBrowser: (url: string) => Promise<unknown>;
   readonly Lang: Lang;
   readonly showConferenceInviteDialog: Openers["showConferenceInviteDialog"] | undefined;
@@ -75,6 +80,8 @@ export function openJitsiWindow(conference: Conference): Window | null {
     createAPI: (): JitsimeetAPI => ({
       currentUser,
       conference,
+      frameAddress: createFrameAddress(currentUser, conference, lang.name),
+      avatarAddress: getAvatarAddress(currentUser),
       openUrlInBrowser,
       Lang: lang,
       showConferenceInviteDialog: getOpener("showConferenceInviteDialog"),

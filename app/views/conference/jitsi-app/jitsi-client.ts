@@ -1,7 +1,6 @@
 /** Talks to the conference server's page in a frame, with the messages of its embedding interface. */
 import { PostMessageTransportBackend, Transport } from "@jitsi/js-utils/transport";
 import { isRecord } from "@/utils/is-record";
-import { FRAME_ID } from "./frame-address";
 
 export interface JitsiClientOptions {
   /** Any sign of life: the page is there. */
@@ -23,7 +22,7 @@ export function connectJitsiClient(
   const allowedOrigin = new URL(frame.src).origin;
   const target = frame.contentWindow;
   if (!target) throw new Error("The frame isn't in the page yet.");
-  const scope = `jitsi_meet_external_api_${FRAME_ID}`;
+  const scope = "jitsi_meet_external_api_0";
   const postisOptions = { scope, window: target, allowedOrigin };
   const transport = new Transport({ backend: new PostMessageTransportBackend({ postisOptions }) });
   // Whatever isn't answered with true, the transport keeps for good.

@@ -1,10 +1,7 @@
 /** What the conference server's page is told by its address. */
 import config from "@/config";
-import type { Conference } from "@/core/conference/conference";
 import type { User } from "@/core/profile/user";
-
-/** Also names the messages between this page and the frame. */
-export const FRAME_ID = 0;
+import type { Conference } from "./conference";
 
 export type Participant = Pick<User, "id" | "displayName" | "avatar" | "conference">;
 export type Meeting = Pick<Conference, "number" | "topic">;
@@ -14,7 +11,7 @@ const LANGUAGES: Readonly<Record<string, string>> = { "zh-cn": "zhCN", "zh-tw": 
 
 const LOOPBACK = /^(localhost|127\.\d+\.\d+\.\d+|\[::1\])(:\d+)?$/;
 
-export function getServerAddress({ conference }: Pick<Participant, "conference">): string {
+function getServerAddress({ conference }: Pick<Participant, "conference">): string {
   const domain = String(conference?.domain ?? "");
   // Only a server on this machine can do without a certificate.
   return `${LOOPBACK.test(domain) ? "http" : "https"}://${domain}/`;
@@ -26,7 +23,7 @@ export function createFrameAddress(
   langName = "zh-cn",
 ): string {
   const settings = {
-    jitsi_meet_external_api_id: FRAME_ID,
+    jitsi_meet_external_api_id: 0,
     "config.subject": topic,
     "config.hideConferenceSubject": topic !== "",
     "config.disableProfile": true,

@@ -39,7 +39,8 @@ async function showDrawn(image: HTMLImageElement, address: string, signal: Abort
 }
 
 async function checkMovement(address: string): Promise<void> {
-  if (await isAnimated(await readPicture(address))) throw new Error("It is too large to move.");
+  if (await isAnimated(await readPicture(address)))
+    throw new Error("The animated picture is too large.");
 }
 
 /**
@@ -53,7 +54,7 @@ export function showPicture(image: HTMLImageElement, address: string): () => voi
   const { signal } = stopping;
   const refuse = (reason: unknown): void => {
     if (signal.aborted) return;
-    console.warn("A picture isn't shown.", reason);
+    console.warn("The picture can't be displayed.", reason);
     addresses.delete(image);
     image.removeAttribute("src");
     image.dispatchEvent(new Event("error"));

@@ -162,7 +162,7 @@ export default function MediaPreview({
     try {
       answer = await request;
     } catch (error) {
-      console.error("The media could not be obtained.", error);
+      console.error("The media could not be loaded.", error);
     }
     if (latestRequest.current !== request) return;
     if (answer) setDelivery({ item: answer, isObtained: true });

@@ -62,7 +62,7 @@ async function drawInFrame(source: string): Promise<DrawnPicture> {
     frame.onload = () => frame.contentWindow?.postMessage(source, "*", [port2]);
     document.body.append(frame);
     const { blob, density = 1 } = (await Promise.race([answer, delay(PATIENCE)])) ?? {};
-    if (!blob) throw new Error("An SVG picture is damaged, or takes too long to draw.");
+    if (!blob) throw new Error("The SVG picture is damaged or takes too long to render.");
     return { url: URL.createObjectURL(blob), density };
   } finally {
     port1.close();

@@ -68,7 +68,7 @@ export async function explainFolderTrouble(error: NodeJS.ErrnoException): Promis
       buttons: [mainLang.string("common.close", "关闭")],
     });
   } catch (failure) {
-    console.error("Nobody could be told of it.", failure);
+    console.error("The error message could not be shown.", failure);
   }
   app.exit(1);
 }

@@ -91,12 +91,7 @@ describe("refusals", () => {
       (o) => o.encode("point", { x: "1" }),
       'type "string" is not match the type "number" of scheme "point.x"',
     ],
-    [
-      "a scheme that leads back to itself",
-      circular,
-      (o) => o.encode("a", {}),
-      "leads back to itself",
-    ],
+    ["a scheme that leads back to itself", circular, (o) => o.encode("a", {}), "refers to itself"],
     ["a missing value", strict, (o) => o.encode("code", undefined), 'type "code" is required'],
     ["a value against its pattern", strict, (o) => o.encode("code", "x"), "not match regex rule"],
   ])("%s", (_, scheme, run, message) => {

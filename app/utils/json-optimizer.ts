@@ -183,7 +183,7 @@ export class JSONOptimizer {
     const entry = this.findEntry(name) ?? (fallbackName && this.findEntry(fallbackName));
     if (!entry) return undefined;
     if (this.resolving.has(name)) {
-      throw new OptimizerError(`JSONOptimizer: The scheme type "${name}" leads back to itself.`, {
+      throw new OptimizerError(`JSONOptimizer: The scheme type "${name}" refers to itself.`, {
         scheme: entry,
         optimizer: this,
       });

@@ -330,5 +330,5 @@ test("whoever has logged in once finds language and form as they were, or isn't 
   await reload(page);
   await isIn(page);
   const warnings = (await page.consoleMessages()).map((message) => message.text());
-  expect(warnings).toContainEqual(expect.stringContaining("settings of this machine are damaged"));
+  expect(warnings).toContainEqual(expect.stringContaining("local settings are damaged"));
 });

@@ -31,7 +31,7 @@ function mountRegistry(): void {
     // If a layer fails while it is removed, React unmounts all of them. Mount them again, so that
     // new layers can be shown.
     onUncaughtError(error) {
-      console.error("The layers of the page have failed.", error);
+      console.error("The layers of the page have crashed and are mounted again.", error);
       render();
     },
   });

@@ -91,7 +91,8 @@ let highlighter: Promise<HighlighterCore> | undefined;
 
 async function load(language: string): Promise<HighlighterCore> {
   const grammar = Object.hasOwn(GRAMMARS, language) ? GRAMMARS[language] : undefined;
-  if (!grammar) throw new Error(`There are no colours for the language "${language}".`);
+  if (!grammar)
+    throw new Error(`Syntax highlighting isn't available for the language "${language}".`);
   highlighter ??= createHighlighterCore({
     themes: [import("shiki/themes/github-light.mjs"), import("shiki/themes/github-dark.mjs")],
     langs: [],

@@ -25,7 +25,7 @@ const followsSystem = (): boolean =>
   document.body.dataset.entry === "chathistory" && document.body.classList.contains("os-dark-mode");
 
 const reportFailure = (error: unknown): void =>
-  console.error("The code stays without colours.", error);
+  console.error("The code can't be highlighted.", error);
 
 /**
  * A block of highlighted source code. It is shown without colours until the highlighter is ready.

@@ -103,7 +103,7 @@ export default function createMentionSuggestion(
     try {
       return await source.search(query, { ...(limit && { limit }), chat: chat.gid });
     } catch (error) {
-      console.warn("People to mention could not be searched.", error);
+      console.warn("The members for a mention could not be searched.", error);
       return narrow(query);
     }
   }

@@ -46,7 +46,8 @@ async function reviewCalls(): Promise<void> {
     if (!(await isStillCalling(number))) conferenceStore.removeInvitedConference(number);
   });
   for (const review of await Promise.allSettled(reviews)) {
-    if (review.status === "rejected") console.warn("A call can't be looked up.", review.reason);
+    if (review.status === "rejected")
+      console.warn("The meeting of a call can't be loaded.", review.reason);
   }
   updateRing();
 }

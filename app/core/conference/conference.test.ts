@@ -43,5 +43,5 @@ test.each([
   ["a list in place of a text", { ...sent, invitee: [5] }],
   ["a reply without data", true],
 ])("no meeting: %s", (_, value) => {
-  expect(() => ConferenceSchema.parse(value)).toThrow(/^Not a meeting/);
+  expect(() => ConferenceSchema.parse(value)).toThrow(/^Invalid meeting/);
 });

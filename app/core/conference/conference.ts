@@ -99,7 +99,8 @@ export const ConferenceSchema = {
     const missing = entries.flatMap(([name, found]) =>
       found === undefined && !OPTIONAL.has(String(name)) ? [name] : [],
     );
-    if (missing.length > 0) throw new Error(`Not a meeting: ${missing.join(", ")} can't be read.`);
+    if (missing.length > 0)
+      throw new Error(`Invalid meeting: ${missing.join(", ")} can't be read.`);
     return Object.fromEntries(entries.filter(([, found]) => found !== undefined));
   },
 };

@@ -64,7 +64,7 @@ function endMeeting(): void {
 /** Returns null and shows the open window if the user is already in a meeting. */
 export function openJitsiWindow(conference: Conference): Window | null {
   const currentUser = getCurrentUser();
-  if (!currentUser) throw new Error("Nobody is logged in who could join a meeting.");
+  if (!currentUser) throw new Error("Cannot join a meeting without a login.");
   const opened = openChildWindow({
     type: jitsiWindowID,
     features: {

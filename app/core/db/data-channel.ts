@@ -87,7 +87,7 @@ export class DataChannel<Item extends object> extends SubscriptionChannel<Item> 
     keys: { event: ChannelEvent } | { events: readonly ChannelEvent[] },
     listener: unknown,
   ): ChannelSubscriptionId {
-    if (!isListener(listener)) throw new TypeError("A subscriber needs a function to call.");
+    if (!isListener(listener)) throw new TypeError("A subscription needs a callback function.");
     return this.addSubscriber({ ...keys, listener });
   }
 

@@ -98,7 +98,10 @@ function remember(name: string): void {
   try {
     setStoreItem(KNOWN_DATABASES, { ...Object(getStoreItem(KNOWN_DATABASES)), [name]: true });
   } catch (error) {
-    console.warn(`If the database "${name}" gets lost, nobody will notice.`, error);
+    console.warn(
+      `The marker that detects a loss of the database "${name}" could not be saved.`,
+      error,
+    );
   }
 }
 
@@ -260,7 +263,10 @@ export class UserDatabase {
       try {
         const cause = this.upgradeError ?? error;
         if (!canNeverOpen(cause)) throw cause;
-        console.error(`The database "${this.identify}" is rebuilt: it can't be upgraded.`, cause);
+        console.error(
+          `The database "${this.identify}" can't be upgraded and is created again.`,
+          cause,
+        );
         return await this.rebuild();
       } catch (lastError) {
         throw new CodedError(isDiskFull(lastError) ? "ENOSPC" : "USER_DATA_PATH_DENY", {

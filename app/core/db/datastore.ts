@@ -244,7 +244,7 @@ export class DataStore<
     if (this._recentAccessLimit <= 0) return [];
     const stored = getStoreItem(this.recentAccessKey, []);
     if (Array.isArray(stored)) return stored.slice(0, this._recentAccessLimit);
-    console.warn(`The recently used entries of "${this._name}" were damaged and begin anew.`);
+    console.warn(`The recently used entries of "${this._name}" were damaged and have been reset.`);
     return [];
   }
 }

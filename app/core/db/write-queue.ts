@@ -78,7 +78,10 @@ export class WriteQueue<Key, Row> {
         await this.options.write(batch, this.waiting.size === 0);
         this.retryAfter = FIRST_RETRY;
       } catch (error) {
-        console.error(`${batch.size} rows could not be written; they wait.`, error);
+        console.error(
+          `${batch.size} rows could not be written. They will be written later.`,
+          error,
+        );
         if (generation !== this.generation) continue;
         for (const [key, row] of batch) if (!this.waiting.has(key)) this.waiting.set(key, row);
         this.retry = setTimeout(() => void this.flush(), this.retryAfter);

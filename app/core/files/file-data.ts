@@ -290,7 +290,7 @@ export class FileData {
       if (await platform.call("fs.pathExists", path)) return true;
       if (this.data[name] === path) this.change(name, "");
     } catch (error) {
-      console.warn("Nobody knows whether a file is still there.", error);
+      console.warn("Cannot check whether a file still exists.", error);
     }
     return false;
   }

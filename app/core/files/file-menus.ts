@@ -50,7 +50,7 @@ export interface FileMenuOptions {
 }
 
 const fail = (error: unknown): void => {
-  console.warn("What a file's menu item stands for has failed.", error);
+  console.warn("The action of a file's menu item has failed.", error);
   showMessager(lang.error(error), { type: "danger" });
 };
 
@@ -195,7 +195,7 @@ async function copyImage(file: FileData): Promise<void> {
     const content = typeof originFile === "string" ? originFile : await blobToDataURI(originFile);
     await platform.call("clipboard.writeImageFromUrl", content, "base64");
   } else if (cachePath) await platform.call("clipboard.writeImageFromUrl", cachePath, "path");
-  else throw new Error("The picture is not on this disk.");
+  else throw new Error("The picture has no local file.");
 }
 
 async function tryCopyImage(file: FileData): Promise<void> {

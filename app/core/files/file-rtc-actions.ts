@@ -31,7 +31,7 @@ function tellOther(
   file: RTCTransferFile,
 ): void {
   sendTransferSignal(cgid, member, { type, file: toOffer(file) }).catch((error: unknown) =>
-    console.warn("The other member was not told that a file was cancelled.", error),
+    console.warn("The other client could not be notified of a cancelled file.", error),
   );
 }
 

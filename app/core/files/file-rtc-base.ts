@@ -38,7 +38,7 @@ function isUsable(urls: string): boolean {
     new RTCPeerConnection({ iceServers: [{ urls }] }).close();
     return true;
   } catch (error) {
-    console.warn(`"${urls}" can't help to connect two clients.`, error);
+    console.warn(`"${urls}" can't be used as an ICE server.`, error);
     return false;
   }
 }

@@ -45,7 +45,7 @@ class IncomingContent {
 
   /** Aborts the stream and removes the content that was already written. */
   discard(): void {
-    this.controller?.error(new CodedError(Codes.HTTP_ABORT, "The file was given up."));
+    this.controller?.error(new CodedError(Codes.HTTP_ABORT, "The file transfer was cancelled."));
   }
 }
 

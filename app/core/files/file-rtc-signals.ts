@@ -59,6 +59,6 @@ export function postTransferNotice(
   const about = { type, chat, fileName, fileSize, sender };
   const notice = type === "reciveDone" ? { ...about, gid: id } : about;
   executeCommand("sendFileBroadcastChatMessage", notice).catch((error: unknown) =>
-    console.warn("The chat was not told of a transfer.", error),
+    console.warn("The status message of a file transfer could not be sent.", error),
   );
 }

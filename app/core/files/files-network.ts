@@ -52,7 +52,7 @@ export function thinReports(report: Report, now = () => performance.now()): Repo
 
 function getUser(): User {
   const user = getCurrentUser();
-  if (!user) throw new Error("Nobody is logged in whose files could be moved.");
+  if (!user) throw new Error("Cannot transfer files without a login.");
   return user;
 }
 
@@ -63,7 +63,7 @@ function readReply(reply: unknown): object {
   };
   const about = { id, hasThumb, thumbnailWidth, thumbnailHeight };
   const { data } = new FileData({ ...about, time: createDate(time as DateSource).getTime() });
-  if (!data.id) throw new Error("The server has not said under which id it keeps the file.");
+  if (!data.id) throw new Error("The server has not returned the id of the uploaded file.");
   return data;
 }
 

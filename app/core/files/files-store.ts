@@ -52,7 +52,7 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
       const paths = await getCommonDataItems(SAVED_FILE_PATH);
       if (identify === this.identify) this.savedPaths = paths;
     } catch (error) {
-      console.warn("Nobody knows where files were saved.", error);
+      console.warn("The paths of saved files can't be loaded.", error);
     }
   }
 
@@ -172,7 +172,7 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
         ? getChatsLink().messages.getMessage(messageOrID)
         : messageOrID;
     if (!message) {
-      console.error("There is no message whose file could be had.", messageOrID);
+      console.error("The message of a file was not found.", messageOrID);
       return null;
     }
     const content = message.fileContent ?? message.imageContent;

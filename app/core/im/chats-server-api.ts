@@ -27,7 +27,7 @@ export function askAboutChat(method: string, ...params: readonly unknown[]): Pro
 async function askForChat(...params: readonly unknown[]): Promise<Chat> {
   const chat = await askAboutChat("chatCreate", ...params);
   if (chat instanceof Chat) return chat;
-  throw new Error("The server has not answered with a chat.");
+  throw new Error("The server has not returned a chat.");
 }
 
 /** Creates a chat on the server that has only existed locally. */

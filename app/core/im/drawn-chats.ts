@@ -22,7 +22,7 @@ function save(): void {
     if (gids.length === 0) removeStoreItem(KEY);
     else setStoreItem(KEY, gids);
   } catch (error) {
-    console.warn("The chat that is being drawn can't be remembered.", error);
+    console.warn("The chat that is being rendered could not be saved.", error);
   }
 }
 

@@ -154,7 +154,7 @@ const onChatList: SocketHandler = ({ isSuccess, data }) => {
   const list = toRecords(data, ({ gid }) => Boolean(gid));
   chatsStore
     .storeChatsFromRemote(list)
-    .catch((error: unknown) => console.error("The list of chats could not be taken over.", error));
+    .catch((error: unknown) => console.error("The list of chats could not be processed.", error));
   chatMessagesStore.storeListedMessages(
     list.map(({ lastMessageInfo }) => lastMessageInfo).filter(isRecord),
   );

@@ -9,7 +9,7 @@ type LocalSettings = Record<string, unknown>;
 export function getAllLocalConfig(): LocalSettings {
   const settings = getStoreItem(STORE_KEY, {});
   if (isRecord(settings)) return settings;
-  console.warn("The settings of this machine are damaged and start anew.", settings);
+  console.warn("The local settings are damaged and have been reset.", settings);
   return {};
 }
 
@@ -29,7 +29,7 @@ export function rememberLocalConfig(key: string, value: unknown): void {
   try {
     setLocalConfig(key, value);
   } catch (error) {
-    console.warn(`"${key}" could not be saved on this machine.`, error);
+    console.warn(`"${key}" could not be saved on this computer.`, error);
   }
 }
 

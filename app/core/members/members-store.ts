@@ -100,7 +100,7 @@ export async function fetchMembersFromRemote(ids: readonly number[]): Promise<Me
       members.push(...(await requestMembers(piece)));
     }
   } catch (error) {
-    console.warn(`Of ${ids.length} members, ${members.length} could be fetched.`, error);
+    console.warn(`Only ${members.length} of ${ids.length} members could be fetched.`, error);
   }
   return members;
 }
@@ -315,7 +315,7 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
   /** Asks the server for notifications when these members change. */
   private subscribeUpdates(ids: readonly number[]): void {
     socket.subscribeUser("userupdate", ids).catch((error: unknown) => {
-      console.warn(`The changes of ${ids.length} members could not be subscribed.`, error);
+      console.warn(`Subscribing to changes of ${ids.length} members has failed.`, error);
     });
   }
 

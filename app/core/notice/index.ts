@@ -89,7 +89,7 @@ async function showNotification(notification: string | NotificationOptions): Pro
     });
   } catch (error) {
     // The badge, the tray icon and the sound still work without the permission for notifications.
-    console.warn("The notification was not shown.", error);
+    console.warn("The notification could not be shown.", error);
   }
 }
 

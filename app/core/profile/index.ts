@@ -58,7 +58,7 @@ export function createUser(info: User | LoginInfo): User {
   const { authKey, server, ...others } = info;
   const user = new User(others);
   user.setServer(server);
-  if (!user.savedAs) throw new Error("There is no login without a server address.");
+  if (!user.savedAs) throw new Error("Cannot log in without a server address.");
   user.restoreSaved();
   if (authKey) user.authKey = authKey;
   return user;
@@ -102,7 +102,7 @@ export function getUserConfig<Key extends keyof DefaultUserConfig>(
 export function getUserConfig<Value>(key: string, fallback: Value): Value;
 export function getUserConfig(key: string, fallback?: unknown): unknown;
 export function getUserConfig(key: string, fallback?: unknown): unknown {
-  if (!current) throw new Error("Nobody is logged in whose settings could be read.");
+  if (!current) throw new Error("Cannot read user settings without a login.");
   return current.config.get(key, fallback);
 }
 

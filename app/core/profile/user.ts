@@ -118,7 +118,7 @@ export class User extends ServerAccount {
       saveUserToStore(this);
       this.isUnsaved = false;
     } catch (error) {
-      console.error("The account could not be saved on this machine.", error);
+      console.error("The account could not be saved on this computer.", error);
       if (!this.isUnsaved) events.emit("user.save.fail", this);
       this.isUnsaved = true;
     }

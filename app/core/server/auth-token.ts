@@ -18,7 +18,7 @@ export async function getAuthToken(a = "", b = ""): Promise<unknown> {
     const reply = await socket.sendAndListen({ method: "usergetauthtoken", params: [a, b] }, true);
     return reply.data;
   } catch (error) {
-    console.warn("The server gave no login token.", briefForLog(error));
+    console.warn("The server has not returned a login token.", briefForLog(error));
     return "";
   }
 }

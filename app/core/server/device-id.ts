@@ -13,7 +13,7 @@ export function getDeviceID(): string {
   try {
     setStoreItem(DEVICE_ID, deviceID);
   } catch (error) {
-    console.warn("This installation gets another id at its next start.", error);
+    console.warn("The device id could not be saved. It will change at the next start.", error);
   }
   return deviceID;
 }

@@ -144,7 +144,9 @@ function enter(user: User): void {
     config.ui.defaultUser = null;
     platform
       .call("buildIn.removeDefaultUser")
-      .catch((error) => console.warn("The offered login could not be removed.", error));
+      .catch((error) =>
+        console.warn("The default login of the installation could not be removed.", error),
+      );
   }
 }
 
@@ -235,7 +237,7 @@ export async function logout(showDisconnected = false): Promise<void> {
   updateNotice();
   // Must come before `markUnverified`: settings are only uploaded while the user is online.
   socket.logout().catch((error: unknown) => {
-    console.warn("The server was not told of the logout.", briefForLog(error));
+    console.warn("The server could not be notified of the logout.", briefForLog(error));
   });
   user?.markUnverified();
   if (!showDisconnected) return;

@@ -30,7 +30,7 @@ function askWhatToDo(): void {
         return "";
       },
     })
-    .catch((error) => console.error("The question about closing failed.", error));
+    .catch((error) => console.error("The dialog before closing the window has failed.", error));
 }
 
 function getCloseOption(): string | null {

@@ -48,7 +48,7 @@ async function logOutAndReload(): Promise<void> {
   try {
     setStoreItem(AUTO_LOGIN_NEXT_TIME, true);
   } catch (error) {
-    console.warn("The new page asks for the login, since the storage is full.", error);
+    console.warn("The storage is full. The user has to log in again after the reload.", error);
   }
   await platform.call("ui.reloadWindow");
 }

@@ -48,7 +48,7 @@ function copyCode({ targetElement: button }: CommandContext): boolean {
 function addressOf(context: CommandContext, given: unknown): string {
   const url = String((isRecord(given) ? "" : given) || optionsOf(context).url || "");
   if (!context.fromContent || isWebAddress(url)) return url;
-  console.warn("A link that others wrote opens pages of the web only.", url);
+  console.warn("Untrusted links can only open web pages.", url);
   return "";
 }
 
@@ -77,7 +77,7 @@ function openInBrowser(context: CommandContext, given: unknown): boolean {
 /** Shows a menu at the position of the link. */
 function showMenu(context: CommandContext, name: string, ...params: readonly unknown[]): boolean {
   const { event, fromContent } = context;
-  if (!event) throw new Error("A menu needs the event that asks for it.");
+  if (!event) throw new Error("A menu needs the event that opens it.");
   const { url, ...others } = optionsOf(context);
   const options = {
     ...(typeof url === "string" && { url }),

@@ -39,7 +39,7 @@ function saveLoginedUsers(users: Readonly<Record<string, unknown>>): void {
   try {
     setStoreItem(LOGINED_USERS, users);
   } catch (error) {
-    console.warn("The accounts of the open windows could not be noted.", error);
+    console.warn("The accounts of the open windows could not be saved.", error);
   }
 }
 
@@ -116,7 +116,10 @@ function noteLogout(user: User | undefined, reason = ""): void {
 function comeBack(): void {
   if (!getCurrentUser()?.isVerified || socket.isLogging) return;
   reconnect().catch((error: unknown) =>
-    console.warn("The network is back, the server isn't yet.", briefForLog(error)),
+    console.warn(
+      "The network is available again, but the server can't be reached yet.",
+      briefForLog(error),
+    ),
   );
 }
 
@@ -124,7 +127,9 @@ function uploadSettings(changes: object): void {
   if (Object.keys(changes).length === 0) return;
   socket
     .uploadUserSettings(true)
-    .catch((error: unknown) => console.warn("The settings wait.", briefForLog(error)));
+    .catch((error: unknown) =>
+      console.warn("The settings could not be sent and will be sent later.", briefForLog(error)),
+    );
 }
 
 export function startSessionNotices(): Stop {

@@ -103,7 +103,7 @@ async function fetchCard(url: string): Promise<MaybeCard> {
     return isCard(made) ? made : undefined;
   }
   const meta = await inspectUrlMeta(target);
-  if (!meta) throw new Error(`Nothing is known about ${url}.`);
+  if (!meta) throw new Error(`No preview is available for ${url}.`);
   const card = createCard(url, meta);
   if (!inspector?.inspect) {
     remember(url, card);

@@ -41,7 +41,7 @@ function run(line: string, context: CommandContext): true {
     (answer) => {
       const refused = [answer].flat().filter((one) => one instanceof Error);
       if (refused.length > 0)
-        console.warn("A link leads nowhere here.", maskSecrets(line), ...refused);
+        console.warn("The command of a link was refused.", maskSecrets(line), ...refused);
     },
     (error: unknown) =>
       console.warn("A link's command failed.", maskSecrets(line), briefForLog(error)),
@@ -93,7 +93,7 @@ export function openUrl(
   if (isWebAddress(url)) return openAddress(url, full);
   if (/^file:\/\//i.test(url)) {
     if (!fromContent) return openAddress(url, full);
-    console.warn("A link that others wrote opens no file of this machine.", url);
+    console.warn("Untrusted links can't open local files.", url);
     return false;
   }
   if (CONTACT.test(url)) {
@@ -157,7 +157,7 @@ function followClick(event: MouseEvent): void {
   try {
     openUrl(link.url, link.element, event);
   } catch (error) {
-    console.warn("The link can't be followed.", link.url, error);
+    console.warn("The link can't be opened.", link.url, error);
   }
 }
 

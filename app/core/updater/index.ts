@@ -188,7 +188,7 @@ async function download(user: User, { name, newVersion, ...status }: UpdaterStat
     const message = lang.string("update.message.downloaded");
     changeStatus({ status: "downloaded", progress: 1, downloadedPath, message });
   } catch (error) {
-    console.error("The new version could not be fetched.", briefForLog(error));
+    console.error("The new version could not be downloaded.", briefForLog(error));
     if (isOurs()) failDownload(lang.error(error));
   }
 }

@@ -8,7 +8,7 @@ export function getPingArguments(
   { numeric = false, timeout = 2, min_reply = 1 }: PingOptions,
   platform: NodeJS.Platform,
 ): string[] {
-  if (host === "" || host.startsWith("-")) throw new Error("This is not the name of a host.");
+  if (host === "" || host.startsWith("-")) throw new Error("This is not a valid host name.");
   const [count, time] = [String(min_reply), String(timeout * 1000)];
   if (platform === "win32") return [...(numeric ? [] : ["-a"]), "-n", count, "-w", time, host];
   const wait = platform === "darwin" ? time : String(timeout);

@@ -113,8 +113,7 @@ export class ScreenCaptureService {
     this.#screens.clear();
     const ready = prepared.flatMap((result) => (result.status === "fulfilled" ? result.value : []));
     const failures = prepared.flatMap((result) => (result.status === "rejected" ? result : []));
-    for (const { reason } of failures)
-      console.error(">> SCREENSHOT: a display is left out", reason);
+    for (const { reason } of failures) console.error(">> SCREENSHOT: a display is skipped", reason);
     if (failures.length > 0 && ready.length === 0) throw failures[0]?.reason;
     // The request was cancelled in the meantime, for example by unplugging a display.
     if (!show || this.#resolver !== resolver) return displays.length;

@@ -31,7 +31,7 @@ export function showOpenDialog(
     return;
   }
   const field = document.querySelector<HTMLInputElement>("#fileOpenButton");
-  if (!field) throw new Error("This page has no field to choose files with.");
+  if (!field) throw new Error("This page has no file input.");
   field.accept =
     typeof acceptOrOptions === "string" ? acceptOrOptions : formatAccept(acceptOrOptions);
   // Replaces the handler of an earlier, cancelled choice.

@@ -179,7 +179,7 @@ function parseDocument(text: string, contentType: string): Document {
   const name = contentType.split(";")[0]?.trim();
   if (name === "text/html") return parseHTML(text);
   if (name === "text/xml") return new DOMParser().parseFromString(text, name);
-  throw new TypeError(`"${name}" is no type of a document.`);
+  throw new TypeError(`"${name}" is not a document type.`);
 }
 
 export const inspectUrlMeta = (url: string): Promise<UrlMeta | undefined> =>

@@ -94,7 +94,7 @@ function rememberInstallation({ user: _account, ...facts }: Record<string, unkno
   try {
     setStoreItem(INSTALL_DATA, maskSecrets(facts));
   } catch (error) {
-    console.warn("The facts of the update were not stored.", error);
+    console.warn("The data of the update could not be saved.", error);
   }
 }
 

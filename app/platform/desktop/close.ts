@@ -40,7 +40,7 @@ async function close(): Promise<void> {
     await limitTimePromise(Promise.resolve(beforeClose?.()), CLEAN_UP_TIME);
   } catch (error) {
     // The window is hidden by now, so it has to be closed despite the error.
-    console.error("Something went wrong before the window closed.", error);
+    console.error("A task before closing the window has failed.", error);
   }
   await tavoAPI.closeWindow(env.windowName, true);
 }

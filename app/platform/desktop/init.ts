@@ -13,7 +13,9 @@ export interface PlatformOptions {
 export function init({ config }: PlatformOptions = {}): void {
   if (config) {
     sound.init(config.media["sound.path"]);
-    ui.init(config).catch((error) => console.error("The window's services failed.", error));
+    ui.init(config).catch((error) =>
+      console.error("The services of the window could not be started.", error),
+    );
   }
   followLanguage();
   removeOldDrafts().catch(console.warn);

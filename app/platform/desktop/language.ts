@@ -38,7 +38,9 @@ function handleLangChange(name: string, texts: Readonly<Record<string, string>>)
   );
   tavoAPI
     .changeLang(env.windowName, name, Object.fromEntries(shared))
-    .catch((error) => console.error("The other windows were not told of the language.", error));
+    .catch((error) =>
+      console.error("The other windows could not be notified of the language change.", error),
+    );
 }
 
 type ChangeHandler = (name: string) => void;

@@ -12,7 +12,7 @@ const IPV6 = /^(?=.*:)[\da-f:.]+(?:%[\w.-]+)?$/i;
  */
 function checkHost(hostname: string, code: string): void {
   if (HOST_NAME.test(hostname) || IPV6.test(hostname)) return;
-  throw new CodedError(code, `"${hostname}" is not the name of a host.`, { hostname });
+  throw new CodedError(code, `"${hostname}" is not a valid host name.`, { hostname });
 }
 
 const syscallOf = (error: unknown): unknown =>

@@ -38,7 +38,7 @@ async function save(
     if (received < size) return "";
     // Somebody else may have removed or changed what was written before.
     const written = await localAPI.fsFileSizePromise(draft);
-    if (written !== size) throw new Error(`"${draft}" has ${written} bytes in place of ${size}.`);
+    if (written !== size) throw new Error(`"${draft}" has ${written} bytes instead of ${size}.`);
     await fs.rename(draft, path);
     return path;
   } catch (error) {

@@ -33,7 +33,7 @@ async function take(binding: Binding): Promise<void> {
   };
   try {
     binding.isHeld = await shellAPI.globalShortcutRegister(name, accelerator, press);
-    if (!binding.isHeld) throw new Error("These keys are taken.");
+    if (!binding.isHeld) throw new Error("These keys are used by another program.");
   } catch (error) {
     shellAPI.ipcOff(shortcutChannel(name), press);
     throw error;

@@ -129,7 +129,7 @@ async function initDesktopUI(config: Config): Promise<void> {
   if (env.entryName === "main") {
     tavoAPI
       .handleMainWinUIReady(windowName, { ...config, exts: null })
-      .catch((error) => console.error("The window gets no icon in the tray.", error));
+      .catch((error) => console.error("The tray icon could not be created.", error));
   }
   await followDarkMode();
 }

@@ -118,7 +118,7 @@ export async function uploadFile<File extends TransferFile>(
     // The upload itself succeeded, so a failed copy is only logged.
     const id = isRecord(answer) ? Number(answer.id) || undefined : undefined;
     await keepInCache(file, content, user, copyCache, id).catch((error) =>
-      console.warn("The sent file was not kept in the cache.", error),
+      console.warn("The uploaded file could not be saved in the cache.", error),
     );
   }
   logRequest(facts, "OK");

@@ -28,7 +28,7 @@ export default function P2pCheckbox({ isSizeLimit = false, canUseP2p = true }: P
       else setLocalConfig("sendCurrentFilesByP2p", checked);
       setChecked(checked);
     } catch (error) {
-      console.warn("The choice could not be saved on this machine.", error);
+      console.warn("The choice could not be saved on this computer.", error);
       showMessager(lang.error("USER_DATA_PATH_DENY"), { type: "danger" });
     }
   };

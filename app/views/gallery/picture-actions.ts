@@ -22,7 +22,7 @@ async function attempt(action: () => Promise<unknown>): Promise<void> {
   try {
     await action();
   } catch (error) {
-    console.error("The picture can't be used.", error);
+    console.error("The action for the picture has failed.", error);
     showMessager(lang.error(error), { type: "danger" });
   }
 }

@@ -116,7 +116,7 @@ export default class NetDiagnostics extends Component<NetDiagnosticsProps, NetDi
     try {
       await platform.call("dialog.showSaveFileDialog", this.getDiagnoseLogs(), { filename });
     } catch (error) {
-      console.warn("The diagnosis was not saved.", error);
+      console.warn("The diagnosis could not be saved.", error);
       showMessager(lang.error(error), { type: "danger", icon: "alert" });
     }
   };

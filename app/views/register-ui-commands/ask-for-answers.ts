@@ -19,7 +19,7 @@ export function askForAnswers(
 ): void {
   const description = validateFormProps(form);
   if (!description) {
-    console.warn("This is no form.", form);
+    console.warn("The form is invalid.", form);
     return;
   }
   const cgid = getActiveChatGid();

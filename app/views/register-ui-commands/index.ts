@@ -361,7 +361,7 @@ const commands = [
   ),
   command("viewMedia", { apiLevel: 2, fromContent: true }, async (context, media) => {
     if (context.fromContent && leadsToOtherMachine(String(media))) {
-      console.warn("A link that others wrote asks for a file of another machine.", media);
+      console.warn("Untrusted links can't open files from other computers.", media);
       return;
     }
     const { showMediaPreviewWindow } = await import("@/views/common/media-preview-window");

@@ -230,7 +230,7 @@ function summarizeAny(message: ChatMessage): string {
   try {
     return summarize(message);
   } catch (error) {
-    console.warn("A message can't be summed up.", error);
+    console.warn("The summary of a message can't be created.", error);
     return "";
   }
 }

@@ -85,6 +85,6 @@ export function saveLocalNotifications(identify: string): void {
     setStoreItem(keyOf(identify, "LOCAL_NOTIFICATION"), notifications.indexes);
     setStoreItem(keyOf(identify, "LAST_LOCAL_NOTIFICATION"), notifications.last);
   } catch (error) {
-    console.warn("The places of notifications could not be saved.", error);
+    console.warn("The indexes of notifications could not be saved.", error);
   }
 }

@@ -100,7 +100,7 @@ async function run(task: HistoryFetchTask, onProgress: FetchHistoryOptions["onPr
       await fetchChat(cgid, task, report);
     } catch (error) {
       if (!isRefusal(error)) throw error;
-      console.warn(`The server doesn't hand out the history of "${cgid}".`, error);
+      console.warn(`The server has refused the history of "${cgid}".`, error);
     }
     if (getAbortSyncSignal()) return;
     report(100);

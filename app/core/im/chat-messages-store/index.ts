@@ -247,7 +247,7 @@ export class ChatMessagesStore extends MessageLookUp {
    * one.
    */
   afterStoreChatMessages(hook: AfterStoreHook): Stop {
-    if (this.afterStore) console.error("Somebody else follows the stored messages already.");
+    if (this.afterStore) console.error("A listener for stored messages is already registered.");
     this.afterStore = hook;
     return () => {
       this.afterStore = undefined;

@@ -42,7 +42,7 @@ export function readRows(rows: readonly MessageInput[], store?: KnownMessages): 
     try {
       return [createMessage(row, store)];
     } catch (error) {
-      console.warn("A message can't be read and is left out.", error);
+      console.warn("An invalid message is skipped.", error);
       return [];
     }
   });

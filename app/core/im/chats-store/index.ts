@@ -147,7 +147,7 @@ export class ChatsStore extends ChatQueries {
       const rows = (await db.chats?.toArray()) ?? [];
       if (identify === this.identify) this.rows = rows;
     } catch (error) {
-      console.error("The saved chats can't be read; the server's list has to do.", error);
+      console.error("The saved chats can't be read. Only the server's list is used.", error);
     }
   }
 
@@ -197,7 +197,7 @@ export class ChatsStore extends ChatQueries {
       try {
         return [this.normalizeItem(data)];
       } catch (error) {
-        console.warn("A chat can't be read and is left out.", error);
+        console.warn("An invalid chat is skipped.", error);
         return [];
       }
     });
@@ -289,7 +289,7 @@ export class ChatsStore extends ChatQueries {
       }
       return chat;
     } catch (error) {
-      console.warn("A listed chat can't be read and is left out.", error);
+      console.warn("An invalid chat in the server's list is skipped.", error);
       return undefined;
     }
   }
@@ -366,7 +366,7 @@ export class ChatsStore extends ChatQueries {
   /** If this fails, it is repeated after the next chat list. */
   reportRead(chat: Chat): void {
     syncLastReadMessageForChat(chat).catch((error: unknown) => {
-      console.warn("The server doesn't know yet how far a chat is read.", error);
+      console.warn("The read position of a chat could not be sent to the server.", error);
     });
   }
 

@@ -48,7 +48,7 @@ export function readChatRow(row: RawValues): Chat | undefined {
   try {
     return new Chat({ ...row, localMessages: {} });
   } catch (error) {
-    console.warn(`The saved chat "${row.gid}" can't be read and is left out.`, error);
+    console.warn(`The saved chat "${row.gid}" is invalid and is skipped.`, error);
     return undefined;
   }
 }

@@ -61,7 +61,7 @@ export async function createChatWithMembers(
   fields: Readonly<Record<string, unknown>> = {},
 ): Promise<Chat> {
   const user = getCurrentUser();
-  if (!user) throw new Error("Nobody is logged in who could create a chat.");
+  if (!user) throw new Error("Cannot create a chat without a login.");
   const given = asList(members).map((member) => (typeof member === "number" ? member : member.id));
   const ids = [...new Set([...given, user.id])];
   const [first = user.id, second] = ids;

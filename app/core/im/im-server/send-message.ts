@@ -97,7 +97,7 @@ async function request(messages: readonly ChatMessage[], chat: Chat): SendResult
     syncPoint.release(hold);
     return reply;
   } catch (error) {
-    console.warn(`${messages.length} messages were not answered.`, error);
+    console.warn(`The server has not replied to ${messages.length} messages.`, error);
     fail(messages, chat);
     if (isRefusal(error)) syncPoint.release(hold);
     // Perhaps only the reply was lost. In this case, the messages are among the missed ones.
@@ -126,7 +126,7 @@ export async function sendChatMessage(
   const batch = [messages].flat() as ChatMessage[];
   const target = findChat(batch, chat);
   const user = getCurrentUser();
-  if (!user) throw new Error("Nobody is logged in who could send messages.");
+  if (!user) throw new Error("Cannot send messages without a login.");
   if (!skipChecks && target.isReadonly(user)) throw new Error(getBlockedText());
   const repeated = batch.filter(({ wasSent }) => wasSent);
   const fresh = batch.filter((message) => !message.wasSent && !isForwarded(message));

@@ -44,7 +44,7 @@ export async function perform<Answer>(
   try {
     return await operation();
   } catch (error) {
-    console.warn("What a menu item stands for has failed.", error);
+    console.warn("The action of a menu item has failed.", error);
     if (error === undefined || (!tellsRefusal && isRefusal(error))) return undefined;
     const text = lang.error(isUserOnline() ? error : "SOCKET_CLOSE_ABNORMAL");
     showMessager(text, { type: "danger", autoHide: true });

@@ -77,7 +77,7 @@ async function askHowToSend(
   options: { readonly isMe: boolean; readonly useP2p: boolean },
 ): Promise<boolean> {
   const ask = getOpener("showConfirmSendModeDialog");
-  if (!ask) throw new Error("The question before sending files has not been loaded.");
+  if (!ask) throw new Error("The dialog for confirming files isn't registered.");
   const { identify } = getCurrentUser() ?? {};
   const isConfirmed = await ask(toRecords([...within, ...tooLarge]), options);
   // The dialog remains open after a logout, and another account can have chats with the same gid.

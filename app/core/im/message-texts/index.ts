@@ -69,7 +69,7 @@ export class MessageTexts {
       this.blocks = blocks;
       this.timer.restart();
     } catch (error) {
-      console.warn("The texts of the messages can't be opened: searches are slower.", error);
+      console.warn("The search index can't be opened. Searches are slower.", error);
     }
   }
 
@@ -110,7 +110,7 @@ export class MessageTexts {
     try {
       for (const id of await blocks.find(cgid, clues, minDate, isAborted)) ids.add(id);
     } catch (error) {
-      console.warn("The texts of the messages can't be read: the search is slower.", error);
+      console.warn("The search index can't be read. This search is slower.", error);
       return undefined;
     }
     return [...ids].sort((a, b) => b - a);
@@ -122,7 +122,7 @@ export class MessageTexts {
     if (!blocks || !common) return Promise.resolve();
     this.working ??= this.work(blocks, common, pause)
       .catch((error: unknown) => {
-        if (blocks === this.blocks) console.warn("The texts of the messages are late.", error);
+        if (blocks === this.blocks) console.warn("The search index could not be updated.", error);
       })
       .finally(() => {
         this.working = undefined;

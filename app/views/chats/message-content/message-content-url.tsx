@@ -33,7 +33,7 @@ function MessageContentUrl({ message, sleep = false, className, ...rest }: Messa
       try {
         meta = await chathistoryAPI.getUrlMeta(url, isRequested);
       } catch (error) {
-        console.warn("The card of a link can't be loaded.", error);
+        console.warn("The preview of a link can't be loaded.", error);
       }
       if (latest.current !== request) return;
       setCard({ title: url, ...meta, url });

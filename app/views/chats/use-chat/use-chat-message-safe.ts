@@ -33,7 +33,7 @@ export default function useChatMessageSafe(
       if (isWanted) setHeld({ name, holder: [message ?? undefined] });
     };
     chatMessagesStore.asyncGetMessage(cgid, key, keyBy).then(take, (error: unknown) => {
-      console.warn("A message can't be looked up.", error);
+      console.warn("A message can't be loaded.", error);
       take(undefined);
     });
     return () => {

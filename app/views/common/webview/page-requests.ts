@@ -58,7 +58,7 @@ export function followPageRequests(webview: HTMLWebViewElement, view: Requesting
     const request = readPageRequest(url, view, isTrusted);
     if (!request) {
       console.warn(
-        "An embedded page lacks the right for its request.",
+        "An embedded page isn't allowed to send this request.",
         maskSecrets(page),
         maskSecrets(url),
       );

@@ -85,7 +85,7 @@ export default function useMessagesAround(
         const count = isFirst ? pageSize + 1 : pageSize;
         current.around = await addMessages(current.cgid, around, direction, count);
       } catch (error) {
-        console.warn("The messages around one can't be loaded.", error);
+        console.warn("The messages before and after a search result can't be loaded.", error);
         tell(null, direction);
         return;
       }

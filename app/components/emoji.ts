@@ -20,6 +20,14 @@ export function loadEmoji(): Promise<void> {
   return loading;
 }
 
+export const getEmojiTable = (): EmojiTable => table;
+
+/** Takes the table of another window's page, which has loaded it. */
+export function shareEmojiTable(loaded: EmojiTable): void {
+  table = loaded;
+  loading = Promise.resolve();
+}
+
 const toCharacters = ({ uc_full }: Pick<FoundEmoji, "uc_full">): string =>
   String.fromCodePoint(...uc_full.split("-").map((point) => Number.parseInt(point, 16)));
 

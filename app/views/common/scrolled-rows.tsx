@@ -4,13 +4,19 @@ import useGrowingCount from "@/views/common/use-growing-count";
 export interface ScrolledRowsProps<Item> {
   items: readonly Item[];
   itemRender: (item: Item) => ReactNode;
+  /** Rows that are drawn at once, as many as the list can show. */
+  first?: number;
 }
 
-const STEPS = { first: 100, more: 100 };
+const MORE = 100;
 
 /** Rows of a list that can be thousands long. Those are drawn that somebody has scrolled to. */
-export default function ScrolledRows<Item>({ items, itemRender }: ScrolledRowsProps<Item>) {
-  const [count, endID] = useGrowingCount(items.length, STEPS);
+export default function ScrolledRows<Item>({
+  items,
+  itemRender,
+  first = MORE,
+}: ScrolledRowsProps<Item>) {
+  const [count, endID] = useGrowingCount(items.length, { first, more: MORE });
   return (
     <>
       {items.slice(0, count).map(itemRender)}

@@ -1,3 +1,4 @@
+import { getEmojiTable } from "@/components/emoji";
 import { type ChathistoryAPI, chathistoryAPI } from "@/core/chathistory-api";
 import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
@@ -6,6 +7,7 @@ import { getMenuItemsForChild } from "@/core/ui/child-menu";
 import { openChildWindow } from "@/core/ui/open-child-window";
 import { openUrlOfChild } from "@/core/ui/open-url-of-child";
 import platform from "@/platform";
+import type { NewestPage } from "./chat-history/newest-page";
 
 /** All that the history window knows: the main window's own stores and functions. */
 export interface HistoryWindowAPI extends ChathistoryAPI {
@@ -13,6 +15,24 @@ export interface HistoryWindowAPI extends ChathistoryAPI {
   readonly cgid: string;
   readonly currentUser: User | null | undefined;
   readonly kanvoExtension: undefined;
+  readonly emojiTable: ReturnType<typeof getEmojiTable>;
+  readonly newestPage: NewestPage;
+}
+
+/** Messages are rendered here anyway, so that is done while the window opens, too. */
+function loadNewestPage(cgid: string): NewestPage {
+  const newest: NewestPage = { cgid };
+  const load = async (): Promise<void> => {
+    const options = { skipChatFilter: true, failOnError: true };
+    const page = await chathistoryAPI.chatMessagesStore.fetchChatMessagesByPage(cgid, options);
+    for (const message of page.list) {
+      if (message?.isTextContent) chathistoryAPI.renderChatMessageContent(message);
+    }
+    newest.page = page;
+  };
+  // The window asks again, and says what is wrong.
+  if (cgid) load().catch(console.warn);
+  return newest;
 }
 
 const createAPI = (cgid: string): HistoryWindowAPI => ({
@@ -22,6 +42,8 @@ const createAPI = (cgid: string): HistoryWindowAPI => ({
   cgid,
   currentUser: getCurrentUser(),
   kanvoExtension: undefined,
+  emojiTable: getEmojiTable(),
+  newestPage: loadNewestPage(cgid),
 });
 
 async function showInDialog(cgid: string): Promise<void> {

@@ -45,7 +45,8 @@ function ChildPage({ children }: { children: ReactNode }) {
  * memory, and shows texts here while this is the window in use.
  */
 function joinMainWindow(unmount: () => void): void {
-  let focusTime = shellAPI.currentWindow.isFocused() ? Date.now() : 0;
+  // A new window is in use.
+  let focusTime = Date.now();
   shellAPI.onWindowFocus(() => {
     focusTime = Date.now();
   });

@@ -3,6 +3,7 @@ import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
 import type { ChatMessagePage, ChatMessagesPager } from "@/core/im/chat-messages-store/paging";
 import useReconnect from "@/views/common/use-reconnect";
+import { takeNewestPage } from "./newest-page";
 import { findPage, newestPageOf, type PageRequest } from "./pages";
 
 interface LoadedPage {
@@ -34,14 +35,20 @@ export interface MessagesHistory {
 
 async function loadPage(request: PageRequest): Promise<LoadedPage> {
   const { cgid, pager, reverse } = request;
-  const page = await chathistoryAPI.chatMessagesStore.fetchChatMessagesByPage(cgid, {
-    pager,
-    reverse,
-    skipChatFilter: true,
-    failOnError: true,
-  });
+  const options = { pager, reverse, skipChatFilter: true, failOnError: true };
+  const page = await chathistoryAPI.chatMessagesStore.fetchChatMessagesByPage(cgid, options);
+  return describePage(request, page);
+}
+
+function describePage(request: PageRequest, page: ChatMessagePage): LoadedPage {
   const messages = page.list.filter((message) => message !== undefined);
   return { request, page, messages: messages.sort((a, b) => a.id - b.id) };
+}
+
+/** The first page of the window may be here already. */
+function findFirstAnswer(request: PageRequest): Answer | null {
+  const page = takeNewestPage(request.cgid);
+  return page ? { request, hasFailed: false, loaded: describePage(request, page) } : null;
 }
 
 const NO_MESSAGES: readonly ChatMessage[] = [];
@@ -49,12 +56,14 @@ const NO_MESSAGES: readonly ChatMessage[] = [];
 /** The history of a chat page by page, beginning with the newest one. */
 export default function useMessagesHistory(cgid: string): MessagesHistory {
   const [asked, setRequest] = useState(() => newestPageOf(cgid));
-  const [given, setAnswer] = useState<Answer | null>(null);
+  const [given, setAnswer] = useState<Answer | null>(() => findFirstAnswer(asked));
   const request = asked.cgid === cgid ? asked : newestPageOf(cgid);
   if (request !== asked) setRequest(request);
   const answer = given?.request.cgid === cgid ? given : null;
   const loaded = answer?.loaded;
+  const isAnswered = answer?.request === request;
   useEffect(() => {
+    if (isAnswered) return undefined;
     let isWanted = true;
     loadPage(request).then(
       (page) => {
@@ -73,9 +82,9 @@ export default function useMessagesHistory(cgid: string): MessagesHistory {
     return () => {
       isWanted = false;
     };
-  }, [request]);
-  const isLoading = answer?.request !== request;
-  const hasFailed = !isLoading && answer.hasFailed;
+  }, [request, isAnswered]);
+  const isLoading = !isAnswered;
+  const hasFailed = isAnswered && answer.hasFailed;
   const reload = useCallback(() => setRequest((last) => ({ ...last })), []);
   useReconnect(hasFailed, reload);
 

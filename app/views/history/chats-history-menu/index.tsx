@@ -28,6 +28,7 @@ export interface ChatsHistoryMenuProps {
 }
 
 const NO_HITS: SearchHits = new Map();
+const FIRST_ROWS = 40;
 const moveBetweenRows = moveBetween("[data-gid], .heading");
 
 const listChats = (name: SectionName) => {
@@ -64,8 +65,11 @@ function ChatsHistoryMenu({
   );
   const list = useRef<HTMLElement>(null);
   useEffect(() => {
-    const selected = list.current?.querySelector("[aria-current]");
-    if (selected) scrollIntoView(selected, { block: "nearest" });
+    // Later, because it measures a page that isn't laid out yet.
+    const frame = requestAnimationFrame(() =>
+      scrollIntoView(list.current?.querySelector("[aria-current]")),
+    );
+    return () => cancelAnimationFrame(frame);
   }, []);
   const toggle = (name: SectionName): void => {
     const next = new Set(open);
@@ -102,7 +106,9 @@ function ChatsHistoryMenu({
       {sections.map((section) => (
         <section key={section.name}>
           <Heading section={section} onClick={() => toggle(section.name)} />
-          {section.rows.length > 0 && <ScrolledRows items={section.rows} itemRender={drawRow} />}
+          {section.rows.length > 0 && (
+            <ScrolledRows items={section.rows} itemRender={drawRow} first={FIRST_ROWS} />
+          )}
         </section>
       ))}
     </nav>

@@ -1,0 +1,108 @@
+/** The history window beside a window that shows a line of text, in companies with few and many chats. */
+import { type DevServer, startDevServer } from "@dev-server/server";
+import { type Application, startApplication, waitFor } from "@tests/e2e/harness/application";
+import { logInAs, openMainWindow } from "@tests/e2e/harness/main-window";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, test } from "vitest";
+import { report, undisturbed } from "./ratio";
+
+declare global {
+  var $executeCommand: typeof import("@/core/commander").executeCommand;
+}
+
+interface Company {
+  readonly server: DevServer;
+  readonly application: Application;
+  readonly page: Page;
+  readonly cgid: string;
+}
+
+const ROUNDS = 12;
+
+let small: Company;
+let large: Company;
+
+async function open(options: Parameters<typeof startDevServer>[0]): Promise<Company> {
+  const server = await startDevServer({ port: 0, ...options });
+  const application = await startApplication();
+  const page = await openMainWindow(application);
+  // With a debugger attached, logging takes longer than the work itself.
+  await page.evaluate(() => Reflect.get(window, "$setDebugLogLevel")(2));
+  await logInAs(page, server);
+  await page.locator(".app-message-bubble").first().waitFor();
+  return { server, application, page, cgid: server.actions.chatNamed("客户端研发组") };
+}
+
+beforeAll(async () => {
+  small = await open({});
+  large = await open({ chats: 5000 });
+}, 240_000);
+afterAll(async () => {
+  for (const { application, server } of [small, large]) {
+    await application?.stop();
+    await server?.stop();
+  }
+});
+
+/** Milliseconds from the command to the content of its window. */
+async function timeWindow({ page }: Company, run: () => unknown, content: string, argument = "") {
+  const time = await page.evaluate(
+    async ([source, selector, given]) => {
+      const start = performance.now();
+      new Function("given", `return (${source})(given)`)(given);
+      const isDrawn = () =>
+        window.$getAllChildWindow?.().some((child) => child.document?.querySelector(selector));
+      while (!isDrawn()) await new Promise((resolve) => setTimeout(resolve, 4));
+      return performance.now() - start;
+    },
+    [String(run), content, argument] as const,
+  );
+  await page.evaluate(() => {
+    for (const child of window.$getAllChildWindow?.() ?? []) child.close();
+  });
+  await waitFor("the end of the window", () =>
+    page.evaluate(() => window.$getAllChildWindow?.().length === 0),
+  );
+  return time;
+}
+
+const openHistory = (company: Company) =>
+  timeWindow(
+    company,
+    ((cgid: string) => $executeCommand("showChatsHistoryWindow", cgid)) as () => unknown,
+    ".app-message-bubble",
+    company.cgid,
+  );
+
+test("the newest page is there soon, however many chats there are", async () => {
+  const times = { text: [] as number[], few: [] as number[], many: [] as number[] };
+  const openText = () => $executeCommand("openTextEditor", { type: "text", text: "Hello" });
+  for (let round = 0; round < ROUNDS; round++) {
+    times.text.push(await timeWindow(small, openText, ".app-plain-text"));
+    times.few.push(await openHistory(small));
+    times.many.push(await openHistory(large));
+  }
+  const [text, few, many] = [times.text, times.few, times.many].map(undisturbed);
+  console.log(`${text?.toFixed()}, ${few?.toFixed()} and ${many?.toFixed()} ms`);
+  report("the history window beside one with a line of text", Number(few) / Number(text), 1.5);
+  report("the history window with 5,000 chats", Number(many) / Number(few), 1.2);
+}, 240_000);
+
+async function readHeap(page: Page): Promise<number> {
+  const session = await page.context().newCDPSession(page);
+  await session.send("HeapProfiler.enable");
+  await session.send("HeapProfiler.collectGarbage");
+  const { usedSize } = await session.send("Runtime.getHeapUsage");
+  await session.detach();
+  return usedSize / 1e6;
+}
+
+test("a window that was opened twenty times leaves nothing in memory", async () => {
+  const open = async (times: number) => {
+    for (let round = 0; round < times; round++) await openHistory(small);
+    return readHeap(small.page);
+  };
+  const [before, after] = [await open(3), await open(20)];
+  console.log(`${before.toFixed(1)} → ${after.toFixed(1)} MB`);
+  report("the main window's memory", after / before, 1.05);
+}, 120_000);

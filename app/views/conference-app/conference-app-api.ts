@@ -26,7 +26,7 @@ function readPager(value: unknown): ConferencePager | undefined {
   return isWhole ? { pageID, recPerPage, recTotal } : undefined;
 }
 
-/** A meeting that can't be read is left out, so that the others show. */
+/** Reads a page of the meeting list. Invalid meetings are skipped. */
 export function readConferencePage(answer: unknown): ConferencePage {
   const { conferences, pager } = isRecord(answer) ? answer : {};
   const known = readPager(pager);
@@ -37,7 +37,6 @@ export function readConferencePage(answer: unknown): ConferencePage {
   return { conferences: conferences.flatMap((entry) => readConference(entry) ?? []), pager: known };
 }
 
-/** One page of the user's meetings. */
 export async function getConferenceByCondition({
   type,
   createByMe,

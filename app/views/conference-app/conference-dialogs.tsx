@@ -1,4 +1,4 @@
-/** The ways into a meeting that need a form. */
+/** Dialogs for starting, planning and joining meetings. Loaded on first use. */
 import type { ReactNode } from "react";
 import { showModal } from "@/components/modal";
 import type { Conference } from "@/core/conference/conference";

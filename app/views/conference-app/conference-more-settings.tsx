@@ -6,13 +6,13 @@ import YesNoChoice, { WebLinkChoice } from "./yes-no-choice";
 import "./conference-form.css";
 
 export interface ConferenceSettings {
-  /** Members of the chat who aren't invited hear of the meeting, too. */
+  /** Members of the chat who aren't invited can see the meeting, too. */
   readonly isPublic: boolean;
-  /** Nobody can join by a web link. */
+  /** The meeting can't be joined with a web link. */
   readonly isInner: boolean;
 }
 
-/** What else can be chosen for a meeting of a group, beside its people. */
+/** Additional settings for the meeting of a group. */
 export default function ConferenceMoreSettings({ ref }: { ref?: Ref<ConferenceSettings> }) {
   const [lang] = useLang();
   const [isPublic, setPublic] = useState(true);

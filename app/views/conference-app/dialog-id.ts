@@ -1,2 +1,2 @@
-/** One dialog for all ways into a meeting: each takes the place of the one before. */
+/** Shared by all meeting forms, so that opening one replaces the previous one. */
 export const CONFERENCE_CREATE_DIALOG_ID = "conference-create-dialog";

@@ -1,14 +1,14 @@
-/** Which meetings the page lists. The choice outlasts the page: it belongs to the window. */
+/** Filter and page of the meeting list. The state is kept when the page is closed. */
 import { atom } from "jotai";
 import { jotaiStore } from "@/views/common/jotai-store";
 
 export type ConferenceListType = "immediate" | "scheduled";
 
 export interface ConferenceAppGridState {
-  /** What the server goes by; no type of a single meeting. */
+  /** Category in the server's list. It differs from the type of a single meeting. */
   readonly type: ConferenceListType;
   readonly createByMe: boolean;
-  /** Starts at 1. */
+  /** Starts with 1. */
   readonly pageID: number;
   readonly recPerPage: number;
 }
@@ -20,7 +20,7 @@ export const conferenceAppGridStateAtom = atom<ConferenceAppGridState>({
   recPerPage: 9,
 });
 
-/** The list is fetched anew whenever this count grows. */
+/** Increased to load the list again. */
 export const conferenceAppGridUpdateAtom = atom(0);
 
 export const updateConferenceGrid = (): void =>

@@ -7,7 +7,7 @@ import ConferenceAppGrid from "./conference-app-grid";
 import ConferenceAppPageActions from "./page-actions";
 import "./conference-app.css";
 
-/** The section of the user's meetings. */
+/** Section with the user's meetings. */
 export default function ConferenceAppPage({
   className,
   hidden = false,

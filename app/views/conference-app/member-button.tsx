@@ -5,20 +5,20 @@ import MemberNameSpan from "@/views/common/member-name-span";
 
 export interface MemberButtonProps {
   memberID: number;
-  /** Stands behind the name. */
+  /** Rendered after the name. */
   children?: ReactNode;
 }
 
 const AVATAR_SIZE = 16;
 
-/** Somebody's picture and name, which open their profile. */
+/** Avatar and name of a member. Clicking them opens the profile. */
 export default function MemberButton({ memberID, children }: MemberButtonProps) {
   const showProfile = (event: MouseEvent) =>
     showContextMenu("member.profile", {
       event,
       showMentionBtn: false,
       member: memberID,
-      // Whoever copies a number from the card still needs it.
+      // Keep the card open, so that the user can copy several values.
       options: { onItemClick: () => false },
     });
   return (

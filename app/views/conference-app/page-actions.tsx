@@ -3,7 +3,7 @@ import { perform } from "@/core/im/im-ui/menu-helper";
 import useLang from "@/views/common/use-lang";
 import { createConferenceProcedures } from "@/views/conference/create-conference";
 
-/** Nobody needs the forms before one is opened. */
+/** The forms are loaded on first use. */
 const loadDialogs = () => import("./conference-dialogs");
 
 const ACTIONS = [
@@ -27,7 +27,7 @@ const ACTIONS = [
   },
 ] as const;
 
-/** Starts, plans and joins meetings. */
+/** Buttons for starting, planning and joining meetings. */
 export default function ConferenceAppPageActions() {
   const [lang] = useLang();
   return (

@@ -6,13 +6,12 @@ import useLang from "@/views/common/use-lang";
 
 export interface YesNoChoiceProps {
   label: string;
-  /** Explained beside the label. */
+  /** Tooltip next to the label. */
   hint?: string;
   isYes: boolean;
   onChange: (isYes: boolean) => void;
 }
 
-/** A question with two answers. */
 export default function YesNoChoice({ label, hint, isYes, onChange }: YesNoChoiceProps) {
   const [lang] = useLang();
   const id = useId();
@@ -44,7 +43,7 @@ type WebLinkChoiceProps = Readonly<Record<"isInner", boolean>> & {
   onChange: (isInner: boolean) => void;
 };
 
-/** Whether people without the application can join, by a link. */
+/** Option for joining with a web link, without the application. */
 export function WebLinkChoice({ isInner, onChange }: WebLinkChoiceProps) {
   const [lang] = useLang();
   return (

@@ -1,4 +1,4 @@
-/** A call to the chat that the user looks at, in a card over its messages. */
+/** Shows a call in the open chat as a card above the messages. */
 import { displayRemove, displayShow } from "@/components/display";
 import type { Conference } from "@/core/conference/conference";
 import { conferenceStore, onConferenceUpdate } from "@/core/conference/conference-store";
@@ -10,7 +10,7 @@ import { onRoutePathChange } from "@/core/ui/router";
 const LAYER = "conference-invite";
 const DEFAULT_PLACE = { top: 60, right: 20 };
 
-/** In the upper right corner of the messages. */
+/** Returns the position of the card: the upper right corner of the messages. */
 function findPlace(): { readonly top: number; readonly right: number } {
   const bodies = [...document.querySelectorAll<HTMLElement>(".app-chat-body")];
   const bounds = bodies.find((body) => body.checkVisibility())?.getBoundingClientRect();
@@ -25,7 +25,7 @@ function findCall(): Conference | undefined {
 }
 
 export async function showChatConferenceInviteCard(conference: Conference): Promise<void> {
-  // Nobody needs it before the first call.
+  // The card is loaded at the first call.
   const { default: ConferenceInviteCard } = await import("./conference-invite-card");
   if (findCall()?.number !== conference.number) return;
   const chat = chatsStore.getChat(conference.cgid ?? "");

@@ -12,7 +12,7 @@ async function callGroup({ gid, name = "" }: Chat, me: number): Promise<void> {
     rejectWhenCancel: true,
     selectTip: lang.string("conference.selectParticipants"),
     settingsRef(chosen) {
-      // Nothing is left of them once the dialog has gone.
+      // The ref is reset to null when the dialog is closed, so keep the last settings.
       if (chosen) settings = chosen;
     },
   }).catch(() => null);
@@ -23,8 +23,8 @@ async function callGroup({ gid, name = "" }: Chat, me: number): Promise<void> {
 }
 
 /**
- * Calls the other member of a chat of two, and in a group those whom the user chooses. Without a chat it
- * opens the form.
+ * Calls the other member of a one-to-one chat, or selected members of a group. Opens the meeting
+ * form if there is no chat.
  */
 export async function createConferenceProcedures(chat?: Chat): Promise<void> {
   if (refuseSecondConference()) return;

@@ -6,7 +6,10 @@ import { events } from "@/core/events";
 import { onActiveChat } from "@/core/im/chat-active-state";
 import { MainQueryClient } from "@/core/query-client";
 
-/** The meeting that runs in a chat. The server tells when that changes, and is asked when the chat opens. */
+/**
+ * Returns the running meeting of a chat. It is requested when the chat opens, and updated by
+ * notifications of the server.
+ */
 export function useOpenConference(cgid: string, canAsk: boolean): Conference | null {
   const query = {
     queryKey: ["getLastOpenConferenceByChat", cgid],

@@ -6,7 +6,7 @@ import ChatMessageContext from "./chat-message-context";
 
 const ID = "app-chat-history-dialog";
 
-/** Shows a message with those before and after it. */
+/** Shows a message in a dialog, together with the messages before and after it. */
 export const showChatHistoryDialog = (
   chat: Chat | string,
   messageID: number | string,

@@ -6,7 +6,7 @@ import ChatsHistory from "./chats-history";
 
 const ID = "app-chats-history-dialog";
 
-/** Shows the history within this window, where it can't have one of its own. */
+/** Shows the history in a dialog, for platforms without child windows. */
 export const showChatsHistoryDialog = (
   chat?: Chat | string | null,
   callback?: LayerCallback | null,

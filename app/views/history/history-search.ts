@@ -1,7 +1,7 @@
-/** What the header of the history asks for. */
+/** Search text and filters of the history. */
 import type { SearchScope } from "./chats-history-menu/sections";
 
-/** Names of periods, as `getTimeBeforeDesc` knows them; empty for all time. */
+/** Time ranges as supported by `getTimeBeforeDesc`. An empty text means no limit. */
 export const TIME_RANGES = [
   ["oneWeek", "time.oneWeek"],
   ["oneMonth", "time.oneMonth"],
@@ -18,7 +18,7 @@ export const SCOPES = [
   ["", "chats.history.search.type.all"],
 ] as const satisfies readonly (readonly [SearchScope, string])[];
 
-/** The values are words of the search. */
+/** The values are added to the search words. */
 export const FILE_TYPES = [
   ["", "chats.history.search.filetype.all"],
   ["[image]", "chats.history.search.filetype.image"],
@@ -26,7 +26,7 @@ export const FILE_TYPES = [
 ] as const;
 
 export interface HistorySearch {
-  /** As it was typed. */
+  /** Text as typed by the user. */
   readonly text: string;
   readonly time: (typeof TIME_RANGES)[number][0];
   readonly scope: SearchScope;
@@ -40,6 +40,6 @@ export const NO_SEARCH: HistorySearch = {
   fileType: "",
 };
 
-/** The words that are searched; empty while there is no search. */
+/** Returns the search words. Empty if there is no search. */
 export const getSearchKeys = ({ text, fileType }: HistorySearch): string =>
   `${text.trim()} ${fileType}`.trim();

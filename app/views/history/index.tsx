@@ -13,7 +13,7 @@ declare global {
   }
 }
 
-/** The main window follows links; this page stays what it is. */
+/** Opens links in the main window, so that this page isn't replaced. */
 function followLink(event: MouseEvent): void {
   const { target } = event;
   const link = target instanceof Element ? target.closest("a[href], .app-link[data-url]") : null;
@@ -23,7 +23,7 @@ function followLink(event: MouseEvent): void {
   chathistoryAPI.openUrl(url, link, event.nativeEvent, { fromContent: true });
 }
 
-/** The whole of the history window. It draws the main window's data, and has none of its own. */
+/** Content of the history window. It shows data of the main window and has no stores of its own. */
 export default function IndependentHistoryWindow({
   cgid,
   mainQueryClient,

@@ -2,7 +2,7 @@ import Button from "@/components/button";
 import Icon from "@/components/icon";
 import useLang from "@/views/common/use-lang";
 
-/** In place of messages that could not be loaded. They are loaded again by themselves after a reconnect. */
+/** Shown if messages can't be loaded. They are loaded again after a reconnect. */
 export default function LoadFailureNote({ reload }: { reload: () => void }) {
   const [lang] = useLang();
   return (

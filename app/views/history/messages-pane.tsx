@@ -11,7 +11,7 @@ export interface MessagesPaneProps
   cgid: string;
   messages: readonly ChatMessage[];
   className?: string;
-  /** Begins at the newest message. */
+  /** Start at the newest message. */
   stickyToBottom?: boolean;
   ref?: Ref<ScrollListHandle>;
 }
@@ -21,7 +21,7 @@ function followTab(flow: HTMLElement | null): (() => void) | undefined {
   return flow && list ? leadTabToMessages(flow, list) : undefined;
 }
 
-/** Some messages of a chat, to be read. */
+/** Read-only list of messages. */
 export default function MessagesPane({
   cgid,
   messages,

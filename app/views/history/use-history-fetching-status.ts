@@ -14,7 +14,9 @@ function readStatus(): HistoryFetchingStatus {
   return { task, fetching: task?.isFetching ?? false, progress: task?.progress ?? 0 };
 }
 
-/** How far the download of whole histories is. There is one for all windows. */
+/**
+ * Returns the progress of downloading complete histories. There is one download for all windows.
+ */
 export default function useHistoryFetchingStatus(): HistoryFetchingStatus {
   const [status, setStatus] = useState(readStatus);
   useEffect(() => {

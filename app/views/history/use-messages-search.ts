@@ -6,7 +6,7 @@ import { getTimeBeforeDesc } from "@/utils/date-helper";
 
 export interface MessagesSearchOptions
   extends Pick<MessageSearchOptions, "returnType" | "minDate" | "limit" | "maxListed"> {
-  /** The name of a period before now, instead of a date. */
+  /** Name of a time range, instead of a date. */
   readonly dateRange?: string;
 }
 
@@ -14,7 +14,7 @@ interface SearchState {
   readonly searching: boolean;
   /** In percent. */
   readonly searchProgress: number;
-  /** By chat, as far as they have been searched. */
+  /** Results of the chats that have been searched so far. */
   readonly searchResult: readonly ChatSearchResult[];
   readonly searchingChats: readonly string[];
   readonly hasFailed: boolean;
@@ -33,7 +33,10 @@ const DONE: SearchState = {
 };
 const BEGUN: SearchState = { ...DONE, searching: true, searchProgress: 0 };
 
-/** With thousands of chats, drawing each result by itself would take longer than the search. */
+/**
+ * Interval in milliseconds for reporting results. With thousands of chats, rendering each result
+ * separately would take longer than the search.
+ */
 const BETWEEN_REPORTS = 100;
 
 interface SearchRequest extends MessagesSearchOptions {
@@ -41,7 +44,7 @@ interface SearchRequest extends MessagesSearchOptions {
   readonly chats: string;
 }
 
-/** Searches until the answer is called. */
+/** Starts a search. Returns a function that stops it. */
 function search(
   { text, chats, dateRange, minDate, ...options }: SearchRequest,
   report: (state: SearchState) => void,
@@ -73,7 +76,7 @@ function search(
         for (const gid of gids) waiting.add(gid);
       },
       afterSearchChat: (gid, result, place, gids) => {
-        // The last one comes with the whole answer.
+        // The last result is reported together with the final state.
         if (place === gids.length - 1) return;
         waiting.delete(gid);
         found.push(result);
@@ -91,9 +94,9 @@ function search(
 }
 
 /**
- * Searches the messages on this device, and again whenever something else is asked for.
+ * Searches the messages on this device. Starts again when the parameters change.
  *
- * @param chats a gid, "contacts", "groups", or nothing for all chats
+ * @param chats a gid, "contacts", "groups", or an empty text for all chats
  */
 export default function useMessagesSearch(
   text: string,

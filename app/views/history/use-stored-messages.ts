@@ -3,8 +3,8 @@ import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
 
 /**
- * Messages as they are now: one that is recalled doesn't stay readable. Those that aren't shown any
- * more leave the store.
+ * Returns the current records of messages, so that recalled ones are hidden. Messages that aren't
+ * shown any more are removed from the cache.
  */
 export default function useStoredMessages(
   messages: readonly ChatMessage[],

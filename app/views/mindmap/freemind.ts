@@ -1,4 +1,4 @@
-/** Reads FreeMind files and prepares them for the map's renderer. */
+/** Parses FreeMind files and converts them for the mind map renderer. */
 import fuid from "@/utils/fuid";
 
 interface FreeMindNode {
@@ -13,7 +13,7 @@ interface FreeMindNode {
     readonly vShift: string | undefined;
   };
   readonly node: readonly FreeMindNode[];
-  /** A formatted text, without its format. */
+  /** Formatted text without its formatting. */
   readonly richContent?: string;
 }
 
@@ -34,11 +34,11 @@ export interface MapNode {
 
 const isNode = ({ tagName }: Element): boolean => tagName === "node";
 
-/** Notes and details have the same element as the node's own text. */
+/** Notes and details are ignored, although they use the same element as the node's text. */
 const isOwnText = (element: Element): boolean =>
   element.tagName === "richcontent" && (element.getAttribute("TYPE") ?? "NODE") === "NODE";
 
-/** Files are indented; only the breaks between paragraphs count. */
+/** Only keeps line breaks between paragraphs, because the files are indented. */
 const readText = (element: Element | undefined): string | undefined =>
   element?.firstElementChild?.textContent.trim().replace(/\s*\n\s*/g, "\n");
 
@@ -62,7 +62,7 @@ function readNode(element: Element): FreeMindNode {
   };
 }
 
-/** Throws on anything but a whole map. */
+/** Throws if the file is invalid or incomplete. */
 export function freemindXmlToObj(xml: string): FreeMindTree {
   const page = new DOMParser().parseFromString(xml, "text/xml");
   const { documentElement: map } = page;
@@ -80,7 +80,7 @@ const prepareNode = ({ attr, richContent, node }: FreeMindNode): MapNode => ({
   expanded: false,
 });
 
-/** Shows the root and its children; deeper levels begin closed. */
+/** Converts a map for the renderer. Only the root and its children are expanded. */
 export function freemindObjToMindMapData({ map }: FreeMindTree): { readonly nodeData: MapNode } {
   const { expanded: _, ...root } = prepareNode(map.node);
   return { nodeData: { ...root, root: true } };

@@ -14,7 +14,7 @@ declare global {
   }
 }
 
-/** A mind map that others drew, to be read. */
+/** Viewer for an untrusted mind map. */
 export default function MindMap() {
   const [lang] = useLang();
   const [{ fileName = "", fileExt = "", fileContent }] = useState<Partial<MindMapWindow>>(

@@ -10,7 +10,7 @@ import { announceTopic, handleTopicKey } from "./topic-keys";
 const LIMITS = { minScale: 0.1, maxScale: 2 };
 const SPEED = { wheelSpeed: 1, touchpadSpeed: 1 };
 
-/** Roles instead of values: the map follows the window's theme by itself. */
+/** Uses CSS variables, so that the map follows the theme of the window. */
 const THEME: Theme = {
   name: "window",
   palette: ["var(--accent-text)"],
@@ -37,7 +37,7 @@ function zoomByWheel(mind: MindElixir, event: WheelEvent & { wheelDelta?: number
 
 const SIDES: Readonly<Record<string, 0 | 1>> = { left: MindElixir.LEFT, right: MindElixir.RIGHT };
 
-/** The branches of the root stay on the sides where their author put them. */
+/** Keeps the branches of the root on the sides that are set in the file. */
 function readMap(xml: string): MindElixirData {
   const tree = freemindXmlToObj(xml);
   const { nodeData } = freemindObjToMindMapData(tree);
@@ -70,7 +70,7 @@ function createMap(el: HTMLDivElement, data: MindElixirData): MindElixir {
 }
 
 export interface MapViewProps {
-  /** A FreeMind file. */
+  /** Content of a FreeMind file. */
   xml: string;
   title: string;
 }

@@ -1,4 +1,7 @@
-/** The keys of a map: arrows go from topic to topic, Enter and Space open and close one. */
+/**
+ * Keyboard navigation in a mind map: arrow keys move between topics, Enter and Space expand or
+ * collapse one.
+ */
 import type MindElixir from "mind-elixir";
 import type { Topic } from "mind-elixir";
 
@@ -10,7 +13,7 @@ const find = (from: Element | null | undefined, selector: string): Topic | null 
 
 const branchOf = (topic: Element): Element | null => topic.closest(".me-wrapper");
 
-/** Branches on the left side grow to the left. */
+/** Returns whether a topic belongs to a branch on the left side. */
 const growsLeft = (topic: Element): boolean => topic.closest(".me-main")?.matches(".lhs") ?? false;
 
 const findParent = (map: Element, topic: Element): Topic | null =>
@@ -29,7 +32,7 @@ function findNeighbour(map: Element, topic: Topic, key: string): Topic | null {
 
 const CURRENT = "current-topic";
 
-/** Tells screen readers where the keys are. */
+/** Marks the current topic for screen readers. */
 export function announceTopic({ container, currentNode: topic }: MindElixir): void {
   if (!topic) return;
   document.getElementById(CURRENT)?.removeAttribute("id");

@@ -19,7 +19,7 @@ export interface ConferenceAppCardBriefProps {
   showParticipants?: boolean;
 }
 
-/** Who was there, or who is there and is still awaited. */
+/** Returns the participants of a closed meeting, or those who are present or invited. */
 export const findParticipants = ({
   status,
   invitee,
@@ -34,7 +34,7 @@ function copyNumber(shown: string): void {
   showMessager(text, { autoHide: 2400, backdrop: false });
 }
 
-/** What there is to know about a meeting, with names for each fact. */
+/** Details of a meeting. Each one has a label for screen readers. */
 export default function ConferenceAppCardBrief({
   conference,
   showNote = false,

@@ -19,7 +19,10 @@ export interface ConferenceAppCardButtonProps {
 const isShown = (number: string): boolean =>
   checkConferenceWindowOpen() && OpenedJitsiWindowContext.conference?.number === number;
 
-/** What can be done with a meeting now: it follows the calls and the meeting's window. */
+/**
+ * Buttons for the current state of a meeting. They are updated when a call or a meeting window
+ * changes.
+ */
 export default function ConferenceAppCardButton({
   conference: { number, status },
 }: ConferenceAppCardButtonProps) {

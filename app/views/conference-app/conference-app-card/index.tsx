@@ -10,11 +10,11 @@ import ConferenceAppCardButton from "./conference-app-card-button";
 
 export interface ConferenceAppCardProps {
   conference: Conference;
-  /** As wide as its column. */
+  /** Use the full width of the column. */
   autoWidth?: boolean;
 }
 
-/** A meeting in the list. A click anywhere but on its buttons tells more. */
+/** Meeting in the list. Clicking it outside of its buttons shows the details. */
 export default function ConferenceAppCard({
   conference,
   autoWidth = false,
@@ -29,7 +29,7 @@ export default function ConferenceAppCard({
       style={autoWidth ? undefined : { width: 260 }}
     >
       <header>
-        {/* Covers the card. */}
+        {/* The click area of this button covers the card. */}
         <button
           type="button"
           className="x-text-ellipsis strong"

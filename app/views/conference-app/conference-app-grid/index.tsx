@@ -24,9 +24,9 @@ const FIRST_PAGER: ConferencePager = { pageID: 1, recPerPage: 9, recTotal: 9 };
 const RETRIES = 3;
 
 export interface ConferenceAppGridProps {
-  /** Whose meetings these are. */
+  /** Account to which the meetings belong. */
   identify: string;
-  /** Coming back to the page brings the list up to date. */
+  /** The list is updated when the page is shown again. */
   isShown: boolean;
 }
 
@@ -42,10 +42,10 @@ function useConferences({ identify, isShown }: ConferenceAppGridProps) {
     ],
     queryFn: () => getConferenceByCondition(state),
     enabled: isShown,
-    // The company's server may be there when the internet isn't.
+    // The chat server may be reachable without an internet connection.
     networkMode: "always",
     refetchOnWindowFocus: false,
-    // Without a line each further try fails, too; after a reconnect the list fills itself.
+    // Don't retry while offline. The list is loaded again after a reconnect.
     retry: (failures: number) => isUserOnline() === true && failures < RETRIES,
   } as const;
   const { data, isError, isFetching, refetch } = useQuery(query, MainQueryClient);
@@ -62,7 +62,7 @@ function useConferences({ identify, isShown }: ConferenceAppGridProps) {
   const pager = data?.pager ?? lastPager;
   if (pager !== lastPager) setLastPager(pager);
   const lastPage = Math.ceil(pager.recTotal / pager.recPerPage);
-  // The last meeting of the last page has been removed.
+  // True if the last page has become empty, for example after its only meeting was removed.
   const isBeyond = data?.conferences.length === 0 && lastPage > 0 && pager.pageID > lastPage;
   useEffect(() => {
     if (isBeyond) setState((last) => ({ ...last, pageID: lastPage }));
@@ -104,7 +104,7 @@ function Conferences({ page, isError, isLoading }: ConferencesProps) {
   );
 }
 
-/** The user's meetings, page by page. */
+/** List of the user's meetings, shown page by page. */
 export default function ConferenceAppGrid(props: ConferenceAppGridProps) {
   const { data, isError, isLoading, pager, reload } = useConferences(props);
   return (

@@ -11,7 +11,7 @@ export interface PeopleFieldProps {
   onRemove: (person: number) => void;
 }
 
-/** Who is invited, beside the user. */
+/** Field for the invited members. The user isn't listed. */
 export default function PeopleField({ people, onChoose, onRemove }: PeopleFieldProps) {
   const [lang] = useLang();
   const id = useId();

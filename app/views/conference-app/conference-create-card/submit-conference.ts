@@ -1,4 +1,4 @@
-/** Sends what the form of a meeting holds, after asking where it could surprise people. */
+/** Submits the meeting form. Asks for confirmation if the result could be unexpected. */
 import type { Dayjs } from "dayjs";
 import { showConfirm } from "@/components/modal";
 import { type Conference, ConferenceType } from "@/core/conference/conference";
@@ -17,13 +17,13 @@ export interface ConferenceForm {
   readonly start: Dayjs;
   readonly minutes: number;
   readonly reminder: number;
-  /** Without the user. */
+  /** Ids of the invited members without the user. */
   readonly participants: readonly number[];
   readonly note: string;
   readonly isInner: boolean;
 }
 
-/** What a meeting without a topic is called. */
+/** Returns the topic for meetings without one. */
 export function getDefaultTopic(conferenceType: ConferenceType): string {
   const name = getCurrentUser()?.displayName ?? "";
   const isPlanned = conferenceType === ConferenceType.scheduled;
@@ -43,9 +43,9 @@ export const startFromForm = ({
 const updateGrid = (): void => events.emit("conference.app.grid.update");
 
 /**
- * Plans a meeting, or changes a planned one.
+ * Plans a meeting or changes a planned one.
  *
- * @returns whether the server has taken it over; otherwise the form is still needed
+ * @returns whether the server has accepted the meeting; otherwise the form must stay open
  */
 export async function planFromForm(form: ConferenceForm, planned?: Conference): Promise<boolean> {
   const { topic, start, minutes, reminder, participants, note, isInner } = form;
@@ -56,7 +56,7 @@ export async function planFromForm(form: ConferenceForm, planned?: Conference): 
   const me = getCurrentUser()?.id ?? 0;
   const options = {
     ...writeTimes(start, minutes),
-    // Whoever starts a meeting now needn't be called.
+    // The user isn't invited to a meeting that starts immediately, because they join it directly.
     invitee: startsNow ? participants : [...new Set([me, ...participants])],
     subject: topic.trim() || getDefaultTopic(ConferenceType.scheduled),
     reminderTime: reminder,

@@ -1,4 +1,4 @@
-/** Sorts people by their departments, those without one last. */
+/** Groups people by department. Those without one are last. */
 
 export interface DepartmentMember {
   readonly id: number;

@@ -15,13 +15,13 @@ async function findGroups(ids: readonly number[]): Promise<readonly DepartmentGr
   if (ids.length === 0) return [];
   const [members] = await Promise.all([
     membersStore.asyncGetMembers(ids),
-    // Without it the departments and roles would have no names.
+    // Loads the names of departments and roles.
     deptsStore.fetchDeptsTree().catch(console.warn),
   ]);
   return groupByDepartment((members ?? []).flatMap((member) => member ?? []));
 }
 
-/** Who is invited, by departments. */
+/** Invited members by department. */
 export default function ConferenceAppDetailMembers({ ids }: ConferenceAppDetailMembersProps) {
   const [lang] = useLang();
   const [groups, setGroups] = useState<readonly DepartmentGroup<Member>[]>();

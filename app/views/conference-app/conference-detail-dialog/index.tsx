@@ -25,7 +25,6 @@ export function ConferenceAppDetailCard({ conference }: { conference: Conference
   );
 }
 
-/** Everything about a meeting. */
 export function showConferenceDetailDialog(conference: Conference): void {
   showModal({
     id: CONFERENCE_DETAIL_DIALOG_ID,

@@ -10,12 +10,12 @@ import "@/views/conference-app/conference-form.css";
 
 const SHORTEST = 9;
 
-/** Joins a meeting by its number. */
+/** Form for joining a meeting by its number. */
 export default function ConferenceJoinCard() {
   const [lang] = useLang();
   const field = useRef<HTMLInputElement>(null);
   const [number, setNumber] = useState("");
-  // The field tells of it once an input method has finished a word.
+  // Not called during input method composition, but when a word is finished.
   const follow = (typed: string): void => {
     const { digits, text, caret } = readTypedNumber(
       typed,

@@ -2,15 +2,15 @@ import { addSpaceForConferenceNumber } from "@/core/conference/conference-number
 
 export interface TypedNumber {
   readonly digits: string;
-  /** The digits in groups. */
+  /** Digits in groups. */
   readonly text: string;
-  /** Where the caret belongs: behind the same digit as before. */
+  /** New caret position, after the same digit as before. */
   readonly caret: number;
 }
 
 const readDigits = (text: string): string => text.replace(/\D/g, "");
 
-/** Groups a number while somebody types it, and drops whatever else they type or paste. */
+/** Groups the digits of a number during typing, and removes all other characters. */
 export function readTypedNumber(typed: string, caretBefore = typed.length): TypedNumber {
   const digits = readDigits(typed);
   const text = addSpaceForConferenceNumber(digits);

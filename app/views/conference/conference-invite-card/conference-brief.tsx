@@ -15,7 +15,7 @@ export interface ConferenceBriefOptions {
   readonly openedBy?: boolean;
   readonly participants?: boolean;
   readonly departments?: boolean;
-  /** By default only for planned meetings. */
+  /** By default, only shown for planned meetings. */
   readonly note?: boolean;
 }
 
@@ -24,12 +24,12 @@ export interface ConferenceBriefProps {
   displayOptions?: ConferenceBriefOptions;
 }
 
-/** The departments of these people, each once. */
+/** Returns the names of the members' departments without duplicates. */
 async function findDepartments(ids: readonly number[]): Promise<string[]> {
   const { deptsStore, membersStore } = chathistoryAPI;
   const [members] = await Promise.all([
     membersStore.asyncGetMembers(ids),
-    // Their names may not be here yet.
+    // Loads the names of the departments.
     ids.length > 0 && deptsStore.fetchDeptsTree(),
   ]);
   const depts = new Set(members?.flatMap((member) => member?.dept ?? []));
@@ -50,7 +50,7 @@ function useDepartments(ids: readonly number[], isShown: boolean): readonly stri
   return names;
 }
 
-/** What people want to know before they join. */
+/** Details of a meeting that users need before joining. */
 export function ConferenceBrief({ conference, displayOptions }: ConferenceBriefProps) {
   const [lang] = useLang();
   useToday();

@@ -13,7 +13,10 @@ function describeStart(start: Dayjs, now: Dayjs, lang: Lang): string {
   return start.format("MM-DD HH:mm");
 }
 
-/** When a meeting begins or began; of a planned one also its end, such as "Today 23:30 - 00:45 next day". */
+/**
+ * Returns the start of a meeting. For planned ones, also the end, for example "Today 23:30 - 00:45
+ * next day".
+ */
 export function describeConferenceTime(
   { startTime, endTime, openedDate }: ConferenceTimes,
   lang: Lang,

@@ -3,7 +3,7 @@ import Button from "@/components/button";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 
-/** A long list in one line, with a button for the rest of it. */
+/** List that is truncated to one line, with a button to expand it. */
 export default function FoldedLine({ children }: { children: ReactNode }) {
   const [lang] = useLang();
   const line = useRef<HTMLSpanElement>(null);
@@ -15,7 +15,7 @@ export default function FoldedLine({ children }: { children: ReactNode }) {
     const measure = () => setCut(element.scrollWidth > element.clientWidth);
     const size = new ResizeObserver(measure);
     size.observe(element);
-    // The names of people arrive one by one.
+    // Measure again when the names of members are loaded.
     const text = new MutationObserver(measure);
     text.observe(element, { characterData: true, childList: true, subtree: true });
     return () => {

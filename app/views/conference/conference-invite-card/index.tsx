@@ -1,4 +1,4 @@
-/** An invitation to a meeting. The history window shows it, too, without its buttons. */
+/** Invitation to a meeting. The history window shows it without buttons. */
 import type { MouseEventHandler } from "react";
 import Button from "@/components/button";
 import { chathistoryAPI } from "@/core/chathistory-api";
@@ -24,11 +24,11 @@ export const ConferenceTopic = ({ conference, className }: ConferenceTopicProps)
 
 export interface ConferenceActionsProps {
   conference: Conference;
-  /** Also called after a click beside the buttons. */
+  /** Called for all clicks in the row, not only for those on a button. */
   actionButtonsClickCallback?: MouseEventHandler<HTMLElement>;
 }
 
-/** Who calls, and the two answers. */
+/** Shows who is calling, with buttons for joining and ignoring the call. */
 export function ConferenceActions({
   conference: { invitee, number, openedBy },
   actionButtonsClickCallback,
@@ -57,7 +57,7 @@ export function ConferenceActions({
           data-id="ignoreConference"
           icon="phone-off"
           data-hint={lang.string("conference.ignore")}
-          // It is silent here, even when the server doesn't hear of it.
+          // The call is muted on this computer even if the request fails.
           onClick={() => void ignoreConference(number).catch(console.warn)}
         />
       </span>

@@ -1,12 +1,12 @@
-/** Talks to the conference server's page in a frame, with the messages of its embedding interface. */
+/** Communicates with the embedded conference page. */
 import { PostMessageTransportBackend, Transport } from "@jitsi/js-utils/transport";
 import { isRecord } from "@/utils/is-record";
 
 export interface JitsiClientOptions {
-  /** Any sign of life: the page is there. */
+  /** Called for each message from the page, which means that it has loaded. */
   onAlive(): void;
   onEvent(name: string, about: Readonly<Record<string, unknown>>): void;
-  /** The page gets the answer, or {error}. */
+  /** The page receives the result, or an object with `error`. */
   onRequest(name: string, about: Readonly<Record<string, unknown>>): Promise<object>;
 }
 
@@ -25,7 +25,7 @@ export function connectJitsiClient(
   const scope = "jitsi_meet_external_api_0";
   const postisOptions = { scope, window: target, allowedOrigin };
   const transport = new Transport({ backend: new PostMessageTransportBackend({ postisOptions }) });
-  // Whatever isn't answered with true, the transport keeps for good.
+  // Return true, otherwise the transport keeps the event forever.
   transport.on("event", (data: unknown) => {
     if (isRecord(data)) onEvent(String(data.name), data);
     return true;

@@ -15,15 +15,15 @@ import type { MessagesSearch } from "@/views/history/use-messages-search";
 import { markWords } from "./mark-words";
 import "./chat-history-search.css";
 
-/** So many results are listed. */
+/** Maximum number of listed results. */
 export const MOST_RESULTS = 200;
 const MANY_RESULTS = 100;
 
 export interface ChatHistorySearchProps {
   cgid: string;
-  /** The words that were searched, for marking them. */
+  /** Search words, for highlighting them. */
   searchKeys: string;
-  /** What was found in the chat and in those merged into it. */
+  /** Results in the chat and in groups that were merged into it. */
   search: MessagesSearch;
   className?: string;
 }
@@ -37,7 +37,7 @@ const LOOK = {
   headDateFormat: "yyyy-MM-dd hh:mm",
 } as const;
 
-/** How many results aren't listed, and that a longer search has fewer. */
+/** Shows how many results aren't listed, and suggests a more specific search. */
 function ManyResultsNote({ count }: { count: number }) {
   const [lang] = useLang();
   if (count <= MANY_RESULTS) return null;
@@ -51,7 +51,7 @@ function ManyResultsNote({ count }: { count: number }) {
   );
 }
 
-/** What was found in a chat, and the messages around the result that is chosen. */
+/** Search results in a chat, with the messages around the selected one. */
 function ChatHistorySearch({ cgid, searchKeys, search, className }: ChatHistorySearchProps) {
   const [lang] = useLang();
   const name = useChatName(cgid);
@@ -80,7 +80,8 @@ function ChatHistorySearch({ cgid, searchKeys, search, className }: ChatHistoryS
   }
   const count = searchResult.reduce((sum, result) => sum + result.count, 0);
   const choose = ({ id }: ChatMessage): void => {
-    // Marking the words would undo the selection.
+    // Don't select the result while text is selected, because highlighting the words would reset
+    // the selection.
     if (getSelection()?.isCollapsed !== false) setChosenID(id);
   };
   const listItemProps: MessageListProps["listItemProps"] = (message) => {
@@ -93,7 +94,8 @@ function ChatHistorySearch({ cgid, searchKeys, search, className }: ChatHistoryS
       "aria-current": isChosen,
       contentConverter: markChosen,
       onClick: () => choose(message),
-      // By arrow keys. What is in a message keeps the focus, so it isn't drawn anew.
+      // Select the result when it is focused with the arrow keys. Ignore the focus of elements
+      // inside a message, because rendering would replace them.
       onFocus: ({ target }: FocusEvent) => {
         if (target.matches(".app-message-bubble")) choose(message);
       },

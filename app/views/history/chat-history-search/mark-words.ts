@@ -1,12 +1,12 @@
 import { tameMarkup } from "@/utils/parse-html";
 import { escapeRegExp } from "@/utils/string-helper";
 
-/** A letter can stand thousands of times in a long text. */
+/** Maximum number of highlighted words, because a single letter can occur thousands of times. */
 const MOST_MARKS = 500;
 
 /**
- * Marks words in the texts of some markup, whatever their case. What it returns isn't safe: it has yet to
- * be cleaned, as the markup itself.
+ * Highlights words in the texts of HTML. Ignores case. The result is as untrusted as the input and
+ * must be sanitized.
  */
 export function markWords(html: string, words: readonly string[]): string {
   const wanted = words.filter(Boolean).sort((a, b) => b.length - a.length);
@@ -18,7 +18,7 @@ export function markWords(html: string, words: readonly string[]): string {
   while (walker.nextNode()) if (walker.currentNode instanceof Text) texts.push(walker.currentNode);
   let marks = 0;
   for (const text of texts) {
-    // Words stand at odd places, with what is between them at even ones.
+    // Because of the capture group, the matches have odd indexes.
     const pieces = text.data.split(pattern);
     if (pieces.length === 1) continue;
     marks += pieces.length >> 1;

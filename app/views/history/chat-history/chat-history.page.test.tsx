@@ -37,7 +37,7 @@ afterEach(async () => {
   await leave();
 });
 
-/** A page with one message, of three. */
+/** Creates one of three pages with one message each. */
 function createPage(cgid: string, pageID: number): ChatMessagePage {
   const pager = { recPerPage: 1, recTotal: 3, pageTotal: 3 };
   const about = { id: pageID, gid: `${cgid}${pageID}`, cgid, user: 2, contentType: "plain" };

@@ -24,7 +24,10 @@ export interface ChatMergedTitleProps {
 
 const LONGEST_STEP = 120;
 
-/** Whether the strip needs arrows: its tabs can have new names at any time. */
+/**
+ * Returns whether the tabs need scroll buttons. Measured after each render, because the names can
+ * change.
+ */
 function useOverflow(strip: React.RefObject<HTMLElement | null>): boolean {
   const [isTooLong, setTooLong] = useState(false);
   const measure = (): void => {
@@ -39,7 +42,7 @@ function useOverflow(strip: React.RefObject<HTMLElement | null>): boolean {
   return isTooLong;
 }
 
-/** Tabs for a group and for those that were merged into it. */
+/** Tabs for a group and the groups that were merged into it. */
 export default function ChatMergedTitle({
   chat,
   activeGid,

@@ -14,7 +14,7 @@ import useMessagesHistory, { type MessagesHistory } from "./use-messages-history
 export interface ChatHistoryProps {
   cgid: string;
   className?: string;
-  /** Keeps page and place while another chat is shown. */
+  /** The page and the scroll position are kept while another chat is shown. */
   hidden?: boolean;
 }
 
@@ -90,7 +90,7 @@ function History({ cgid, className, hidden = false }: ChatHistoryProps) {
   );
 }
 
-/** The history of a chat, page by page; chats that were merged into it have their own tabs. */
+/** History of a chat, shown page by page. Groups that were merged into it have their own tabs. */
 const ChatHistory = (props: ChatHistoryProps) => <History key={props.cgid} {...props} />;
 
 export default memo(ChatHistory);

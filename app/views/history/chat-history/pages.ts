@@ -1,17 +1,19 @@
-/** The way from one page of a chat's history to another. */
+/** Determines the request for another page of a chat's history. */
 import type { ChatMessagePage, ChatMessagesPager } from "@/core/im/chat-messages-store/paging";
 
 export interface PageRequest {
   readonly cgid: string;
-  /** The newest page unless set. */
+  /** By default, the newest page is loaded. */
   readonly pager?: ChatMessagesPager;
-  /** From the newest message of the range down. */
+  /** Load from the newest message of the range backwards. */
   readonly reverse: boolean;
 }
 
 export const newestPageOf = (cgid: string): PageRequest => ({ cgid, reverse: true });
 
-/** Nothing for pages that can't be reached in one step: only neighbours and both ends can. */
+/**
+ * Returns undefined if the page can't be loaded directly. Only adjacent pages and both ends can.
+ */
 export function findPage(
   cgid: string,
   { pager, prevPager, nextPager }: Pick<ChatMessagePage, "pager" | "prevPager" | "nextPager">,
@@ -22,7 +24,7 @@ export function findPage(
   if (target === pageID) return undefined;
   if (target === pageID - 1 && prevPager) return { cgid, pager: prevPager, reverse: true };
   if (target === pageID + 1 && nextPager) return { cgid, pager: nextPager, reverse: false };
-  // Messages may have come meanwhile: the newest page is found anew.
+  // Request the newest page again, because new messages may have arrived.
   if (target === pageTotal) return newestPageOf(cgid);
   if (target !== 1) return undefined;
   const range = [0, Number.MAX_SAFE_INTEGER] as const;

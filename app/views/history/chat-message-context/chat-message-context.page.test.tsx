@@ -11,7 +11,7 @@ import ChatMessageContext from ".";
 setDebugLogLevel(0);
 
 const IDS = Array.from({ length: 16 }, (_, place) => 100 + place);
-/** The server names it, but nobody has it any more. */
+/** The server returns this id, but the message doesn't exist any more. */
 const LOST = 106;
 let isCut: boolean;
 

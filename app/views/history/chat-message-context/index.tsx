@@ -19,12 +19,12 @@ import "./chat-message-context.css";
 export interface ChatMessageContextProps extends HTMLAttributes<HTMLElement> {
   messageID: number;
   cgid: string;
-  /** So many messages are loaded at once on either side. */
+  /** Number of messages that are loaded at once in each direction. */
   recPerPage?: number;
-  /** Changes the text of messages, for example to mark what was searched for. */
+  /** Changes the rendered text of messages, for example to highlight search words. */
   messageContentConverter?: MessageContentProps["contentConverter"];
   showScrollButton?: boolean;
-  /** The chat that this one was merged into. */
+  /** Gid of the group into which this one was merged. */
   parentCgid?: string | undefined;
 }
 
@@ -45,7 +45,7 @@ interface MoreProps {
   onClick: () => void;
 }
 
-/** At either end: the way to more messages, or that there are none. */
+/** Button for loading more messages at one end, or a note that there are none. */
 function More({ direction, around, onClick }: MoreProps) {
   const [lang] = useLang();
   const { loading, failed } = around;
@@ -72,10 +72,10 @@ function More({ direction, around, onClick }: MoreProps) {
   );
 }
 
-/** Pictures have their heights by then. */
+/** Delay in milliseconds before scrolling again, when pictures have their final height. */
 const SCROLL_AGAIN = 500;
 
-/** A message with those before and after it. */
+/** Shows a message together with the messages before and after it. */
 export default function ChatMessageContext({
   messageID,
   cgid,
@@ -90,7 +90,7 @@ export default function ChatMessageContext({
   const around = useMessagesAround(cgid, messageID, recPerPage);
   const { messages, loading, failed, load } = around;
   const scroller = useRef<ScrollListHandle>(null);
-  /** The row that keeps its place while others come above it. */
+  /** The row that keeps its position when older messages are added above it. */
   const held = useRef<{ readonly row: Element; readonly top: number }>(null);
   const section = useRef<HTMLElement>(null);
   const findFlow = () => section.current?.querySelector(".app-message-list");

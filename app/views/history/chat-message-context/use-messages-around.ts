@@ -6,11 +6,11 @@ import useReconnect from "@/views/common/use-reconnect";
 export type Direction = "before" | "after";
 
 interface Around {
-  /** Oldest first. */
+  /** Sorted from oldest to newest. */
   readonly messages: readonly ChatMessage[];
-  /** The highest id that isn't loaded before the messages; 0 when there is none. */
+  /** Highest id before these messages that isn't loaded yet. 0 if there is none. */
   readonly before: number;
-  /** The lowest id that isn't loaded after them; 0 when there is none. */
+  /** Lowest id after these messages that isn't loaded yet. 0 if there is none. */
   readonly after: number;
 }
 
@@ -20,7 +20,10 @@ export interface MessagesAround extends Around {
   readonly load: (direction: Direction) => void;
 }
 
-/** Adds the messages on one side. The ids that came count: some of their messages may be nowhere. */
+/**
+ * Loads messages in one direction. Continues from the returned ids, because some of their messages
+ * may not exist any more.
+ */
 async function addMessages(
   cgid: string,
   around: Around,
@@ -47,14 +50,14 @@ async function addMessages(
   return { ...around, after, messages: [...around.messages, ...found] };
 }
 
-/** Each loads with the next request that follows; a late answer for another message is dropped. */
+/** State of loading for one message. Results are ignored once another message is shown. */
 interface Reading {
   readonly cgid: string;
   readonly target: number;
   around: Around;
 }
 
-/** The messages around one message; more on either side on request. */
+/** Returns the messages around a message, and loads more on request. */
 export default function useMessagesAround(
   cgid: string,
   target: number,
@@ -81,7 +84,7 @@ export default function useMessagesAround(
       };
       tell(direction, null);
       try {
-        // The first page has the message itself, too.
+        // The first page also contains the message itself.
         const count = isFirst ? pageSize + 1 : pageSize;
         current.around = await addMessages(current.cgid, around, direction, count);
       } catch (error) {

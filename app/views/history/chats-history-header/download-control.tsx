@@ -17,7 +17,9 @@ function showMenu(name: string, context: MenuContext & { event: MouseEvent }): v
   showContextMenuWithItems(name, items, { ...context, options: { position } });
 }
 
-/** Fetches what this device lacks, for the search to find; while that runs, how far it is. */
+/**
+ * Downloads missing messages, so that they can be searched. Shows the progress while it is running.
+ */
 export default function DownloadControl({
   fetching,
   progress,

@@ -15,9 +15,9 @@ import "./chats-history-header.css";
 
 export interface ChatsHistoryHeaderProps {
   search?: HistorySearch;
-  /** Without it, there is no search field. */
+  /** There is no search field if this is undefined. */
   onSearchChange?: (change: Partial<HistorySearch>) => void;
-  /** How far the search is, or what it has found. */
+  /** Progress or number of results of the search. */
   searchingTip?: string | undefined;
   /** In percent. */
   searchProgress?: number;
@@ -25,10 +25,10 @@ export interface ChatsHistoryHeaderProps {
   className?: string;
 }
 
-/** After the last key. */
+/** Delay in milliseconds after the last key press. */
 const SEARCH_DELAY = 500;
 
-/** The search through the history with its filters, and the download of what this device lacks. */
+/** Search field with filters, and a button for downloading missing messages. */
 export default function ChatsHistoryHeader({
   search = NO_SEARCH,
   onSearchChange,

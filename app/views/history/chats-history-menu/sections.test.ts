@@ -13,7 +13,7 @@ const CHATS = {
   others: [{ gid: "notification" }],
 };
 
-/** Such as "groups: old (2), new". */
+/** Returns a text such as "groups: old (2), new". */
 function show(query: Omit<SectionsQuery, "listChats">): string[] {
   return arrangeSections({ ...query, listChats: (name) => CHATS[name] }).map(
     ({ name, isOpen, rows }) =>

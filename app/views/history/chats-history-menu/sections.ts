@@ -1,20 +1,20 @@
-/** Which chats the history lists: all of a kind, or those in which something was found. */
+/** Determines which chats the history lists: all of a type, or those with search results. */
 import type { Chat } from "@/core/im/chat";
 
-/** Where messages are searched: "choosed" is the chat that is shown, the empty scope is all chats. */
+/** Scope of the search: "choosed" is the selected chat, an empty text means all chats. */
 export type SearchScope = "choosed" | "contacts" | "groups" | "";
 
 export const SECTION_NAMES = ["groups", "contacts", "others"] as const;
 export type SectionName = (typeof SECTION_NAMES)[number];
 
-/** The number of messages that were found, by chat. */
+/** Number of search results by chat. */
 export type SearchHits = ReadonlyMap<string, number>;
 
 type ListedChat = Pick<Chat, "gid"> & { readonly mergedChats?: Chat["mergedChats"] | undefined };
 
 export interface ChatRow {
   readonly gid: string;
-  /** Messages found in the chat and in those merged into it. */
+  /** Results in the chat and in groups that were merged into it. */
   readonly count: number;
 }
 
@@ -31,7 +31,7 @@ export interface SectionsQuery {
   readonly listChats: (name: SectionName) => readonly ListedChat[];
 }
 
-/** The section that is open at first: the one with the chat. */
+/** Returns the section that contains a chat. */
 export function findSectionOf(gid: string): SectionName {
   const [, other] = gid.split("&");
   if (other === undefined) return "groups";
@@ -54,7 +54,7 @@ export function arrangeSections({ scope, hits, open, listChats }: SectionsQuery)
     if (hasHits && isScoped && name !== scope) return [];
     const isOpen = (hasHits && scope === "") || open.has(name);
     const rows = isOpen ? listRows(listChats(name), hits, scope !== "choosed") : [];
-    // For all chats, only sections that show any appear.
+    // If all chats are searched, empty sections are hidden.
     return scope === "" && rows.length === 0 ? [] : [{ name, isOpen, rows }];
   });
 }

@@ -14,7 +14,7 @@ import useMessagesSearch, { type MessagesSearch } from "@/views/history/use-mess
 import "./chats-history.css";
 
 export interface ChatsHistoryProps extends HTMLAttributes<HTMLDivElement> {
-  /** The chat that is shown first. */
+  /** Gid of the initially selected chat. */
   cgid?: string;
 }
 
@@ -28,7 +28,7 @@ function ChoiceNote() {
   );
 }
 
-/** How far the search through the chats is, or what it has found. */
+/** Returns the progress or the number of results of the search. */
 function describeSearch(lang: Lang, { searching, searchingChats, searchResult }: MessagesSearch) {
   if (!searching) {
     const total = searchResult.reduce((sum, { count }) => sum + count, 0);
@@ -39,7 +39,7 @@ function describeSearch(lang: Lang, { searching, searchingChats, searchResult }:
     : lang.string("chats.history.searching");
 }
 
-/** All chats of the user, and the history of the one that is chosen. */
+/** List of all chats with the history of the selected one. */
 export default function ChatsHistory({ cgid = "", className, ...rest }: ChatsHistoryProps) {
   const [lang] = useLang();
   const isInWindow = use(HistoryWindowContext);
@@ -52,7 +52,8 @@ export default function ChatsHistory({ cgid = "", className, ...rest }: ChatsHis
     dateRange,
     maxListed: MOST_RESULTS,
   });
-  // The chat is read once, both for its results and for their number.
+  // If only the selected chat is searched, use its results for the count as well, so that it isn't
+  // searched twice.
   const isOnlyInChat = scope === "choosed" && selected !== "";
   const inScope = useMessagesSearch(isOnlyInChat ? "" : keys, scope === "choosed" ? "" : scope, {
     returnType: "count",
@@ -72,10 +73,10 @@ export default function ChatsHistory({ cgid = "", className, ...rest }: ChatsHis
   };
   const changeSearch = (change: Partial<HistorySearch>): void => {
     setSearch((last) => ({ ...last, ...change }));
-    // Results take the place of all chats, which begin at their newest page afterwards.
+    // The results replace the opened chats, which start at their newest page afterwards.
     if (change.text || change.fileType) setVisited([]);
   };
-  /** In their own window, chats keep the page that was read. */
+  /** In a window of its own, opened chats stay mounted and keep their page. */
   const shown = isInWindow ? kept : kept.filter((gid) => gid === selected);
   return (
     <div {...rest} className={classes("app-chats-history", className, { "in-window": isInWindow })}>

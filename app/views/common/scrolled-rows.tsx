@@ -4,13 +4,13 @@ import useGrowingCount from "@/views/common/use-growing-count";
 export interface ScrolledRowsProps<Item> {
   items: readonly Item[];
   itemRender: (item: Item) => ReactNode;
-  /** Rows that are drawn at once, as many as the list can show. */
+  /** Number of rows that are rendered first. Should fill the visible part of the list. */
   first?: number;
 }
 
 const MORE = 100;
 
-/** Rows of a list that can be thousands long. Those are drawn that somebody has scrolled to. */
+/** Renders only the rows of a long list up to the scroll position. */
 export default function ScrolledRows<Item>({
   items,
   itemRender,

@@ -9,9 +9,9 @@ import { openUrlOfChild } from "@/core/ui/open-url-of-child";
 import platform from "@/platform";
 import type { NewestPage } from "./chat-history/newest-page";
 
-/** All that the history window knows: the main window's own stores and functions. */
+/** API of the history window. It uses the stores and functions of the main window. */
 export interface HistoryWindowAPI extends ChathistoryAPI {
-  /** The chat that is shown first; may be empty. */
+  /** Gid of the initially selected chat. Can be empty. */
   readonly cgid: string;
   readonly currentUser: User | null | undefined;
   readonly kanvoExtension: undefined;
@@ -19,7 +19,10 @@ export interface HistoryWindowAPI extends ChathistoryAPI {
   readonly newestPage: NewestPage;
 }
 
-/** Messages are rendered here anyway, so that is done while the window opens, too. */
+/**
+ * Loads the newest page of a chat while the window opens. Also renders its messages, because the
+ * HTML is cached in the main window.
+ */
 function loadNewestPage(cgid: string): NewestPage {
   const newest: NewestPage = { cgid };
   const load = async (): Promise<void> => {
@@ -30,7 +33,7 @@ function loadNewestPage(cgid: string): NewestPage {
     }
     newest.page = page;
   };
-  // The window asks again, and says what is wrong.
+  // Errors are only logged, because the window requests the page again and shows the error.
   if (cgid) load().catch(console.warn);
   return newest;
 }
@@ -51,7 +54,10 @@ async function showInDialog(cgid: string): Promise<void> {
   showChatsHistoryDialog(cgid);
 }
 
-/** Shows the history in a window of its own. One that is open keeps its chat. */
+/**
+ * Opens the history in a window of its own. If it is already open, the selected chat stays the
+ * same.
+ */
 export function showChatsHistoryWindow(cgid = ""): Window | null {
   if (platform.isBrowser) {
     showInDialog(cgid).catch(console.error);

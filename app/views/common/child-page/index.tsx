@@ -1,12 +1,13 @@
 /**
- * Starts the page of a child window. Its entry, named like the window's type, is one call:
+ * Starts the page of a child window. The entry has the same name as the window's type and consists
+ * of one call:
  *
  *     startChildPage(<Gallery />);
  *
- * The view draws a `ChildWindow` and works on the object that its opener exposes (`galleryAPI`); the main
- * window opens it with `openChildWindow`. Language and theme are the main window's, texts come from
- * `useLang` as everywhere. Nothing in such a page may import the stores, the server session or the
- * database: it would start a second client.
+ * The view renders a `ChildWindow` and uses the object that the main window provides
+ * (`galleryAPI`). The main window opens it with `openChildWindow`. Language and theme are those of
+ * the main window, and texts come from `useLang` as usual. Child pages must not import the stores,
+ * the server session or the database, because that would start a second client.
  */
 import "@/style/index.css";
 import { type ReactNode, useMemo } from "react";
@@ -25,13 +26,13 @@ export { default as LoadFailure } from "./load-failure";
 export { useText } from "./use-text";
 
 export interface ChildPageOptions {
-  /** Waits for the emoji data, for pages that show what people wrote. */
+  /** Load the emoji data first, for pages that show text from messages. */
   emoji?: boolean;
-  /** "dark" or "light" in place of the main window's theme. */
+  /** "dark" or "light". By default, the theme of the main window is used. */
   theme?: string;
 }
 
-/** A window in the background is hardly ever idle. */
+/** Maximum wait in milliseconds, because a window in the background is rarely idle. */
 const IDLE_LIMIT = 1000;
 
 function ChildPage({ children }: { children: ReactNode }) {
@@ -41,11 +42,12 @@ function ChildPage({ children }: { children: ReactNode }) {
 }
 
 /**
- * The main window ends the page's subscriptions to its stores, which would keep the closed page in
- * memory, and shows texts here while this is the window in use.
+ * Registers the page with the main window. When the page is closed, the main window ends its
+ * subscriptions, which would keep it in memory. Messages are shown in the window that was used
+ * last.
  */
 function joinMainWindow(unmount: () => void): void {
-  // A new window is in use.
+  // A new window has the focus.
   let focusTime = Date.now();
   shellAPI.onWindowFocus(() => {
     focusTime = Date.now();

@@ -1,9 +1,11 @@
-/** The page that the history window begins with. The main window loads it while the window opens. */
+/**
+ * The first page of the history window. The main window loads it while the history window opens.
+ */
 import type { ChatMessagePage } from "@/core/im/chat-messages-store/paging";
 
 export interface NewestPage {
   readonly cgid: string;
-  /** Missing until it is loaded, and if it can't be. */
+  /** Undefined until it is loaded, and if loading fails. */
   page?: ChatMessagePage;
 }
 
@@ -13,7 +15,7 @@ export function holdNewestPage(newest: NewestPage): void {
   held = newest;
 }
 
-/** Returns the page once: later, there may be newer messages. */
+/** Returns the page only once, because there may be newer messages later. */
 export function takeNewestPage(cgid: string): ChatMessagePage | undefined {
   const newest = held?.cgid === cgid ? held : undefined;
   held = undefined;

@@ -9,24 +9,24 @@ import { findPage, newestPageOf, type PageRequest } from "./pages";
 interface LoadedPage {
   readonly request: PageRequest;
   readonly page: ChatMessagePage;
-  /** Oldest first, without gaps. */
+  /** Sorted from oldest to newest. Missing messages are left out. */
   readonly messages: readonly ChatMessage[];
 }
 
 interface Answer {
   readonly request: PageRequest;
   readonly hasFailed: boolean;
-  /** The last page that could be loaded. */
+  /** The last page that was loaded successfully. */
   readonly loaded?: LoadedPage | undefined;
 }
 
 export interface MessagesHistory {
   readonly messages: readonly ChatMessage[];
-  /** Missing until something is known of the chat. */
+  /** Undefined until the first page is loaded. */
   readonly pager: ChatMessagesPager | undefined;
   readonly isLoading: boolean;
   readonly hasFailed: boolean;
-  /** Whether one came from newer messages, and begins to read at the end. */
+  /** Whether the user came from a newer page, so that reading starts at the end. */
   readonly isNewestFirst: boolean;
   /** Returns whether the page is being loaded. */
   readonly goToPage: (page: number) => boolean;
@@ -45,7 +45,7 @@ function describePage(request: PageRequest, page: ChatMessagePage): LoadedPage {
   return { request, page, messages: messages.sort((a, b) => a.id - b.id) };
 }
 
-/** The first page of the window may be here already. */
+/** Uses the first page if the main window has already loaded it. */
 function findFirstAnswer(request: PageRequest): Answer | null {
   const page = takeNewestPage(request.cgid);
   return page ? { request, hasFailed: false, loaded: describePage(request, page) } : null;
@@ -53,7 +53,7 @@ function findFirstAnswer(request: PageRequest): Answer | null {
 
 const NO_MESSAGES: readonly ChatMessage[] = [];
 
-/** The history of a chat page by page, beginning with the newest one. */
+/** Returns the history of a chat page by page, starting with the newest one. */
 export default function useMessagesHistory(cgid: string): MessagesHistory {
   const [asked, setRequest] = useState(() => newestPageOf(cgid));
   const [given, setAnswer] = useState<Answer | null>(() => findFirstAnswer(asked));
@@ -94,7 +94,7 @@ export default function useMessagesHistory(cgid: string): MessagesHistory {
   };
   const goToPage = (page: number): boolean => {
     if (isLoading || !loaded || page === pager?.pageID) return false;
-    // From a page that can't be loaded, the last one is still in reach.
+    // After an error, the previous page can be opened again.
     const next =
       page === loaded.page.pager.pageID ? loaded.request : findPage(cgid, loaded.page, page);
     if (next) setRequest({ ...next });

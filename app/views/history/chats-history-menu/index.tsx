@@ -20,7 +20,7 @@ import "./chats-history-menu.css";
 
 export interface ChatsHistoryMenuProps {
   className?: string;
-  /** Only while there is a search. */
+  /** Number of results by chat. Only set during a search. */
   searchResultMap?: SearchHits | null | undefined;
   searchTypeFilter?: SearchScope;
   selectedChat?: string;
@@ -52,7 +52,7 @@ function Heading({ section, onClick }: { section: Section; onClick: () => void }
   );
 }
 
-/** The chats whose history can be read, with the number of messages that a search has found in each. */
+/** List of chats with a history. During a search, it shows the number of results in each chat. */
 function ChatsHistoryMenu({
   className,
   searchResultMap,
@@ -65,7 +65,7 @@ function ChatsHistoryMenu({
   );
   const list = useRef<HTMLElement>(null);
   useEffect(() => {
-    // Later, because it measures a page that isn't laid out yet.
+    // Wait for the next frame, because scrolling needs the layout of the page.
     const frame = requestAnimationFrame(() =>
       scrollIntoView(list.current?.querySelector("[aria-current]")),
     );

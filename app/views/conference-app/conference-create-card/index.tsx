@@ -26,7 +26,7 @@ import "@/views/conference-app/conference-form.css";
 export interface ConferenceCreateCardProps {
   type: "create" | "edit";
   conferenceType: "default" | "scheduled";
-  /** The meeting that is edited. */
+  /** The meeting to edit. */
   conference?: Conference;
 }
 
@@ -34,7 +34,7 @@ const LONGEST_TOPIC = 16;
 const LONGEST_NOTE = 150;
 const NOTE_ROWS = 5;
 
-/** In minutes before the start. */
+/** Minutes before the start. */
 const REMINDERS = [
   [0, "none"],
   [5, "5Minutes"],
@@ -57,7 +57,7 @@ const readValues = (conference?: Conference): Values => ({
   isInner: conference?.isInner ?? false,
 });
 
-/** The picker of times works on atoms. */
+/** The time picker requires atoms. */
 function createTimeAtoms(conference?: Conference) {
   const { start, minutes } = readTimes(conference);
   return { start, minutes, startTimeAtom: atom(start), timeRangeAtom: atom(minutes) };
@@ -89,14 +89,17 @@ function ReminderField({ value, onChange }: { value: number; onChange: (value: n
   );
 }
 
-/** Starts a meeting, plans one or changes a planned one. It stays until the server has agreed. */
+/**
+ * Form for starting, planning or editing a meeting. It stays open until the server has accepted the
+ * meeting.
+ */
 export default function ConferenceCreateCard({
   type,
   conferenceType,
   conference,
 }: ConferenceCreateCardProps) {
   const [lang] = useLang();
-  // Before the picker writes the day of the week.
+  // Must be set before the time picker formats the weekday.
   setDateLocale(lang.name);
   const noteID = useId();
   const store = useStore();

@@ -10,7 +10,7 @@ declare global {
   }
 }
 
-/** Without a message for so long, the conference server can't be reached. */
+/** Time in milliseconds after which the conference server counts as unreachable. */
 const PATIENCE = 20_000;
 
 /** Covers the frame until its page is there: the engine's own error pages help nobody. */
@@ -32,7 +32,7 @@ function Waiting() {
   );
 }
 
-/** What the frame can't be told: its page belongs to another origin, and has no message for it. */
+/** Logs a warning when the language changes, because the open conference page can't switch it. */
 function useFrameLanguage(name: string | undefined): void {
   const [first] = useState(name);
   useEffect(() => {
@@ -41,11 +41,11 @@ function useFrameLanguage(name: string | undefined): void {
 }
 
 export interface JitsiAppProps {
-  /** Resolves once the conference server's page is there. */
+  /** Resolves when the conference page has loaded. */
   frame: Promise<void>;
 }
 
-/** What stands around the meeting: the window's title bar, and why it takes so long. */
+/** Title bar of the meeting window, and a message while the meeting is loading. */
 export default function JitsiApp({ frame }: JitsiAppProps) {
   const [lang] = useLang();
   const [isAlive, setAlive] = useState(false);

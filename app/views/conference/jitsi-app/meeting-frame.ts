@@ -1,6 +1,6 @@
 /**
- * The conference server's page. Its frame begins to load before anything else of the window does, so
- * this module imports next to nothing.
+ * Frame with the conference page. It starts loading before the rest of the window, so this module
+ * should have few imports.
  */
 import type { JitsimeetAPI } from "@/core/conference/open-jitsi-window";
 import { isRecord } from "@/utils/is-record";
@@ -19,7 +19,7 @@ const ALLOWED = [
 const KINDS = ["screen", "window"] as const;
 const THUMBNAIL = 150;
 
-/** The screens and windows that can be shared, with their pictures. */
+/** Returns the screens and windows that can be shared, with thumbnails. */
 function getSources(options: unknown): ReturnType<typeof tavoAPI.getDesktopSources> {
   const { types, thumbnailSize } = isRecord(options) ? options : {};
   const { width, height } = isRecord(thumbnailSize) ? thumbnailSize : {};
@@ -29,7 +29,7 @@ function getSources(options: unknown): ReturnType<typeof tavoAPI.getDesktopSourc
   });
 }
 
-/** Resolves once the page is there. Nobody has to type the password: the client knows it. */
+/** Resolves when the page has loaded. Enters the password of the meeting automatically. */
 export function openMeetingFrame({
   Lang,
   avatarAddress,
@@ -53,7 +53,7 @@ export function openMeetingFrame({
       onEvent(name, { role }) {
         if (name === "password-required") sendPassword();
         if (name === "participant-role-changed" && role === "moderator") sendPassword();
-        // Whoever has left isn't asked whether to close the window.
+        // Close without a confirmation, because the user has already left the meeting.
         if (name === "video-ready-to-close") shellAPI.currentWindow.destroy().catch(console.error);
       },
       async onRequest(name, { options }) {
@@ -61,7 +61,7 @@ export function openMeetingFrame({
         return { sources: await getSources(options) };
       },
     });
-    // For the developer console.
+    // Available in the developer console.
     Object.assign(globalThis, { $jitsi: client });
   });
 }

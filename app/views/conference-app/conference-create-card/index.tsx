@@ -1,7 +1,8 @@
 import { atom, useStore } from "jotai";
-import { useId, useState } from "react";
+import { type KeyboardEvent, useId, useState } from "react";
 import { displayHide } from "@/components/display";
 import InputControl from "@/components/input-control";
+import { isComposing } from "@/components/keys";
 import { showConfirm } from "@/components/modal";
 import SelectBox from "@/components/select-box";
 import TimeRangePicker from "@/components/time-range-picker";
@@ -135,9 +136,17 @@ export default function ConferenceCreateCard({
     const question = lang.string("conference.appointment.cancelConfirm");
     if (!isChanged || (await showConfirm(question))) close();
   };
+  /** Otherwise the dialog would close with everything that was typed. */
+  const cancelByKey = (event: KeyboardEvent): void => {
+    const isOfSelect = event.target instanceof Element && event.target.matches("select:open");
+    if (event.key !== "Escape" || isComposing(event) || isOfSelect) return;
+    event.preventDefault();
+    void cancel();
+  };
 
   return (
-    <div className="app-conference-form">
+    // biome-ignore lint/a11y/noStaticElementInteractions: handles a key of its fields
+    <div className="app-conference-form" onKeyDown={cancelByKey}>
       <InputControl
         label={lang.string("conference.topic")}
         placeholder={getDefaultTopic(conferenceType)}

@@ -1,0 +1,127 @@
+/** Mia's page of meetings: she plans one, changes it, shares it, joins it by its number and cancels it. */
+import { type DevServer, startDevServer } from "@dev-server/server";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Application, startApplication } from "./harness/application";
+import { findWindow } from "./harness/child-windows";
+import { logInAs, openMainWindow } from "./harness/main-window";
+
+const TOM = "1&2";
+
+let server: DevServer;
+let application: Application;
+let mia: Page;
+
+beforeAll(async () => {
+  server = await startDevServer({ port: 0 });
+  application = await startApplication({ config: { ui: { defaultLang: "en" } } });
+  mia = await openMainWindow(application);
+  await logInAs(mia, server);
+  await mia.locator(".nav-item[data-id=conference]").click();
+}, 60_000);
+afterAll(async () => {
+  await application?.stop();
+  await server?.stop();
+});
+
+const button = (name: string) => mia.getByRole("button", { name, exact: true });
+const dialog = () => mia.getByRole("dialog").last();
+const confirm = () => dialog().getByRole("button", { name: "OK", exact: true }).click();
+const noDialog = () => expect.poll(() => mia.getByRole("dialog").count()).toBe(0);
+const closeToast = (text: string) =>
+  mia.getByRole("alert").filter({ hasText: text }).getByRole("button", { name: "Close" }).click();
+const card = (topic: string) => mia.locator("article", { hasText: topic });
+
+/** The names of a card's menu, or a click on one of them. */
+async function openMenu(topic: string): Promise<string[]> {
+  await card(topic).getByRole("button", { name: "More" }).click();
+  const items = mia.getByRole("menuitem");
+  await items.first().waitFor();
+  return items.allTextContents();
+}
+
+async function choose(topic: string, item: string): Promise<void> {
+  await openMenu(topic);
+  await mia.getByRole("menuitem", { name: item }).click();
+}
+
+const fill = (label: string, text: string) => dialog().getByLabel(label).fill(text);
+
+test("a form keeps what was typed until the server has agreed", async () => {
+  await button("Schedule meeting").click();
+  await fill("Topic", "<i>Plan</i> A");
+  await fill("Notes", "Bring numbers");
+  server.control.rules.add({
+    on: "conferencecreatedetached",
+    part: "request",
+    do: "fail",
+    times: 1,
+  });
+  await confirm();
+  await closeToast("Couldn’t start the meeting");
+  await dialog().getByLabel("Notes").press("Escape");
+  await mia.getByText("Your changes aren’t saved").waitFor();
+  await dialog().getByRole("button", { name: "Cancel" }).click();
+  await expect.poll(() => mia.getByRole("dialog").count()).toBe(1);
+  expect(await dialog().getByLabel("Notes").inputValue()).toBe("Bring numbers");
+  await confirm();
+  await noDialog();
+  await button("Scheduled").click();
+  await card("<i>Plan</i> A").waitFor();
+});
+
+test("a planned meeting is changed, and shared to two chats", async () => {
+  await choose("Plan", "Edit");
+  await fill("Topic", "Plan B");
+  await dialog().getByLabel("Duration").selectOption("1 hr");
+  await confirm();
+  await noDialog();
+  await expect.poll(() => card("Plan B").textContent()).toContain("( 1 hr )");
+
+  await choose("Plan B", "Share");
+  for (const name of ["Tom Becker", "Design"]) {
+    await dialog().locator("section").nth(1).getByText(name, { exact: true }).click();
+  }
+  await confirm();
+  await noDialog();
+  for (const gid of [TOM, server.actions.chatNamed("Design")]) {
+    const read = () => server.actions.messages(gid).at(-1)?.content;
+    await expect.poll(read).toContain('"conferenceInvite"');
+  }
+});
+
+test("people join by a number, which may be wrong", async () => {
+  await button("Join meeting").click();
+  await dialog().getByRole("textbox").fill("000-000-000");
+  await dialog().getByRole("button", { name: "Join meeting" }).click();
+  await closeToast("There’s no such meeting");
+  await noDialog();
+
+  const number = /\d{3} \d{3} \d{3}/.exec((await card("Stand-up").textContent()) ?? "")?.[0] ?? "";
+  await button("Join meeting").click();
+  await dialog().getByRole("textbox").pressSequentially(number.replaceAll(" ", ""));
+  expect(await dialog().getByRole("textbox").inputValue()).toBe(number);
+  await dialog().getByRole("button", { name: "Join meeting" }).click();
+  const meeting = await findWindow(application, mia);
+  await card("Stand-up").getByRole("button", { name: "Go to the meeting" }).waitFor();
+  await meeting.evaluate(() => void shellAPI.currentWindow.destroy());
+  await card("Stand-up").getByRole("button", { name: "Join", exact: true }).waitFor();
+});
+
+test("only who has planned a meeting can cancel it", async () => {
+  expect(await openMenu("产品演示")).toEqual(["Share"]);
+  await expect
+    .poll(async () => {
+      // A menu that is still opening ignores the key.
+      await mia.keyboard.press("Escape");
+      return mia.getByRole("menuitem").count();
+    })
+    .toBe(0);
+  await choose("Plan B", "Cancel");
+  await dialog().getByRole("button", { name: "Cancel meeting" }).click();
+  await expect.poll(() => card("Plan B").getByRole("button", { name: "Join" }).count()).toBe(0);
+  await choose("Plan B", "Delete");
+  await confirm();
+  await expect.poll(() => card("Plan B").count()).toBe(0);
+  expect(server.control.wrong()).toEqual([]);
+});

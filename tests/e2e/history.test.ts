@@ -76,6 +76,29 @@ test("people read back to a chat's first day, and find each chat where they left
   await expect.poll(pageNumber).toBe(newest);
 });
 
+test("a sentence of three years ago is downloaded, found, and read with those around it", async () => {
+  // Long enough to be seen.
+  server.control.rules.add({ on: "messagesync", do: "delay", milliseconds: 300, times: 1 });
+  await child.getByRole("button", { name: "Download history" }).click();
+  await child.getByRole("menuitem", { name: /^All time/ }).click();
+  await child.getByText(/^Downloading/).waitFor();
+  const field = child.getByPlaceholder("Search history");
+  await expect.poll(() => field.isEnabled()).toBe(true);
+  await child.locator(".app-history-search select").nth(1).selectOption("");
+  await field.fill("pistachio cake");
+  const around = child.locator(".app-chat-message-context");
+  const found = around.locator(".app-message-item.highlight");
+  await expect
+    .poll(() => found.locator("span.highlight").allTextContents())
+    .toEqual(["Pistachio", "cake"]);
+  const count = () => around.locator(".app-message-bubble-item").count();
+  const before = await count();
+  await around.getByRole("button", { name: "Load more" }).first().dispatchEvent("click");
+  await expect.poll(count).toBeGreaterThan(before);
+  await field.fill("");
+  await shown().locator(".app-message-list").waitFor();
+});
+
 test("a recalled message doesn't stay readable", async () => {
   const {
     id: _id,

@@ -2,7 +2,7 @@
  * Fills `chathistoryAPI` with the main window's stores and functions. Also imported by tests of
  * views.
  */
-import { executeCommand } from "@/core/commander";
+import { type CommandArgs, executeCommand } from "@/core/commander";
 import type { Conference } from "@/core/conference/conference";
 import {
   conferenceGetByNumber,
@@ -112,8 +112,16 @@ export const ownMembers = {
   openUrl,
   openUrlInBrowser,
   preview: {
+    openMindMapWindow: (...about: CommandArgs<"openMindMapWindow">) =>
+      executeCommand("openMindMapWindow", ...about),
+    openTextEditorWindow: (...about: CommandArgs<"openTextEditor">) =>
+      executeCommand("openTextEditor", ...about),
+    openWebviewWindow: (...about: CommandArgs<"openWebviewWindow">) =>
+      executeCommand("openWebviewWindow", ...about),
     showChatMessageImagePreivew: (cgid: string, messageID: number, options?: object) =>
       executeCommand("viewChatMessageImage", cgid, messageID, options),
+    showMediaPreviewWindow: (...media: CommandArgs<"viewMedia">) =>
+      executeCommand("viewMedia", ...media),
   },
   queryMessagesCountFromDatabase,
   queryMessagesFromDatabase,

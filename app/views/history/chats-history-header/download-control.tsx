@@ -8,6 +8,8 @@ import type { HistoryFetchingStatus } from "@/views/history/use-history-fetching
 
 export interface DownloadControlProps extends HistoryFetchingStatus {
   selectedChat: string;
+  /** Leaves room for what the search says. */
+  isSmall: boolean;
 }
 
 function showMenu(name: string, context: MenuContext & { event: MouseEvent }): void {
@@ -24,6 +26,7 @@ export default function DownloadControl({
   fetching,
   progress,
   selectedChat,
+  isSmall,
 }: DownloadControlProps) {
   const [lang] = useLang();
   const [chatType, setChatType] = useState("currentChat");
@@ -43,7 +46,8 @@ export default function DownloadControl({
     <div className="app-history-download">
       <Button
         icon="cloud-sync"
-        label={lang.string("chats.history.fetchAll")}
+        label={isSmall ? undefined : lang.string("chats.history.fetchAll")}
+        aria-label={lang.string("chats.history.fetchAll")}
         title={lang.string("chats.history.fetchAllFromServer")}
         onClick={(event) => showMenu("chats.history.fetchAllButton", { event, params })}
       />

@@ -72,14 +72,16 @@ export default function ChatsHistoryHeader({
           {renderFilter("fileType", FILE_TYPES)}
         </div>
       )}
-      <DownloadControl {...status} selectedChat={selectedChat} />
+      <DownloadControl {...status} selectedChat={selectedChat} isSmall={Boolean(searchingTip)} />
       {searchingTip && (
         <div className="app-history-search-tip" role="status">
           {searchingTip}
-          <div
-            className="progress"
-            style={{ "--progress": searchProgress } as React.CSSProperties}
-          />
+          {searchProgress < 100 && (
+            <div
+              className="progress"
+              style={{ "--progress": searchProgress } as React.CSSProperties}
+            />
+          )}
         </div>
       )}
     </header>

@@ -9,9 +9,10 @@ import { answerUpdate } from "./files/updates";
 import { answerUpload } from "./files/upload";
 import { LoginRefused } from "./login/refused";
 import { serverInfo } from "./login/server-info";
-import { answerMeeting, MEETING_PATH } from "./meeting/page";
+import { MEETING_PAGE, MEETING_PATH } from "./meeting/page";
 import type { Certificate } from "./options";
 import { answerBackend } from "./web/backend";
+import { sendPage } from "./web/pages";
 import { answerAvatar } from "./web/pictures";
 
 type Handler = (
@@ -36,7 +37,12 @@ const ROUTES: readonly Route[] = [
   { name: "avatar", method: "GET", path: /^\/avatar\//, handler: answerAvatar },
   { name: "update", method: "GET", path: /^\/update\//, handler: answerUpdate },
   { name: "backend", method: "GET", path: /^\/backend\//, handler: answerBackend },
-  { name: "meeting", method: "GET", path: MEETING_PATH, handler: answerMeeting },
+  {
+    name: "meeting",
+    method: "GET",
+    path: MEETING_PATH,
+    handler: async (_context, _request, response) => sendPage(response, MEETING_PAGE),
+  },
   { name: "backend", method: "POST", path: /^\/backend\//, handler: answerBackend },
 ];
 

@@ -1,13 +1,10 @@
 /** Stands in for a conference server: a page that shows a few people to each other. */
-import type { IncomingMessage, ServerResponse } from "node:http";
-import type { Context } from "@dev-server/context";
-import { sendPage } from "@dev-server/web/pages";
 import { holdMeeting } from "./script";
 
 /** The number of the meeting. */
 export const MEETING_PATH = /^\/\d+$/;
 
-const PAGE = `<!doctype html>
+export const MEETING_PAGE = `<!doctype html>
 <html lang="en">
 <meta charset="utf-8">
 <title>Meeting</title>
@@ -23,17 +20,13 @@ const PAGE = `<!doctype html>
   video { position: absolute; width: 100%; height: 100%; }
   figcaption { position: absolute; left: 8px; bottom: 8px; padding: 2px 8px; border-radius: 4px;
     background: #0008; }
-  footer, form:not([hidden]) { display: flex; justify-content: center; gap: 12px; padding: 8px; }
-  button, input { height: 40px; padding: 0 20px; border: 0; border-radius: 20px; font: inherit;
+  footer { display: flex; justify-content: center; gap: 12px; padding: 8px; }
+  button { height: 40px; padding: 0 20px; border: 0; border-radius: 20px; font: inherit;
     background: #3f4753; color: #fff; }
   button[aria-pressed="true"] { background: #fff; color: #1d2126; }
   #leave { background: #c62f2f; }
 </style>
 <main id="tiles"></main>
-<form id="password" hidden>
-  <input name="password" type="password" aria-label="Password" placeholder="Password">
-  <button>Join</button>
-</form>
 <footer>
   <button id="mute">Mute</button>
   <button id="camera">Camera off</button>
@@ -43,11 +36,3 @@ const PAGE = `<!doctype html>
 <script>(${holdMeeting})()</script>
 </html>
 `;
-
-export async function answerMeeting(
-  _context: Context,
-  _request: IncomingMessage,
-  response: ServerResponse,
-): Promise<void> {
-  sendPage(response, PAGE);
-}

@@ -25,7 +25,8 @@ export type Signal = z.input<typeof signal>;
 /** What a page is told. */
 export interface News extends Pick<Signal, "description" | "candidate"> {
   readonly from?: Guest;
-  readonly refusal?: "password" | "over";
+  /** The password is wrong, or there is no such meeting. */
+  readonly refusal?: true;
   /** Who was there before. From now on the page is in the meeting. */
   readonly others?: readonly Guest[];
   /** People inside the server, who have no page. */
@@ -50,8 +51,7 @@ export class Rooms {
       const own = room.get(id);
       if (own) room.get(to)?.tell({ from: own.guest, ...offer });
       else if (enter) {
-        const refusal = this.findRefusal(number, enter.password);
-        if (refusal) return tell({ refusal });
+        if (!this.mayEnter(number, enter.password)) return tell({ refusal: true });
         tell({ others: Array.from(room.values(), ({ guest }) => guest) });
         tell({ extras: this.findExtras(number) });
         room.set(id, { guest: { id, name: enter.name }, tell });
@@ -69,10 +69,9 @@ export class Rooms {
     for (const { tell } of this.rooms.get(number)?.values() ?? []) tell({ extras });
   }
 
-  private findRefusal(number: string, given: string): News["refusal"] {
+  private mayEnter(number: string, given: string): boolean {
     const { status = "closed", password } = this.store.conference(number) ?? {};
-    if (status === "closed") return "over";
-    return password && password !== given ? "password" : undefined;
+    return status !== "closed" && (!password || password === given);
   }
 
   private findExtras(number: string): Guest[] {

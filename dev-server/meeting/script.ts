@@ -68,6 +68,8 @@ export function holdMeeting(): void {
   // The others
 
   const peers = new Map<string, RTCPeerConnection>();
+  /** Shared in place of the camera's picture. */
+  let screen: MediaStreamTrack | undefined;
   const socket = new WebSocket(`${location.origin.replace("http", "ws")}${location.pathname}`);
   const send = (signal: Signal) => socket.send(JSON.stringify(signal));
   const enter = (password = "") => send({ enter: { name, password } });
@@ -77,7 +79,9 @@ export function holdMeeting(): void {
     const peer = new RTCPeerConnection();
     peers.set(guest.id, peer);
     show(guest);
-    for (const track of stream.getTracks()) peer.addTrack(track, stream);
+    for (const track of stream.getTracks()) {
+      peer.addTrack((track.kind === "video" && screen) || track, stream);
+    }
     peer.ontrack = ({ streams }) => show(guest, streams[0]);
     peer.onicecandidate = ({ candidate }) => {
       // Nobody on another machine can be here.
@@ -100,16 +104,13 @@ export function holdMeeting(): void {
   }
 
   let isClientAsked = false;
+
   async function handle(news: News): Promise<void> {
     const { refusal, others, extras, left } = news;
-    if (refusal === "password") {
-      // The client knows the password. People are only asked when it was wrong.
-      if (isEmbedded && !isClientAsked) report("password-required");
-      else get("password").hidden = false;
-      isClientAsked = true;
-    } else if (refusal) get("tiles").textContent = "This meeting is over, or there never was one.";
+    if (refusal && !isClientAsked) report("password-required");
+    else if (refusal) get("tiles").textContent = "This meeting is over, or has another password.";
+    isClientAsked = true;
     if (others) {
-      get("password").hidden = true;
       report("video-conference-joined");
       report("participant-role-changed", { role: others.length > 0 ? "participant" : "moderator" });
       // Newcomers call, so nobody is called from both sides.
@@ -147,26 +148,22 @@ export function holdMeeting(): void {
 
   async function showEverybody(stream: MediaStream): Promise<void> {
     const [track = null] = stream.getVideoTracks();
-    for (const peer of peers.values()) {
-      await peer
-        .getSenders()
-        .find((sender) => sender.track?.kind === "video")
-        ?.replaceTrack(track);
-    }
+    const senders = Array.from(peers.values(), (peer) => peer.getSenders()).flat();
+    const shown = senders.filter((sender) => sender.track?.kind === "video");
+    await Promise.all(shown.map((sender) => sender.replaceTrack(track)));
     show(me, stream);
   }
   get("share").onclick = async () => {
-    const screen = await navigator.mediaDevices.getDisplayMedia();
-    await showEverybody(screen);
-    const [track] = screen.getVideoTracks();
-    if (track) track.onended = async () => showEverybody(await camera);
+    const shared = await navigator.mediaDevices.getDisplayMedia();
+    [screen] = shared.getVideoTracks();
+    await showEverybody(shared);
+    screen?.addEventListener("ended", async () => {
+      screen = undefined;
+      await showEverybody(await camera);
+    });
   };
   get("leave").onclick = () => {
     socket.close();
     report("video-ready-to-close");
-  };
-  get("password").onsubmit = (event) => {
-    event.preventDefault();
-    enter(String(new FormData(event.target as HTMLFormElement).get("password")));
   };
 }

@@ -74,7 +74,9 @@ class AnsweringPerson {
   }
 
   private hearMessage(message: Message | undefined): void {
-    if (!message || message.type === "broadcast" || !this.isForMe(message)) return;
+    // Cards, such as the one of a call, aren't said to anybody.
+    if (!message || message.type === "broadcast" || message.contentType === "object") return;
+    if (!this.isForMe(message)) return;
     const { answerDelay } = this.context.options;
     const wait = answerDelay * (wishIn(message.content) === "later" ? LATER : 1);
     this.after(wait * 0.2, () => this.showTyping(message));

@@ -163,9 +163,7 @@ test("a meeting with a password opens without a question, and closes with a logo
   const about = ["default", "Salaries", "2468", "", "", 0, "", true, true];
   server.actions.ask("tom", "conferencecreatedetached", ["1&2", [1], ...about]);
   await mia.page.click('[data-id="joinConference"]');
-  const frame = await findMeeting(mia);
   await expect.poll(() => seePictures(mia)).toEqual([640]);
-  expect(await frame.locator("#password").isVisible()).toBe(false);
   const window = await mia.application.page("jitsimeet");
   const closed = window.waitForEvent("close");
   await mia.page.evaluate(() => $server.logout());

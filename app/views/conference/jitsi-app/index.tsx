@@ -13,7 +13,7 @@ declare global {
 /** Time in milliseconds after which the conference server counts as unreachable. */
 const PATIENCE = 20_000;
 
-/** Covers the frame until its page is there: the engine's own error pages help nobody. */
+/** In place of the frame until its page is there. */
 function Waiting() {
   const [lang] = useLang();
   const [isHopeless, setHopeless] = useState(false);
@@ -22,7 +22,7 @@ function Waiting() {
     return () => clearTimeout(timer);
   }, []);
   return (
-    <div className="dock app-jitsi-waiting" role="status">
+    <div className="dock center-content" role="status">
       {isHopeless ? (
         <p>{lang.string("conference.message.server_error")}</p>
       ) : (

@@ -41,12 +41,15 @@ export function openMeetingFrame({
   frame.src = frameAddress;
   frame.allow = ALLOWED.join("; ");
   frame.title = Lang.string("common.conference");
+  // The engine's own error pages help nobody.
+  frame.style.visibility = "hidden";
   document.body.append(frame);
   return new Promise((resolve) => {
     const sendPassword = () => client.runCommand("password", conference.password ?? "");
     const client = connectJitsiClient(frame, {
       onAlive() {
         console.log("Jitsi API Ready");
+        frame.style.visibility = "";
         if (avatarAddress) client.runCommand("avatar-url", avatarAddress);
         resolve();
       },

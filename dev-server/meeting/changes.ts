@@ -66,11 +66,14 @@ export function announce(context: Context, conference: Conference): void {
   if (chat) connections.pushToChat(chat, { method: "messagesend", data: [message] });
 }
 
+/** Tells the members of its chat; of a private meeting only those who are called. */
 export function tellChat({ connections, store }: Context, conference: Conference): void {
-  const { cgid, number, status } = conference;
+  const { cgid, invitee, isPrivate, number, openedBy, status } = conference;
   const chat = store.chat(cgid);
   const push = { method: "chatconferencestatuschange", data: { cgid, number, status } };
-  if (chat) connections.pushToChat(chat, push);
+  if (isPrivate)
+    for (const person of [openedBy, ...invitee]) connections.pushToPerson(person, push);
+  else if (chat) connections.pushToChat(chat, push);
 }
 
 export function pushConference(

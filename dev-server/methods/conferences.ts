@@ -54,8 +54,8 @@ export const conferenceMethods: Record<string, Method> = {
       };
       keep(context, conference);
       if (isNow) callPeople(context, conference, invitee);
-      if (isNow && cgid !== "" && !isPrivate) {
-        announce(context, conference);
+      if (isNow && cgid !== "") {
+        if (!isPrivate) announce(context, conference);
         tellChat(context, conference);
       }
       return { data: record(conference) };

@@ -1,10 +1,11 @@
 import { useQuery } from "@tanstack/react-query";
-import { useEffect } from "react";
+import { useCallback, useEffect } from "react";
 import type { Conference } from "@/core/conference/conference";
 import { getLastOpenConferenceByChat } from "@/core/conference/conference-api";
 import { events } from "@/core/events";
-import { onActiveChat } from "@/core/im/chat-active-state";
+import { isOpenedActiveChat, onActiveChat } from "@/core/im/chat-active-state";
 import { MainQueryClient } from "@/core/query-client";
+import useReconnect from "@/views/common/use-reconnect";
 
 /**
  * Returns the running meeting of a chat. It is requested when the chat opens, and updated by
@@ -19,14 +20,19 @@ export function useOpenConference(cgid: string, canAsk: boolean): Conference | n
     retry: false,
   };
   const { data, refetch } = useQuery(query, MainQueryClient);
+  // The chat that opens first is just being asked about.
+  const askAgain = useCallback(() => void refetch({ cancelRefetch: false }), [refetch]);
   useEffect(() => {
     if (!canAsk) return undefined;
     const id = onActiveChat((gid) => {
-      if (gid === cgid) void refetch();
+      if (gid === cgid) askAgain();
     });
     return () => {
       events.off(id);
     };
-  }, [canAsk, cgid, refetch]);
+  }, [canAsk, cgid, askAgain]);
+  useReconnect(canAsk, () => {
+    if (isOpenedActiveChat(cgid)) askAgain();
+  });
   return data ?? null;
 }

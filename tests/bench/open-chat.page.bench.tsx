@@ -9,6 +9,7 @@ import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { initChatViewCache } from "@/core/im/im-ui/view-cache";
 import { enter, leave, list } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
+import { socket } from "@/core/server/app-socket";
 import { setDebugLogLevel } from "@/utils/debug";
 import ChatsPage from "@/views/chats";
 import { useHashLocation } from "@/views/common/hash-location";
@@ -205,6 +206,46 @@ test("switching chats after others were read", { timeout: 240_000 }, async () =>
   console.log(`a switch: ${plain} ms, after a long chat ${own} ms, after ${FEW} chats ${all} ms`);
   report("a switch after a third chat was read 2,000 messages back", afterLong / base, 1.2);
   report("a switch after all chats were opened", afterMany / base, 1.5);
+  removePage();
+  await leave();
+});
+
+const invitation = (chat: number, index: number): RawValues => ({
+  ...said(chat, index),
+  contentType: "object",
+  content: JSON.stringify({ type: "conferenceInvite", conferenceNumber: `${idOf(chat, index)}` }),
+});
+
+/** What the server has under any number. */
+const MEETING = {
+  ...{ number: "123456789", status: "open", type: "default", openedDate: 1, openedBy: "2" },
+  ...{ invitee: "1,2", moderators: "2", participants: "2", subscribers: "2", topic: "Stand-up" },
+  ...{ isPrivate: "0", isInner: "0", reminderTime: "0" },
+};
+
+test("opening a chat of 200 invitations to meetings", { timeout: 240_000 }, async () => {
+  const length = 200;
+  await enter();
+  vi.spyOn(socket, "sendAndListen").mockResolvedValue(MEETING);
+  listChats(FEW, () => length);
+  // Every other chat holds nothing but invitations.
+  const messages = Array.from({ length: FEW }, (_, chat) =>
+    Array.from({ length }, (_, place) =>
+      chat % 2 === 0 ? said(chat, place + 1) : invitation(chat, place + 1),
+    ),
+  );
+  chatMessagesStore.store(messages.flat(), { putToDatabase: false });
+  const removePage = await showPage();
+  const times: [texts: number[], invitations: number[]] = [[], []];
+  for (let chat = 0; chat < FEW; chat++) {
+    const time = await open(chat, length);
+    if (chat > 3) times[chat % 2]?.push(time);
+    await wait(150);
+  }
+  vi.restoreAllMocks();
+  const [texts, invitations] = times.map(undisturbed);
+  console.log(`200 texts: ${texts?.toFixed(1)} ms, 200 invitations: ${invitations?.toFixed(1)} ms`);
+  report("a chat of 200 invitations", Number(invitations) / Number(texts), 1.2);
   removePage();
   await leave();
 });

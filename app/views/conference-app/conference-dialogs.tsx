@@ -18,6 +18,8 @@ function showCard(title: string, content: ReactNode, width?: number): void {
     content,
     actions: false,
     enableBackdropClick: false,
+    // Otherwise, Escape in a picker or question above the form would close the form, too.
+    hotkey: false,
     ...(width && { style: { width } }),
   });
 }

@@ -1,40 +1,52 @@
 import "@/platform/testing/bridge";
 import { beforeAll, expect, test } from "vitest";
 import { db } from "@/core/db";
-import { searchChatsMessagesInDatabase } from "@/core/im/chat-messages-search";
+import {
+  type MessageSearchOptions,
+  searchChatsMessagesInDatabase,
+} from "@/core/im/chat-messages-search";
+import { messageTexts } from "@/core/im/message-texts";
 import { enter, list } from "@/core/im/testing/account";
 import { setDebugLogLevel } from "@/utils/debug";
-import { compare, report } from "./ratio";
+import { compare, report, undisturbed } from "./ratio";
 
-const CHATS = 200;
-const MESSAGES = 50_000;
+/** Three years of messages in 100 chats, one of which has a fifth of them. */
+const MESSAGES = 150_000;
+const CHATS = 100;
+const MONTHS = 36;
+const LAST_MONTH = 1.7e12;
+const MONTH = 31 * 86_400_000;
 const BATCH = 5000;
+
+const gids = Array.from({ length: CHATS }, (_, number) => `chat-${number}`);
+/** These have only the messages of the last month. */
+const newGids = gids.map((gid) => `new-${gid}`);
 
 setDebugLogLevel(0);
 
+const createRow = (id: number, cgid: string, date: number) => ({
+  ...{ id, index: id, unionId: `${cgid}@${id}`, gid: `m${id}`, cgid, user: id % 50, date },
+  ...{ type: "normal", contentType: "plain", keys: "", data: {}, deleted: false },
+  content: `${id % 1000 === 0 ? "Needle" : "Straw"} ${id}, as people write it in 各种各样的 chats.`,
+});
+
+function createRows(number: number) {
+  const place = number % 5 === 0 ? 0 : (number * 7919) % CHATS;
+  const age = MONTHS * (1 - number / MESSAGES) - 1;
+  const date = LAST_MONTH - age * MONTH;
+  const row = createRow(number, gids[place] ?? "", date);
+  return age < 0 ? [row, createRow(MESSAGES + number, newGids[place] ?? "", date)] : [row];
+}
+
 beforeAll(async () => {
   await enter();
-  const gids = Array.from({ length: CHATS }, (_, number) => `chat-${number}`);
-  list(...gids.map((gid) => ({ gid })));
-  const counts = new Map<string, number>();
-  const createRow = (id: number) => {
-    // One chat has a fifth of all messages.
-    const cgid = gids[id % 5 === 0 ? 0 : (id * 7919) % CHATS] ?? "";
-    const index = (counts.get(cgid) ?? 0) + 1;
-    counts.set(cgid, index);
-    const about = { id, index, unionId: `${cgid}@${index}`, gid: `m${id}`, cgid, user: id % 50 };
-    const content = `${id % 1000 === 0 ? "Needle" : "Straw"} ${id}, as people write it in a chat.`;
-    const said = { type: "normal", contentType: "plain", content, keys: "", data: {} };
-    return { ...about, ...said, date: 1.7e12 + id, deleted: false };
-  };
+  list(...[...gids, ...newGids].map((gid) => ({ gid })));
   for (let first = 1; first <= MESSAGES; first += BATCH) {
-    await db.messages?.bulkPut(
-      Array.from({ length: BATCH }, (_, place) => createRow(first + place)),
-    );
+    const numbers = Array.from({ length: BATCH }, (_, place) => first + place);
+    await db.messages?.bulkPut(numbers.flatMap(createRows));
   }
 });
 
-/** Baseline: only reads all rows. */
 async function readAll(): Promise<number> {
   let last = 0;
   for (let count = 0; ; ) {
@@ -45,25 +57,89 @@ async function readAll(): Promise<number> {
   }
 }
 
-const search = async () => {
-  const results = await searchChatsMessagesInDatabase("needle");
-  const found = results.reduce((sum, result) => sum + (result?.count ?? 0), 0);
-  expect(found).toBe(MESSAGES / 1000);
-};
+async function count(
+  words: string,
+  chats: string | readonly string[],
+  options: MessageSearchOptions = {},
+): Promise<number> {
+  const results = await searchChatsMessagesInDatabase(words, chats, {
+    returnType: "count",
+    ...options,
+  });
+  return results.reduce((sum, result) => sum + (result?.count ?? 0), 0);
+}
 
-test("one word in many messages", async () => {
-  await compare({
-    name: "searching all messages against reading them",
+const findNeedles = async () => expect(await count("needle", gids)).toBe(MESSAGES / 1000);
+
+/** Reading chat by chat takes longer than reading the whole table, above all on a busy machine. */
+test("a word while the texts are being prepared", () =>
+  compare({
+    name: "searching messages without their texts, against reading them",
     baseline: readAll,
-    subject: search,
-    atMost: 1 / 0.8,
-    rounds: 9,
+    subject: findNeedles,
+    atMost: 2,
+    rounds: 3,
+  }));
+
+test("a word in many messages", async () => {
+  await messageTexts.catchUp(async () => {});
+  await compare({
+    name: "searching all messages, against reading them",
+    baseline: readAll,
+    subject: findNeedles,
+    atMost: 1 / 8,
   });
   const begin = performance.now();
   const first = await new Promise<number>((resolve) => {
-    void searchChatsMessagesInDatabase("needle", null, {
-      afterSearchChat: () => resolve(performance.now() - begin),
-    });
+    const afterSearchChat = () => resolve(performance.now() - begin);
+    void count("needle", gids, { afterSearchChat });
   });
-  report("first result, against 0.2 s", first / 200, 1);
+  report("first count, against 0.2 s", first / 200, 1);
+});
+
+test("a word in the last month of a long chat", () => {
+  const search = (chat: string) => async () => {
+    for (let turn = 0; turn < 20; turn++) await count("needle", chat, { minDate: LAST_MONTH });
+  };
+  return compare({
+    name: "last month of a chat, against a chat without older messages",
+    baseline: search("new-chat-0"),
+    subject: search("chat-0"),
+    atMost: 1.2,
+    rounds: 9,
+  });
+});
+
+test("a word that is in every message", () =>
+  compare({
+    name: "listing 200 of many results, against counting them",
+    baseline: () => count("straw", "chat-0"),
+    subject: () => count("straw", "chat-0", { returnType: "message", maxListed: 200 }),
+    atMost: 1.2,
+    rounds: 9,
+  }));
+
+/** Returns the longest time that another task had to wait. */
+async function findLongestWait(work: () => Promise<unknown>): Promise<number> {
+  const { port1, port2 } = new MessageChannel();
+  let last = performance.now();
+  let longest = 0;
+  port2.onmessage = () => {
+    const now = performance.now();
+    longest = Math.max(longest, now - last);
+    last = now;
+    port1.postMessage(null);
+  };
+  port1.postMessage(null);
+  await work();
+  port2.close();
+  return longest;
+}
+
+test("typing during a search", async () => {
+  const waits: number[] = [];
+  for (let round = 0; round < 8; round++) {
+    waits.push(await findLongestWait(() => count(round % 2 ? "straw" : "needle", gids)));
+  }
+  report("longest wait for a key, against 50 ms", undisturbed(waits) / 50, 1);
 });

@@ -26,10 +26,10 @@ export interface Coverage {
 }
 
 /** Small, because each change rewrites a whole block. */
-const BLOCK_SIZE = 512;
+const BLOCK_SIZE = 256;
 
 /** Number of blocks per request. Small, so that typing isn't delayed. */
-const READ_AT_ONCE = 16;
+const READ_AT_ONCE = 32;
 
 const BY_DATE = "[cgid+latest+first]";
 const COVERAGE = "coverage";

@@ -117,10 +117,13 @@ test("a recalled message doesn't stay readable", async () => {
 });
 
 test("a page that the cut line holds back says so, and comes after the reconnect", async () => {
+  const countRequests = () => server.control.arrived("messagesync").length;
+  const before = countRequests();
+  server.control.rules.add({ on: "messagesync", do: "drop", times: 1 });
+  await press("Previous page");
+  await expect.poll(countRequests).toBe(before + 1);
   server.control.refuseLogins(503);
   server.actions.cut("mia");
-  await expect.poll(() => main.evaluate(() => $profile.user?.statusName)).toBe("offline");
-  await press("Previous page");
   await shown().getByText("Couldn’t get the messages").waitFor();
   server.control.allowLogins();
   await main.evaluate(() => $server.reconnect().catch(() => {}));

@@ -35,6 +35,7 @@ import {
   type PagerInput,
 } from "./paging";
 import { type MessageInput, readRows } from "./records";
+import { failWhenOffline } from "./request-failures";
 import { findSavedGids, readHighestMessageID } from "./rows";
 import { addSavedChanges } from "./saved-changes";
 
@@ -382,7 +383,8 @@ export class ChatMessagesStore extends MessageLookUp {
   }
 
   fetchChatMessagesByPage(cgid: string, options?: FetchPageOptions): Promise<ChatMessagePage> {
-    return fetchMessagesByPage(this, cgid, options);
+    const page = fetchMessagesByPage(this, cgid, options);
+    return options?.failOnError ? failWhenOffline(page) : page;
   }
 
   loadNotificationsByPage(pager?: PagerInput, reverse = true): Promise<ChatMessagePage> {

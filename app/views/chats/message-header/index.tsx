@@ -93,37 +93,6 @@ function ForeignHeader({
   );
 }
 
-/** Header in the history window, where the name isn't a link. */
-function ReadMemberHeader({
-  message,
-  avatarSize,
-  time,
-}: {
-  message: ChatMessage;
-  avatarSize: number;
-  time: string;
-}) {
-  const [lang] = useLang();
-  const id = Number(message.senderId);
-  const name = useMemberName(id);
-  const isMe = chathistoryAPI.isCurrentUser(id) && config.ui["chat.showMeAsMySenderName"];
-  const openMenu = (event: MouseEvent): void => {
-    event.stopPropagation();
-    showMember(event, message, "chat.member", { only: IN_HISTORY_WINDOW });
-  };
-  return (
-    <div className="app-message-header">
-      {!config.ui["chat.hideChatAvatar"] && (
-        <MemberAvatar memberID={id} size={avatarSize} onClick={openMenu} onContextMenu={openMenu} />
-      )}
-      <span className={classes("name", { [LOADING]: !name })}>
-        {isMe ? lang.string("chat.message.senderMe") : name}
-      </span>
-      <span className="time">{time}</span>
-    </div>
-  );
-}
-
 function MemberHeader({
   message,
   staticUI,
@@ -137,6 +106,7 @@ function MemberHeader({
 }) {
   const [lang] = useLang();
   const controls = use(ChatControlsContext);
+  const isInHistory = use(HistoryWindowContext);
   const { cgid } = message;
   const id = Number(message.senderId);
   const name = useMemberName(id);
@@ -147,7 +117,7 @@ function MemberHeader({
     });
   const openMenu = (event: MouseEvent): void => {
     event.stopPropagation();
-    showMember(event, message, "chat.member");
+    showMember(event, message, "chat.member", isInHistory ? { only: IN_HISTORY_WINDOW } : {});
   };
   const isMention = !staticUI && config.ui["chat.mentionOthers"];
   const press = {
@@ -156,23 +126,25 @@ function MemberHeader({
       if (!isMention || !controls?.mention(id, cgid)) openProfile(event);
     },
   };
+  const nameClass = classes("name", { [LOADING]: !name });
+  const shownName = isMe ? lang.string("chat.message.senderMe") : name;
   return (
     <div className="app-message-header">
       {!config.ui["chat.hideChatAvatar"] && (
         <MemberAvatar
           memberID={id}
           size={avatarSize}
-          onClick={openProfile}
+          onClick={isInHistory ? openMenu : openProfile}
           onContextMenu={openMenu}
         />
       )}
-      <a
-        className={classes("name", { [LOADING]: !name })}
-        {...press}
-        {...pressable(press, "button")}
-      >
-        {isMe ? lang.string("chat.message.senderMe") : name}
-      </a>
+      {isInHistory ? (
+        <span className={nameClass}>{shownName}</span>
+      ) : (
+        <a className={nameClass} {...press} {...pressable(press, "button")}>
+          {shownName}
+        </a>
+      )}
       <span className="time">{time}</span>
     </div>
   );
@@ -193,7 +165,6 @@ function MessageHeader({
       <ForeignHeader {...shared} sender={isInHistory ? { ...sender, url: undefined } : sender} />
     );
   }
-  if (isInHistory) return <ReadMemberHeader {...shared} />;
   return <MemberHeader {...shared} staticUI={staticUI} />;
 }
 

@@ -11,6 +11,7 @@ import useLang from "@/views/common/use-lang";
 import useReconnect from "@/views/common/use-reconnect";
 import useSeen from "@/views/common/use-seen";
 import { ConferenceBrief } from "@/views/conference/conference-invite-card";
+import { querySettings } from "@/views/conference/query-settings";
 
 export interface MessageContentConferenceInviteProps extends HTMLAttributes<HTMLDivElement> {
   message: ChatMessage;
@@ -20,19 +21,15 @@ export interface MessageContentConferenceInviteProps extends HTMLAttributes<HTML
 
 /** Time in milliseconds for which the data of a meeting is cached. */
 const FRESH = 10_000;
-const RETRIES = 3;
 
 function useConference(number: string, canAsk: boolean) {
   const query = {
+    ...querySettings,
     queryKey: ["conferenceGetByNumber", number],
     queryFn: () => chathistoryAPI.conferenceGetByNumber(number),
     enabled: canAsk,
     staleTime: FRESH,
-    // The chat server may be reachable without an internet connection.
-    networkMode: "always",
-    refetchOnWindowFocus: false,
-    retry: (failures: number) => chathistoryAPI.isUserOnline() === true && failures < RETRIES,
-  } as const;
+  };
   const { data, isError, refetch } = useQuery(query, chathistoryAPI.mainQueryClient);
   useReconnect(isError, () => void refetch());
   return { conference: data, isError };

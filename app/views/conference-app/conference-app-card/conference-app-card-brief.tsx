@@ -1,4 +1,4 @@
-import { Fragment, type ReactNode } from "react";
+import { Fragment } from "react";
 import Button from "@/components/button";
 import { showMessager } from "@/components/messager";
 import type { Conference } from "@/core/conference/conference";
@@ -6,10 +6,11 @@ import { addSpaceForConferenceNumber } from "@/core/conference/conference-number
 import { copyText } from "@/core/im/im-ui/menu-helper";
 import { lang as texts } from "@/core/lang";
 import { classes } from "@/utils/html-helper";
-import MemberNameSpan from "@/views/common/member-name-span";
 import useLang from "@/views/common/use-lang";
 import useToday from "@/views/common/use-today";
 import { describeConferenceTime } from "@/views/conference/conference-invite-card/conference-time";
+import FactList, { type Fact } from "@/views/conference/fact-list";
+import MemberNames from "@/views/conference/member-names";
 import MemberButton from "@/views/conference-app/member-button";
 
 export interface ConferenceAppCardBriefProps {
@@ -46,7 +47,7 @@ export default function ConferenceAppCardBrief({
   const { note, openedBy } = conference;
   const number = addSpaceForConferenceNumber(conference.number);
   const people = showParticipants ? findParticipants(conference) : [];
-  const rows: readonly (false | readonly [label: string, value: ReactNode])[] = [
+  const facts: readonly Fact[] = [
     [
       lang.string("conference.time"),
       <strong key="time">{describeConferenceTime(conference, lang)}</strong>,
@@ -67,27 +68,12 @@ export default function ConferenceAppCardBrief({
     people.length > 0 && [
       lang.string("conference.participants"),
       <span key="people" className="app-conference-people">
-        {people.map((id, place) => (
-          <Fragment key={id}>
-            {place > 0 && lang.string("common.separator")}
-            <MemberNameSpan memberID={id} />
-          </Fragment>
-        ))}
+        <MemberNames ids={people} />
       </span>,
     ],
     showNote && Boolean(note) && [lang.string("common.notes"), note],
   ];
   return (
-    <dl className={classes("app-conference-facts", { small: !bigText })}>
-      {rows.map(
-        (row) =>
-          row && (
-            <Fragment key={row[0]}>
-              <dt>{row[0]}</dt>
-              <dd>{row[1]}</dd>
-            </Fragment>
-          ),
-      )}
-    </dl>
+    <FactList className={classes("app-conference-facts", { small: !bigText })} facts={facts} />
   );
 }

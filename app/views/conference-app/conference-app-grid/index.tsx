@@ -4,10 +4,10 @@ import { useEffect, useState } from "react";
 import Icon from "@/components/icon";
 import Spinner from "@/components/spinner";
 import { events } from "@/core/events";
-import { isUserOnline } from "@/core/profile";
 import { MainQueryClient } from "@/core/query-client";
 import useLang from "@/views/common/use-lang";
 import useReconnect from "@/views/common/use-reconnect";
+import { querySettings } from "@/views/conference/query-settings";
 import {
   type ConferencePage,
   type ConferencePager,
@@ -21,7 +21,6 @@ import {
 import ConferenceAppGridHeader from "./grid-header";
 
 const FIRST_PAGER: ConferencePager = { pageID: 1, recPerPage: 9, recTotal: 9 };
-const RETRIES = 3;
 
 export interface ConferenceAppGridProps {
   /** Account to which the meetings belong. */
@@ -35,6 +34,7 @@ function useConferences({ identify, isShown }: ConferenceAppGridProps) {
   const { type, createByMe, pageID, recPerPage } = state;
   const updates = useAtomValue(conferenceAppGridUpdateAtom);
   const query = {
+    ...querySettings,
     queryKey: [
       "getConferenceByCondition",
       ...[type, createByMe, pageID, recPerPage],
@@ -42,12 +42,7 @@ function useConferences({ identify, isShown }: ConferenceAppGridProps) {
     ],
     queryFn: () => getConferenceByCondition(state),
     enabled: isShown,
-    // The chat server may be reachable without an internet connection.
-    networkMode: "always",
-    refetchOnWindowFocus: false,
-    // Don't retry while offline. The list is loaded again after a reconnect.
-    retry: (failures: number) => isUserOnline() === true && failures < RETRIES,
-  } as const;
+  };
   const { data, isError, isFetching, refetch } = useQuery(query, MainQueryClient);
   const reload = (): void => void refetch();
   useReconnect(isError, reload);

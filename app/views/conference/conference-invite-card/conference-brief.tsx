@@ -1,10 +1,12 @@
-import { Fragment, type ReactNode, useEffect, useState } from "react";
+import { useEffect, useState } from "react";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import { type Conference, ConferenceType } from "@/core/conference/conference";
 import { addSpaceForConferenceNumber } from "@/core/conference/conference-number";
 import MemberNameSpan from "@/views/common/member-name-span";
 import useLang from "@/views/common/use-lang";
 import useToday from "@/views/common/use-today";
+import FactList, { type Fact } from "@/views/conference/fact-list";
+import MemberNames from "@/views/conference/member-names";
 import { describeConferenceTime } from "./conference-time";
 import FoldedLine from "./folded-line";
 
@@ -67,14 +69,7 @@ export function ConferenceBrief({ conference, displayOptions }: ConferenceBriefP
   };
   const hasInvitees = invitee.length > 0;
   const departments = useDepartments(invitee, shows.departments && hasInvitees);
-  const separator = lang.string("common.separator");
-  const people = invitee.map((id, place) => (
-    <Fragment key={id}>
-      {place > 0 && separator}
-      <MemberNameSpan memberID={id} />
-    </Fragment>
-  ));
-  const rows: readonly (false | readonly [label: string, value: ReactNode])[] = [
+  const facts: readonly Fact[] = [
     shows.topic && Boolean(topic) && [lang.string("conference.topic"), topic],
     shows.number && [lang.string("conference.number"), addSpaceForConferenceNumber(number)],
     shows.startTime && [lang.string("conference.time"), describeConferenceTime(conference, lang)],
@@ -85,28 +80,20 @@ export function ConferenceBrief({ conference, displayOptions }: ConferenceBriefP
     shows.participants &&
       hasInvitees && [
         lang.string("conference.participants"),
-        <FoldedLine key="people">{people}</FoldedLine>,
+        <FoldedLine key="people">
+          <MemberNames ids={invitee} />
+        </FoldedLine>,
       ],
     departments.length > 0 && [
       lang.string("member.dept"),
-      <FoldedLine key="departments">{departments.join(separator)}</FoldedLine>,
+      <FoldedLine key="departments">
+        {departments.join(lang.string("common.separator"))}
+      </FoldedLine>,
     ],
     shows.note &&
       shows.departments &&
       hasInvitees &&
       Boolean(note) && [lang.string("common.notes"), note],
   ];
-  return (
-    <dl className="app-conference-brief">
-      {rows.map(
-        (row) =>
-          row && (
-            <Fragment key={row[0]}>
-              <dt>{row[0]}</dt>
-              <dd>{row[1]}</dd>
-            </Fragment>
-          ),
-      )}
-    </dl>
-  );
+  return <FactList className="app-conference-brief" facts={facts} />;
 }

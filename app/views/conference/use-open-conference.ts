@@ -20,7 +20,7 @@ export function useOpenConference(cgid: string, canAsk: boolean): Conference | n
     retry: false,
   };
   const { data, refetch } = useQuery(query, MainQueryClient);
-  // The chat that opens first is just being asked about.
+  // Keep a running request, for example that of the chat that is opened first.
   const askAgain = useCallback(() => void refetch({ cancelRefetch: false }), [refetch]);
   useEffect(() => {
     if (!canAsk) return undefined;

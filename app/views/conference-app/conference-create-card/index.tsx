@@ -136,7 +136,7 @@ export default function ConferenceCreateCard({
     const question = lang.string("conference.appointment.cancelConfirm");
     if (!isChanged || (await showConfirm(question))) close();
   };
-  /** Otherwise the dialog would close with everything that was typed. */
+  /** Asks before Escape discards the form. Otherwise, the dialog would close immediately. */
   const cancelByKey = (event: KeyboardEvent): void => {
     const isOfSelect = event.target instanceof Element && event.target.matches("select:open");
     if (event.key !== "Escape" || isComposing(event) || isOfSelect) return;

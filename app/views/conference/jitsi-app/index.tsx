@@ -13,7 +13,7 @@ declare global {
 /** Time in milliseconds after which the conference server counts as unreachable. */
 const PATIENCE = 20_000;
 
-/** In place of the frame until its page is there. */
+/** Shown instead of the frame until the conference page has loaded. */
 function Waiting() {
   const [lang] = useLang();
   const [isHopeless, setHopeless] = useState(false);

@@ -41,7 +41,7 @@ export function openMeetingFrame({
   frame.src = frameAddress;
   frame.allow = ALLOWED.join("; ");
   frame.title = Lang.string("common.conference");
-  // The engine's own error pages help nobody.
+  // Hide the browser's error pages, which don't help the user.
   frame.style.visibility = "hidden";
   document.body.append(frame);
   return new Promise((resolve) => {

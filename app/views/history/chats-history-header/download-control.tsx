@@ -8,7 +8,7 @@ import type { HistoryFetchingStatus } from "@/views/history/use-history-fetching
 
 export interface DownloadControlProps extends HistoryFetchingStatus {
   selectedChat: string;
-  /** Leaves room for what the search says. */
+  /** Hide the label of the button, so that the search message has enough space. */
   isSmall: boolean;
 }
 

@@ -121,5 +121,6 @@ export default function useMessagesSearch(
   );
   const searchAgain = useCallback(() => setAttempt((count) => count + 1), []);
   const current = last?.request === request ? last.state : BEGUN;
-  return { ...(text ? current : DONE), searchAgain };
+  const state = text ? current : DONE;
+  return useMemo(() => ({ ...state, searchAgain }), [state, searchAgain]);
 }

@@ -92,7 +92,8 @@ function ChatHistorySearch({ cgid, searchKeys, search, className }: ChatHistoryS
       ...{ "data-id": message.id },
       className: classes("state", { active: isChosen }),
       "aria-current": isChosen,
-      contentConverter: markChosen,
+      // The others needn't be drawn again when another result is chosen.
+      ...(isChosen && { contentConverter: markChosen }),
       onClick: () => choose(message),
       // Select the result when it is focused with the arrow keys. Ignore the focus of elements
       // inside a message, because rendering would replace them.

@@ -29,7 +29,9 @@ function ChoiceNote() {
 }
 
 /** Returns the progress or the number of results of the search. */
-function describeSearch(lang: Lang, { searching, searchingChats, searchResult }: MessagesSearch) {
+function describeSearch(lang: Lang, search: MessagesSearch): string {
+  const { searching, searchingChats, searchResult, hasFailed } = search;
+  if (hasFailed) return lang.string("chat.message.getFail");
   if (!searching) {
     const total = searchResult.reduce((sum, { count }) => sum + count, 0);
     return lang.format("chats.history.search.result.format", total);

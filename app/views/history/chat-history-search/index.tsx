@@ -79,6 +79,7 @@ function ChatHistorySearch({ cgid, searchKeys, search, className }: ChatHistoryS
     );
   }
   const count = searchResult.reduce((sum, result) => sum + result.count, 0);
+  const heading = lang.format("chats.chat.search.result.format", name, count);
   const choose = ({ id }: ChatMessage): void => {
     // Don't select the result while text is selected, because highlighting the words would reset
     // the selection.
@@ -105,7 +106,9 @@ function ChatHistorySearch({ cgid, searchKeys, search, className }: ChatHistoryS
   return (
     <section className={classes("app-chat-history-search", className)}>
       <div className="app-history-results">
-        <h2 className="small">{lang.format("chats.chat.search.result.format", name, count)}</h2>
+        <h2 className="small x-text-ellipsis" title={heading}>
+          {heading}
+        </h2>
         <MessagesPane
           key={`${cgid} ${searchKeys}`}
           cgid={cgid}

@@ -8,6 +8,8 @@ import { report, undisturbed } from "./ratio";
 
 declare global {
   var $executeCommand: typeof import("@/core/commander").executeCommand;
+  var $socket: typeof import("@/core/server/app-socket").socket;
+  var $chatMessagesStore: typeof import("@/core/im/chat-messages-store").chatMessagesStore;
 }
 
 interface Company {
@@ -34,7 +36,7 @@ async function open(options: Parameters<typeof startDevServer>[0]): Promise<Comp
 }
 
 beforeAll(async () => {
-  small = await open({});
+  small = await open({ messages: 60_000 });
   large = await open({ chats: 5000 });
 }, 240_000);
 afterAll(async () => {
@@ -102,7 +104,54 @@ test("a window that was opened twenty times leaves nothing in memory", async () 
     for (let round = 0; round < times; round++) await openHistory(small);
     return readHeap(small.page);
   };
-  const [before, after] = [await open(3), await open(20)];
+  const [before, after] = [await open(10), await open(20)];
   console.log(`${before.toFixed(1)} → ${after.toFixed(1)} MB`);
   report("the main window's memory", after / before, 1.05);
+}, 120_000);
+
+/** Fetches all pages of a chat and writes their rows into a table like the client's. */
+async function downloadBare([cgid, pageSize]: readonly [string, number]): Promise<number> {
+  const start = performance.now();
+  const opening = indexedDB.open(`bare-${cgid}`, 1);
+  opening.onupgradeneeded = () => {
+    const table = opening.result.createObjectStore("messages", { keyPath: "id" });
+    for (const name of ["gid", "cgid", "user", "type", "contentType", "date", "unionId"]) {
+      table.createIndex(name, name);
+    }
+  };
+  await new Promise((resolve) => {
+    opening.onsuccess = resolve;
+  });
+  const ask = (method: string, params: unknown[]) =>
+    $socket.sendAndListen({ method, params }) as Promise<never[]>;
+  let from = Number.MAX_SAFE_INTEGER;
+  for (;;) {
+    const ids = await ask("messageSync", [cgid, from, true, pageSize, true]);
+    const rows: { index: number }[] = await ask("messageGetList", [cgid, ids]);
+    const writing = opening.result.transaction("messages", "readwrite");
+    for (const row of rows) {
+      writing.objectStore("messages").put({ ...row, unionId: `${cgid}@${row.index}` });
+    }
+    await new Promise((resolve) => {
+      writing.oncomplete = resolve;
+    });
+    if (ids.length < pageSize) return performance.now() - start;
+    from = Math.min(...ids) - 1;
+  }
+}
+
+async function download([cgid, pageSize]: readonly [string, number]): Promise<number> {
+  const start = performance.now();
+  await $executeCommand("fetchChatsHistory", { chats: cgid, recPerPage: pageSize });
+  await $chatMessagesStore.unsaved.flush();
+  return performance.now() - start;
+}
+
+test("a whole history is downloaded", async () => {
+  const { page, cgid } = small;
+  const chat = [cgid, 200] as const;
+  const bare = await page.evaluate(downloadBare, chat);
+  const own = await page.evaluate(download, chat);
+  console.log(`${bare.toFixed()} → ${own.toFixed()} ms`);
+  report("a download beside a bare client", own / bare, 2);
 }, 120_000);

@@ -4,8 +4,8 @@
  */
 import { type ComponentType, type LazyExoticComponent, lazy } from "react";
 import { loadEmoji } from "@/components/emoji";
+import { canUseConference } from "@/core/conference/conference-helper";
 import type { User } from "@/core/profile/user";
-import { VersionSupport } from "@/core/server/feature-versions";
 
 /**
  * Match of the current route. All sections get it, but only the one in `app` may use the other
@@ -69,8 +69,7 @@ export const sections: readonly Section[] = [
     path: "/conference",
     labelKey: "common.audioVideoConference",
     icon: "mdi-video",
-    isOffered: (user) =>
-      Boolean(user.conference) && user.isVersionSupport(VersionSupport.jitsiConference),
+    isOffered: () => canUseConference(),
     View: loadLate(() => import("@/views/conference-app")),
   },
 ];

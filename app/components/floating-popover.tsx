@@ -6,12 +6,18 @@ import {
   useInteractions,
   useRole,
 } from "@floating-ui/react";
-import { type MouseEvent, useId } from "react";
+import { type KeyboardEvent, type MouseEvent, useId } from "react";
 import { classes } from "@/utils/html-helper";
 import { BoxArrow, type FloatingBoxProps, useFloatingBox } from "./floating-box";
+import { isComposing } from "./keys";
 
 export interface FloatingPopoverProps extends FloatingBoxProps {
   offsetValue?: OffsetOptions;
+}
+
+/** Escape closes the box, but not the dialog around it. */
+function keepDialogOpen(event: KeyboardEvent): void {
+  if (event.key === "Escape" && !isComposing(event)) event.preventDefault();
 }
 
 /** A box that opens when its reference is clicked. Elements with `data-action="close"` close it. */
@@ -58,7 +64,11 @@ export default function FloatingPopover({
             ref={box.setFloating}
             className={classes("floating-node-container", floatingClassName)}
             style={box.floatingStyles}
-            {...getFloatingProps({ onClick: handleClick, "aria-labelledby": referenceId })}
+            {...getFloatingProps({
+              onClick: handleClick,
+              onKeyDown: keepDialogOpen,
+              "aria-labelledby": referenceId,
+            })}
           >
             {floatingNode}
             {useArrow && (

@@ -1,10 +1,10 @@
-/** Mia's page of meetings: she plans one, changes it, shares it, joins it by its number and cancels it. */
+/** The page of meetings: planning, editing, sharing, joining and cancelling them. */
 import { type DevServer, startDevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, startApplication } from "./harness/application";
 import { findWindow } from "./harness/child-windows";
-import { logInAs, openMainWindow } from "./harness/main-window";
+import { logInAs, openChat, openMainWindow } from "./harness/main-window";
 
 const TOM = "1&2";
 
@@ -124,4 +124,21 @@ test("only who has planned a meeting can cancel it", async () => {
   await confirm();
   await expect.poll(() => card("Plan B").count()).toBe(0);
   expect(server.control.wrong()).toEqual([]);
+});
+
+test("a call to some members of a group can be hidden from the others", async () => {
+  await openChat(mia, server.actions.chatNamed("Design"));
+  await mia.locator(".app-chat:not(.hidden) [data-id=create-conference]").click();
+  await dialog().locator("section").nth(1).locator(".item").first().click();
+  await button("More settings").click();
+  const question = mia.getByRole("radiogroup", { name: "Tell group members" });
+  await question.getByLabel("No").click();
+  await mia.keyboard.press("Escape");
+  await dialog().getByRole("button", { name: "OK", exact: true }).click();
+  const meeting = await findWindow(application, mia);
+  await meeting.evaluate(() => void shellAPI.currentWindow.destroy());
+  const { params = [] } = server.control.arrived("conferencecreatedetached").at(-1) ?? {};
+  const [cgid, invitee, , , , , , , , isPrivate, isInner] = params as unknown[];
+  expect([cgid, isPrivate, isInner]).toEqual([server.actions.chatNamed("Design"), true, false]);
+  expect(invitee).toHaveLength(1);
 });

@@ -7,7 +7,7 @@ import { findBrowser } from "@host/engine/program";
 import type { Frame, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, startApplication, waitFor } from "./harness/application";
-import { logInAs, openMainWindow } from "./harness/main-window";
+import { logInAs, openMainWindow, tabTo } from "./harness/main-window";
 
 interface Client {
   readonly application: Application;
@@ -50,7 +50,10 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-const call = ({ page }: Client) => page.click('[data-id="create-conference"]');
+/** On the card of a call, unless that is just fading out. */
+const JOIN = '.display-stage-shown [data-id="joinConference"]';
+
+const call = ({ page }: Client) => page.click('[data-id="create-conference"]:visible');
 
 /** The conference server's page inside the meeting's window. */
 async function findMeeting({ application }: Client): Promise<Frame> {
@@ -73,13 +76,13 @@ const expectStatus = (name: string, ...clients: Client[]) =>
 
 test("Mia calls Tom, they see each other, and she shares her screen", async () => {
   await call(mia);
-  await tom.page.click('[data-id="joinConference"]');
+  await tom.page.click(JOIN);
   await expect.poll(() => seePictures(tom)).toEqual([640, 640]);
   await expect.poll(() => seePictures(mia)).toEqual([640, 640]);
   await expectStatus("meeting", mia, tom);
   await (await findMeeting(mia)).click("#share");
   await expect.poll(async () => (await seePictures(tom))[1]).toBeGreaterThan(640);
-  expect(await tom.page.locator('[data-id="joinConference"]').count()).toBe(0);
+  expect(await tom.page.locator(JOIN).count()).toBe(0);
 }, 60_000);
 
 /** What the meeting's page asks of the client around it. */
@@ -150,7 +153,7 @@ test("the close button asks first, leaving doesn't, and the status from before r
 
 test("a call rings on after a lost line, and ends when the caller gives up", async () => {
   await call(mia);
-  const card = tom.page.locator('[data-id="joinConference"]');
+  const card = tom.page.locator(JOIN);
   await card.waitFor();
   await cutLine("tom");
   await expectStatus("online", tom);
@@ -159,13 +162,36 @@ test("a call rings on after a lost line, and ends when the caller gives up", asy
   await card.waitFor({ state: "detached" });
 });
 
-test("a meeting with a password opens without a question, and closes with a logout", async () => {
+test("a meeting with a password opens without a question, and closes when somebody ends it", async () => {
   const about = ["default", "Salaries", "2468", "", "", 0, "", true, true];
-  server.actions.ask("tom", "conferencecreatedetached", ["1&2", [1], ...about]);
-  await mia.page.click('[data-id="joinConference"]');
+  const made = server.actions.ask("tom", "conferencecreatedetached", ["1&2", [1], ...about]);
+  await mia.page.click(JOIN);
   await expect.poll(() => seePictures(mia)).toEqual([640]);
-  const window = await mia.application.page("jitsimeet");
-  const closed = window.waitForEvent("close");
+  const closed = (await mia.application.page("jitsimeet")).waitForEvent("close");
+  server.actions.ask("tom", "conferenceclose", [(made as { number: string }).number]);
+  await closed;
+  await expectStatus("online", mia);
+});
+
+test("Robin calls back, and is answered with the keyboard", async () => {
+  await mia.page.evaluate(() => {
+    location.hash = "#/chats/recents/1&5";
+  });
+  await mia.page.locator(".ProseMirror:visible").click();
+  await mia.page.keyboard.type("call");
+  await mia.page.keyboard.press("Enter");
+  await mia.page.locator(JOIN).waitFor();
+  await tabTo(mia.page, JOIN);
+  await mia.page.keyboard.press("Enter");
+  const robin = (await findMeeting(mia)).getByText("Robin");
+  await robin.waitFor();
+  await (await findMeeting(mia)).click("#leave");
+  await expectStatus("online", mia);
+});
+
+test("a logout closes the meeting's window", async () => {
+  await call(mia);
+  const closed = (await mia.application.page("jitsimeet")).waitForEvent("close");
   await mia.page.evaluate(() => $server.logout());
   await closed;
 });

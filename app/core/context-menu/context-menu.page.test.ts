@@ -49,6 +49,11 @@ test.each<[string, MaybeMenuEntry[], string]>([
     [{ id: "a" }, { id: "b" }, { id: "c", order: 1 }],
     "a c b",
   ],
+  [
+    "an item that moves leaves no second divider behind",
+    [{ id: "a" }, { id: "b" }, "-", { id: "c", order: 1 }, "-", { id: "d" }],
+    "a c b divider d",
+  ],
   ["empty entries are dropped", [null, false, { id: "a" }], "a"],
 ])("formatting: %s", (_, entries, ids) => {
   expect(idsOf(formatContextMenuItems(entries))).toBe(ids);

@@ -99,5 +99,11 @@ export function formatContextMenuItems(
     item,
     place: typeof order === "number" ? order : index + 0.0001,
   }));
-  return tryRemoveLastDivider(placed.sort((a, b) => a.place - b.place).map(({ item }) => item));
+  const sorted: ShownMenuItem[] = [];
+  for (const { item } of placed.sort((a, b) => a.place - b.place)) {
+    // An item that has moved may have been the only one between two dividers.
+    if (isDividerItem(item)) tryAddDividerItem(sorted);
+    else sorted.push(item);
+  }
+  return tryRemoveLastDivider(sorted);
 }

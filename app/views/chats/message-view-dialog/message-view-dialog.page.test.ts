@@ -25,6 +25,8 @@ test("a double click on a link to an old message shows it once, and the next cli
     showMessageInDialog(5, "g");
     await expect.element(dialogs.getByText("Lunch?")).toBeVisible();
     expect(dialogs.elements()).toHaveLength(1);
+    // A dialog ignores keys that are pressed before it is open.
+    await expect.element(dialogs).toHaveClass("in");
     await userEvent.keyboard("{Escape}");
     await expect.poll(() => dialogs.elements()).toHaveLength(0);
   }

@@ -1,18 +1,18 @@
-/** Meetings of Mia's: over, running and planned. */
+/** Mia's meetings: past, running and planned ones. */
 import type { Conference } from "@dev-server/store/changes";
 import type { Company } from "./company";
 
 interface MeetingLine {
   topic: string;
-  /** Accounts. The first one has opened the meeting. */
+  /** Accounts. The first one created the meeting. */
   people: string;
-  /** Minutes from the start of the server on, or a day from today on with a time, like "1 23:30". */
+  /** Minutes after the start of the server, or days from today and a time, like "1 23:30". */
   at: number | string;
-  /** In minutes. Only planned meetings have an end. */
+  /** In minutes. Only set for planned meetings. */
   lasts?: number;
   note?: string;
   password?: string;
-  /** The accounts of who is there now. */
+  /** Accounts of the current participants. */
   running?: string;
 }
 

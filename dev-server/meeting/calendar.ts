@@ -1,12 +1,12 @@
-/** Opens planned meetings at their time, and notices who has gone without a word. */
+/** Starts planned meetings, and removes participants who have lost their connection. */
 import type { Context } from "@dev-server/context";
 import type { Conference } from "@dev-server/store/changes";
 import { callPeople, closeConference, keepConference, leaveConference, sendCard } from "./changes";
 
 const TICK = 1000;
-/** Seconds. */
+/** In seconds without a connection. */
 const GONE_AFTER = 30;
-/** A server that was off at the time doesn't ring for it later. */
+/** In seconds after the start. Later, for example after a restart of the server, nobody is called. */
 const RINGS_WITHIN = 60;
 
 export function startCalendar(context: Context): () => void {

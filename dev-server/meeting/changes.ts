@@ -1,4 +1,4 @@
-/** What happens to meetings, and who is told. */
+/** Changes meetings, and pushes the changes to clients. */
 import { randomUUID } from "node:crypto";
 import type { Context } from "@dev-server/context";
 import { notify } from "@dev-server/methods/notify";
@@ -18,7 +18,7 @@ export function closeConference(context: Context, conference: Conference): void 
   tellChat(context, next);
 }
 
-/** A meeting that wasn't planned ends with its last participant, like any whose time is over. */
+/** Ends the meeting after its last participant, unless it is planned for longer. */
 export function leaveConference(context: Context, conference: Conference, person: number): void {
   const { clock, store } = context;
   const rest = conference.participants.filter((one) => one !== person);
@@ -29,7 +29,7 @@ export function leaveConference(context: Context, conference: Conference, person
   else keepConference(context, next);
 }
 
-/** Makes their clients ring. Without a chat, the invitation card comes as a notification. */
+/** Makes clients ring. If the meeting has no chat, the invitation card is sent as a notification. */
 export function callPeople(
   context: Context,
   conference: Conference,
@@ -66,7 +66,7 @@ export function announce(context: Context, conference: Conference): void {
   if (chat) connections.pushToChat(chat, { method: "messagesend", data: [message] });
 }
 
-/** Tells the members of its chat; of a private meeting only those who are called. */
+/** Notifies the members of the chat, or only the invited ones if the meeting is private. */
 export function tellChat({ connections, store }: Context, conference: Conference): void {
   const { cgid, invitee, isPrivate, number, openedBy, status } = conference;
   const chat = store.chat(cgid);

@@ -1,7 +1,7 @@
-/** Stands in for a conference server: a page that shows a few people to each other. */
+/** Video calls between a few people, in place of a conference server. */
 import { holdMeeting } from "./script";
 
-/** The number of the meeting. */
+/** The path is the number of the meeting. */
 export const MEETING_PATH = /^\/\d+$/;
 
 export const MEETING_PAGE = `<!doctype html>

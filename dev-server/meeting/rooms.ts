@@ -1,4 +1,4 @@
-/** Brings together the meeting pages of one number, and passes on what they tell each other. */
+/** Passes messages between the pages of a meeting, which connect to each other by WebRTC. */
 import { randomUUID } from "node:crypto";
 import { isAnswering } from "@dev-server/people/replies";
 import type { Store } from "@dev-server/store/store";
@@ -13,23 +13,23 @@ export interface Guest {
 
 const signal = z.object({
   enter: z.object({ name: z.string(), password: z.string() }).optional(),
-  /** The id of a guest who gets what follows. */
+  /** Id of the guest who receives the fields below. */
   to: z.string().optional(),
   description: z.custom<RTCSessionDescriptionInit | null>().optional(),
   candidate: z.custom<RTCIceCandidateInit>().optional(),
 });
 
-/** What a page sends. */
+/** Message from a page. */
 export type Signal = z.input<typeof signal>;
 
-/** What a page is told. */
+/** Message to a page. */
 export interface News extends Pick<Signal, "description" | "candidate"> {
   readonly from?: Guest;
-  /** The password is wrong, or there is no such meeting. */
+  /** The password is wrong, or the meeting doesn't exist. */
   readonly refusal?: true;
-  /** Who was there before. From now on the page is in the meeting. */
+  /** The page has joined the meeting. These guests were there before. */
   readonly others?: readonly Guest[];
-  /** People inside the server, who have no page. */
+  /** Simulated people, who have no page. */
   readonly extras?: readonly Guest[];
   readonly left?: string;
 }
@@ -63,7 +63,7 @@ export class Rooms {
     });
   }
 
-  /** Shows who has come or left without a page. */
+  /** Tells the pages which simulated people take part. */
   update(number: string): void {
     const extras = this.findExtras(number);
     for (const { tell } of this.rooms.get(number)?.values() ?? []) tell({ extras });

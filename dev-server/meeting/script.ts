@@ -1,6 +1,6 @@
 import type { Guest, News, Signal } from "./rooms";
 
-/** Runs in the meeting page, which gets it as text: it can use nothing outside of itself. */
+/** Script of the meeting page. It is inserted as text, so it can't use anything from this module. */
 export function holdMeeting(): void {
   const about = new URLSearchParams(location.hash.slice(1));
   const name: string = JSON.parse(about.get("userInfo.displayName") ?? '"Guest"');
@@ -8,7 +8,7 @@ export function holdMeeting(): void {
   const isEmbedded = parent !== window;
   const get = (id: string) => document.getElementById(id) as HTMLElement;
 
-  // The client that embeds the page
+  // Messages from and to the client
 
   const scope = `jitsi_meet_external_api_${about.get("jitsi_meet_external_api_id")}`;
   const commands: Record<string, (value: string) => void> = {
@@ -46,7 +46,7 @@ export function holdMeeting(): void {
     }
   }
 
-  /** For machines without a camera. */
+  /** Replaces the camera on machines without one. */
   function drawPicture(): MediaStream {
     const canvas = Object.assign(document.createElement("canvas"), { width: 640, height: 360 });
     const context = canvas.getContext("2d") as CanvasRenderingContext2D;
@@ -65,10 +65,10 @@ export function holdMeeting(): void {
     .getUserMedia({ audio: true, video: true })
     .catch(drawPicture);
 
-  // The others
+  // Connections to the other participants
 
   const peers = new Map<string, RTCPeerConnection>();
-  /** Shared in place of the camera's picture. */
+  /** Sent instead of the camera's video while the user shares a screen. */
   let screen: MediaStreamTrack | undefined;
   const socket = new WebSocket(`${location.origin.replace("http", "ws")}${location.pathname}`);
   const send = (signal: Signal) => socket.send(JSON.stringify(signal));
@@ -84,7 +84,7 @@ export function holdMeeting(): void {
     }
     peer.ontrack = ({ streams }) => show(guest, streams[0]);
     peer.onicecandidate = ({ candidate }) => {
-      // Nobody on another machine can be here.
+      // All participants are on this machine.
       if (candidate?.candidate.includes(" 127.0.0.1 ")) send({ to: guest.id, candidate });
     };
     return peer;
@@ -113,7 +113,7 @@ export function holdMeeting(): void {
     if (others) {
       report("video-conference-joined");
       report("participant-role-changed", { role: others.length > 0 ? "participant" : "moderator" });
-      // Newcomers call, so nobody is called from both sides.
+      // Only the new participant sends offers, so that they can't collide.
       for (const guest of others) await describe(guest, await connect(guest));
     }
     if (extras) {

@@ -1,4 +1,4 @@
-/** From "Join" until the conference server's page runs, beside a window that has nothing but this page. */
+/** Time from "Join" until the conference page runs, compared with a window that only has this page. */
 import { cpSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { startDevServer } from "@dev-server/server";
@@ -22,7 +22,7 @@ const BARE_PAGE = `
   });
 `;
 
-/** When its script began, which first of all sends a message. */
+/** Returns when the script of the conference page started. */
 const readStart = (frame: Frame) =>
   frame.evaluate(() => {
     const [navigation] = performance.getEntriesByType("navigation");

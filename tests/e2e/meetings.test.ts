@@ -1,4 +1,4 @@
-/** Two people meet: calls, pictures, a shared screen, and what becomes of a meeting when things go wrong. */
+/** Video calls between two clients, also with lost connections. */
 import { chmodSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -20,7 +20,7 @@ let server: DevServer;
 let mia: Client;
 let tom: Client;
 
-/** A browser with a camera and a microphone, which shares the whole screen without asking. */
+/** Returns a browser with a fake camera and microphone, which shares the screen without asking. */
 function createBrowser(): string {
   const path = join(folder, "browser");
   const switches = "--use-fake-device-for-media-stream --auto-select-desktop-capture-source=Entire";
@@ -50,18 +50,18 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-/** On the card of a call, unless that is just fading out. */
+/** Button on the card of a call, unless the card is fading out. */
 const JOIN = '.display-stage-shown [data-id="joinConference"]';
 
 const call = ({ page }: Client) => page.click('[data-id="create-conference"]:visible');
 
-/** The conference server's page inside the meeting's window. */
+/** Returns the frame with the conference page. */
 async function findMeeting({ application }: Client): Promise<Frame> {
   const page = await application.page("jitsimeet");
   return waitFor("the meeting", () => page.frames()[1]);
 }
 
-/** The widths of the moving pictures, the own one first. */
+/** Returns the widths of the playing videos, the user's own one first. */
 const seePictures = async (client: Client) =>
   (await findMeeting(client)).evaluate(() =>
     Array.from(document.querySelectorAll("video"), ({ currentTime, videoWidth }) =>
@@ -85,7 +85,7 @@ test("Mia calls Tom, they see each other, and she shares her screen", async () =
   expect(await tom.page.locator(JOIN).count()).toBe(0);
 }, 60_000);
 
-/** What the meeting's page asks of the client around it. */
+/** Requests the screens that can be shared, as the conference page does. */
 const askForScreens = (frame: Frame) =>
   frame.evaluate(
     () =>
@@ -122,7 +122,7 @@ test("the meeting's page can offer screens, but neither F5 nor a link leads out 
   expect(await frame.locator("#link").count()).toBe(1);
 });
 
-/** Waits until the client has come back by itself. */
+/** Drops the connection, and waits until the client has reconnected. */
 async function cutLine(account: string): Promise<void> {
   const countLogins = () => server.control.arrived("userlogin").length;
   const before = countLogins();

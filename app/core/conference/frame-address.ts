@@ -1,4 +1,4 @@
-/** What the conference server's page is told by its address. */
+/** Address of the conference page, which contains its settings. */
 import config from "@/config";
 import type { User } from "@/core/profile/user";
 import type { Conference } from "./conference";
@@ -6,14 +6,14 @@ import type { Conference } from "./conference";
 export type Participant = Pick<User, "id" | "displayName" | "avatar" | "conference">;
 export type Meeting = Pick<Conference, "number" | "topic">;
 
-/** The conference server's own names of languages; the others are the same. */
+/** Language names of the conference server, where they differ from ours. */
 const LANGUAGES: Readonly<Record<string, string>> = { "zh-cn": "zhCN", "zh-tw": "zhTW" };
 
 const LOOPBACK = /^(localhost|127\.\d+\.\d+\.\d+|\[::1\])(:\d+)?$/;
 
 function getServerAddress({ conference }: Pick<Participant, "conference">): string {
   const domain = String(conference?.domain ?? "");
-  // Only a server on this machine can do without a certificate.
+  // A server on this machine doesn't need a certificate.
   return `${LOOPBACK.test(domain) ? "http" : "https"}://${domain}/`;
 }
 
@@ -38,7 +38,7 @@ export function createFrameAddress(
   return `${getServerAddress(user)}${room}#${about.join("&")}`;
 }
 
-/** The conference server hands out the pictures of the company's web application. */
+/** Returns the address under which the conference server provides the user's avatar. */
 export function getAvatarAddress(user: Participant): string | undefined {
   const { avatar } = user;
   if (!avatar) return undefined;

@@ -22,9 +22,9 @@ export const OpenedJitsiWindowContext: { conference?: Conference | undefined } =
 export interface JitsimeetAPI {
   readonly currentUser: User;
   readonly conference: Conference;
-  /** Of the conference server's page. */
+  /** Address of the conference page. */
   readonly frameAddress: string;
-  /** Of the user's picture, for that page. */
+  /** Address of the user's avatar on the conference server. */
   readonly avatarAddress: string | undefined;
   readonly openUrlInBrowser: (url: string) => Promise<unknown>;
   readonly Lang: Lang;

@@ -3,7 +3,7 @@ import { PostMessageTransportBackend, Transport } from "@jitsi/js-utils/transpor
 import { isRecord } from "@/utils/is-record";
 
 export interface JitsiClientOptions {
-  /** Called for each message from the page, which means that it has loaded. */
+  /** Called once, with the first message from the page. */
   onAlive(): void;
   onEvent(name: string, about: Readonly<Record<string, unknown>>): void;
   /** The page receives the result, or an object with `error`. */

@@ -149,6 +149,16 @@ test("a text that several options share names none of them, a picked one counts,
   expect(choose).toHaveBeenLastCalledWith(null);
 });
 
+test("Enter picks the only option that matches the text", async () => {
+  const choose = vi.fn();
+  const options = ["Release", "Relay", "Lunch"].map((label) => ({ label, value: label }));
+  const input = draw(<SearchBox options={options} onChange={choose} />);
+  await userEvent.type(input, "Rel{Enter}");
+  expect(choose).toHaveBeenLastCalledWith(null);
+  await userEvent.type(input, "ea{Enter}");
+  expect(choose).toHaveBeenLastCalledWith("Release");
+});
+
 test("a described form answers its texts, without files", () => {
   const handle = vi.fn();
   draw(

@@ -99,7 +99,8 @@ export function SearchBox<Value extends string | number>({
         }}
         onKeyDown={(event) => {
           if (isComposing(event)) return;
-          const option = found[current];
+          const only = text !== "" && found.length === 1 ? found[0] : undefined;
+          const option = found[current] ?? only;
           if (event.key === "ArrowDown") move(1);
           else if (event.key === "ArrowUp") move(-1);
           else if (event.key === "Enter" && isOpen && option) pick(option);

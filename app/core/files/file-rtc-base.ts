@@ -48,7 +48,10 @@ export function createConnectionConfig({
   stunPort,
   iceServers,
 }: Pick<User, "server" | "stunPort" | "iceServers">): RTCConfiguration {
-  const addresses = String(iceServers).split(",").filter(Boolean);
+  const addresses = String(iceServers)
+    .split(",")
+    .map((address) => address.trim())
+    .filter(Boolean);
   const urls = [`stun:${server?.hostname}:${stunPort}`, ...addresses].filter(isUsable);
   return { iceServers: urls.length > 0 ? [{ urls }] : [] };
 }
@@ -94,7 +97,7 @@ export abstract class FileRTCBase {
   protected abstract handleClosedChannel(file: RTCTransferFile): void;
 
   sendWsMessage(signal: TransferSignal): void {
-    this.logStep(signal.type ?? "");
+    this.logStep(signal.type);
     sendTransferSignal(this.cgid, this.theOtherID, signal).catch(this.logError);
   }
 
@@ -108,10 +111,6 @@ export abstract class FileRTCBase {
     const candidates = this.earlyCandidates ?? [];
     this.earlyCandidates = undefined;
     for (const one of candidates) await this.peerConn.addIceCandidate(one).catch(this.logError);
-  }
-
-  get dataChannelSize(): number {
-    return this.dataChannelMap.size;
   }
 
   getDataChannel(id: string): RTCDataChannel | undefined {
@@ -155,8 +154,8 @@ export abstract class FileRTCBase {
   protected expectLoss(file?: RTCTransferFile): void {
     setTimeout(() => {
       if (!this.isRegistered) return;
-      const files = this.getFiles();
-      this.loseFiles(file ? files.filter((one) => one === file) : files);
+      const files = this.getFiles().filter((one) => !file || one === file);
+      if (files.length > 0) this.loseFiles(files);
     }, NEWS_TIME);
   }
 

@@ -83,11 +83,11 @@ export class FileRTCSender extends FileRTCBase {
     for (const event of ["bufferedamountlow", "message", "close"]) {
       channel.addEventListener(event, () => goOn());
     }
-    const isBusy = (): boolean =>
+    const isBusy = (length: number): boolean =>
       channel.bufferedAmount > LOW_WATER ||
-      offset - (this.writtenMap.get(file.id) ?? offset) > MAX_UNWRITTEN;
+      offset + length - (this.writtenMap.get(file.id) ?? offset) > MAX_UNWRITTEN;
     for await (const slice of readSlices(content)) {
-      while (channel.readyState === "open" && isBusy()) {
+      while (channel.readyState === "open" && isBusy(slice.length)) {
         await new Promise<void>((resolve) => {
           goOn = resolve;
         });

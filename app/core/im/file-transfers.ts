@@ -19,7 +19,7 @@ import { FileRTCSender } from "@/core/files/file-rtc-sender";
 import { postTransferNotice, sendTransferSignal } from "@/core/files/file-rtc-signals";
 import { setP2pFilePath } from "@/core/files/files-store";
 import { lang } from "@/core/lang";
-import { getCurrentUserID, onSwapUser } from "@/core/profile";
+import { getCurrentUser, getCurrentUserID, onSwapUser } from "@/core/profile";
 import { type SocketHandler, socket } from "@/core/server/app-socket";
 import platform from "@/platform";
 import { isRecord } from "@/utils/is-record";
@@ -69,14 +69,15 @@ const toTransferFile = (originFile: File, sender: number, receiver: number): RTC
 /** Offers files. They are sent when the other member accepts them. */
 export async function sendFilesByRTC(files: readonly File[], chat: Chat): Promise<void> {
   const { gid, theOtherMemberID } = chat;
+  const user = getCurrentUser();
   const obstacle = findObstacle(chat) ?? (await findUnreadable(files)) ?? findObstacle(chat);
+  // Reading can take long enough for another account to log in.
+  if (!user || getCurrentUser() !== user) return;
   if (obstacle) {
     showMessager(obstacle, { type: "warning" });
     return;
   }
-  const offered = files.map((file) =>
-    toTransferFile(file, getCurrentUserID() ?? 0, theOtherMemberID),
-  );
+  const offered = files.map((file) => toTransferFile(file, user.id, theOtherMemberID));
   try {
     await sendTransferSignal(gid, theOtherMemberID, {
       type: RTC_TRANSFER_EVENT.sendFilesRequest,
@@ -207,6 +208,7 @@ export function startFileTransfers(): Stop {
   registerOpeners({ sendFilesByRTC });
   platform.call("ui.setWindowCloseCheck", endTransfers);
   return asStop(
+    () => platform.call("ui.setWindowCloseCheck"),
     socket.setHandlers({ datatransfer: handleDataTransfer }),
     onSwapUser((_user, isOther) => {
       if (!isOther) return;

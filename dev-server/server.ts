@@ -107,7 +107,7 @@ async function serve(
     actions,
     controlAddress: await addressOf("http", steering),
     async stop() {
-      stopAnswering();
+      await stopAnswering();
       stopCalendar();
       actions.stopNoise();
       const clients = [...sockets.clients, ...meetingSockets.clients];

@@ -6,12 +6,17 @@ import { SNIPPETS, type TalkLanguage } from "@dev-server/company/talk";
 import type { Chat, Message, Person } from "@dev-server/company/types";
 import type { Connection } from "@dev-server/connections";
 import type { Context } from "@dev-server/context";
+import {
+  FilePartner,
+  type FilePerson,
+  type TransferMessage,
+} from "@dev-server/direct-files/file-partner";
 import { attachmentBytes } from "@dev-server/files/pictures";
 import { keepUpload } from "@dev-server/files/upload";
 import { issueSession } from "@dev-server/login/inner-login";
 import { answer } from "@dev-server/methods";
 import type { Answer } from "@dev-server/wire/envelope";
-import { ANSWERING, ANSWERS, FILE, isAnswering, languageOf, wishIn } from "./replies";
+import { ANSWERING, ANSWERS, FILE, FILE_ANSWERS, isAnswering, languageOf, wishIn } from "./replies";
 
 /** Pushes that can add somebody to a group, or remove them. */
 const GROUP_CHANGES = ["chatcreate", "chatinvite", "chatkick"];
@@ -23,7 +28,7 @@ const LATER = 40;
 const PATIENCE = 20;
 
 /** Logs in the people who reply automatically. Returns a function that stops them. */
-export function startAnswering(context: Context): () => void {
+export function startAnswering(context: Context): () => Promise<void> {
   const timers = new Set<NodeJS.Timeout>();
   const after = (delay: number, work: () => void) => {
     const timer = setTimeout(() => {
@@ -32,13 +37,15 @@ export function startAnswering(context: Context): () => void {
     }, delay);
     timers.add(timer);
   };
+  const files = new FilePartner();
   const people = Object.entries(ANSWERING).flatMap(([account, language]) => {
     const person = context.store.personByLogin(account);
-    return person ? [new AnsweringPerson(context, person, language, after)] : [];
+    return person ? [new AnsweringPerson(context, person, language, after, files)] : [];
   });
   return () => {
     for (const timer of timers) clearTimeout(timer);
     for (const person of people) person.leave();
+    return files.stop();
   };
 }
 
@@ -48,14 +55,29 @@ class AnsweringPerson {
   /** Groups that this person has greeted, or was in from the start. */
   private readonly groups: Set<string>;
 
+  private readonly filePerson: FilePerson;
+
   constructor(
     private readonly context: Context,
     private readonly person: Person,
     private readonly language: TalkLanguage,
     private readonly after: (delay: number, work: () => void) => void,
+    private readonly files: FilePartner,
   ) {
     this.connection = issueSession(context, person, (push) => this.hear(push));
     context.connections.add(this.connection);
+    const { received, impossible } = FILE_ANSWERS[language];
+    this.filePerson = {
+      id: person.id,
+      signal: (message) => this.ask("datatransfer", message),
+      tellReceived: (cgid, { name, size }, sha256) =>
+        this.say(
+          cgid,
+          "text",
+          `${received}: ${name}, ${size.toLocaleString("en")} B\n\nSHA-256 \`${sha256}\``,
+        ),
+      tellImpossible: (cgid) => this.say(cgid, "plain", impossible),
+    };
     this.groups = new Set(Array.from(context.store.chatsOf(person.id), ({ gid }) => gid));
   }
 
@@ -67,6 +89,9 @@ class AnsweringPerson {
   private hear({ method, data }: Answer): void {
     if (method === "messagesend") this.hearMessage((data as Message[]).at(-1));
     if (GROUP_CHANGES.includes(method)) this.hearGroup(data as Chat);
+    if (method === "datatransfer") {
+      this.files.hear(this.filePerson, data as TransferMessage).catch(console.error);
+    }
     if (method === "conferenceinvite") {
       const { number } = data as { number: string };
       this.after(this.context.options.answerDelay, () => this.ask("conferencejoin", [number]));
@@ -121,6 +146,7 @@ class AnsweringPerson {
     const wish = sample ? "file" : wishIn(message.content);
     this.say(message.cgid, "plain", pick(ANSWERS[language][wish], message.id));
     if (wish === "file") await this.send(message.cgid, sample ?? FILE);
+    if (wish === "largeFile") await this.files.offer(this.filePerson, message.cgid, message.user);
     if (wish === "picture") await this.send(message.cgid, anyPicture(message.id));
     if (wish === "code") {
       this.say(message.cgid, "code", JSON.stringify(pick(SNIPPETS, message.id)));

@@ -10,10 +10,11 @@ export const ANSWERING: Readonly<Record<string, TalkLanguage>> = {
 
 export const isAnswering = (account: string): boolean => Object.hasOwn(ANSWERING, account);
 
-export type Wish = "picture" | "file" | "code" | "later" | "invite" | "call" | "talk";
+export type Wish = "picture" | "largeFile" | "file" | "code" | "later" | "invite" | "call" | "talk";
 
 const WISHES: Readonly<Record<Exclude<Wish, "talk">, RegExp>> = {
   picture: /图片|照片|画像|写真|hình|ảnh|\b(picture|photo|image)s?\b/i,
+  largeFile: /大文件|大きなファイル|tệp lớn|\b(large|big) file\b/i,
   file: /文件|附件|ファイル|tệp|\b(file|document)s?\b/i,
   code: /代码|コード|mã nguồn|\bcode\b/i,
   later: /稍后|等会|後で|あとで|lát nữa|\blater\b/i,
@@ -41,6 +42,7 @@ export const ANSWERS: Readonly<
     talk: ["好的，收到！", "有意思，能多说一点吗？", "明白了，我看一下。", "哈哈，我也这么觉得 😄"],
     call: ["好，我打给你。"],
     picture: ["给你，刚拍的："],
+    largeFile: ["来了，200 MB。请在输入框上方接收。"],
     file: ["文件在这里："],
     code: ["试试这段："],
     later: ["久等了！现在有空聊了。"],
@@ -56,6 +58,7 @@ export const ANSWERS: Readonly<
     ],
     call: ["Sure, I'll call you."],
     picture: ["Here you are, fresh from the camera:"],
+    largeFile: ["Here it comes, 200 MB. Accept it above the send box."],
     file: ["The file you asked for:"],
     code: ["Try this one:"],
     later: ["Sorry for the wait! Now I have time."],
@@ -66,6 +69,7 @@ export const ANSWERS: Readonly<
     talk: ["承知しました！", "なるほど、もう少し詳しく教えてください。", "確認してみますね。"],
     call: ["電話しますね。"],
     picture: ["こちらです："],
+    largeFile: ["200 MBのファイルを送ります。入力欄の上で受信してください。"],
     file: ["ファイルをお送りします："],
     code: ["これを試してみてください："],
     later: ["お待たせしました！今なら大丈夫です。"],
@@ -76,6 +80,7 @@ export const ANSWERS: Readonly<
     talk: ["Mình nhận được rồi, cảm ơn bạn!", "Hay đấy, kể thêm đi?", "Để mình xem nhé."],
     call: ["Được, mình gọi ngay."],
     picture: ["Ảnh của bạn đây:"],
+    largeFile: ["Đây, 200 MB. Bạn nhận ở phía trên ô nhập nhé."],
     file: ["Tệp bạn cần đây:"],
     code: ["Bạn thử đoạn này xem:"],
     later: ["Xin lỗi để bạn chờ! Giờ mình rảnh rồi."],
@@ -89,4 +94,17 @@ export const FILE: FileAttachment = {
   type: "text/markdown",
   content:
     "# Notes\n\n- Files can be previewed, saved and forwarded\n- This one came from somebody who answers by themselves\n",
+};
+
+/** What people say about files that come straight from another client. */
+export const FILE_ANSWERS: Readonly<
+  Record<TalkLanguage, { readonly received: string; readonly impossible: string }>
+> = {
+  zh: { received: "收到了", impossible: "这台机器上没有 Chromium，我没法直接收发文件。" },
+  en: { received: "Received", impossible: "Without Chromium on this machine, I can't do that." },
+  ja: { received: "受け取りました", impossible: "このマシンにはChromiumがないため、できません。" },
+  vi: {
+    received: "Mình nhận được rồi",
+    impossible: "Máy này không có Chromium nên mình không làm được.",
+  },
 };

@@ -13,6 +13,7 @@ import {
   offerDirectly,
   startClient,
 } from "./harness/direct-files";
+import { openChat } from "./harness/main-window";
 import { signalProcesses } from "./harness/processes";
 import { openTray, type TestTray } from "./harness/tray";
 
@@ -116,4 +117,22 @@ test("when the line is cut for good both are told, and one click offers the file
   await accept(tom, target);
   await expect.poll(() => statSync(target).size, { timeout: 120_000 }).toBe(100_000_000);
   expect(digest(target)).toBe(digest(file));
+});
+
+test("somebody inside the development server takes files and sends a large one", async () => {
+  const { page, rows } = mia;
+  await openChat(page, "1&5");
+  const file = createFile(mia, "plan.pdf", 3_000_000);
+  await offerDirectly(mia, file);
+  const messages = page.locator(".app-chat:not(.hidden) .app-message-content");
+  await messages.getByText(digest(file)).waitFor({ timeout: 60_000 });
+  await rows.first().waitFor({ state: "detached" });
+
+  await page.locator(".app-chat:not(.hidden) .app-chat-sendbox-editor").click();
+  await page.keyboard.type("A large file, please");
+  await page.keyboard.press("Enter");
+  const target = join(mia.application.folder, "large");
+  await accept(mia, target);
+  await expect.poll(() => existsSync(target), { timeout: 120_000 }).toBe(true);
+  expect(statSync(target).size).toBe(200_000_000);
 });

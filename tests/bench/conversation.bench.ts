@@ -8,18 +8,11 @@ import { logInAs, openMainWindow } from "@tests/e2e/harness/main-window";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { afterAll, beforeAll, test } from "vitest";
 import { medianOf, report } from "./ratio";
-
-declare global {
-  var timeKey: (selector: string) => void;
-  /** Milliseconds from a key press until its effect is painted. */
-  var shownAfter: Promise<number>;
-  var whenDrawn: () => Promise<number>;
-}
+import { addClocks, press, ROUNDS, typeLetters } from "./typing";
 
 const FRAME = 1000 / 60;
 /** Milliseconds from the key press until the editor sends the message. */
 const SEND_DELAY = 10;
-const ROUNDS = 25;
 const VISITED = 50;
 
 let server: DevServer;
@@ -28,34 +21,6 @@ let page: Page;
 /** A page with only a text field, as baseline. */
 let bare: Page;
 let browser: Browser;
-
-function addClocks(): void {
-  window.whenDrawn = () =>
-    new Promise((resolve) => {
-      requestAnimationFrame(() => {
-        const { port1, port2 } = new MessageChannel();
-        port1.onmessage = () => resolve(performance.now());
-        port2.postMessage(null);
-      });
-    });
-  window.timeKey = (selector) => {
-    const place = document.querySelector(selector);
-    if (!place) throw new Error(`There is no ${selector}.`);
-    let start = 0;
-    const begin = () => {
-      start = performance.now();
-    };
-    addEventListener("keydown", begin, { capture: true, once: true });
-    window.shownAfter = new Promise((resolve) => {
-      const observer = new MutationObserver(() => {
-        if (!start) return;
-        observer.disconnect();
-        whenDrawn().then((end) => resolve(end - start));
-      });
-      observer.observe(place, { childList: true, subtree: true, characterData: true });
-    });
-  };
-}
 
 beforeAll(async () => {
   server = await startDevServer({ port: 0, people: 50_000, chats: 5000, messages: 1_000_000 });
@@ -79,21 +44,6 @@ afterAll(async () => {
   await application.stop();
   await server.stop();
 });
-
-async function press(place: Page, key: string, selector: string): Promise<number> {
-  await place.evaluate((wanted) => timeKey(wanted), selector);
-  await place.keyboard.press(key);
-  return place.evaluate(() => shownAfter);
-}
-
-async function typeLetters(place: Page, selector: string): Promise<number> {
-  const times: number[] = [];
-  for (let round = 0; round < ROUNDS; round++) {
-    times.push(await press(place, "a", selector));
-    await sleep(30);
-  }
-  return medianOf(times);
-}
 
 const OPEN = ".app-chat:not(.hidden)";
 const FIELD = `${OPEN} .app-chat-sendbox-editor`;

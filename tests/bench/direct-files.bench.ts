@@ -1,4 +1,4 @@
-/** Files that go straight from one client to another. */
+/** Direct file transfers between two clients. */
 import { existsSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -53,7 +53,7 @@ async function transfer(file: string, during = async () => {}): Promise<number> 
   return time;
 }
 
-/** Connects the two pages without any of the application's code. */
+/** Connects the two pages without using the application's code. */
 async function connectPages(): Promise<void> {
   const offer = await mia.page.evaluate(async () => {
     window.bareConnection = new RTCPeerConnection();
@@ -163,7 +163,7 @@ test("letters show as fast while a file comes in", async () => {
 });
 
 test("memory doesn't grow with the file when the disk is slower than the line", async () => {
-  // Blocks of a file reach the main process by requests.
+  // The page sends blocks of a file to the main process with `fetch`.
   await tom.page.evaluate(() => {
     const { fetch: ask } = window;
     window.fetch = async (...request) => {

@@ -1,4 +1,4 @@
-/** Two people hand each other files, without the server in between. */
+/** Files that are sent directly from one client to another. */
 import { createHash } from "node:crypto";
 import { existsSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
@@ -55,7 +55,7 @@ test("files arrive as they were sent", async () => {
   await expectNoRows();
 });
 
-/** Tom receives one file, and another one is still on offer over the same connection. */
+/** Sends Tom a file, and leaves a second one pending on the same connection. */
 async function beginTransfer(): Promise<void> {
   const files = [createFile(mia, "a.txt", 1), createFile(mia, "b.txt", 1)];
   await offerDirectly(mia, ...files);

@@ -1,18 +1,18 @@
-/** Saves files that come straight from another client. */
+/** Saves files received directly from another client. */
 import { fs } from "./fs";
 import { avoidPackageSuffix, writeStream } from "./whole-file";
 
-/** Larger blocks hold up the window while they are handed to the main process. */
+/** Larger blocks would block the page while they are passed to the main process. */
 const BLOCK = 4 * 1024 * 1024;
 
-/** By path. A transfer that was given up may still be writing when the next one begins. */
+/** Running saves by path. A cancelled one may still be writing when the next one starts. */
 const saves = new Map<string, Promise<unknown>>();
 
 export interface ReceivedFile {
   readonly size: number;
-  /** Ends early when the connection is lost, and fails when somebody gives up the file. */
+  /** Ends early if the connection is lost, and throws if the transfer is cancelled. */
   readonly content: AsyncIterable<Uint8Array>;
-  /** Receives the number of bytes on the disk after each block but the last. */
+  /** Receives the number of written bytes after each block except the last. */
   readonly onWritten: (total: number) => void;
 }
 
@@ -25,7 +25,7 @@ async function save(
   const path = avoidPackageSuffix(target);
   const draft = `${target}.tmp`;
   let received = 0;
-  // From here on the draft is ours to remove.
+  // After this, the draft belongs to this transfer and can be deleted.
   await fs.outputFile(draft, "");
   try {
     await writeStream(draft, content, {
@@ -36,9 +36,9 @@ async function save(
       onWritten: (total) => total < size && onWritten(total),
     });
     if (received < size) return "";
-    // Somebody else may have removed or changed what was written before.
+    // Another program may have changed or deleted the draft.
     const written = await localAPI.fsFileSizePromise(draft);
-    if (written !== size) throw new Error(`"${draft}" has ${written} bytes instead of ${size}.`);
+    if (written !== size) throw new Error(`"${draft}" has ${written} bytes in place of ${size}.`);
     await fs.rename(draft, path);
     return path;
   } catch (error) {
@@ -48,8 +48,8 @@ async function save(
 }
 
 /**
- * Returns the path of the whole file, or an empty text when the content ended early. What came until
- * then stays as "<path>.tmp", which the next transfer to this path replaces.
+ * Returns the path of the complete file, or an empty text if the content ended early. The received
+ * part then remains as "<path>.tmp" until the next transfer to this path replaces it.
  */
 export async function saveReceivedFile(target: string, file: ReceivedFile): Promise<string> {
   const saving = save(target, file, saves.get(target));

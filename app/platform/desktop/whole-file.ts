@@ -18,7 +18,7 @@ const usersFolder = pathJoin(env.dataPath, "users", "x").slice(0, -1);
 const DAY = 24 * 60 * 60 * 1000;
 /** Maximum size of a block in memory. */
 const BLOCK = 25 * 1024 * 1024;
-/** Per block. Each chunk takes memory of its own, however small it is. */
+/** Maximum number of chunks per block, because very small chunks have a high memory overhead. */
 const MAX_CHUNKS = 4096;
 
 const drafts = new Set<string>();

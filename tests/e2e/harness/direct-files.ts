@@ -1,4 +1,4 @@
-/** Two people in one chat, who hand each other files without the server in between. */
+/** Clients that send each other files directly. */
 import { randomBytes } from "node:crypto";
 import { appendFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
@@ -14,7 +14,7 @@ export interface Client {
   readonly application: Application;
   readonly page: Page;
   readonly saveDialog: SaveDialog;
-  /** The files above the send box. */
+  /** The rows of transfers above the send box. */
   readonly rows: Locator;
   stop(): Promise<void>;
 }
@@ -41,7 +41,7 @@ export async function startClient(
   return { application, page, saveDialog, rows, stop };
 }
 
-/** Content that no layer can compress. */
+/** Creates a file with random content. */
 export function createFile({ application }: Client, name: string, size: number): string {
   const path = join(application.folder, name);
   writeFileSync(path, randomBytes(size % MEGABYTE));
@@ -51,7 +51,7 @@ export function createFile({ application }: Client, name: string, size: number):
   return path;
 }
 
-/** Drops files on the chat and chooses the way past the server. */
+/** Drops files on the open chat and chooses to send them directly. */
 export async function offerDirectly({ page }: Client, ...files: string[]): Promise<void> {
   await page.locator(".app-chat:not(.hidden) .app-chat-title .status-online").waitFor();
   await dropFiles(page, ...files);
@@ -59,7 +59,7 @@ export async function offerDirectly({ page }: Client, ...files: string[]): Promi
   await page.locator(".modal .action-submit").click();
 }
 
-/** Accepts the first file on offer. */
+/** Accepts the first offered file. */
 export async function accept({ rows, saveDialog }: Client, target: string): Promise<void> {
   saveDialog.answer(target);
   await rows.getByRole("button", { name: "Accept" }).first().click();

@@ -1,0 +1,30 @@
+import { registerExtensionAPI } from "@/exts/extension-api";
+import { type CheckedExtension, connectExtsRuntime } from "@/exts/exts-runtime";
+import { callExtensionAPI, checkExtensionAPIPermission, evalCodeFromFile } from "@/exts/vext";
+
+/** Connects the real permission checks and code loader to extensions that only exist in the test. */
+export function connectTestExtensions() {
+  const extensions = new Map<string, CheckedExtension>();
+  connectExtsRuntime({
+    registerExtensionAPI,
+    checkExtensionAPIPermission,
+    callExtensionAPI,
+    evalCodeFromFile,
+    exts: { getExt: (name) => extensions.get(name) },
+  });
+  /** Adds an extension, and returns the names of the errors that it gets. */
+  return (name: string, facts: Partial<CheckedExtension> = {}): string[] => {
+    const errors: string[] = [];
+    extensions.set(name, {
+      name,
+      proxy: { name },
+      available: true,
+      buildIn: undefined,
+      isRemote: false,
+      usesPermissions: [],
+      addError: (aspect) => errors.push(aspect),
+      ...facts,
+    });
+    return errors;
+  };
+}

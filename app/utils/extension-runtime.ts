@@ -30,6 +30,15 @@ export interface ExtensionRecord extends CallingExtension {
   formatContextMenuItem?<Item extends object>(item: Item): Item;
 }
 
+/** The extension that a preview card comes from. */
+export interface UrlProvider {
+  readonly icon: string;
+  readonly name: string;
+  readonly label: string;
+  /** A command link to the extension's details. */
+  readonly url: string;
+}
+
 /** Opens web addresses in its own way, or provides their preview cards. */
 export interface UrlInspector {
   /** Returns true or false if it has handled the address, or another address to open instead. */
@@ -38,7 +47,7 @@ export interface UrlInspector {
   /** Creates the card without fetching the page. */
   readonly noMeta?: boolean;
   inspect?(...facts: readonly unknown[]): unknown;
-  readonly provider?: string;
+  readonly provider?: string | UrlProvider;
 }
 
 export interface ExtensionRuntime {

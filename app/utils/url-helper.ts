@@ -27,3 +27,7 @@ export function generateRequestURL(
   );
   return `${base}index.php?m=${moduleName}&f=${methodName}${query.join("")}`;
 }
+
+/** Returns the address of a local file. Only the escaped characters would end its path. */
+export const toFileAddress = (path: string): string =>
+  `file://${path.replace(/[%?#]/g, encodeURIComponent)}`;

@@ -1,5 +1,6 @@
 /** Converts files between blobs, data URLs and local addresses. */
 import { decodeBase64 } from "@/utils/base64";
+import { toFileAddress } from "@/utils/url-helper";
 
 export function dataURItoBlob(dataUrl: string): Blob {
   const comma = dataUrl.indexOf(",");
@@ -18,6 +19,5 @@ export const blobToDataURI = (blob: Blob): Promise<string> =>
 /** The time makes the browser reload a file that was replaced on the disk. */
 export function convertLocalPathToUrl(path: string): string {
   if (path.startsWith("file://")) return path;
-  // Only these characters would end the path.
-  return `file://${path.replace(/[%?#]/g, encodeURIComponent)}?t=${Date.now()}`;
+  return `${toFileAddress(path)}?t=${Date.now()}`;
 }

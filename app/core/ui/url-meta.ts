@@ -16,8 +16,8 @@ export interface UrlCard {
   readonly contentUrl?: string;
   readonly contentType?: "image" | "video" | "audio";
   readonly clickable?: "title";
-  /** Name of the extension that created the card. */
-  readonly provider?: string | undefined;
+  /** The extension that created the card, or its name. */
+  readonly provider?: UrlInspector["provider"] | undefined;
   readonly [member: string]: unknown;
 }
 

@@ -1,0 +1,68 @@
+/** Reads package manifests. Others write them, so any member can be missing or of a wrong type. */
+import { getStringFromObject } from "@/core/lang";
+import fuid from "@/utils/fuid";
+import { isRecord } from "@/utils/is-record";
+
+export type ExtensionPackage = Record<string, unknown>;
+
+export const ExtensionTypes = { app: "app", theme: "theme", plugin: "plugin" } as const;
+export type ExtensionType = keyof typeof ExtensionTypes;
+
+export const isExtensionType = (value: unknown): value is ExtensionType =>
+  typeof value === "string" && Object.hasOwn(ExtensionTypes, value);
+
+/** Returns undefined for other values and for an empty text. */
+export const textOf = (value: unknown): string | undefined =>
+  typeof value === "string" && value !== "" ? value : undefined;
+
+/** Returns the text for the current language from a text or texts by language. */
+export function localizedTextOf(value: unknown): string | undefined {
+  if (!isRecord(value)) return textOf(value);
+  const texts = Object.entries(value).filter(
+    (entry): entry is [string, string] => typeof entry[1] === "string",
+  );
+  return textOf(getStringFromObject(Object.fromEntries(texts)));
+}
+
+/** Returns the name of a person or company that is described by a text or a record. */
+export const nameOf = (value: unknown): string | undefined =>
+  textOf(isRecord(value) ? value.name : value);
+
+export interface ReadPackage {
+  readonly pkg: ExtensionPackage;
+  /** Faults of the manifest, each with the name of its member. */
+  readonly faults: readonly (readonly [name: string, message: string])[];
+}
+
+/**
+ * Returns a copy of a manifest with a valid type and name. The members of its "vext" section take
+ * precedence over the others.
+ */
+export function initPkg({ vext, ...others }: ExtensionPackage): ReadPackage {
+  const pkg: ExtensionPackage = { ...others, ...(isRecord(vext) ? vext : {}) };
+  const faults: [string, string][] = [];
+  if (!isExtensionType(pkg.type)) {
+    faults.push(["type", `Unknown extension type (${pkg.type}), set to ‘plugin’ temporarily.`]);
+    pkg.type = ExtensionTypes.plugin;
+  }
+  const name = textOf(pkg.name);
+  if (!name || !/[\w-]/.test(name)) {
+    const safeName = fuid();
+    faults.push([
+      "name",
+      `Extension name(${pkg.name}) is not valid, use random name '${safeName}'.`,
+    ]);
+    // Kept in the package, so that a stored extension has the same name after a restart.
+    pkg.name = safeName;
+    pkg.displayName ??= name;
+  }
+  if (!textOf(pkg.version)) faults.push(["version", "Extension version not set."]);
+  return { pkg, faults };
+}
+
+/** Removes the mark of a built-in package, which grants all permissions. */
+export function withoutBuildIn({ buildIn: _, ...manifest }: ExtensionPackage): ExtensionPackage {
+  if (!isRecord(manifest.vext)) return manifest;
+  const { buildIn: _hidden, ...vext } = manifest.vext;
+  return { ...manifest, vext };
+}

@@ -99,17 +99,13 @@ test("a sentence of three years ago is downloaded, found, and read with those ar
   await shown().locator(".app-message-list").waitFor();
 });
 
-test("a recalled message doesn't stay readable", async () => {
+test("a new message joins those being read; recalled, it doesn't stay readable", async () => {
   const {
     id: _id,
     index: _index,
     date: _date,
     ...written
   } = server.actions.write("tom", group, "Meet me at the old harbour");
-  await main.getByText("Meet me at the old harbour").first().waitFor();
-  await press("First page");
-  await expect.poll(pageNumber).toMatch(/^1 /);
-  await press("Last page");
   const text = shown().getByText("Meet me at the old harbour");
   await text.waitFor();
   await server.actions.ask("tom", "messageretract", [[{ ...written, deleted: true }]]);

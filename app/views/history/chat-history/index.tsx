@@ -3,6 +3,7 @@ import Icon from "@/components/icon";
 import Pager from "@/components/pager";
 import Spinner from "@/components/spinner";
 import { classes } from "@/utils/html-helper";
+import { isLocalID } from "@/utils/local-id";
 import ChatTitle from "@/views/chats/chat-title";
 import useChat from "@/views/chats/use-chat";
 import useLang from "@/views/common/use-lang";
@@ -60,7 +61,10 @@ function HistoryPage({ cgid, history }: { cgid: string; history: MessagesHistory
 function History({ cgid, className, hidden = false }: ChatHistoryProps) {
   const [chat] = useChat(cgid);
   const [activeGid, setActiveGid] = useState(cgid);
-  const history = useMessagesHistory(activeGid);
+  // Groups that were merged into another one get no messages any more.
+  const isFollowed = !hidden && activeGid === cgid;
+  const newestID = (isFollowed && chat?.lastMessageInfo?.id) || 0;
+  const history = useMessagesHistory(activeGid, isLocalID(newestID) ? 0 : newestID);
   const loadAgain = useEffectEvent(() => {
     if (history.hasFailed) history.reload();
   });

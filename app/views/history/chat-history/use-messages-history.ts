@@ -45,6 +45,24 @@ function describePage(request: PageRequest, page: ChatMessagePage): LoadedPage {
   return { request, page, messages: messages.sort((a, b) => a.id - b.id) };
 }
 
+/**
+ * Adds messages that have arrived since the newest page was loaded. The others stay, so that
+ * nothing moves while somebody reads.
+ */
+async function addNewer(loaded: LoadedPage): Promise<LoadedPage> {
+  const { request, page, messages } = loaded;
+  const highest = page.range?.[1];
+  if (highest === undefined) return loadPage(newestPageOf(request.cgid));
+  const range = [highest + 1, Number.MAX_SAFE_INTEGER] as const;
+  const newer = await loadPage({ ...request, pager: { ...page.pager, range }, reverse: false });
+  if (!newer.page.range) return loaded;
+  return {
+    request,
+    page: { ...page, range: [page.range?.[0] ?? highest, newer.page.range[1]] },
+    messages: [...messages, ...newer.messages],
+  };
+}
+
 /** Uses the first page if the main window has already loaded it. */
 function findFirstAnswer(request: PageRequest): Answer | null {
   const page = takeNewestPage(request.cgid);
@@ -53,8 +71,12 @@ function findFirstAnswer(request: PageRequest): Answer | null {
 
 const NO_MESSAGES: readonly ChatMessage[] = [];
 
-/** Returns the history of a chat page by page, starting with the newest one. */
-export default function useMessagesHistory(cgid: string): MessagesHistory {
+/**
+ * Returns the history of a chat page by page, starting with the newest one.
+ *
+ * @param newestID the chat's newest message, which the newest page then also shows
+ */
+export default function useMessagesHistory(cgid: string, newestID = 0): MessagesHistory {
   const [asked, setRequest] = useState(() => newestPageOf(cgid));
   const [given, setAnswer] = useState<Answer | null>(() => findFirstAnswer(asked));
   const request = asked.cgid === cgid ? asked : newestPageOf(cgid);
@@ -85,6 +107,23 @@ export default function useMessagesHistory(cgid: string): MessagesHistory {
   }, [request, isAnswered]);
   const isLoading = !isAnswered;
   const hasFailed = isAnswered && answer.hasFailed;
+  const isAtEnd = isAnswered && !hasFailed && !loaded?.page.nextPager;
+  const lastShown = loaded?.page.range?.[1] ?? loaded?.messages.at(-1)?.id ?? 0;
+  const hasNewer = isAtEnd && newestID > lastShown;
+  useEffect(() => {
+    if (!loaded || !hasNewer) return undefined;
+    let isWanted = true;
+    addNewer(loaded).then(
+      (page) => {
+        if (!isWanted || page.messages.at(-1)?.id === loaded.messages.at(-1)?.id) return;
+        setAnswer({ request, hasFailed: false, loaded: page });
+      },
+      (error: unknown) => console.warn("New messages can't be added to the history.", error),
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [loaded, hasNewer, newestID, request]);
   const reload = useCallback(() => setRequest((last) => ({ ...last })), []);
   useReconnect(hasFailed, reload);
 

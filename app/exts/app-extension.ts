@@ -68,6 +68,8 @@ export class AppExtension extends Extension {
   static override readonly PROXY_HANDLER = createProxyHandler(appProperties);
 
   readonly appType: AppType;
+  /** Not part of the package, because that is stored. */
+  private hiddenForNow: boolean | undefined;
 
   constructor(manifest: ExtensionPackage, data?: ExtensionData | null) {
     super(manifest, data);
@@ -212,11 +214,11 @@ export class AppExtension extends Extension {
 
   /** Whether the apps area leaves the app out. */
   get hidden(): boolean {
-    return Boolean(this.pkg.hidden);
+    return this.hiddenForNow ?? Boolean(this.pkg.hidden);
   }
 
   set hidden(hidden: boolean) {
-    this.pkg.hidden = hidden;
+    this.hiddenForNow = hidden;
   }
 
   /** Whether this app is shown while no other is open. */

@@ -1,22 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { files } from "@/platform/testing/bridge";
+import "@/platform/testing/bridge";
 
 const folder = "/opt/tavrix/build-in";
-const write = (path: string, content: unknown) =>
-  files.set(`${folder}/${path}`, new TextEncoder().encode(JSON.stringify(content)));
-
-function readJson(path: string): unknown {
-  const content = files.get(path);
-  return content ? JSON.parse(new TextDecoder().decode(content)) : null;
-}
-
-write("extensions.json", [
+const shipped = [
   { name: "wiki", type: "app", buildIn: { module: {} } },
   "rota",
   "missing",
   { name: "broken", type: "app", vext: { type: "theme" } },
-]);
-write("rota/package.json", { name: "rota", type: "plugin", main: "rota.js" });
+];
+const rota = { name: "rota", type: "plugin", main: "rota.js" };
 
 const stored = new Map<string, string>();
 vi.stubGlobal("localStorage", {
@@ -25,8 +17,9 @@ vi.stubGlobal("localStorage", {
 });
 const services: Record<string, (path: string) => unknown> = {
   "buildIn.buildInPath": () => folder,
-  "buildIn.getBuildInExtensions": () => readJson(`${folder}/extensions.json`),
-  "fs.readJsonSync": readJson,
+  "buildIn.getBuildInExtensions": () => shipped,
+  "fs.readJsonSync": (path) => (path === `${folder}/rota/package.json` ? rota : null),
+  "language.loadLangData": (name) => ({ "exts.home.label": `Apps (${name})` }),
 };
 vi.stubGlobal("$platform", {
   has: () => false,
@@ -95,6 +88,15 @@ test("a name stands for one extension, and uninstalling brings the built-in one 
   await removeInstalledExtensionByName("files");
   expect(exts.getExt("files")?.buildIn).toBeDefined();
   await expect(removeInstalledExtensionByName("files")).rejects.toThrow("EXT_NOT_FOUND");
+});
+
+test("built-in names follow the language, and replaced extensions stay away", async () => {
+  const { exts } = await open([entry("files", 10)]);
+  const { loadLanguage } = await import("@/core/lang");
+  await loadLanguage("en");
+  expect(exts.getExt("home")?.displayName).toBe("Apps (en)");
+  expect(exts.getExt("wiki")?.displayName).toBe("wiki");
+  expect(exts.getExt("files")?.buildIn).toBeUndefined();
 });
 
 test("an extension from the server covers an installed one until it is withdrawn", async () => {

@@ -1,6 +1,15 @@
-import { memo, useEffect, useEffectEvent, useState } from "react";
+import {
+  memo,
+  type Ref,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import Icon from "@/components/icon";
 import Pager from "@/components/pager";
+import type { ScrollListHandle } from "@/components/scroll-list";
 import Spinner from "@/components/spinner";
 import { classes } from "@/utils/html-helper";
 import { isLocalID } from "@/utils/local-id";
@@ -35,9 +44,28 @@ function HistoryPager({ pager, messages, isLoading, goToPage }: MessagesHistory)
   );
 }
 
+/**
+ * Keeps the visible text in place when messages are added below it. The list itself only keeps its
+ * distance from the bottom.
+ */
+function useSteadyText(messages: MessagesHistory["messages"]): Ref<ScrollListHandle> {
+  const scroller = useRef<ScrollListHandle>(null);
+  useLayoutEffect(() => {
+    const { current: list } = scroller;
+    const content = list?.listElement?.querySelector(".app-message-list")?.parentElement;
+    if (!list || !content || messages.length === 0) return;
+    const { isAtBottom, position, scrollHeight, stickyToBottom } = list.scrollInfo;
+    if (isAtBottom || !stickyToBottom) return;
+    list.scrollTo(position + content.clientHeight - scrollHeight, false);
+    list.settle?.();
+  }, [messages]);
+  return scroller;
+}
+
 function HistoryPage({ cgid, history }: { cgid: string; history: MessagesHistory }) {
   const [lang] = useLang();
   const { messages, pager, isLoading, hasFailed, isNewestFirst, reload } = history;
+  const scroller = useSteadyText(messages);
   if (isLoading) return <Spinner className="center-content dock" />;
   if (hasFailed) return <LoadFailureNote reload={reload} />;
   if (messages.length === 0) {
@@ -51,6 +79,7 @@ function HistoryPage({ cgid, history }: { cgid: string; history: MessagesHistory
   return (
     <MessagesPane
       key={pager?.pageID}
+      ref={scroller}
       cgid={cgid}
       messages={messages}
       stickyToBottom={isNewestFirst}

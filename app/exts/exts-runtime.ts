@@ -33,6 +33,10 @@ export interface ExtsRuntime extends ExtensionRuntime {
   evalCodeFromFile(extension: string, path: string): unknown;
   /** Calls an operation with the permissions of an extension. Throws if it is refused. */
   callExtensionAPI(extension: string, api: string, ...args: readonly unknown[]): unknown;
+  /** Names of the operations that a permission pattern covers, such as "im" or "@L3". */
+  getExtensionAPINameList?(pattern: string): readonly string[];
+  /** The `require` of an extension's code. */
+  extensionRequire?(extension: string | CheckedExtension, moduleName: string): unknown;
   /** Asks the server for the address of an app. Only available in main windows. */
   getEntryVisitUrl?(entry: string | CheckedExtension, referer: string): Promise<string>;
 }

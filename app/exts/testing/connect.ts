@@ -1,12 +1,19 @@
-import { registerExtensionAPI } from "@/exts/extension-api";
+import { getExtensionAPINameList, registerExtensionAPI } from "@/exts/extension-api";
 import { type CheckedExtension, connectExtsRuntime } from "@/exts/exts-runtime";
-import { callExtensionAPI, checkExtensionAPIPermission, evalCodeFromFile } from "@/exts/vext";
+import {
+  callExtensionAPI,
+  checkExtensionAPIPermission,
+  evalCodeFromFile,
+  extensionRequire,
+} from "@/exts/vext";
 
 /** Connects the real permission checks and code loader to extensions that only exist in the test. */
 export function connectTestExtensions() {
   const extensions = new Map<string, CheckedExtension>();
   connectExtsRuntime({
     registerExtensionAPI,
+    getExtensionAPINameList,
+    extensionRequire,
     checkExtensionAPIPermission,
     callExtensionAPI,
     evalCodeFromFile,

@@ -94,8 +94,9 @@ export async function saveInstalledExtension(
     extension.installTime ??= Date.now();
   }
   beforeSave?.(extension);
-  writeEntry(extension);
+  // If the storage is full, the extension must not seem installed.
   extension.saveData();
+  writeEntry(extension);
   const extensions = getInstalledExtensions();
   const index = getIndexOfInstallExtension(extension.name);
   installed = index < 0 ? [...extensions, extension] : extensions.with(index, extension);

@@ -128,6 +128,20 @@ test("an update keeps the user's choices; without consent, the name is taken", a
   expect(after?.updateTime).toBe(next.updateTime);
 });
 
+test("an extension that can't be stored isn't installed", async () => {
+  const { exts, createExtension, saveInstalledExtension } = await open([]);
+  const write = vi.spyOn(stored, "set").mockImplementation((key) => {
+    if (key === STORE_KEY) throw new Error("The storage is full.");
+    return stored;
+  });
+  const crm = createExtension(entry("crm", 0).pkg);
+  await expect(saveInstalledExtension(crm)).rejects.toThrow("full");
+  expect(exts.getExt("crm")).toBeUndefined();
+  write.mockRestore();
+  await saveInstalledExtension(crm);
+  expect(exts.getExt("crm")).toBe(crm);
+});
+
 test("windows keep what the others have installed", async () => {
   const here = await open([entry("crm", 10)]);
   const there = await open([entry("crm", 10)]);

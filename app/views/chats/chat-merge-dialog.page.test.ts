@@ -6,6 +6,7 @@ import { enter, getChat, leave, list } from "@/core/im/testing/account";
 import { initLang, lang } from "@/core/lang";
 import type { User } from "@/core/profile/user";
 import { socket } from "@/core/server/app-socket";
+import { SocketMessage } from "@/core/server/socket-message";
 import { setDebugLogLevel } from "@/utils/debug";
 import { showChatArchiveDialog } from "./chat-archive-dialog";
 import { showChatMergeDialog } from "./chat-merge-dialog";
@@ -41,10 +42,15 @@ test("a group goes into the one that was picked, and that one opens once the ser
   await userEvent.click(dialog.getByRole("combobox"));
   expect(dialog.getByRole("option").elements()).toHaveLength(2);
   await userEvent.keyboard("{ArrowDown}{ArrowDown}{Enter}");
-  send.mockRejectedValueOnce(new Error("refused"));
+  // The page may request missed messages at the same time.
+  send.mockImplementation(async (request) => {
+    if (SocketMessage.create(request).method === "chatMerge") throw new Error("refused");
+    return true as never;
+  });
   await confirm.click();
   await expect.element(page.getByText("refused")).toBeVisible();
   expect(location.hash).toContain("old");
+  send.mockResolvedValue(true as never);
   await confirm.click();
   await expect.element(dialog).not.toBeInTheDocument();
   expect(send).toHaveBeenCalledWith(

@@ -100,6 +100,15 @@ test("a sentence of three years ago is downloaded, found, and read with those ar
 });
 
 test("a new message joins those being read; recalled, it doesn't stay readable", async () => {
+  await shown().locator(".app-history-messages").press("Home");
+  const first = shown().locator(".app-message-list > *").first();
+  const findTop = () => first.evaluate((row) => row.getBoundingClientRect().top);
+  await expect.poll(findTop).toBeGreaterThan(0);
+  await child.evaluate(async () => {
+    const moves = document.getAnimations().filter((one) => one instanceof CSSTransition);
+    await Promise.allSettled(moves.map(({ finished }) => finished));
+  });
+  const top = await findTop();
   const {
     id: _id,
     index: _index,
@@ -108,6 +117,7 @@ test("a new message joins those being read; recalled, it doesn't stay readable",
   } = server.actions.write("tom", group, "Meet me at the old harbour");
   const text = shown().getByText("Meet me at the old harbour");
   await text.waitFor();
+  expect(await findTop()).toBeCloseTo(top, 0);
   await server.actions.ask("tom", "messageretract", [[{ ...written, deleted: true }]]);
   await text.waitFor({ state: "detached" });
 });

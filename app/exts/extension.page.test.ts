@@ -16,6 +16,7 @@ connectExtsRuntime({
   evalCodeFromFile,
   exts,
 });
+registerExtensionAPI({ name: "ext.onAttach@L0", type: "host" });
 
 const code = `
   let greeting = "Hello";

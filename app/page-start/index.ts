@@ -36,11 +36,22 @@ function addImportMap(): void {
   document.head.append(script);
 }
 
+const scriptAddress = server ? `${server}/dist/${type}.js` : `dist/${type}.js?${version}`;
+
+/** Requests the script before the page is complete, when it may run. */
+function preloadScript(): void {
+  const link = document.createElement("link");
+  link.rel = "modulepreload";
+  link.nonce = nonce;
+  link.href = scriptAddress;
+  document.head.append(link);
+}
+
 function addScript(): void {
   const script = document.createElement("script");
   script.type = "module";
   script.nonce = nonce;
-  script.src = server ? `${server}/dist/${type}.js` : `dist/${type}.js?${version}`;
+  script.src = scriptAddress;
   watchScript(script);
   document.body.dataset.entry = type;
   document.body.append(script);
@@ -62,5 +73,6 @@ if (!server) {
 }
 // After the import map, which is an inline script.
 restrictScripts(nonce);
+preloadScript();
 defineChildObject();
 document.addEventListener("DOMContentLoaded", addScript, { once: true });

@@ -4,7 +4,6 @@
  */
 import { updateConfig } from "@/config";
 import { isRecord } from "@/utils/is-record";
-import "@/utils/log";
 import { setKeyNaming } from "@/utils/shortcut";
 import { type ModuleTable, modules } from "./desktop";
 import { PlatformModule } from "./platform-module";

@@ -97,8 +97,12 @@ function toText(html: string): string {
   return escapeHTML(body.textContent);
 }
 
+/** Such markup is reduced to its text. */
+export const hasTooManyTags = (html: string): boolean =>
+  html.split("<", MAX_TAGS + 1).length > MAX_TAGS;
+
 export function sanitizeHTML(html: string): string {
-  if (html.split("<", MAX_TAGS + 1).length > MAX_TAGS) return toText(html);
+  if (hasTooManyTags(html)) return toText(html);
   purifier ??= preparePurifier();
   const body = purifier.sanitize(tameMarkup(html), CONFIG);
   if (!body) return "";

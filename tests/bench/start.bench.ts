@@ -1,21 +1,11 @@
 /** Time until the login form accepts input, compared with a page that has only one field. */
-import { copyFileSync, cpSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { copyFileSync, renameSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { buildFolder } from "@root/scripts/build.mjs";
 import { type Application, startApplication, waitFor } from "@tests/e2e/harness/application";
-import { build } from "esbuild";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { buildBarePage, copyScripts } from "./bare-page";
 import { medianOf, report } from "./ratio";
 
-const BARE_PAGE = `
-  import { createRoot } from "react-dom/client";
-  const holder = document.getElementById("app-container");
-  createRoot(holder).render(<input id="account" autoFocus />);
-  requestIdleCallback(() => {
-    document.getElementById("loading").remove();
-    performance.mark("uiRenderFinish");
-  });
-`;
 const ROUNDS = 9;
 
 let application: Application;
@@ -23,22 +13,9 @@ let scripts = "";
 
 beforeAll(async () => {
   application = await startApplication({ env: { PERF: "1" } });
-  // Copies the built files, since the measurement replaces the window's script.
-  const app = join(application.folder, "installation", "app");
-  rmSync(app);
-  cpSync(join(buildFolder, "app"), app, { recursive: true });
-  scripts = join(app, "dist");
+  scripts = copyScripts(application);
   renameSync(join(scripts, "main.js"), join(scripts, "own.txt"));
-  const bare = await build({
-    stdin: { contents: BARE_PAGE, loader: "tsx", resolveDir: process.cwd() },
-    bundle: true,
-    minify: true,
-    format: "esm",
-    jsx: "automatic",
-    define: { "process.env.NODE_ENV": '"production"' },
-    write: false,
-  });
-  writeFileSync(join(scripts, "bare.txt"), bare.outputFiles[0]?.text ?? "");
+  writeFileSync(join(scripts, "bare.txt"), await buildBarePage());
 });
 afterAll(() => application?.stop());
 

@@ -183,3 +183,27 @@ test("half a mind map and one that can't be fetched say so, and can be loaded ag
   await viewer.getByRole("tree").getByText("whole").waitFor();
   await closeWindow(viewer);
 });
+
+test("an open window follows the language and theme of the main one", async () => {
+  await main.evaluate(() => {
+    $executeCommand("openTextEditor", { title: "a.txt", text: "text" });
+  });
+  const viewer = await findWindow();
+  await expect.poll(() => viewer.title()).toBe("Preview - a.txt");
+  const switchTo = (language: string) =>
+    main.locator(".app-language-switcher").getByRole("button", { name: language }).click();
+  await main.evaluate(() => $commands.get("showLanguageSwitchDialog")?.func({}));
+  await switchTo("简体中文");
+  await expect.poll(() => viewer.title()).toBe("预览 - a.txt");
+  await viewer.getByRole("button", { name: "关闭" }).waitFor();
+  await switchTo("English");
+  await expect.poll(() => viewer.title()).toBe("Preview - a.txt");
+
+  const readSurface = () => viewer.evaluate(() => getComputedStyle(document.body).backgroundColor);
+  const light = await readSurface();
+  await main.evaluate(() => document.body.classList.toggle("os-dark-mode"));
+  await expect.poll(readSurface).not.toBe(light);
+  await main.evaluate(() => document.body.classList.toggle("os-dark-mode"));
+  await expect.poll(readSurface).toBe(light);
+  await closeWindow(viewer);
+});

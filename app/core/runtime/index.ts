@@ -9,6 +9,7 @@ import { initIM } from "@/core/im";
 import { initLang } from "@/core/lang";
 import { markPlatform } from "@/core/ui/browser-window";
 import platform from "@/platform";
+import "@/utils/log";
 import { startServices } from "./services";
 
 declare module "@/core/events" {

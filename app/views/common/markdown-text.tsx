@@ -1,25 +1,29 @@
-import { type HTMLAttributes, memo, useLayoutEffect, useRef } from "react";
+import { type HTMLAttributes, memo, type ReactNode, useLayoutEffect, useMemo, useRef } from "react";
 import { showPicturesIn } from "@/components/guarded-picture";
 import { CONTENT_MARK } from "@/core/ui/content-mark";
 import { classes } from "@/utils/html-helper";
 import { parse } from "@/utils/markdown";
-import { sanitizeHTML } from "@/utils/sanitize-html";
+import { hasTooManyTags, sanitizeHTML } from "@/utils/sanitize-html";
 
 export interface MarkdownTextProps extends HTMLAttributes<HTMLDivElement> {
   text: string;
+  /** Shown instead if the text has too much markup to be rendered. */
+  fallback?: ReactNode;
 }
 
 /** Renders untrusted Markdown that isn't part of a message. */
-function MarkdownText({ text, className, ...rest }: MarkdownTextProps) {
+function MarkdownText({ text, fallback, className, ...rest }: MarkdownTextProps) {
+  const html = useMemo(() => parse(text), [text]);
   const element = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => (element.current ? showPicturesIn(element.current) : undefined), [text]);
+  useLayoutEffect(() => (element.current ? showPicturesIn(element.current) : undefined), [html]);
+  if (fallback && hasTooManyTags(html)) return fallback;
   return (
     <div
       {...rest}
       ref={element}
       {...CONTENT_MARK}
       className={classes("markdown-content user-selectable", className)}
-      dangerouslySetInnerHTML={{ __html: sanitizeHTML(parse(text)) }}
+      dangerouslySetInnerHTML={{ __html: sanitizeHTML(html) }}
     />
   );
 }

@@ -19,6 +19,7 @@ import { lang } from "@/core/lang";
 import { LangContext, useLangName } from "@/core/lang/lang-context";
 import { markPlatform } from "@/core/ui/browser-window";
 import "@/platform";
+import { setDebugLogLevel } from "@/utils/debug";
 import { followOpener } from "./opener-look";
 
 export { default as ChildWindow } from "./child-window";
@@ -62,6 +63,8 @@ export async function startChildPage(
   view: ReactNode,
   { emoji = false, theme }: ChildPageOptions = {},
 ): Promise<void> {
+  // As much as the main window logs.
+  setDebugLogLevel(window.opener?.LOG_LEVEL);
   markPlatform();
   followOpener(theme);
   if (emoji) await loadEmoji().catch(console.error);

@@ -98,6 +98,8 @@ export default defineConfig({
     hookTimeout: minutes,
     expect: { poll: { timeout: minutes / 2 } },
     setupFiles: ["tests/patience.ts"],
+    // Other stylesheets are empty in unit tests, but the text of a file is needed as it is.
+    css: { include: /\.css\?raw$/ },
     projects: [
       {
         extends: true,

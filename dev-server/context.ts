@@ -6,6 +6,7 @@ import type { Updates } from "./files/updates";
 import type { Sessions } from "./login/sessions";
 import type { Rooms } from "./meeting/rooms";
 import type { ServerOptions } from "./options";
+import type { Packages } from "./packages/packages";
 import type { Store } from "./store/store";
 import type { WebLogins } from "./web/logins";
 
@@ -22,6 +23,7 @@ export interface Context {
   readonly control: Control;
   readonly files: FileStore;
   readonly updates: Updates;
+  readonly packages: Packages;
   readonly webLogins: WebLogins;
   readonly rooms: Rooms;
 }

@@ -11,6 +11,7 @@ import { LoginRefused } from "./login/refused";
 import { serverInfo } from "./login/server-info";
 import { MEETING_PAGE, MEETING_PATH } from "./meeting/page";
 import type { Certificate } from "./options";
+import { answerPackage } from "./packages/packages";
 import { answerBackend } from "./web/backend";
 import { sendPage } from "./web/pages";
 import { answerAvatar } from "./web/pictures";
@@ -36,6 +37,7 @@ const ROUTES: readonly Route[] = [
   { name: "fileDownload", method: "GET", path: /^\/fileDownload$/, handler: answerDownload },
   { name: "avatar", method: "GET", path: /^\/avatar\//, handler: answerAvatar },
   { name: "update", method: "GET", path: /^\/update\//, handler: answerUpdate },
+  { name: "package", method: "GET", path: /^\/packages\//, handler: answerPackage },
   { name: "backend", method: "GET", path: /^\/backend\//, handler: answerBackend },
   {
     name: "meeting",

@@ -16,6 +16,7 @@ import { startCalendar } from "./meeting/calendar";
 import { MEETING_PATH } from "./meeting/page";
 import { Rooms } from "./meeting/rooms";
 import { DEFAULTS, type ServerOptions } from "./options";
+import { Packages } from "./packages/packages";
 import { startAnswering } from "./people/answering";
 import { createSocketServer } from "./socket-server";
 import { Journal } from "./store/journal";
@@ -48,10 +49,11 @@ export async function startDevServer(given: Partial<ServerOptions> = {}): Promis
   try {
     const { store, journal } = await openStore(options, given);
     const clock = new Clock();
+    const address = `http://${options.host}:${port}/`;
     context = {
       options,
       port,
-      address: `http://${options.host}:${port}/`,
+      address,
       clock,
       store,
       sessions: new Sessions(clock),
@@ -59,6 +61,7 @@ export async function startDevServer(given: Partial<ServerOptions> = {}): Promis
       control: new Control(),
       files: await FileStore.open(options.data),
       updates: new Updates(),
+      packages: new Packages(address),
       webLogins: new WebLogins(),
       rooms: new Rooms(store),
     };

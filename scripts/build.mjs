@@ -207,11 +207,21 @@ const nativePackages = {
   },
 };
 
+/** Imports with "?raw" give the text of a file, as in the unit tests. */
+const rawFiles = {
+  name: "raw-files",
+  setup({ onLoad }) {
+    onLoad({ filter: /\.(?:css|js|json)$/ }, ({ path, suffix }) =>
+      suffix === "?raw" ? { contents: readFileSync(path), loader: "text" } : undefined,
+    );
+  },
+};
+
 async function bundleServer() {
   const { build } = await import("esbuild");
   await build({
     ...nodeBundle,
-    plugins: [nativePackages],
+    plugins: [nativePackages, rawFiles],
     loader: { ".ogg": "dataurl", ".webm": "dataurl" },
     entryPoints: { server: join(root, "dev-server/main.ts") },
     outdir: join(buildFolder, "dev-server"),

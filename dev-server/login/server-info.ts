@@ -10,6 +10,13 @@ const SERVER_NAMES = ["", "demo"];
 /** Older servers don't know this request, and respond with an error. */
 const ANSWERS_SINCE = "3.0";
 
+/** What packages may do for these people. For all others, they only get the lowest level. */
+const PACKAGE_PERMISSIONS: Readonly<Record<string, readonly string[]>> = {
+  mia: ["@L6"],
+  tom: ["@L3", "-members"],
+  admin: ["@L7"],
+};
+
 const question = z.strictObject({
   method: z.literal("sysgetserverinfo"),
   params: z.tuple([z.string(), z.string(), z.string(), z.string()]),
@@ -52,7 +59,7 @@ export function serverInfo(context: Context, body: string, root: string): Record
     backend: options.backend,
     backendURL: `${root}backend/`,
     company: "Tavrix",
-    permissions: ["integration/office"],
+    permissions: ["integration/office", ...(PACKAGE_PERMISSIONS[person.account] ?? [])],
     integration: ["collaboraOffice"],
     serverTime: clock.now(),
     enableClientAES: options.cipher,

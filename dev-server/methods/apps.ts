@@ -1,3 +1,4 @@
+import type { Context } from "@dev-server/context";
 import { z } from "zod";
 import { type Method, method, nothing, Refusal } from "./method";
 
@@ -12,6 +13,20 @@ const todo = z.strictObject({
   begin: time.optional(),
   end: time.optional(),
   type: z.string(),
+});
+
+/** An app that is only a web page. */
+const createBoard = ({ address }: Context) => ({
+  name: "company-board",
+  displayName: "今日看板",
+  description: "News and numbers of the day",
+  type: "app",
+  appType: "webView",
+  version: "1.0.0",
+  logo: "mdi-view-dashboard",
+  webViewUrl: `${address}backend/board.html`,
+  entryID: 1,
+  enable: true,
 });
 
 export const appMethods: Record<string, Method> = {
@@ -38,22 +53,10 @@ export const appMethods: Record<string, Method> = {
 
   extensiongetlist: method({
     params: nothing,
-    run: ({ context }) => ({
-      data: [
-        {
-          name: "company-board",
-          displayName: "今日看板",
-          description: "News and numbers of the day",
-          type: "app",
-          appType: "webView",
-          version: "1.0.0",
-          logo: "mdi-view-dashboard",
-          webViewUrl: `${context.address}backend/board.html`,
-          entryID: 1,
-          enable: true,
-        },
-      ],
-    }),
+    run({ context, person }) {
+      const packages = context.packages.takeList(person.account);
+      return { data: packages ? [createBoard(context), ...packages] : [] };
+    },
   }),
 
   "entry/visit": method({

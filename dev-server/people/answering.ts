@@ -15,11 +15,15 @@ import { attachmentBytes } from "@dev-server/files/pictures";
 import { keepUpload } from "@dev-server/files/upload";
 import { issueSession } from "@dev-server/login/inner-login";
 import { answer } from "@dev-server/methods";
+import { PACKAGE_ATTACHMENT } from "@dev-server/packages/archive";
 import type { Answer } from "@dev-server/wire/envelope";
 import { ANSWERING, ANSWERS, FILE, FILE_ANSWERS, isAnswering, languageOf, wishIn } from "./replies";
 
 /** Pushes that can add somebody to a group, or remove them. */
 const GROUP_CHANGES = ["chatcreate", "chatinvite", "chatkick"];
+
+/** Files that people can ask for by name. */
+const FILES = [...SAMPLES, { words: /\bextension\b|扩展/i, file: PACKAGE_ATTACHMENT }];
 
 /** Factor for the delay of a reply to "later". */
 const LATER = 40;
@@ -142,7 +146,7 @@ class AnsweringPerson {
 
   private async reply(message: Message): Promise<void> {
     const language = languageOf(message.content) ?? this.language;
-    const sample = SAMPLES.find(({ words }) => words.test(message.content))?.file;
+    const sample = FILES.find(({ words }) => words.test(message.content))?.file;
     const wish = sample ? "file" : wishIn(message.content);
     this.say(message.cgid, "plain", pick(ANSWERS[language][wish], message.id));
     if (wish === "file") await this.send(message.cgid, sample ?? FILE);

@@ -31,6 +31,7 @@ const COMMANDS: Readonly<Record<string, Command>> = {
   whoami: (_, owner) => `You are logged in as **${owner}**.`,
   phone: logInByPhone,
   update: offerUpdate,
+  packages: changePackages,
   form: () => {
     const args = [JSON.stringify(DAY_OFF_FORM), "day-off"].map(encodeURIComponent);
     return `[Ask for a day off](krt://openFormAndSendToServerBySendbox/${args.join("/")})`;
@@ -62,6 +63,16 @@ function offerUpdate({ control }: Context, owner: string, how: string): string {
   return isForced
     ? "Your next login will require a new version. The one after that works again."
     : "Your next login will offer a new version. **update force** requires it.";
+}
+
+function changePackages({ packages }: Context, owner: string, list: string): string {
+  if (list !== "new" && list !== "none") {
+    return "**packages new** or **packages none**: what should your client find?";
+  }
+  packages.setNextList(owner, list);
+  return list === "new"
+    ? "The next time your client asks for its packages, one has a new version. Later it gets the usual ones."
+    : "The next time your client asks for its packages, there are none. Later it gets the usual ones.";
 }
 
 /** The bot has no account. Its messages have the sender 0. */

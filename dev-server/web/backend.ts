@@ -7,7 +7,7 @@ import { LoginRefused } from "@dev-server/login/refused";
 import { type BackendRequest, readAddress } from "./addresses";
 import { takeGroupPicture } from "./group-picture";
 import { showOfficePage } from "./office";
-import { PAGES, sendPage } from "./pages";
+import { createTicketPage, PAGES, sendPage } from "./pages";
 import { answerPicture } from "./pictures";
 import { choosePortrait, showPortraits } from "./portraits";
 
@@ -26,7 +26,7 @@ export async function answerBackend(
   if (request.method === "POST" || path === "index.php") {
     return refuse(context, response, "", "the address is unknown");
   }
-  const page = Object.hasOwn(PAGES, path) ? PAGES[path] : undefined;
+  const page = Object.hasOwn(PAGES, path) ? PAGES[path] : createTicketPage(path);
   if (page) sendPage(response, page);
   else await answerPicture(context, request, response, path);
 }

@@ -15,6 +15,15 @@ div{flex:1;padding:1rem;border-radius:12px;background:#eef3fb}b{display:block;fo
 <p>公司在这里提供手机应用的下载。开发服务器没有手机应用。</p>`,
 };
 
+/** The page that ticket numbers lead to. Undefined for other paths. */
+export function createTicketPage(path: string): string | undefined {
+  const [, number] = /^tickets\/(\d+)$/.exec(path) ?? [];
+  if (!number) return undefined;
+  return `<!doctype html><meta charset="utf-8"><title>#${number}</title>
+<style>body{font:16px/1.6 system-ui;margin:2rem;color:#26303d}</style>
+<h1>#${number}</h1><p>The company's tickets would be here. 这里是公司的工单系统。</p>`;
+}
+
 export function sendPage(
   response: ServerResponse,
   page: string,

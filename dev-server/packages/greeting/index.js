@@ -1,0 +1,5 @@
+module.exports = {
+  onUserLogin(user) {
+    Vext.call("notification.showDesktopNotification", `👋 ${user.displayName}`);
+  },
+};

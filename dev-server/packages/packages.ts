@@ -6,7 +6,7 @@ import { changeManifest, packArchive, readManifest } from "./archive";
 import { GREETING, NIGHT, PAPER, type PackageFiles, TICKETS, WORD_COUNT } from "./sources";
 
 /** "new" has a newer version of a package, "none" is empty. */
-export type PackageList = "usual" | "new" | "none";
+export type UnusualList = "new" | "none";
 
 interface Offer {
   files: PackageFiles;
@@ -14,40 +14,35 @@ interface Offer {
   more?: Readonly<Record<string, unknown>>;
 }
 
-const createOffers = (list: PackageList, address: string): readonly Offer[] => {
-  if (list === "none") return [];
-  return [
-    {
-      files: list === "new" ? changeManifest(TICKETS, { version: "1.1.0" }) : TICKETS,
-      more: { data: { address: `${address}backend/tickets/` } },
-    },
-    { files: GREETING },
-    { files: NIGHT },
-    { files: PAPER },
-    { files: WORD_COUNT, more: { optional: "1", enable: "0" } },
-    // Clients must refuse an archive with another digest.
-    { files: changeManifest(WORD_COUNT, { name: "damaged" }), more: { md5: "0".repeat(32) } },
-  ];
-};
+const createOffers = (tickets: PackageFiles, address: string): readonly Offer[] => [
+  { files: tickets, more: { data: { address: `${address}backend/tickets/` } } },
+  { files: GREETING },
+  { files: NIGHT },
+  { files: PAPER },
+  { files: WORD_COUNT, more: { optional: "1", enable: "0" } },
+  // Clients must refuse an archive with another digest.
+  { files: changeManifest(WORD_COUNT, { name: "damaged" }), more: { md5: "0".repeat(32) } },
+];
 
 /** Packages that the company offers to everybody's client. */
 export class Packages {
   private readonly archives = new Map<string, Buffer>();
-  private readonly nextLists = new Map<string, PackageList>();
+  private readonly nextLists = new Map<string, UnusualList>();
 
   constructor(private readonly address: string) {}
 
   /** Changes what this person's client gets when it asks for the list the next time. */
-  setNextList(account: string, list: PackageList): void {
+  setNextList(account: string, list: UnusualList): void {
     this.nextLists.set(account, list);
   }
 
   /** Returns undefined if this person's list is to be empty. */
   takeList(account: string): readonly object[] | undefined {
-    const list = this.nextLists.get(account) ?? "usual";
+    const list = this.nextLists.get(account);
     this.nextLists.delete(account);
     if (list === "none") return undefined;
-    return createOffers(list, this.address).map((offer) => this.createEntry(offer));
+    const tickets = list === "new" ? changeManifest(TICKETS, { version: "1.1.0" }) : TICKETS;
+    return createOffers(tickets, this.address).map((offer) => this.createEntry(offer));
   }
 
   private createEntry({ files, more }: Offer): object {

@@ -1,4 +1,5 @@
 /** Requests to the chat server about meetings. Callers handle windows and notifications. */
+import { failWhenOffline } from "@/core/im/chat-messages-store/request-failures";
 import { socket } from "@/core/server/app-socket";
 import type { SocketMessage } from "@/core/server/socket-message";
 import { type Conference, ConferenceSchema, ConferenceType, readConference } from "./conference";
@@ -29,7 +30,7 @@ const send = (method: string, ...params: readonly unknown[]): Promise<SocketMess
   socket.send({ method, params });
 
 const ask = (method: string, ...params: readonly unknown[]): Promise<unknown> =>
-  socket.sendAndListen({ method, params });
+  failWhenOffline(socket.sendAndListen({ method, params }));
 
 /** Parameters of a new or changed meeting, in the server's order. */
 const describe = (options: ConferenceOptions): readonly unknown[] => [

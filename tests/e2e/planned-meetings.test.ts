@@ -59,6 +59,20 @@ test("a form keeps what was typed until the server has agreed", async () => {
   });
   await confirm();
   await closeToast("Couldn’t start the meeting");
+  await expect.poll(() => mia.getByRole("alert").count()).toBe(0);
+  server.control.rules.add({
+    on: "conferencecreatedetached",
+    part: "request",
+    do: "drop",
+    times: 1,
+  });
+  const countRequests = () => server.control.arrived("conferencecreatedetached").length;
+  const before = countRequests();
+  await confirm();
+  await expect.poll(countRequests).toBe(before + 1);
+  server.actions.cut("mia");
+  await closeToast("Couldn’t start the meeting");
+  await expect.poll(() => mia.evaluate(() => $profile.user?.isOnline)).toBe(true);
   await dialog().getByLabel("Notes").press("Escape");
   await mia.getByText("Your changes aren’t saved").waitFor();
   await dialog().getByRole("button", { name: "Cancel" }).click();

@@ -1,6 +1,7 @@
 import MindElixir, { type MindElixirData, type Theme } from "mind-elixir";
 import "mind-elixir/style.css";
 import { useEffect, useMemo, useRef } from "react";
+import { usePageEvent } from "@/components/hooks/use-page-event";
 import ImageViewerActions from "@/components/image-viewer-actions";
 import { limitScale, wheelStep, zoomedIn, zoomedOut } from "@/components/image-viewer-geometry";
 import useLang from "@/views/common/use-lang";
@@ -90,6 +91,13 @@ export default function MapView({ xml, title }: MapViewProps) {
     map.current?.container.setAttribute("role", "tree");
     map.current?.container.setAttribute("aria-label", title);
   }, [title]);
+  const windowSize = useRef([innerWidth, innerHeight] as const);
+  // Keep the centre of the view when the window's size changes.
+  usePageEvent("resize", () => {
+    const [width, height] = windowSize.current;
+    windowSize.current = [innerWidth, innerHeight];
+    map.current?.move((innerWidth - width) / 2, (innerHeight - height) / 2);
+  });
   const zoom = (change: typeof zoomedIn) => () => {
     const mind = map.current;
     mind?.scale(change(mind.scaleVal, LIMITS));

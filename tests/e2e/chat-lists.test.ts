@@ -65,6 +65,7 @@ test("a new group with three people and a category stands in all their lists", a
   );
 
   await page.locator(".app-chats-menu-heading").getByRole("button").last().click();
+  await page.getByRole("menuitem", { name: "New chat" }).click();
   await hasFocus(".app-members-select-dialog input");
   for (const [account, name] of Object.entries(colleagues)) {
     await page.keyboard.type(account);

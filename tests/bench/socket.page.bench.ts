@@ -19,7 +19,7 @@ class OpenSocket extends Socket {
     close: () => {},
   } as unknown as WebSocket;
 
-  receive(frame: Uint8Array): void {
+  receive(frame: Uint8Array<ArrayBuffer>): void {
     this.handleData(frame, { binary: true });
   }
 }
@@ -30,7 +30,7 @@ test("the socket's frames cost little more than their cipher", async () => {
   const encoder = new TextEncoder();
   const decoder = new TextDecoder();
   const [key, iv] = [encoder.encode(userToken), encoder.encode(cipherIV)];
-  const frame = encrypt(text, userToken, cipherIV);
+  const frame = new Uint8Array(encrypt(text, userToken, cipherIV));
   const socket = new OpenSocket();
   socket.options = { ...socket.options, userToken, cipherIV, parseJSON: false };
 

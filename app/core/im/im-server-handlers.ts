@@ -152,12 +152,13 @@ const onAdmins = onSuccess((data) => {
 const onChatList: SocketHandler = ({ isSuccess, data }) => {
   if (!isSuccess) return false;
   const list = toRecords(data, ({ gid }) => Boolean(gid));
+  const takeMessages = (slice: readonly RawValues[]): void =>
+    chatMessagesStore.storeListedMessages(
+      slice.map(({ lastMessageInfo }) => lastMessageInfo).filter(isRecord),
+    );
   chatsStore
-    .storeChatsFromRemote(list)
+    .storeChatsFromRemote(list, takeMessages)
     .catch((error: unknown) => console.error("The list of chats could not be processed.", error));
-  chatMessagesStore.storeListedMessages(
-    list.map(({ lastMessageInfo }) => lastMessageInfo).filter(isRecord),
-  );
   return true;
 };
 

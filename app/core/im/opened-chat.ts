@@ -5,18 +5,22 @@
 import { asStop, type Stop } from "@/core/events";
 import platform from "@/platform";
 
-const isNeverOpened = (_gid: string): boolean => false;
-let isOpened = isNeverOpened;
+type ReadOpenedChat = () => string | null | undefined;
 
-export function setOpenedChatTest(test: (gid: string) => boolean): Stop {
-  isOpened = test;
+const nothing: ReadOpenedChat = () => null;
+let readOpened = nothing;
+
+export function setOpenedChatSource(read: ReadOpenedChat): Stop {
+  readOpened = read;
   return () => {
-    isOpened = isNeverOpened;
+    readOpened = nothing;
   };
 }
 
-/** Returns whether the chat is open on the chats page, even if the window isn't visible. */
-export const isChatOpened = (gid: string): boolean => isOpened(gid);
+/** Returns the gid of the chat that is open on the chats page, even if the window isn't visible. */
+export const getOpenedChat = (): string | null => readOpened() || null;
+
+export const isChatOpened = (gid: string): boolean => gid === readOpened();
 
 const ask = (name: "ui.isWindowFocus" | "ui.isWindowOpenAndFocus"): boolean =>
   platform.has(name) && Boolean(platform.call(name));

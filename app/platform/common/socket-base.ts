@@ -217,5 +217,5 @@ export class SocketBase {
     this.options.onError?.(this, error);
   }
 
-  protected handleData(_frame: Uint8Array, _flags: FrameFlags): void {}
+  protected handleData(_frame: Uint8Array<ArrayBuffer>, _flags: FrameFlags): void {}
 }

@@ -94,6 +94,15 @@ test.each([
   expect(socket.isConnected).toBe(true);
 });
 
+test("what comes behind a large frame is told after it", async () => {
+  const long = "x".repeat(3_000_000);
+  const peer = await open({ parseJSON: false });
+  for (const part of [long, "a", "b"]) peer.send(encipher(part), { binary: true });
+  peer.send(encipher(long).subarray(1), { binary: true });
+  peer.send(encipher("c"), { binary: true });
+  await vi.waitFor(() => expect(told.map(([, value]) => value)).toEqual([long, "a", "b", "c"]));
+});
+
 test.each([
   ["encrypted", true, decipher],
   ["plain", false, String],

@@ -10,7 +10,7 @@ import { searchChatsMessagesInDatabase } from "@/core/im/chat-messages-search";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
 import * as im from "@/core/im/im-server";
-import { setOpenedChatTest } from "@/core/im/opened-chat";
+import { setOpenedChatSource } from "@/core/im/opened-chat";
 import { initLang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
 import { startServices } from "@/core/runtime/services";
@@ -20,7 +20,7 @@ import { delay } from "@/utils/delay";
 startServices();
 
 let openedChat = "";
-setOpenedChatTest((gid) => gid === openedChat);
+setOpenedChatSource(() => openedChat);
 
 let badge = 0;
 subscribeUnreadMessagesChange((total) => {

@@ -1,7 +1,7 @@
 /** The active chat. It is only determined by the window's route. */
 import { ChatMenuType } from "@/constants";
 import { asStop, type EventSubscriptionId, events, type Stop } from "@/core/events";
-import { setOpenedChatTest } from "@/core/im/opened-chat";
+import { setOpenedChatSource } from "@/core/im/opened-chat";
 import {
   getRoutePathArray,
   isRoutePathMatch,
@@ -109,8 +109,13 @@ function followRoute(): void {
   events.emit(EVENT_ACTIVE_CHAT, gid, menu);
 }
 
+function readOpenedChat(): string | undefined {
+  const [first, , gid] = getRoutePathArray();
+  return first === CHATS ? gid : undefined;
+}
+
 export function startActiveChat(): Stop {
   const route = onRoutePathChange(followRoute);
   followRoute();
-  return asStop(route, setOpenedChatTest(isOpenedActiveChat));
+  return asStop(route, setOpenedChatSource(readOpenedChat));
 }

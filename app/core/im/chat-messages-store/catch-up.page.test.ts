@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { subscribeUnreadMessagesChange } from "@/core/im/chat-message-notice";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { sendChatMessage, sendTextMessage } from "@/core/im/im-server/send-message";
-import { setOpenedChatTest } from "@/core/im/opened-chat";
+import { setOpenedChatSource } from "@/core/im/opened-chat";
 import { enter, getChat, leave, list } from "@/core/im/testing/account";
 import { socket } from "@/core/server/app-socket";
 import { SocketMessage } from "@/core/server/socket-message";
@@ -39,7 +39,7 @@ beforeEach(async () => {
   list({ gid: "g", lastMessageInfo: said(5) });
 });
 afterEach(async () => {
-  setOpenedChatTest(() => false);
+  setOpenedChatSource(() => null);
   vi.restoreAllMocks();
   await leave();
 });
@@ -94,7 +94,7 @@ test("a message whose answer was lost is asked for again", async () => {
 });
 
 test("a chat that was opened while the line was cut is filled afterwards", async () => {
-  setOpenedChatTest((gid) => gid === "g");
+  setOpenedChatSource(() => "g");
   answer = getNoAnswer;
   chatMessagesListStore.getList("g");
   await vi.waitFor(() => expect(chatMessagesListStore.getList("g").loading).toBe(false));

@@ -129,6 +129,53 @@ test("a list keeps what only memory has, and drops chats that are gone", () => {
   chatsStore.unsubscribe(view);
 });
 
+test("a long list is read piece by piece, with each chat at hand from the beginning", async () => {
+  const many = Array.from({ length: 1000 }, (_, id) => listed({ gid: `g${id}`, id }));
+  push("chatGetList", [...many, listed({ gid: "left" })]);
+  await vi.waitFor(() => expect(chatsStore.isReady).toBe(true));
+  await chatsStore.unsaved.flush();
+  const written = vi.spyOn(chatsStore.unsaved, "add");
+  const taken = vi.fn();
+  await Promise.all([
+    chatsStore.storeChatsFromRemote(
+      many.map((chat) => (chat.gid === "g800" ? { ...chat, name: "Renamed" } : chat)),
+      taken,
+    ),
+    // Meanwhile somebody opens a chat from further down, and a colleague founds a group.
+    Promise.resolve().then(() => {
+      expect(taken).not.toHaveBeenCalled();
+      expect(chatsStore.peekCacheItem("g800")?.name).toBe("Renamed");
+      push("chatCreate", listed({ gid: "new" }));
+    }),
+  ]);
+  expect(taken.mock.calls.length).toBeGreaterThan(3);
+  const gids = many.map(({ gid }) => gid);
+  expect(chatsStore.allKeys).toEqual(expect.arrayContaining([...gids, "new"]));
+  expect(chatsStore.allKeys).not.toContain("left");
+  const writtenGids = written.mock.calls.map(([gid]) => gid);
+  expect(gids.filter((gid) => writtenGids.includes(String(gid)))).toEqual(["g800"]);
+});
+
+test("the total of unread messages follows whatever happens to a chat", () => {
+  push("chatGetList", [listed(), listed({ gid: "h", id: 8, lastMessageInfo: said(7) })]);
+  const steps: [string, unknown, number][] = [
+    ["messageSend", [said(6), said(7)], 4],
+    ["chatMute", { gid: "g", mute: true }, 2],
+    ["messageSend", [said(8)], 2],
+    ["chatMute", { gid: "g", mute: false }, 5],
+    ["chatKick", { gid: "h", members: [2, 3] }, 3],
+    ["chatCreate", listed({ gid: "h", id: 8, lastMessageInfo: said(7) }), 5],
+    ["chatDismiss", { gid: "h", dismissDate: 1_700_000_000 }, 3],
+    ["chatSetLastReadMessageByIndex", { gid: "g", id: 7 }, 1],
+  ];
+  for (const [method, data, total] of steps) {
+    push(method, data);
+    expect(chatsStore.getUnreadMessageCount(), method).toBe(total);
+  }
+  chatsStore.muteChatUnreadMessages("g");
+  expect(chatsStore.getUnreadMessageCount()).toBe(0);
+});
+
 test("a public group whose name somebody reads isn't one of their own", async () => {
   push("chatGetList", [listed()]);
   answer = ({ params }) => listed({ gid: params?.[0], public: true, members: [2, 3] });

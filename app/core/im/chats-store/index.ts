@@ -1,6 +1,6 @@
 /** All chats of the logged-in user, with the server's data and local data. */
 import { registerCommand } from "@/core/commander";
-import { db, onInitedDatabase, onLostDatabase, putRows, writeToDatabase } from "@/core/db";
+import { onInitedDatabase, onLostDatabase, putRows, writeToDatabase } from "@/core/db";
 import type { StoreOptions } from "@/core/db/datastore";
 import type { RawValues } from "@/core/db/entity";
 import { flushOnLeave, WriteQueue } from "@/core/db/write-queue";
@@ -12,8 +12,7 @@ import {
   tryEmitUnreadMessagesChange,
 } from "@/core/im/chat-message-notice";
 import { syncLastReadMessageForChat } from "@/core/im/chats-server-api";
-import { isChatOpened, isWindowFocused } from "@/core/im/opened-chat";
-import { unsentWords } from "@/core/im/unsent-words";
+import { getOpenedChat, isChatOpened, isWindowFocused } from "@/core/im/opened-chat";
 import { onLangChange } from "@/core/lang";
 import { membersStore } from "@/core/members/members-store";
 import { getCurrentUser, getCurrentUserID, onUserLogout } from "@/core/profile";
@@ -21,12 +20,11 @@ import type { Member } from "@/core/profile/member";
 import type { User } from "@/core/profile/user";
 import { socket } from "@/core/server/app-socket";
 import { DelayAction } from "@/utils/delay-action";
-import { type ChannelSubscriptionId, EventChannel } from "@/utils/event-channel";
 import { IdleTaskList } from "@/utils/idle-task-list";
 import { isRecord } from "@/utils/is-record";
-import { createChat, listAddedChats, nameUnnamed } from "./create-chat";
-import { mergeChat, readChatRow } from "./merge-chats";
-import { ChatQueries } from "./queries";
+import { createChat, nameUnnamed } from "./create-chat";
+import { ListedChats } from "./listed-chats";
+import { mergeChat } from "./merge-chats";
 
 export { createChat } from "./create-chat";
 export type { SearchChatsOptions } from "./queries";
@@ -40,7 +38,8 @@ declare module "@/core/commander" {
 const PUBLISH = { pause: 100, longestWait: 500 };
 const ANNOUNCE = { pause: 30, longestWait: 200 };
 
-const CHATS_READY = Symbol("chats-ready");
+/** A transaction of the database takes no longer than a moment. */
+const WRITTEN_AT_ONCE = 200;
 
 export interface StoreChatsOptions extends StoreOptions<Chat, string, RawValues> {
   /** "reset" replaces all chats in the database. */
@@ -84,18 +83,14 @@ export async function fetchChatListFromRemote(): Promise<unknown> {
   return ask("chatsearch", ["", null, "", true], (answer) => answer ?? {});
 }
 
-export class ChatsStore extends ChatQueries {
-  private ready = false;
-  /** Rows from the database, used until the server's chat list arrives. */
-  private rows: readonly RawValues[] = [];
+export class ChatsStore extends ListedChats {
   private readonly idleTasks = new IdleTaskList();
-  private readonly readyChannel = new EventChannel();
   private readonly fetchingMembers = new Map<string, Promise<ReadonlySet<number>>>();
   /** The database contains chats that no longer exist, so the next write deletes all rows first. */
   private mustClearTable = false;
   readonly unsaved = new WriteQueue<string, Chat>({
-    write: (chats, isLast) => this.saveChatsToDatabase(chats, isLast),
-    batchSize: Number.POSITIVE_INFINITY,
+    write: (chats) => this.saveChatsToDatabase(chats),
+    batchSize: WRITTEN_AT_ONCE,
   });
   private mustAnnounce = false;
   private readonly announceAction = new DelayAction(
@@ -114,49 +109,15 @@ export class ChatsStore extends ChatQueries {
     });
   }
 
-  /** The server's chat list has arrived since this account's database was opened. */
-  get isReady(): boolean {
-    return this.ready;
-  }
-
-  /** If the same account logs in again, its chats remain and are merged with the next list. */
   override reset(identify: string): boolean {
-    const before = this.all;
     const isOther = super.reset(identify);
-    this.ready = false;
-    this.readyChannel.clearPublications();
     if (isOther) {
-      this.rows = [];
       this.idleTasks.cancelAll();
       this.fetchingMembers.clear();
       this.unsaved.clear();
       this.mustClearTable = false;
-      // Notify immediately. Otherwise views would keep showing these chats if the next account has
-      // chats with the same gids.
-      this.channel.publishNow(before);
     }
     return isOther;
-  }
-
-  /**
-   * Reads the saved chats before the server's list arrives, so that both can be merged in one step.
-   */
-  async open(identify: string): Promise<void> {
-    if (!this.reset(identify)) return;
-    try {
-      const rows = (await db.chats?.toArray()) ?? [];
-      if (identify === this.identify) this.rows = rows;
-    } catch (error) {
-      console.error("The saved chats can't be read. Only the server's list is used.", error);
-    }
-  }
-
-  subscribeChatsReadyEvent(listener: () => unknown): ChannelSubscriptionId {
-    return this.readyChannel.subscribe(CHATS_READY, listener);
-  }
-
-  unsubscribeChatsReadyEvent(id: ChannelSubscriptionId): boolean {
-    return this.readyChannel.unsubscribe(id);
   }
 
   /**
@@ -179,10 +140,12 @@ export class ChatsStore extends ChatQueries {
     const records = this.readRecords(chats);
     if (putToDatabase === "reset") {
       this._cache.clear();
+      this.unread.clear();
       this.unsaved.clear();
       this.mustClearTable = true;
     }
     const stored = super.store(records, { skipPublish }) ?? [];
+    for (const chat of stored) this.unread.follow(chat);
     if (putToDatabase) for (const chat of stored) this.unsaved.add(chat.gid, chat);
     return stored;
   }
@@ -203,14 +166,7 @@ export class ChatsStore extends ChatQueries {
     });
   }
 
-  saveAll(): void {
-    for (const chat of this.all) this.unsaved.add(chat.gid, chat);
-  }
-
-  private async saveChatsToDatabase(
-    chats: ReadonlyMap<string, Chat>,
-    isLast: boolean,
-  ): Promise<void> {
+  private async saveChatsToDatabase(chats: ReadonlyMap<string, Chat>): Promise<void> {
     const mustClear = this.mustClearTable;
     const kept = [...chats.values()].filter(({ isDeleted }) => !isDeleted);
     const gone = [...chats.values()].filter(({ isDeleted }) => isDeleted);
@@ -227,77 +183,7 @@ export class ChatsStore extends ChatQueries {
       });
     });
     if (!isWritten) throw new Error("The user's database is not open.");
-    if (mustClear && isLast) this.mustClearTable = false;
-  }
-
-  /**
-   * Applies the chat list that the server sends after each login. The list is complete: chats that
-   * it doesn't contain are removed, except for local chats with unsent content.
-   */
-  async storeChatsFromRemote(list: readonly RawValues[]): Promise<Chat[] | undefined> {
-    const user = getCurrentUser();
-    if (!user) return;
-    const listed = new Set(list.map(({ gid }) => gid));
-    const added = listAddedChats(user).filter(({ gid }) => !listed.has(gid));
-    const rows = new Map(this.rows.map((row) => [String(row.gid), row]));
-    this.rows = [];
-    const behind: Chat[] = [];
-    const chats = [...list, ...added].flatMap((values) => {
-      const chat = this.readListedChat(values, rows);
-      // The chat was read here, but the server doesn't know that yet.
-      const told = Number(values.lastReadMessageIndex ?? Number.POSITIVE_INFINITY);
-      if (chat && Math.floor(chat.lastReadMessageIndex) > told) behind.push(chat);
-      return chat ?? [];
-    });
-    const kept = new Set(chats.map(({ gid }) => gid));
-    for (const chat of this.all) {
-      if (kept.has(chat.gid)) continue;
-      const { isLocal, localMessagesList, draft, gid } = chat;
-      // For example the chat with a colleague whom the user has just found.
-      const isShown = this.channel.getSubscription(gid) !== undefined || isChatOpened(gid);
-      if (isLocal && (localMessagesList.length > 0 || draft || isShown)) chats.push(chat);
-      else this.leave(chat);
-    }
-    const stored = this.replaceAll(chats);
-    // Creates one-to-one chats that have a draft, but no message on the server yet.
-    for (const gid of unsentWords.drafts.gids) this.getChat(gid);
-    this.ready = true;
-    this.readyChannel.publish(CHATS_READY);
-    this.announceUnread(true);
-    for (const chat of behind) this.reportRead(chat);
-    return stored;
-  }
-
-  private replaceAll(chats: readonly Chat[]): Chat[] {
-    this._cache.clear();
-    return this.store(chats, { putToDatabase: "reset" });
-  }
-
-  private readListedChat(
-    values: RawValues,
-    rows: ReadonlyMap<string, RawValues>,
-  ): Chat | undefined {
-    try {
-      const chat = createChat(values);
-      const row = rows.get(chat.gid);
-      const saved = row && readChatRow(row);
-      if (saved) mergeChat(chat, values, saved);
-      const held = this.peekCacheItem(chat.gid);
-      if (held) {
-        mergeChat(chat, values, held);
-        chat.carryOver(held);
-      }
-      return chat;
-    } catch (error) {
-      console.warn("An invalid chat in the server's list is skipped.", error);
-      return undefined;
-    }
-  }
-
-  /** Notifies views of the chat that the user is no longer a member. */
-  private leave(chat: Chat): void {
-    chat.isDeleted = true;
-    this.channel.publish(chat);
+    if (mustClear) this.mustClearTable = false;
   }
 
   removeChat(gid: string): boolean {
@@ -314,19 +200,20 @@ export class ChatsStore extends ChatQueries {
    * 0.
    */
   getUnreadMessageCount(count?: (chat: Chat) => unknown): number {
-    if (!this.ready) return 0;
-    const countChat = (chat: Chat): unknown => {
-      if (chat.isDeleted || chat.mute || chat.isDismissed || chat.isMerged) return 0;
-      const { unreadMessagesCount } = chat;
-      if (unreadMessagesCount === 0 || (isWindowFocused() && isChatOpened(chat.gid))) return 0;
-      return unreadMessagesCount;
-    };
-    let total = 0;
-    for (const chat of this._cache.values()) {
-      const value = (count ?? countChat)(chat);
-      if (typeof value === "number" && value > 0) total += value;
+    if (!this.isReady) return 0;
+    if (!count) {
+      const opened = isWindowFocused() ? getOpenedChat() : null;
+      return this.unread.total - (opened ? this.unread.countOf(opened) : 0);
     }
-    return total;
+    return this.all.reduce((total, chat) => {
+      const value = count(chat);
+      return typeof value === "number" && value > 0 ? total + value : total;
+    }, 0);
+  }
+
+  /** The chats with unread messages, muted ones too. */
+  getUnreadChats(): Chat[] {
+    return [...this.unread.gids].flatMap((gid) => this.peekCacheItem(gid) ?? []);
   }
 
   /**

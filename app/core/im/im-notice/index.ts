@@ -12,7 +12,6 @@ import {
   getActiveChatGid,
   isActiveChat,
   isChatsAppActive,
-  isOpenedActiveChat,
   onActiveChat,
   setActiveChat,
 } from "@/core/im/chat-active-state";
@@ -26,7 +25,7 @@ import {
 } from "@/core/im/chat-message-notice";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
-import { isWindowFocused } from "@/core/im/opened-chat";
+import { getOpenedChat, isWindowFocused } from "@/core/im/opened-chat";
 import { lang, onLangChange } from "@/core/lang";
 import { getMemberAvatar } from "@/core/members/member-helper";
 import {
@@ -63,21 +62,22 @@ const isUnread = (chat: Chat, id: number): boolean => {
 };
 
 function countUnread(tracksBulletins: boolean): Unread {
+  let total = 0;
   let newestId = 0;
   let bulletinId = 0;
-  const isFocused = isWindowFocused();
+  const seen = isWindowFocused() ? getOpenedChat() : null;
   const isActiveOnly = config.ui["chat.muteOnChatNotActive"];
-  const total = chatsStore.getUnreadMessageCount((chat) => {
-    const { gid, unreadMessagesCount } = chat;
-    if (unreadMessagesCount === 0 || chat.isDeleted || chat.mute || chat.isDismissed) return 0;
-    if ((isFocused && isOpenedActiveChat(gid)) || (isActiveOnly && !isActiveChat(gid))) return 0;
+  for (const chat of chatsStore.isReady ? chatsStore.getUnreadChats() : []) {
+    const { gid } = chat;
+    if (gid === seen || chat.mute || chat.isDismissed || (isActiveOnly && !isActiveChat(gid)))
+      continue;
     const newest = `${gid}@${chat.newestUnreadMessageIndex}`;
     newestId = Math.max(newestId, chatMessagesStore.unionIdMap.get(newest) ?? 0);
     for (const { id } of tracksBulletins ? chat.bulletins : []) {
       if (id > lastNotifiedId && id > bulletinId && isUnread(chat, id)) bulletinId = id;
     }
-    return unreadMessagesCount;
-  });
+    total += chat.unreadMessagesCount;
+  }
   return { total, newestId, bulletinId };
 }
 

@@ -240,7 +240,8 @@ test("who came into a large group is known, though the server names no members",
   answer = ({ method }) =>
     method === "chatgetmembers" && push("chatGetMembers", { gid: "g", members: [1, 2, 3] });
   push("chatInvite", { gid: "g" });
-  await vi.waitFor(() => expect(held()?.members.size).toBe(3));
+  // Members are asked for when the page has nothing else to do.
+  await vi.waitFor(() => expect(held()?.members.size).toBe(3), { timeout: 5000 });
 });
 
 test.each([

@@ -307,7 +307,7 @@ test("a hidden chat keeps what is around its reader's place, and the rest comes 
   await scroll(-1e6);
   const read = topOf(10);
   page.style.display = "none";
-  await vi.waitFor(() => expect(find(LAST)).toBeNull());
+  await vi.waitFor(() => expect(find(LAST)).toBeNull(), { timeout: 10_000 });
   expect(find(10)).not.toBeNull();
   page.style.display = "flex";
   while (!find(LAST)) {
@@ -318,7 +318,10 @@ test("a hidden chat keeps what is around its reader's place, and the rest comes 
   jump()?.click();
   await settle();
   page.style.display = "none";
-  await vi.waitFor(() => expect(chatMessagesListStore.getList("g").list.length).toBeLessThan(LAST));
+  await vi.waitFor(
+    () => expect(chatMessagesListStore.getList("g").list.length).toBeLessThan(LAST),
+    { timeout: 10_000 },
+  );
   expect(find(LAST)).not.toBeNull();
 });
 

@@ -6,8 +6,9 @@ import { page as browser } from "vitest/browser";
 import type { RawValues } from "@/core/db/entity";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { chatsStore } from "@/core/im/chats-store";
 import { initChatViewCache } from "@/core/im/im-ui/view-cache";
-import { enter, leave, list } from "@/core/im/testing/account";
+import { enter, leave, list, push } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
 import { socket } from "@/core/server/app-socket";
 import { setDebugLogLevel } from "@/utils/debug";
@@ -248,4 +249,45 @@ test("opening a chat of 200 invitations to meetings", { timeout: 240_000 }, asyn
   report("a chat of 200 invitations", Number(invitations) / Number(texts), 1.2);
   removePage();
   await leave();
+});
+
+/** Main-thread time for each message that comes into one of the newest chats. */
+async function takeMessages(): Promise<number> {
+  const costs: number[] = [];
+  for (let round = 0; round < 24; round++) {
+    const start = await readWork();
+    const chat = 1 + (round % 3);
+    const index = MESSAGES + 1 + Math.floor(round / 3);
+    push("messageSend", [{ ...said(chat, index), id: MANY * 10_000 + round }]);
+    await wait(700);
+    costs.push((await readWork()) - start);
+  }
+  return undisturbed(costs);
+}
+
+test("a message that comes among 5,000 chats and among 50", { timeout: 240_000 }, async () => {
+  const measureWith = async (count: number): Promise<number> => {
+    await enter();
+    listChats(count);
+    const removePage = await showPage();
+    await vi.waitFor(() => expect(chatsStore.isReady).toBe(true));
+    await open(0);
+    await chatsStore.unsaved.flush();
+    await wait(1000);
+    const cost = await takeMessages();
+    removePage();
+    await leave();
+    return cost;
+  };
+  await watchMainThread();
+  await measureWith(FEW);
+  const [few, many]: [number[], number[]] = [[], []];
+  for (let round = 0; round < ROUNDS; round++) {
+    many.push(await measureWith(MANY));
+    few.push(await measureWith(FEW));
+  }
+  vi.restoreAllMocks();
+  const [base, own] = [few, many].map((costs) => Math.min(...costs));
+  console.log(`a message: ${base?.toFixed(1)} → ${own?.toFixed(1)} ms`);
+  report("a message that comes", Number(own) / Number(base), 1.1);
 });

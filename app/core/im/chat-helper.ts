@@ -105,16 +105,13 @@ interface SortedRow {
   readonly keys: SortKey[];
 }
 
-/** Sorts the list in place. */
-export function sortChats(chats: Chat[], order: ChatOrder = "default"): Chat[] {
-  if (chats.length < 2) return chats;
-  if (typeof order === "function") return chats.sort(order);
+function createComparison(order: string): (first: SortedRow, second: SortedRow) => number {
   const keys = (Object.hasOwn(RULES, order) && RULES[order]) || [order];
   const criteria = keys.map((key) => ({
     read: (Object.hasOwn(KEYS, key) && KEYS[key]) || readProperty(key),
     collator: key === "name" && new Intl.Collator(lang.name),
   }));
-  const compare = (first: SortedRow, second: SortedRow): number => {
+  return (first, second) => {
     let place = 0;
     for (const { read, collator } of criteria) {
       first.keys[place] ??= read(first.chat);
@@ -125,7 +122,36 @@ export function sortChats(chats: Chat[], order: ChatOrder = "default"): Chat[] {
     }
     return 0;
   };
-  const rows = chats.map((chat): SortedRow => ({ chat, keys: [] })).sort(compare);
+}
+
+/** Sorts the list in place. */
+export function sortChats(chats: Chat[], order: ChatOrder = "default"): Chat[] {
+  if (chats.length < 2) return chats;
+  if (typeof order === "function") return chats.sort(order);
+  const rows = chats.map((chat): SortedRow => ({ chat, keys: [] })).sort(createComparison(order));
   for (const [place, { chat }] of rows.entries()) chats[place] = chat;
   return chats;
+}
+
+/**
+ * Returns the index at which a chat belongs in a sorted list, using a binary search.
+ *
+ * @param chatAt returns the chat at an index of the list
+ */
+export function findPlace(
+  chat: Chat,
+  count: number,
+  chatAt: (index: number) => Chat | undefined,
+  order: string,
+): number {
+  const compare = createComparison(order);
+  const row: SortedRow = { chat, keys: [] };
+  let [start, end] = [0, count];
+  while (start < end) {
+    const middle = (start + end) >> 1;
+    const other = chatAt(middle);
+    if (other && compare({ chat: other, keys: [] }, row) <= 0) start = middle + 1;
+    else end = middle;
+  }
+  return start;
 }

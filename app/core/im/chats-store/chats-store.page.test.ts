@@ -1,9 +1,10 @@
 import "@/platform/testing/bridge";
 import { Dexie } from "dexie";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { db, initUserDatabase } from "@/core/db";
 import type { RawValues } from "@/core/db/entity";
 import { events } from "@/core/events";
+import type { Chat } from "@/core/im/chat";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { sendTextMessage } from "@/core/im/im-server";
 import { imServerHandlers } from "@/core/im/im-server-handlers";
@@ -193,6 +194,38 @@ test("whoever looks for a message that could not be sent finds its chat among th
   expect(recent()).toEqual([]);
   for (const cgid of ["g", "1&3"]) chatMessagesStore.store({ cgid, user: ME, content: "unsent" });
   expect(recent().sort()).toEqual(["1&3", "g"]);
+});
+
+test("in a long list of recent chats, each change puts only its own chat to its place", async () => {
+  const many = Array.from({ length: 300 }, (_, id) =>
+    listed({ gid: `g${id}`, id, lastMessageInfo: said(id + 1), star: id % 10 === 0 }),
+  );
+  push("chatGetList", many);
+  await vi.waitFor(() => expect(chatsStore.isReady).toBe(true));
+  chatsStore.channel.publishNow([]);
+  let gids = chatsStore.listRecentGids();
+  const update = vi.fn((changed: readonly Chat[]) => {
+    gids = chatsStore.updateRecentGids(gids, changed);
+  });
+  const subscription = chatsStore.subscribeAny(update);
+  onTestFinished(() => void chatsStore.unsubscribe(subscription));
+  const steps: [string, unknown][] = [
+    ["messageSend", [said(400, { cgid: "g7" }), said(401, { cgid: "g9" })]],
+    ["chatStar", { gid: "g31", star: true }],
+    ["chatStar", { gid: "g30", star: false }],
+    ["chatFreeze", { gid: "g100", freeze: true }],
+    ["chatFreeze", { gid: "g100", freeze: false }],
+    ["chatKick", { gid: "g101", members: [2, 3] }],
+    ["chatCreate", listed({ gid: "new", lastMessageInfo: said(500, { cgid: "new" }) })],
+  ];
+  const sorted = vi.spyOn(chatsStore, "queryChats");
+  for (const [method, data] of steps) {
+    push(method, data);
+    chatsStore.channel.publishNow([]);
+    expect(sorted).not.toHaveBeenCalled();
+    expect(gids, method).toEqual(chatsStore.listRecentGids());
+    sorted.mockClear();
+  }
 });
 
 test("a chat that is taken off the list leaves the recent ones", () => {

@@ -2,7 +2,7 @@
 import { DataStore } from "@/core/db/datastore";
 import type { RawValues } from "@/core/db/entity";
 import { Chat, TYPES } from "@/core/im/chat";
-import { type ChatOrder, sortChats } from "@/core/im/chat-helper";
+import { type ChatOrder, findPlace, sortChats } from "@/core/im/chat-helper";
 import { type MemberSearchOptions, membersStore } from "@/core/members/members-store";
 import { getCurrentUser, getCurrentUserID } from "@/core/profile";
 import type { Member } from "@/core/profile/member";
@@ -10,6 +10,10 @@ import { rankChats, scoreChat, scoreName, toSearchWords } from "./search";
 
 const RECENT = 7 * 24 * 3_600_000;
 const RECENT_CONTACTS = 20;
+/** Shorter lists of recent chats are always sorted again. */
+const LONG_LIST = 200;
+/** Up to this number of changed chats, only these are moved. */
+const FEW_CHANGES = 50;
 
 /** Invalid gids from one-to-one chats whose other member was unknown. */
 const HALF_PAIR = /^\d+&$/;
@@ -43,6 +47,40 @@ export interface SearchChatsOptions {
   readonly includeNotification?: boolean;
 }
 
+const isKept = (chat: Chat, gid: string, includeDeleted = false): boolean =>
+  !HALF_PAIR.test(gid) && (includeDeleted || !chat.isDeleted);
+
+function createRecentTest({
+  includeStar = true,
+  excludeSystemChats = false,
+  includeReadonly = true,
+  maxRecentTime = RECENT,
+  excludeBotChats = false,
+}: RecentChatsOptions): (chat: Chat) => boolean {
+  const user = getCurrentUser();
+  const since = maxRecentTime ? Date.now() - maxRecentTime : 0;
+  return (chat) => {
+    const { isBot, isDismissed, frozen, isMerged, hasUnreadMessages } = chat;
+    if ((excludeSystemChats && chat.isSystem) || (excludeBotChats && isBot)) return false;
+    if (isDismissed || frozen || isMerged) return false;
+    if (chat.hidden && chat.isArchived && !hasUnreadMessages && !isBot) return false;
+    if (!includeReadonly && user && chat.isReadonly(user)) return false;
+    const hasMessage = Boolean(chat.lastMessageInfo);
+    const isRecent = maxRecentTime === 0 || chat.lastActiveTime >= since;
+    return (
+      hasUnreadMessages ||
+      Boolean(chat.draft) ||
+      (includeStar && chat.star) ||
+      isBot ||
+      (isRecent && hasMessage) ||
+      chat.isPrivate ||
+      (chat.isNotification && hasMessage) ||
+      // Unsent messages are waiting there for the user.
+      chat.localMessagesList.length > 0
+    );
+  };
+}
+
 export abstract class ChatQueries extends DataStore<Chat, string, RawValues> {
   getAllChats(sortRules: ChatOrder | false = "default"): Chat[] {
     return this.queryChats(() => true, { sortRules });
@@ -58,7 +96,7 @@ export abstract class ChatQueries extends DataStore<Chat, string, RawValues> {
     }: QueryChatsOptions = {},
   ): Chat[] {
     const found = this.filter((chat, gid) => {
-      if (HALF_PAIR.test(gid) || (chat.isDeleted && !includeDeleted)) return false;
+      if (!isKept(chat, gid, includeDeleted)) return false;
       if (excludeLocal && chat.isLocal && !chat.isPrivate) return false;
       return Boolean(test(chat, gid));
     });
@@ -82,40 +120,34 @@ export abstract class ChatQueries extends DataStore<Chat, string, RawValues> {
     return this.queryChats(isOne, { sortRules: "recentFirst" });
   }
 
-  getRecentChats({
-    includeStar = true,
-    sortList = "recentFirst",
-    excludeSystemChats = false,
-    includeReadonly = true,
-    maxRecentTime = RECENT,
-    excludeBotChats = false,
-  }: RecentChatsOptions = {}): Chat[] {
-    const user = getCurrentUser();
-    const since = maxRecentTime ? Date.now() - maxRecentTime : 0;
-    const chats = this.queryChats(
-      (chat) => {
-        const { isBot, isDismissed, frozen, isMerged, hasUnreadMessages } = chat;
-        if ((excludeSystemChats && chat.isSystem) || (excludeBotChats && isBot)) return false;
-        if (isDismissed || frozen || isMerged) return false;
-        if (chat.hidden && chat.isArchived && !hasUnreadMessages && !isBot) return false;
-        if (!includeReadonly && user && chat.isReadonly(user)) return false;
-        const hasMessage = Boolean(chat.lastMessageInfo);
-        const isRecent = maxRecentTime === 0 || chat.lastActiveTime >= since;
-        return (
-          hasUnreadMessages ||
-          Boolean(chat.draft) ||
-          (includeStar && chat.star) ||
-          isBot ||
-          (isRecent && hasMessage) ||
-          chat.isPrivate ||
-          (chat.isNotification && hasMessage) ||
-          // Unsent messages are waiting there for the user.
-          chat.localMessagesList.length > 0
-        );
-      },
-      { sortRules: sortList },
-    );
+  getRecentChats(options: RecentChatsOptions = {}): Chat[] {
+    const { sortList = "recentFirst", excludeSystemChats = false } = options;
+    const test = createRecentTest(options);
+    const chats = this.queryChats(test, { sortRules: sortList });
     return chats.length === 0 && !excludeSystemChats ? this.getSystemChats() : chats;
+  }
+
+  /** Returns the gids of all recent chats in order, regardless of their age. */
+  listRecentGids(): readonly string[] {
+    return this.getRecentChats({ maxRecentTime: 0 }).map(({ gid }) => gid);
+  }
+
+  /**
+   * Returns the list of `listRecentGids` after some chats have changed. In a long list, only the
+   * changed chats are moved: sorting thousands of chats for every message would be too slow.
+   */
+  updateRecentGids(gids: readonly string[], changed: readonly Chat[]): readonly string[] {
+    if (gids.length < LONG_LIST || changed.length > FEW_CHANGES) return this.listRecentGids();
+    const moved = new Set(changed.map(({ gid }) => gid));
+    const list = gids.filter((gid) => !moved.has(gid));
+    const isRecent = createRecentTest({ maxRecentTime: 0 });
+    for (const gid of moved) {
+      const chat = this.peekCacheItem(gid);
+      if (!chat || !isKept(chat, gid) || !isRecent(chat)) continue;
+      const chatAt = (place: number) => this.peekCacheItem(list[place] ?? "");
+      list.splice(findPlace(chat, list.length, chatAt, "recentFirst"), 0, gid);
+    }
+    return list;
   }
 
   getLastChatWithUnreadMessages(): Chat | undefined {

@@ -26,16 +26,16 @@ const LOWEST_ROW = 48;
 const countRowsBehind = (): number =>
   Math.max(BEHIND_ACTIVE, Math.ceil(window.innerHeight / getPageZoom() / LOWEST_ROW));
 
-/** Checks all chats, so it must only be called when their order changes. */
-const findUnread = (gids: readonly string[]): ReadonlySet<string> =>
-  new Set(gids.filter((gid) => chatsStore.peekCacheItem(gid)?.hasUnreadMessages));
+const findUnread = (): ReadonlySet<string> =>
+  new Set(chatsStore.getUnreadChats().map(({ gid }) => gid));
 
 const isAddable = (chat: Chat | undefined): boolean => chat !== undefined && !chat.isSystem;
 
 /** Recent chats, the newest first. */
 function MenuRecentList({ children, activeChatId, ...rest }: MenuListOfTypeProps) {
   const recents = useRecentChats();
-  const unread = useMemo(() => findUnread(recents), [recents]);
+  // Only updated when the order changes, so that a row stays visible after its chat was read.
+  const unread = useMemo(findUnread, [recents]);
   // Updated when the chat is created, which may happen after the route has changed.
   const addsActive = useChatFact(activeChatId ?? "", isAddable);
   const [count, endID] = useGrowingCount(recents.length);

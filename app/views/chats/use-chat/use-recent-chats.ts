@@ -1,38 +1,36 @@
-import { useEffect, useMemo, useState } from "react";
+import { useEffect, useState } from "react";
 import { chatsStore } from "@/core/im/chats-store";
 
-/** Sorts all chats, so it must only be called after a notification, not while rendering. */
-const readNames = (): string =>
-  chatsStore
-    .getRecentChats({ maxRecentTime: 0 })
-    .map(({ gid }) => gid)
-    .join(",");
-
-const toGids = (names: string): readonly string[] => names.split(",").filter(Boolean);
+const isSame = (first: readonly string[], second: readonly string[]): boolean =>
+  first.length === second.length && first.every((gid, place) => gid === second[place]);
 
 /** The current list of recent chats. Undefined while no component shows it. */
-let shown: string | undefined;
+let shown: readonly string[] | undefined;
 
 /**
  * Returns the gids of the recent chats in order. Uses the shown list if there is one, to avoid
  * sorting.
  */
-export const getRecentGids = (): readonly string[] => toGids(shown ?? readNames());
+export const getRecentGids = (): readonly string[] => shown ?? chatsStore.listRecentGids();
 
 /** Returns the recent chats in order. The reference stays the same until the order changes. */
 export default function useRecentChats(): readonly string[] {
-  const [names, setNames] = useState(readNames);
+  const [gids, setGids] = useState(getRecentGids);
   useEffect(() => {
-    const update = () => {
-      shown = readNames();
-      setNames(shown);
+    let latest = gids;
+    const show = (next: readonly string[]): void => {
+      if (!isSame(latest, next)) latest = next;
+      shown = latest;
+      setGids(latest);
     };
-    update();
-    const id = chatsStore.subscribeAny(update);
+    show(chatsStore.listRecentGids());
+    const id = chatsStore.subscribeAny((changed) =>
+      show(chatsStore.updateRecentGids(latest, changed)),
+    );
     return () => {
       shown = undefined;
       chatsStore.unsubscribe(id);
     };
   }, []);
-  return useMemo(() => toGids(names), [names]);
+  return gids;
 }

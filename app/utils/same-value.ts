@@ -1,10 +1,10 @@
 const isObject = (value: unknown): value is object => typeof value === "object" && value !== null;
 
-/** A field without a value and a missing one are the same. */
+/** Returns the fields of an object. Undefined fields count as missing. */
 const fieldsOf = (value: object): [string, unknown][] =>
   Object.entries(value).filter(([, field]) => field !== undefined);
 
-/** Whether two values would be the same in a database. */
+/** Returns whether two values are equal when stored in a database. */
 export function isSameValue(a: unknown, b: unknown): boolean {
   if (Object.is(a, b)) return true;
   if (!isObject(a) || !isObject(b) || a.constructor !== b.constructor) return false;

@@ -1,4 +1,4 @@
-/** Logging in, in a real window: with thousands of chats the column must not come much later. */
+/** Login in a real window with few and with thousands of chats. */
 import { type DevServer, startDevServer } from "@dev-server/server";
 import { type Application, startApplication } from "@tests/e2e/harness/application";
 import { openMainWindow } from "@tests/e2e/harness/main-window";
@@ -7,13 +7,13 @@ import { afterAll, beforeAll, test } from "vitest";
 import { medianOf, report, undisturbed } from "./ratio";
 
 const ROUNDS = 7;
-/** Until then the rest of the list has come, too. */
+/** Milliseconds until the whole chat list is processed. */
 const WATCHED = 3000;
 
 interface Login {
-  /** Milliseconds until the column of chats shows. */
+  /** Milliseconds until the chat list is visible. */
   readonly shown: number;
-  /** The longest time that the window stood still. */
+  /** Duration of the longest main-thread task in milliseconds. */
   readonly longest: number;
 }
 
@@ -56,7 +56,7 @@ async function logIn({ address }: DevServer): Promise<Login> {
     [address, WATCHED] as const,
   );
   await page.evaluate(() => Reflect.get(window, "$server").logout());
-  // Each login meets a window that has just been opened.
+  // Each login is measured in a newly loaded window.
   await Promise.all([page.waitForEvent("load"), page.reload()]);
   page = await openMainWindow(application);
   return login;

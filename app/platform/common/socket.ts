@@ -7,13 +7,13 @@ export type { CloseReport, FrameFlags, SocketOptions, SocketStatusName } from ".
 const encoder = new TextEncoder();
 const decoder = new TextDecoder("utf-8", { ignoreBOM: true });
 
-/** A list of thousands of chats, for example: decrypting it in the page would hold up the window. */
+/** Minimum size for decrypting a frame in the background, for example a list of thousands of chats. */
 const LARGE = 200_000;
 const KEY_LENGTH = 32;
 
 /** Decrypts and parses received frames. Unreadable frames are logged and dropped. */
 export class Socket extends SocketBase {
-  /** A large frame that is being decrypted: those behind it wait for their turn. */
+  /** Resolves when the previous frame is delivered. Undefined if no frame is waiting. */
   private decrypting: Promise<void> | undefined;
 
   protected override handleData(frame: Uint8Array<ArrayBuffer>, flags: FrameFlags): void {
@@ -40,7 +40,7 @@ export class Socket extends SocketBase {
     const { client, decrypting } = this;
     const decrypted = isLarge ? this.decryptLarge(frame) : undefined;
     const [result] = await Promise.allSettled([decrypted, decrypting]);
-    // Of a connection that has ended meanwhile nothing more comes.
+    // Ignore frames of a connection that was closed meanwhile.
     if (client !== this.client) return;
     this.deliver(flags, () => {
       if (result.status === "rejected") throw result.reason;
@@ -60,7 +60,7 @@ export class Socket extends SocketBase {
     this.onData?.(value, flags);
   }
 
-  /** With the browser's own cipher, which doesn't need the page's thread. */
+  /** Uses the browser's cipher, which doesn't block the main thread. */
   private async decryptLarge(frame: Uint8Array<ArrayBuffer>): Promise<string> {
     const { userToken, cipherIV } = this.options;
     const [bytes, iv] = [encoder.encode(userToken), encoder.encode(cipherIV)];

@@ -38,7 +38,7 @@ declare module "@/core/commander" {
 const PUBLISH = { pause: 100, longestWait: 500 };
 const ANNOUNCE = { pause: 30, longestWait: 200 };
 
-/** A transaction of the database takes no longer than a moment. */
+/** Number of chats per transaction, to keep transactions short. */
 const WRITTEN_AT_ONCE = 200;
 
 export interface StoreChatsOptions extends StoreOptions<Chat, string, RawValues> {
@@ -211,7 +211,7 @@ export class ChatsStore extends ListedChats {
     }, 0);
   }
 
-  /** The chats with unread messages, muted ones too. */
+  /** Returns the chats with unread messages, including muted chats. */
   getUnreadChats(): Chat[] {
     return [...this.unread.gids].flatMap((gid) => this.peekCacheItem(gid) ?? []);
   }

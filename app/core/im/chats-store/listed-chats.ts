@@ -1,4 +1,4 @@
-/** How the list that the server sends after each login becomes the chats of the store. */
+/** Stores the chat list that the server sends after each login. */
 import { db } from "@/core/db";
 import type { RawValues } from "@/core/db/entity";
 import type { WriteQueue } from "@/core/db/write-queue";
@@ -15,9 +15,9 @@ import { mergeChat, readChatRow } from "./merge-chats";
 import { ChatQueries } from "./queries";
 import { UnreadChats } from "./unread-chats";
 
-/** So many chats are read at once; then whoever types has a turn. */
+/** Number of chats processed in one task, so that the window stays responsive. */
 const SLICE = 200;
-/** More than any column shows. */
+/** Size of the first slice. The chat list shows fewer rows than that. */
 const FIRST = 60;
 
 const CHATS_READY = Symbol("chats-ready");
@@ -28,14 +28,14 @@ type Listed = RawValues & { readonly gid: string };
 const hasGid = (values: RawValues): values is Listed =>
   typeof values.gid === "string" && values.gid !== "";
 
-/** One-to-one chats may come without a gid, which their members make. */
+/** One-to-one chats may have no gid. It is then created from their members. */
 function withGid(values: RawValues): Listed | never[] {
   if (hasGid(values)) return values;
   if (values.gid) return { ...values, gid: String(values.gid) };
   try {
     return { ...values, gid: new Chat(values).gid };
   } catch (error) {
-    console.warn("A listed chat can't be read and is left out.", error);
+    console.warn("An invalid chat in the server's list is skipped.", error);
     return [];
   }
 }
@@ -43,7 +43,7 @@ function withGid(values: RawValues): Listed | never[] {
 const idOfLastMessage = ({ lastMessageInfo }: RawValues): number =>
   isRecord(lastMessageInfo) ? Number(lastMessageInfo.id) || 0 : 0;
 
-/** Of a long list, those that the column of chats shows come first. */
+/** Moves the chats that the window shows to the start of a long list. */
 function arrange(all: readonly Listed[]): readonly Listed[] {
   if (all.length <= SLICE) return all;
   const opened = getOpenedChat();
@@ -65,18 +65,18 @@ export abstract class ListedChats extends ChatQueries {
   abstract readonly unsaved: WriteQueue<string, Chat>;
   protected readonly unread = new UnreadChats();
   private ready = false;
-  /** As they were saved, until the server's list has come. */
+  /** Rows from the database, used until the server's chat list arrives. */
   private rows = new Map<string, RawValues>();
-  /** Chats of the server's list that were not read yet. Whoever asks for one gets it all the same. */
+  /** Chats of the server's list that aren't processed yet. A requested chat is processed at once. */
   private readonly waiting = new Map<string, Listed>();
   private readonly readyChannel = new EventChannel();
-  /** Changes with every list, and with every connection. */
+  /** Identifies the newest list, to stop processing an older one. */
   private latestList = Symbol("list");
 
   protected abstract reportRead(chat: Chat): void;
   protected abstract announceUnread(always?: boolean): void;
 
-  /** The server's list has come since this account's database was opened. */
+  /** The server's chat list has arrived since this account's database was opened. */
   get isReady(): boolean {
     return this.ready;
   }
@@ -95,7 +95,7 @@ export abstract class ListedChats extends ChatQueries {
     return this.waiting.delete(gid) || super.deleteCacheItem(gid);
   }
 
-  /** The same account keeps its chats: the next list is merged with them. */
+  /** If the same account logs in again, its chats remain and are merged with the next list. */
   override reset(identify: string): boolean {
     const before = this.all;
     const isOther = super.reset(identify);
@@ -106,13 +106,14 @@ export abstract class ListedChats extends ChatQueries {
       this.rows.clear();
       this.waiting.clear();
       this.unread.clear();
-      // At once, or the next user's chats of the same gids would keep the faces of these.
+      // Notify immediately. Otherwise views would keep showing these chats if the next account has
+      // chats with the same gids.
       this.channel.publishNow(before);
     }
     return isOther;
   }
 
-  /** Reads what was saved before the server's list can come, so that both become one in one step. */
+  /** Reads the saved chats before the server's list arrives, so that both can be merged. */
   async open(identify: string): Promise<void> {
     if (!this.reset(identify)) return;
     try {
@@ -120,7 +121,7 @@ export abstract class ListedChats extends ChatQueries {
       if (identify !== this.identify) return;
       this.rows = new Map(rows.map((row) => [String(row.gid), row]));
     } catch (error) {
-      console.error("The saved chats can't be read; the server's list has to do.", error);
+      console.error("The saved chats can't be read. Only the server's list is used.", error);
     }
   }
 
@@ -132,18 +133,18 @@ export abstract class ListedChats extends ChatQueries {
     return this.readyChannel.unsubscribe(id);
   }
 
-  /** Writes all chats again. */
+  /** Writes all chats to the database again. */
   saveAll(): void {
     for (const gid of this.waiting.keys()) this.readWaiting(gid);
     for (const chat of this.all) this.unsaved.add(chat.gid, chat);
   }
 
   /**
-   * Takes over the list that the server sends after each login. It is complete: what it lacks is
-   * gone, but for chats that so far exist only here and hold something unsent. Of a long list, those on
-   * the screen come first.
+   * Applies the chat list that the server sends after each login. The list is complete: chats that
+   * it doesn't contain are removed, except for local chats with unsent content. A long list is
+   * processed in slices, starting with the chats that the window shows.
    *
-   * @param takeSlice gets what the server has sent of each chat, once that is in the store
+   * @param takeSlice called with the server's records of each slice after its chats are stored
    */
   async storeChatsFromRemote(
     list: Values,
@@ -166,7 +167,7 @@ export abstract class ListedChats extends ChatQueries {
     const take = (slice: readonly Listed[]): readonly Chat[] => {
       const chats = slice.flatMap((values) => {
         const chat = this.peekCacheItem(values.gid);
-        // Somebody read it here while the server could not be told.
+        // The chat was read here, but the server doesn't know that yet.
         const told = Number(values.lastReadMessageIndex ?? Number.POSITIVE_INFINITY);
         if (chat && Math.floor(chat.lastReadMessageIndex) > told) behind.push(chat);
         return chat ?? [];
@@ -175,7 +176,7 @@ export abstract class ListedChats extends ChatQueries {
       return chats;
     };
     const isLong = all.length > SLICE;
-    /** Lets others have their turn, too. Nothing of an outdated list is taken. */
+    /** Starts a new task. Returns false if a newer list has arrived meanwhile. */
     const hasNextTurn = async (): Promise<boolean> => {
       await delay(0);
       return latest === this.latestList;
@@ -201,7 +202,7 @@ export abstract class ListedChats extends ChatQueries {
 
   abstract getChat(gid: string): Chat | null | undefined;
 
-  /** Caches a listed chat, merged with what was saved or held of it. */
+  /** Caches a chat of the server's list, merged with the saved and the cached record. */
   private readWaiting(gid: string): void {
     const values = this.waiting.get(gid);
     this.waiting.delete(gid);
@@ -222,7 +223,7 @@ export abstract class ListedChats extends ChatQueries {
       this.unread.follow(chat);
       if (!isSameValue(chat.plain(), known)) this.unsaved.add(gid, chat);
     } catch (error) {
-      console.warn("A listed chat can't be read and is left out.", error);
+      console.warn("An invalid chat in the server's list is skipped.", error);
     }
   }
 
@@ -230,17 +231,17 @@ export abstract class ListedChats extends ChatQueries {
     const chat = super.peekCacheItem(gid);
     if (!chat) return;
     const { isLocal, localMessagesList, draft } = chat;
-    // A colleague who has just been found, for example.
+    // For example the chat with a colleague whom the user has just found.
     const isShown = this.channel.getSubscription(gid) !== undefined || isChatOpened(gid);
     if (isLocal && (localMessagesList.length > 0 || draft || isShown)) return;
-    // Whoever still shows the chat sees that the user is no longer in it.
+    // Views that still show the chat are notified that the user is no longer a member.
     chat.isDeleted = true;
     this.deleteCacheItem(gid);
     this.unsaved.add(gid, chat);
     this.channel.publish(chat);
   }
 
-  /** Saved chats that the server no longer lists. */
+  /** Deletes saved chats that the server no longer lists. */
   private dropRows(): void {
     for (const [gid, row] of this.rows) {
       const chat = readChatRow(row);

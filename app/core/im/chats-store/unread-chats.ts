@@ -4,14 +4,14 @@ const countChat = (chat: Chat): number =>
   chat.mute || chat.isDismissed || chat.isMerged ? 0 : chat.unreadMessagesCount;
 
 /**
- * Which chats have unread messages, and how many there are in all. It follows each change of a chat: counting
- * anew would look at thousands of chats for every message that comes.
+ * Chats with unread messages, and their total. Updated with every change of a chat, because counting
+ * over thousands of chats for every new message would be too slow.
  */
 export class UnreadChats {
   private readonly counts = new Map<string, number>();
   private sum = 0;
 
-  /** Without those in muted chats. */
+  /** Number of unread messages, without muted chats. */
   get total(): number {
     return this.sum;
   }
@@ -20,7 +20,7 @@ export class UnreadChats {
     return this.counts.keys();
   }
 
-  /** How much of the total is a chat's. */
+  /** Returns what the chat contributes to the total. */
   countOf(gid: string): number {
     return this.counts.get(gid) ?? 0;
   }

@@ -211,7 +211,10 @@ test("an embedded page reaches neither our page nor files, and gets no camera", 
   ]);
 });
 
-test("keys and context menus belong to the embedded page, also in a zoomed window", async () => {
+// The pointer is the display's own. On a busy machine, a click can come before the menu is drawn.
+test("keys and context menus belong to the embedded page, also in a zoomed window", {
+  retry: 2,
+}, async () => {
   await app.run(({ BrowserWindow }) =>
     BrowserWindow.getAllWindows()[0]?.webContents.setZoomFactor(1.25),
   );

@@ -132,6 +132,9 @@ if (pkg.configurations) updateConfig(pkg.configurations);
 
 declare global {
   var $config: Config;
+  interface Window {
+    $config?: Config;
+  }
 }
 globalThis.$config = config;
 

@@ -27,7 +27,10 @@ function mergeBuildInConfig(): void {
   });
 }
 
-mergeBuildInConfig();
+// A child window copies the settings of its main window, which is faster than reading the file again.
+const mainWindow: Window | null = window.opener;
+if (mainWindow?.$config) updateConfig({ ...mainWindow.$config });
+else mergeBuildInConfig();
 setKeyNaming(modules.env.isOSX ? "osx" : modules.env.isWindowsOS ? "windows" : "other");
 
 declare global {

@@ -8,6 +8,9 @@ import { host } from "./ipc-renderer";
 
 const property = "app-region";
 
+/** Reading the stylesheets earlier would delay what a new page shows first. */
+const FIRST_LOOK = 500;
+
 function* findSelectors(rules: Iterable<CSSRule>): Generator<string> {
   for (const rule of rules) {
     if (rule instanceof CSSStyleRule && rule.style.getPropertyValue(property))
@@ -72,6 +75,5 @@ export function followDragRegion(): void {
   };
   window.addEventListener("mouseover", look, { passive: true });
   window.addEventListener("resize", look);
-  // Reading the stylesheets would delay what the page shows first.
-  window.addEventListener("load", () => requestIdleCallback(look));
+  window.addEventListener("load", () => setTimeout(look, FIRST_LOOK));
 }

@@ -1,5 +1,5 @@
 /** Windows that show files, opened from the main window. */
-import { writeFileSync } from "node:fs";
+import { copyFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import { type Application, startApplication } from "@tests/e2e/harness/application";
@@ -31,7 +31,9 @@ beforeAll(async () => {
   server = await startDevServer();
   application = await startApplication();
   main = await openMainWindow(application);
-  writeFileSync(join(copyScripts(application), "bare.js"), await buildBarePage());
+  const scripts = copyScripts(application);
+  writeFileSync(join(scripts, "bare.js"), await buildBarePage());
+  copyFileSync(join(scripts, "gallery.css"), join(scripts, "bare.css"));
   // A part that was requested meanwhile is missing.
   const started = await main.evaluate(() => performance.timeOrigin);
   await main.evaluate(() => void setTimeout(() => shellAPI.currentWindow.reload()));

@@ -155,7 +155,7 @@ test("a new password works at the next login, and the console never sees it", as
   await choose("Change password");
   await dialog().getByLabel("New password", { exact: true }).fill(password);
   await dialog().getByLabel("Repeat new password").fill(password);
-  await page.keyboard.press("Enter");
+  await dialog().getByLabel("Repeat new password").press("Enter");
   await page.getByText("Password changed").waitFor();
   await expect(Peer.logIn(server.address, { account: "mia", device: "web" })).rejects.toThrow();
   const again = await Peer.logIn(server.address, { account: "mia", password, device: "web" });

@@ -3,7 +3,7 @@ import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { initLang } from "@/core/lang";
 import platform from "@/platform";
-import { showImgCropperDialog } from "./cropper-dialog";
+import { showImgCropperDialog } from ".";
 
 async function drawPicture(): Promise<File> {
   const canvas = new OffscreenCanvas(600, 400);

@@ -11,9 +11,9 @@ import { perform } from "@/core/im/im-ui/menu-helper";
 import { lang } from "@/core/lang";
 import { isUserOnline } from "@/core/profile";
 import { isRecord } from "@/utils/is-record";
+import { showChatsSelectDialog } from "@/views/chats/chats-select-dialog";
+import { listSendTargets } from "@/views/chats/send-targets";
 import { showSelectDialogWithPreview } from "@/views/common/select-dialog";
-import { showChatsSelectDialog } from "./chats-select-dialog";
-import { listSendTargets } from "./send-targets";
 
 export type Shareable = ShareableContent | readonly ShareableContent[];
 type TakeChats = (chats: readonly Chat[] | undefined) => unknown;

@@ -18,14 +18,14 @@ import { FileRTCReceiver } from "@/core/files/file-rtc-receiver";
 import { FileRTCSender } from "@/core/files/file-rtc-sender";
 import { postTransferNotice, sendTransferSignal } from "@/core/files/file-rtc-signals";
 import { setP2pFilePath } from "@/core/files/files-store";
+import type { Chat } from "@/core/im/chat";
+import { getOne2OneMemberID, isOne2OneChatOnline } from "@/core/im/chat-helper";
+import { registerOpeners } from "@/core/im/openers";
 import { lang } from "@/core/lang";
 import { getCurrentUser, getCurrentUserID, onSwapUser } from "@/core/profile";
 import { type SocketHandler, socket } from "@/core/server/app-socket";
 import platform from "@/platform";
 import { isRecord } from "@/utils/is-record";
-import type { Chat } from "./chat";
-import { getOne2OneMemberID, isOne2OneChatOnline } from "./chat-helper";
-import { registerOpeners } from "./openers";
 
 const hasTransfer = (cgid: string): boolean =>
   Boolean(

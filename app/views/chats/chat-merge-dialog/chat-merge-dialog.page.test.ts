@@ -8,8 +8,8 @@ import type { User } from "@/core/profile/user";
 import { socket } from "@/core/server/app-socket";
 import { SocketMessage } from "@/core/server/socket-message";
 import { setDebugLogLevel } from "@/utils/debug";
-import { showChatArchiveDialog } from "./chat-archive-dialog";
-import { showChatMergeDialog } from "./chat-merge-dialog";
+import { showChatArchiveDialog } from "@/views/chats/chat-archive-dialog";
+import { showChatMergeDialog } from ".";
 
 setDebugLogLevel(0);
 

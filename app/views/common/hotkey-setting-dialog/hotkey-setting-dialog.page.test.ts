@@ -3,7 +3,7 @@ import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { lang } from "@/core/lang";
 import { zhCN } from "@/lang/zh-cn";
-import { showHotkeySettingDialog } from "./hotkey-setting-dialog";
+import { showHotkeySettingDialog } from ".";
 
 lang.change("zh-cn", zhCN);
 

@@ -7,7 +7,7 @@ import { initLang, lang } from "@/core/lang";
 import { socket } from "@/core/server/app-socket";
 import { SocketMessage } from "@/core/server/socket-message";
 import { setDebugLogLevel } from "@/utils/debug";
-import { showChatGroupSettingsDialog } from "./chat-group-settings-dialog";
+import { showChatGroupSettingsDialog } from ".";
 
 setDebugLogLevel(0);
 

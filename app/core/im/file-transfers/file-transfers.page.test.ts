@@ -13,7 +13,7 @@ import { SocketMessage } from "@/core/server/socket-message";
 import platform from "@/platform";
 import { files as disk } from "@/platform/testing/bridge";
 import { setDebugLogLevel } from "@/utils/debug";
-import { handleDataTransfer, sendFilesByRTC } from "./file-transfers";
+import { handleDataTransfer, sendFilesByRTC } from ".";
 
 vi.mock("@/components/messager", { spy: true });
 setDebugLogLevel(0);

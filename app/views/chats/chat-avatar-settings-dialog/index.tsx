@@ -6,8 +6,8 @@ import { setChatAvatar } from "@/core/im/im-server/chat-operations";
 import { uploadGroupPicture } from "@/core/im/im-server/upload-group-picture";
 import { perform } from "@/core/im/im-ui/menu-helper";
 import { lang } from "@/core/lang";
-import ChatAvatarSettings, { type AvatarState } from "./chat-avatar-settings";
-import { submitChange } from "./submit-change";
+import ChatAvatarSettings, { type AvatarState } from "@/views/chats/chat-avatar-settings";
+import { submitChange } from "@/views/chats/submit-change";
 
 const ID = "app-chat-avatar-settings-dialog";
 

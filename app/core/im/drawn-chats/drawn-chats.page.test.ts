@@ -4,7 +4,7 @@ import { asStop } from "@/core/events";
 import { startActiveChat } from "@/core/im/chat-active-state";
 import { getRoutePath } from "@/core/ui/router";
 import { openRoute } from "@/core/ui/testing/open-route";
-import { isFatal, startDrawnChats } from "./drawn-chats";
+import { isFatal, startDrawnChats } from ".";
 
 const read = () => localStorage.getItem("CHATS_BEING_DRAWN");
 

@@ -2,7 +2,7 @@ import type { LayerCallback } from "@/components/display";
 import HotkeyInputControl from "@/components/hotkey-input-control";
 import { showModal } from "@/components/modal";
 import { lang } from "@/core/lang";
-import useShortcutsOff from "./use-shortcuts-off";
+import useShortcutsOff from "@/views/common/use-shortcuts-off";
 
 interface HotkeySettingProps {
   title: string;

@@ -5,11 +5,13 @@ import { initLang, lang } from "@/core/lang";
 import { socket } from "@/core/server/app-socket";
 import { SocketMessage } from "@/core/server/socket-message";
 import { setDebugLogLevel } from "@/utils/debug";
-import { showChatShareDialog } from "./chat-share-dialog";
+import { showChatShareDialog } from ".";
 
 setDebugLogLevel(0);
 
-vi.mock("./chats-select-dialog", () => ({ showChatsSelectDialog: async () => ["g", "h"] }));
+vi.mock("@/views/chats/chats-select-dialog", () => ({
+  showChatsSelectDialog: async () => ["g", "h"],
+}));
 
 beforeEach(async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});

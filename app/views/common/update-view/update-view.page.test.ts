@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { DisplayLayer, displayGetRef, displayHide, displayShow } from "@/components/display";
 import { executeCommandLine } from "@/core/commander";
 import { events } from "@/core/events";
-import { initUpdateView, onUpdateViewStyle, requestUpdateViewStyle } from "./update-view";
+import { initUpdateView, onUpdateViewStyle, requestUpdateViewStyle } from ".";
 
 initUpdateView();
 

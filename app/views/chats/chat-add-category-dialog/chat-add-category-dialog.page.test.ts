@@ -8,8 +8,8 @@ import { socket } from "@/core/server/app-socket";
 import { SocketMessage } from "@/core/server/socket-message";
 import type { LangKey } from "@/lang/zh-cn";
 import { setDebugLogLevel } from "@/utils/debug";
-import { showAddCategoryDialog } from "./add-category-dialog";
-import { showChatAddCategoryDialog } from "./chat-add-category-dialog";
+import { showAddCategoryDialog } from "@/views/chats/add-category-dialog";
+import { showChatAddCategoryDialog } from ".";
 
 setDebugLogLevel(0);
 

@@ -3,8 +3,8 @@ import type { LayerCallback } from "@/components/display";
 import type { Chat } from "@/core/im/chat";
 import type { ChatGroupSettings as Settings } from "@/core/im/im-server/chat-operations";
 import { lang } from "@/core/lang";
-import ChatGroupSettings, { type ChatGroupSettingsHandle } from "./chat-group-settings";
-import { showGroupFormDialog } from "./group-form-dialog";
+import ChatGroupSettings, { type ChatGroupSettingsHandle } from "@/views/chats/chat-group-settings";
+import { showGroupFormDialog } from "@/views/chats/group-form-dialog";
 
 /** Lets an admin change the settings of a group. The caller saves them. */
 export function showChatGroupSettingsDialog(

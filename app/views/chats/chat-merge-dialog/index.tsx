@@ -8,7 +8,7 @@ import { chatsStore, createChat } from "@/core/im/chats-store";
 import { mergeChat } from "@/core/im/im-server/chat-operations";
 import { perform } from "@/core/im/im-ui/menu-helper";
 import { lang } from "@/core/lang";
-import ChatMergeContent, { type ChatMergeContentHandle } from "./chat-merge-content";
+import ChatMergeContent, { type ChatMergeContentHandle } from "@/views/chats/chat-merge-content";
 
 const ID = "app-chat-merge-dialog";
 

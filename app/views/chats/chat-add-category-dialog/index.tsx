@@ -7,9 +7,9 @@ import { lang } from "@/core/lang";
 import ChatAddCategory, {
   type CategoryChoice,
   type ChatAddCategoryHandle,
-} from "./chat-add-category";
-import { isDefaultCategoryTitle, isSystemCategory } from "./own-categories";
-import { submitChange } from "./submit-change";
+} from "@/views/chats/chat-add-category";
+import { isDefaultCategoryTitle, isSystemCategory } from "@/views/chats/own-categories";
+import { submitChange } from "@/views/chats/submit-change";
 
 function fileChat(chat: Chat, { type, name }: CategoryChoice): boolean | Promise<boolean> {
   const isNew = type === "create";

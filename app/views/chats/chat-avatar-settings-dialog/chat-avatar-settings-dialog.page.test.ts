@@ -8,7 +8,7 @@ import { socket } from "@/core/server/app-socket";
 import { SocketMessage } from "@/core/server/socket-message";
 import type { LangKey } from "@/lang/zh-cn";
 import { setDebugLogLevel } from "@/utils/debug";
-import { showChatAvatarSettingsDialog } from "./chat-avatar-settings-dialog";
+import { showChatAvatarSettingsDialog } from ".";
 
 setDebugLogLevel(0);
 

@@ -65,8 +65,11 @@ async function expectOnBoth(
 }
 
 test("muting and reading on one client changes the badge of both", async () => {
-  const { badge = 0, unread = 0 } = (await describe(home)) ?? {};
-  expect(unread).toBeGreaterThan(0);
+  // The list of chats comes in pieces after the login.
+  const { badge, unread } = await waitFor("the unread messages on both", async () => {
+    const [here, there] = [await describe(home), await describe(desk)];
+    return here && there && here.unread > 0 && here.badge === there.badge ? here : null;
+  });
   const mute = (on: boolean) => () =>
     desk.evaluate(
       ([gid, value]) => imWindow.im.toggleMuteChat(imWindow.findChat(gid), value).then(() => {}),

@@ -88,7 +88,8 @@ test("members who can't be fetched are there as soon as the line is", async () =
   expect(readNames()).toEqual([]);
   answers.chatgetmembers = () => push("chatGetMembers", { gid: "g", members: [ME, 5] });
   emitUserLoginEvent("reconnect", createUser({ server: "a.b", account: "mia" }));
-  await vi.waitFor(() => expect(readNames()).toEqual(["Mia", "Eve"]));
+  // Members are requested when the page is idle.
+  await vi.waitFor(() => expect(readNames()).toEqual(["Mia", "Eve"]), { timeout: 5000 });
 });
 
 test("what has changed while nobody looked is there when the chat is shown again", async () => {

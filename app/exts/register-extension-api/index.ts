@@ -5,7 +5,7 @@ import { environment, page } from "./environment";
 import { hooks } from "./hooks";
 
 /** Must be called once per main window, before the first extension is loaded. */
-export function registerClientAPI(): void {
+export function registerExtensionAPIs(): void {
   registerExtensionAPI([
     ...page,
     ...hooks,

@@ -122,4 +122,8 @@ function announceRoute(): void {
   listeners.call(route, previous);
 }
 
+/** Like `setRoutePath`, but replaces the current entry of the browser history. */
+export const replaceRoutePath = (...segments: readonly RouteSegment[]): void =>
+  globalThis.location.replace(createRoutePath(...segments));
+
 export const onRoutePathChange = (listener: RouteListener): Subscription => listeners.add(listener);

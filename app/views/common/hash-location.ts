@@ -6,6 +6,7 @@ import {
   getRoutePath,
   getRoutePathArray,
   onRoutePathChange,
+  replaceRoutePath,
   setRoutePath,
 } from "@/core/ui/router";
 
@@ -26,7 +27,7 @@ function getLocation(): string {
 }
 
 function navigate(path: string, { replace = false }: NavigateOptions = {}): void {
-  if (replace) globalThis.location.replace(formatRoutePath(path));
+  if (replace) replaceRoutePath(path);
   else setRoutePath(path);
 }
 

@@ -1,0 +1,136 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import "@/platform/testing/bridge";
+import { events } from "@/core/events";
+import { createUser, setCurrentUser } from "@/core/profile";
+import { getRoutePath, replaceRoutePath, setRoutePath } from "@/core/ui/router";
+import { createExtension } from "@/exts/extension";
+import { getExts, triggerExtensionChange } from "@/exts/exts";
+import { connectTestRuntime } from "@/exts/testing/runtime";
+import {
+  closeApp,
+  getCurrentOpenedApp,
+  getOpenedApp,
+  getOpenedApps,
+  initUI,
+  onRequestRedirectInApp,
+  openApp,
+  openAppById,
+  openAppWithUrl,
+} from ".";
+import { addDefaultApp } from "./opened-apps";
+
+const BOARD = "https://board.example/start";
+
+function addApp(name: string, members: object = {}, data: object = {}, isBuildIn = false): void {
+  const manifest = { name, type: "app", version: "1", ...members };
+  triggerExtensionChange(createExtension(manifest, data, isBuildIn), "add");
+}
+
+let time = 1000;
+beforeEach(() => {
+  connectTestRuntime();
+  vi.spyOn(Date, "now").mockImplementation(() => ++time);
+  vi.spyOn(console, "warn").mockImplementation(() => undefined);
+  addApp("home", { buildIn: { fixed: true, asDefault: true } }, {}, true);
+  addApp("board", { webViewUrl: BOARD });
+  addApp("notes", { webViewUrl: "index.html" }, { localPath: "/exts/notes" });
+  addApp("wiki", { appType: "browser", webViewUrl: "https://wiki.example/" });
+  addDefaultApp();
+});
+
+afterEach(() => {
+  for (const { id } of getOpenedApps(true)) closeApp(id, false);
+  triggerExtensionChange(getExts(), "remove");
+  replaceRoutePath("chats");
+  vi.restoreAllMocks();
+});
+
+const ids = (all?: boolean) => getOpenedApps(all).map(({ id }) => id);
+
+test("an app is opened once, and the app that was shown before follows a closed one", () => {
+  expect(openApp("board", null, { view: "a/b" })).toBe(true);
+  expect(getRoutePath()).toBe("#/exts/app/board/view=a%2Fb");
+  openApp("notes", "recent");
+  openApp("board");
+  expect(openApp("wiki")).toBe(true);
+  expect(ids()).toEqual(["home", "board", "notes@recent"]);
+  expect(getCurrentOpenedApp()?.id).toBe("board");
+  expect(closeApp("notes")).toBe(false);
+  openApp("notes", "recent");
+  expect(closeApp("board")).toBe("refresh");
+  expect(getRoutePath()).toBe("#/exts/app/notes@recent");
+  openApp("wiki");
+  expect(closeApp("notes@recent")).toBe(true);
+  expect(getRoutePath()).toBe("#/exts/app/home");
+  expect(openApp("unknown")).toBe(false);
+});
+
+const createPage = (): HTMLWebViewElement =>
+  Object.assign(document.createElement("webview") as HTMLWebViewElement, {
+    getWebContentsId: () => 5,
+  });
+
+test.each([
+  ["board", "https://board.example/cards?id=5", false, false],
+  ["board", "https://other.example/", false, true],
+  ["board", "javascript:alert(1)", null, null],
+  ["board", "file:///exts/board/index.html", null, null],
+  ["notes", "file:///exts/notes/a%20b/page.html", false, false],
+  ["notes", "file:///exts/notes/%2e%2e/board/page.html", null, null],
+  ["notes", "file:///exts/notes/..%2fboard/page.html", null, null],
+  ["notes", "file:///exts/notes2/page.html", null, null],
+  ["notes", "https://other.example/", false, true],
+])("%s is redirected to %s; questions: by code %s, by a link %s", async (name, url, code, link) => {
+  openApp(name);
+  const opened = getOpenedApp(name);
+  if (opened) opened.webview = createPage();
+  const redirects: unknown[] = [];
+  const id = onRequestRedirectInApp(name, (...redirect) => redirects.push(redirect));
+  openAppWithUrl(name, url);
+  openAppById(name, `redirect=${encodeURIComponent(url)}&redirectConfirm=false`);
+  events.off(id);
+  expect(redirects).toEqual([code, link].flatMap((ask) => (ask === null ? [] : [[url, ask]])));
+});
+
+test("a redirect is carried out once", async () => {
+  const card = "https://board.example/cards/5";
+  setRoutePath(`exts/app/board/redirect=${encodeURIComponent(card)}&view=list`);
+  openAppById("board", `redirect=${encodeURIComponent(card)}&view=list`);
+  const opened = getOpenedApp("board");
+  expect(opened?.directUrl).toBe(card);
+  expect(getRoutePath()).toBe("#/exts/app/board/view=list");
+
+  // An address of another site waits until the question can be asked over the app's own page.
+  closeApp("board");
+  openAppById("board", { redirect: "https://other.example/" });
+  const reopened = getOpenedApp("board");
+  expect(reopened?.directUrl).toBe(BOARD);
+  const redirects: unknown[] = [];
+  const id = onRequestRedirectInApp("board", (...redirect) => redirects.push(redirect));
+  if (reopened) reopened.webview = createPage();
+  await Promise.resolve();
+  expect(redirects).toEqual([["https://other.example/", true]]);
+  events.off(id);
+});
+
+test("apps follow their records, and the next user only finds the fixed ones", async () => {
+  const stop = initUI();
+  setCurrentUser(createUser({ server: "https://a.example", account: "mia" }));
+  for (const name of ["board", "notes", "@crm/app"]) {
+    if (name.startsWith("@")) addApp(name);
+    openApp(name);
+  }
+  expect(getRoutePath()).toBe("#/exts/app/@crm%2Fapp");
+  addApp("board", { version: "2", webViewUrl: BOARD });
+  const notes = getExts().find(({ name }) => name === "notes");
+  if (notes) triggerExtensionChange(notes, "remove");
+  await expect.poll(() => ids()).toEqual(["home", "board", "@crm/app"]);
+  expect(getOpenedApp("board")?.app.version).toBe("2");
+
+  setCurrentUser(createUser({ server: "https://a.example", account: "mia" }));
+  expect(ids()).toHaveLength(3);
+  setCurrentUser(createUser({ server: "https://a.example", account: "tom" }));
+  expect(ids()).toEqual(["home"]);
+  expect(getRoutePath()).toBe("#/exts");
+  stop();
+});

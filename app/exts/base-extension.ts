@@ -144,7 +144,7 @@ export class Extension extends PackageRecord implements CheckedExtension {
   get needRestart(): boolean {
     if (this.needsRestart) return true;
     const isWaiting = !this.disabled && this.hasModule && !this.isModuleLoaded;
-    return isWaiting && !this.hot && !this.buildIn;
+    return isWaiting && !this.canStartNow;
   }
 
   /** Whether the extension's code may run and use the API. */
@@ -203,6 +203,7 @@ export class Extension extends PackageRecord implements CheckedExtension {
     const start = performance.now();
     this.removeError(LOAD_ERROR);
     this.isLoading = true;
+    this.markStarted();
     try {
       this.loadedModule = this.evaluate(mainFile);
       this.tryCallModuleMethod("onAttach", this.proxy);
@@ -272,9 +273,9 @@ export class Extension extends PackageRecord implements CheckedExtension {
     return true;
   }
 
-  /** Like `attach`, but while the client is running. */
+  /** Like `attach`, but while the client is running. Does nothing if that needs a restart. */
   hotAttach(): boolean {
-    if (!this.hot || !this.attach()) return false;
+    if (!this.canStartNow || !this.attach()) return false;
     this.tryCallModuleMethod("onReady", this.proxy);
     return true;
   }

@@ -32,6 +32,9 @@ export interface ExtensionError {
 
 export const BUILT_IN_MAIN_FILE = "BUILD-IN";
 
+/** Names of the extensions whose code has run since the page was loaded. */
+const startedNames = new Set<string>();
+
 const ICON_PREFIX = /^(?:file:|https?:|icon-|mdi-|data:)/;
 
 export class PackageRecord {
@@ -186,6 +189,19 @@ export class PackageRecord {
     return Boolean(this.pkg.hot);
   }
 
+  /**
+   * Whether the code can start while the client runs. Packages from the server and from developers'
+   * folders always come after the start. If they aren't `hot`, they can start once in each page.
+   */
+  protected get canStartNow(): boolean {
+    if (this.hot || this.buildIn) return true;
+    return (this.isRemote || this.isDev) && !startedNames.has(this.name);
+  }
+
+  protected markStarted(): void {
+    startedNames.add(this.name);
+  }
+
   get usesPermissions(): readonly string[] {
     const { usesPermissions } = this.pkg;
     const names =
@@ -297,7 +313,7 @@ export class PackageRecord {
   }
 
   set disabled(disabled: boolean) {
-    if (disabled !== this.disabled && !this.hot) this.needsRestart = true;
+    if (disabled !== this.disabled && !this.canStartNow) this.needsRestart = true;
     this.data.disabled = disabled;
   }
 

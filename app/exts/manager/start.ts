@@ -1,0 +1,45 @@
+/** Starts the code of extensions, and switches them on and off. */
+import { getCurrentUser } from "@/core/profile";
+import type { Extension } from "@/exts/base-extension";
+import { saveExtensionData, saveInstalledExtension } from "@/exts/extensions-db";
+import { getExt } from "@/exts/exts";
+
+/**
+ * Saves an extension in place of the one that has its name, and starts its code if that needs no
+ * restart. If saving fails, the earlier one goes on.
+ */
+export async function saveAndStart(extension: Extension): Promise<void> {
+  const earlier = getExt(extension.name);
+  try {
+    // Code can only remove its commands and menus while its own record is in the registry.
+    const stopEarlier = () => earlier?.detach();
+    await saveInstalledExtension(extension, true, stopEarlier, () => extension.hotAttach());
+  } catch (error) {
+    earlier?.hotAttach();
+    throw error;
+  }
+}
+
+/**
+ * Other clients of the account follow choices about the company's extensions. A state that comes out
+ * of the settings isn't written back, because it could replace a newer one.
+ */
+function shareChoice(name: string, disabled: boolean): void {
+  const config = getCurrentUser()?.config;
+  if (config && config.extsState[name] !== disabled) config.addExtStateToConfig({ name, disabled });
+}
+
+/** @param force applies the state again if the extension already has it */
+export function setExtensionDisabled(extension: Extension, disabled = true, force = false): void {
+  if (disabled !== extension.disabled || force) {
+    if (extension.isRemote) shareChoice(extension.name, disabled);
+    if (disabled) extension.detach();
+    extension.disabled = disabled;
+    // The server's packages start once they have been downloaded.
+    if (extension.available) extension.hotAttach();
+  }
+  saveExtensionData(extension);
+}
+
+export const setExtensionEnabled = (extension: Extension): void =>
+  setExtensionDisabled(extension, false);

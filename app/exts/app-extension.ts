@@ -145,6 +145,12 @@ export class AppExtension extends Extension {
     return script && this.isWebview ? this.addressInPackage(script) : undefined;
   }
 
+  /** Also true for an app whose page is a file of the package, or runs a script of it. */
+  override get hasOwnCode(): boolean {
+    const script = this.webViewStartScript ?? textOf(this.pkg.injectScript);
+    return super.hasOwnCode || this.isLocalWebView || script !== undefined;
+  }
+
   get injectCSS(): string | undefined {
     return textOf(this.pkg.injectCSS);
   }

@@ -44,9 +44,11 @@ test.each([
   if (errors) expect(extension.errors.map(({ name }) => name)).toEqual(errors);
 });
 
-test("an invalid name is replaced only once", () => {
+test("an invalid name is replaced by the same one each time", () => {
   const { storeData, name } = createTickets({ name: "工单" });
   expect(createExtension(storeData)).toMatchObject({ name, displayName: "工单" });
+  expect(createTickets({ name: "工单", version: "2.0" }).name).toBe(name);
+  expect(createTickets({ name: "" }).name).not.toBe(createTickets({ name: "" }).name);
 });
 
 test("the code runs, registers its commands and menus, and leaves nothing behind", () => {

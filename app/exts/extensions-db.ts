@@ -64,7 +64,7 @@ function writeEntry(extension: Extension): void {
 }
 
 /** Returns an installed extension, also if another window has installed it since the start. */
-function findEarlier(name: string): Extension | undefined {
+export function findInstalledExtension(name: string): Extension | undefined {
   const entry = readEntries().find(isEntryOf(name));
   return getInstalledExtension(name) ?? (entry ? tryCreateExtension(entry) : undefined);
 }
@@ -85,7 +85,7 @@ export async function saveInstalledExtension(
     notify(extension, "update");
     return extension;
   }
-  const earlier = findEarlier(extension.name);
+  const earlier = findInstalledExtension(extension.name);
   if (earlier && !override) throw codedError("EXT_NAME_ALREADY_INSTALLED");
   if (earlier) {
     extension.data = { ...earlier.data, ...extension.data };

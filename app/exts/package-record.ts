@@ -385,4 +385,9 @@ export class PackageRecord {
   get hasModule(): boolean {
     return this.mainFile !== undefined;
   }
+
+  /** Whether anything of the package runs as code, so that the user must agree to install it. */
+  get hasOwnCode(): boolean {
+    return this.hasModule;
+  }
 }

@@ -2,6 +2,7 @@
 import { getStringFromObject } from "@/core/lang";
 import fuid from "@/utils/fuid";
 import { isRecord } from "@/utils/is-record";
+import { md5 } from "@/utils/md5";
 
 export type ExtensionPackage = Record<string, unknown>;
 
@@ -47,7 +48,8 @@ export function initPkg({ vext, ...others }: ExtensionPackage): ReadPackage {
   }
   const name = textOf(pkg.name);
   if (!name || !/[\w-]/.test(name)) {
-    const safeName = fuid();
+    // The next version of the package must get the same one.
+    const safeName = name ? md5(name) : fuid();
     faults.push([
       "name",
       `Extension name(${pkg.name}) is not valid, use random name '${safeName}'.`,

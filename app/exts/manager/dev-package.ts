@@ -2,14 +2,15 @@
 import type { Extension } from "@/exts/base-extension";
 import { removeInstalledExtension } from "@/exts/extensions-db";
 import { getExt, triggerExtensionChange } from "@/exts/exts";
-import { CodedError } from "@/utils/coded-error";
 import { readPackage } from "./read-package";
 import { saveAndStart } from "./start";
 
 function readAgain({ name, data, localPath = "" }: Extension): Extension {
   const next = readPackage(localPath, data);
   // The folder is often a copy of another package, whose name the developer changes later.
-  if (next.name !== name && getExt(next.name)) throw new CodedError("EXT_NAME_ALREADY_INSTALLED");
+  if (next.name !== name && getExt(next.name)) {
+    throw new Error(`Another extension is already named "${next.name}".`);
+  }
   return next;
 }
 

@@ -87,7 +87,7 @@ test("a package that can't be read again goes on, and says why", async () => {
   expect(extension.getError("package.json")).toContain("JSON");
   write(path, { ...manifest, name: "taken" });
   expect(reloadDevExtension(extension)).toBe(false);
-  expect(extension.getError("package.json")).toContain("EXT_NAME_ALREADY_INSTALLED");
+  expect(extension.getError("package.json")).toContain('named "taken"');
   expect(calls).toEqual(["1 runs", "1 runs"]);
   expect(getExt("plan")).toBe(extension);
 });

@@ -192,15 +192,23 @@ export default class CustomScroller {
       clientHeight: this.elements.list.clientHeight,
       scrollHeight: this.elements.content.clientHeight,
     };
-    const position = reachablePosition(target, previous.position, largestPosition(measures));
+    const largest = largestPosition(measures);
+    const position = reachablePosition(target, previous.position, largest);
+    // Gliding away from a position that no longer exists would show a gap beside the content.
+    const isPushed = previous.position > largest;
     const isMoved = position !== previous.position;
-    if (!isMoved && !this.#isResized()) return;
+    if (!isMoved && !this.#isResized()) {
+      // The content may have been short for a moment.
+      this.#place();
+      return;
+    }
 
     const info = describeScroll(measures, position);
     this.info = { ...info, ...thumbOf(info, this.options.minScrollbarHeight) };
     const now = performance.now();
+    const isRapid = isMoved && (isPushed || now - this.#lastMove < RAPID_TIME);
     // Must be set before the callbacks below, which can start the transition by measuring.
-    this.#mark(!animate || this.#wasHidden || (isMoved && now - this.#lastMove < RAPID_TIME));
+    this.#mark(!animate || this.#wasHidden || isRapid);
     this.#wasHidden = false;
     if (isMoved) this.#lastMove = now;
     this.#place();
@@ -242,6 +250,21 @@ export default class CustomScroller {
     return list.clientHeight !== clientHeight || content.clientHeight !== scrollHeight;
   }
 
+  /**
+   * Shows the end of content that has become too short for the position, before the next paint.
+   * The position itself changes with the next frame, so that callers can correct it first.
+   */
+  #closeGap(): void {
+    if (!this.elements) return;
+    const { list, content } = this.elements;
+    const { position, stickyToBottom } = this.info;
+    const sizes = { clientHeight: list.clientHeight, scrollHeight: content.clientHeight };
+    const largest = largestPosition(sizes);
+    if (position <= largest) return;
+    this.#mark(true);
+    content.style[stickyToBottom ? "bottom" : "top"] = `${-largest}px`;
+  }
+
   /** Measures with the next frame, and keeps the current or requested position. */
   #askToMeasure(): void {
     const { target, animate } = this.#request ?? { target: undefined, animate: true };
@@ -250,8 +273,13 @@ export default class CustomScroller {
 
   readonly #handleResize = (): void => {
     if (!this.elements) return;
-    if (isHidden(this.elements.list)) this.#wasHidden = true;
-    else if (this.#request || this.#isResized()) this.#askToMeasure();
+    if (isHidden(this.elements.list)) {
+      this.#wasHidden = true;
+      return;
+    }
+    if (!this.#request && !this.#isResized()) return;
+    this.#askToMeasure();
+    this.#closeGap();
   };
 
   /**

@@ -87,6 +87,26 @@ describe.each([
   });
 });
 
+test.each([
+  ["its content shrinks", 40, HEIGHT],
+  ["it becomes higher", 50, HEIGHT + 100],
+])("an animated list never shows a gap at its end when %s", async (_, count, height) => {
+  const list = await draw(rows(0, 50), { stickyToBottom: true, animation: true });
+  list.scrollTo(50 * ROW, false);
+  await expect.poll(() => topOf(0)).toBe(0);
+  // Movements in quick succession aren't animated anyway.
+  await expect.poll(() => listElement().className).not.toContain("is-scrolling");
+  drawView(
+    <ScrollList ref={handle} style={{ height, width: 200 }} stickyToBottom>
+      {rows(0, count)}
+    </ScrollList>,
+  );
+  for (let frame = 0; frame < 5; frame += 1) {
+    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    expect(topOf(0)).toBe(0);
+  }
+});
+
 test("a native list gives way to who scrolls or corrects it, also just after it grew", async () => {
   useTouchScreen();
   const list = await draw(rows(0, 50), { stickyToBottom: true });

@@ -36,7 +36,6 @@ const prepared = [
   "@noble/hashes/utils.js",
   "react",
   "react/jsx-dev-runtime",
-  "react/jsx-runtime",
   "react-dom",
   "react-dom/client",
   "@floating-ui/react",
@@ -64,15 +63,10 @@ const prepared = [
   "emoji-toolkit",
   "flourite",
   "hotkeys-js",
-  "htmlparser2",
   "jotai",
-  "jquery",
   "marked",
   "pinyin-pro",
-  "prop-types",
   "qrcode.react",
-  "react-hotkeys-hook",
-  "uuid",
   "wouter",
 ];
 
@@ -86,7 +80,7 @@ const optimizeDeps = { include: prepared, exclude: ["shiki"] };
 const inProduction = {
   oxc: { jsx: { development: false } },
   optimizeDeps: {
-    include: prepared,
+    include: [...prepared, "react/jsx-runtime"],
     exclude: optimizeDeps.exclude,
     rolldownOptions: {
       transform: { define: { "process.env.NODE_ENV": JSON.stringify("production") } },

@@ -16,11 +16,11 @@ const server = getDevelopmentServer(environment);
 const version = `v=${pkg.version}.${pkg.buildVersion}.${pkg.buildTime}`;
 const nonce = crypto.randomUUID();
 
-function addStylesheet(name: string, id = ""): void {
+function addStylesheet(): void {
   const link = document.createElement("link");
-  link.id = id;
+  link.id = "theme";
   link.rel = "stylesheet";
-  link.href = `dist/${name}.css?${version}`;
+  link.href = `dist/${type}.css?${version}`;
   document.head.append(link);
 }
 
@@ -68,9 +68,7 @@ function defineChildObject(): void {
 }
 
 if (!server) {
-  // Separate, because themes can replace it.
-  addStylesheet("theme", "theme");
-  addStylesheet(type);
+  addStylesheet();
   addImportMap();
 }
 // After the import map, which is an inline script.

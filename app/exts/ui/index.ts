@@ -12,7 +12,13 @@ export {
   setAppHeaderStyle,
 } from "./app-page";
 export { readAppRoute } from "./app-route";
-export { updateNoticeBadge } from "./notices";
+export { type AppCategory, getCategorizedExts } from "./categories";
+export {
+  sendLocalNotification,
+  setBadgeLabel,
+  showDesktopNotification,
+  updateNoticeBadge,
+} from "./notices";
 export * from "./opened-apps";
 
 /** Colors of the types of extensions. */

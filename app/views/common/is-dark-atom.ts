@@ -1,17 +1,22 @@
 import { atom } from "jotai";
-import { isDarkPage } from "@/utils/dark-page";
 import jotaiStore from "./jotai-store";
 
 /** Whether the window uses a dark theme, for components that can't use a stylesheet for it. */
 export const isDarkAtom = atom(false);
 export default isDarkAtom;
 
-jotaiStore.set(isDarkAtom, isDarkPage());
+const isDark = ({ classList, dataset }: HTMLElement): boolean =>
+  classList.contains("theme-dark") ||
+  classList.contains("os-dark-mode") ||
+  (dataset.theme?.includes("dark") ?? false);
+
+const { body } = document;
+jotaiStore.set(isDarkAtom, isDark(body));
 /** Observes the theme while a component uses the atom. */
 isDarkAtom.onMount = (set) => {
-  const update = (): void => set(isDarkPage());
+  const update = (): void => set(isDark(body));
   const observer = new MutationObserver(update);
-  observer.observe(document.body, { attributes: true });
+  observer.observe(body, { attributes: true });
   update();
   return () => observer.disconnect();
 };

@@ -1,4 +1,4 @@
-/** Contact views that are available to extensions. */
+/** Registers the contact views for extensions. */
 import ContactsHome from "./contacts-home";
 import ContactsView from "./contacts-view";
 import DeptsTree from "./depts-tree";
@@ -6,7 +6,7 @@ import GroupsMenu from "./groups-menu";
 import GroupsView from "./groups-view";
 import ContactsIndex from "./index";
 
-export default {
+const contacts = {
   ContactsHome,
   ContactsView,
   DeptsTree,
@@ -14,3 +14,6 @@ export default {
   GroupsMenu,
   GroupsView,
 };
+Object.assign(globalThis.externalViews, { contacts });
+
+export default contacts;

@@ -59,7 +59,10 @@ export const sections: readonly Section[] = [
     path: "/contacts",
     labelKey: "navbar.contacts.label",
     icon: "sprite-nav-contact",
-    View: loadLate(() => import("@/views/contacts")),
+    View: loadLate(async () => {
+      const { default: views } = await import("@/views/contacts/external");
+      return { default: views.ContactsIndex };
+    }),
   },
   {
     id: "conference",

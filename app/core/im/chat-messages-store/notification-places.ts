@@ -4,7 +4,7 @@
  */
 import type { StoredRow } from "@/core/db/database";
 import { type Chat, getTavobotGid, NOTIFICATION_CHAT_GID } from "@/core/im/chat";
-import type { ChatMessage } from "@/core/im/chat-message";
+import { type ChatMessage, isLocalMessageID } from "@/core/im/chat-message";
 import {
   placeLocalNotification,
   setLastLocalNotification,
@@ -18,6 +18,9 @@ import { queryRawMessagesFromDatabase } from "./rows";
 const SHOWN = 1000;
 
 const isNumbered = ({ index }: StoredRow): boolean => index !== 0;
+
+/** Those of extensions have far larger ids. */
+const isFromServer = ({ id }: StoredRow): boolean => !isLocalMessageID(Number(id));
 
 function findBotChat(): Chat | undefined {
   const user = getCurrentUser();
@@ -59,9 +62,13 @@ export class NotificationPlaces {
   /** Reads the last index and the last id of the notification chat. */
   async readLast(): Promise<void> {
     const options = { limit: 1 };
-    const [newest] = await queryRawMessagesFromDatabase(NOTIFICATION_CHAT_GID, isNumbered, options);
-    this.lastIndex = Number(newest?.index) || 0;
-    this.lastID = Number(newest?.id) || 0;
+    const [newest, sent] = await Promise.all(
+      [isNumbered, isFromServer].map((filter) =>
+        queryRawMessagesFromDatabase(NOTIFICATION_CHAT_GID, filter, options),
+      ),
+    );
+    this.lastIndex = Number(newest?.[0]?.index) || 0;
+    this.lastID = Number(sent?.[0]?.id) || 0;
   }
 
   /** Reads the newest notifications, which are only saved locally. */
@@ -94,7 +101,7 @@ export class NotificationPlaces {
 
   isNew({ cgid, id }: ChatMessage): boolean {
     // In the bot chat, known notifications were already removed by `place`.
-    if (cgid !== NOTIFICATION_CHAT_GID) return true;
+    if (cgid !== NOTIFICATION_CHAT_GID || isLocalMessageID(id)) return true;
     if (id <= this.lastID) return false;
     this.lastID = id;
     return true;

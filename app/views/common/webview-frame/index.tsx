@@ -15,6 +15,7 @@ import { showMessager } from "@/components/messager";
 import config from "@/config";
 import { executeCommand } from "@/core/commander";
 import platform from "@/platform";
+import { readAddress } from "@/utils/embedded-page";
 import { classes } from "@/utils/html-helper";
 import { maskSecrets } from "@/utils/mask-secrets";
 import useLang from "@/views/common/use-lang";
@@ -24,7 +25,7 @@ import WebView, {
   type WebViewProps,
 } from "@/views/common/webview";
 import { useIsChatFile } from "@/views/common/webview/client";
-import { readAddress, usePageState } from "./page-state";
+import { usePageState } from "./page-state";
 import "./webview-frame.css";
 
 type TitleListener = NonNullable<WebViewProps["onPageTitleUpdated"]>;

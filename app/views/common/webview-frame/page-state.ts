@@ -1,33 +1,11 @@
 /** The state of an embedded page that its title bar shows. */
 import { useEffect, useState } from "react";
+import { type PageSteps, readSteps } from "@/utils/embedded-page";
 import { isWebAddress } from "@/utils/html-helper";
-
-interface PageSteps {
-  readonly canGoBack: boolean;
-  readonly canGoForward: boolean;
-}
 
 export interface PageState extends PageSteps {
   /** An address; empty without an icon. */
   readonly icon: string;
-}
-
-/** Returns null before the first page has loaded, when the methods throw. */
-function readSteps(webview: HTMLWebViewElement): PageSteps | null {
-  try {
-    return { canGoBack: webview.canGoBack(), canGoForward: webview.canGoForward() };
-  } catch {
-    return null;
-  }
-}
-
-/** Returns an empty text before the first page has loaded. */
-export function readAddress(webview: HTMLWebViewElement): string {
-  try {
-    return webview.getURL();
-  } catch {
-    return "";
-  }
 }
 
 /** Events after which the page's history can be another one. */

@@ -51,14 +51,17 @@ export default function GrowingList(props: GrowingListProps) {
     ...rest
   } = props;
   const [lang] = useLang();
-  const [reached, setReached] = useState(0);
-  const shown = Math.min(count, Math.max(startPageSize, reached));
+  const [added, setAdded] = useState(0);
+  const shown = Math.min(count, startPageSize + added);
   // `props` stays the same object if only the number of rows changes, so that existing rows aren't
   // rendered again. Renderers that use that number render all rows.
   const rows = useMemo(() => {
-    const draw = (index: number, shownCount: number) => (
-      <Fragment key={index}>{props.itemRender(index, shownCount)}</Fragment>
-    );
+    const draw = (index: number, shownCount: number) => {
+      const row = props.itemRender(index, shownCount);
+      // Rows with a key keep their elements when others are added before them.
+      const key = isValidElement(row) ? row.key : null;
+      return <Fragment key={key ?? index}>{row}</Fragment>;
+    };
     if (props.itemRender.length < 2) return growingRows((index) => draw(index, 0));
     return (total: number) => Array.from({ length: total }, (_, index) => draw(index, total));
   }, [props]);
@@ -72,7 +75,7 @@ export default function GrowingList(props: GrowingListProps) {
   const more = {
     className: "growing-list-load-more",
     "aria-label": loadMoreText === undefined ? lang.string("common.loadMore") : undefined,
-    onClick: () => setReached(Math.min(shown + morePageSize, count)),
+    onClick: () => setAdded(added + progress.nextCount),
   };
   return (
     <div {...rest} className={classes("growing-list", className)}>

@@ -13,7 +13,7 @@ setCurrentUser(user);
 
 test.each([
   ["report.pdf", {}, ["pdf", "doc", "pdf", "other", "g.pdf"]],
-  ["PHOTO.JPG", {}, ["JPG", "other", "image", "image", "g.JPG"]],
+  ["PHOTO.JPG", {}, ["JPG", "image", "image", "image", "g.JPG"]],
   ["notes", {}, ["", "other", undefined, "other", "g."]],
   ["scan.pdf", { messageType: "image" }, ["pdf", "doc", "image", "image", "g.pdf"]],
   ["song.mp3", {}, ["mp3", "media", "audio", "media", "g.mp3"]],

@@ -37,9 +37,8 @@ const findKind = <Kind extends string>(
 export const getExtension = (name: unknown): string =>
   typeof name === "string" && name.includes(".") ? name.slice(name.lastIndexOf(".") + 1) : "";
 
-/** Extensions in upper case have no category. */
 export const findCategory = (extension: string): FileCategory =>
-  findKind(CATEGORIES, extension) ?? "other";
+  findKind(CATEGORIES, extension.toLowerCase()) ?? "other";
 
 export const findPreviewType = (extension: string): PreviewType | undefined =>
   findKind(PREVIEW_TYPES, extension.toLowerCase());

@@ -24,7 +24,7 @@ export interface FileListProps
   onClickItem?: (file: FileData, event: MouseEvent<HTMLElement>) => unknown;
 }
 
-const START_PAGE_SIZE = Number(config.ui["page.start.size"]) || 20;
+export const START_PAGE_SIZE = Number(config.ui["page.start.size"]) || 20;
 const MORE_PAGE_SIZE = Number(config.ui["page.more.size"]) || 20;
 
 /** List of files, shown page by page. */

@@ -72,6 +72,8 @@ function readBlockBefore(
 }
 
 interface Block {
+  /** Field whose value the messages share. Default: the chat. */
+  readonly index?: "cgid" | "contentType";
   readonly direction: "next" | "prev";
   /** The first id to read. */
   readonly from: number | undefined;
@@ -83,13 +85,13 @@ interface Block {
  */
 export function readBlock(
   table: Table<StoredRow, number>,
-  cgid: string,
-  { direction, from, size }: Block,
+  value: string,
+  { index = "cgid", direction, from, size }: Block,
 ): Promise<StoredRow[]> {
   return new Promise((resolve, reject) => {
     const rows: StoredRow[] = [];
     const store = table.db.backendDB().transaction(table.name).objectStore(table.name);
-    const request = store.index("cgid").openCursor(cgid, direction);
+    const request = store.index(index).openCursor(value, direction);
     const isBefore = (id: number): boolean =>
       from !== undefined && (direction === "next" ? id < from : id > from);
     request.onerror = () => reject(request.error);
@@ -98,7 +100,7 @@ export function readBlock(
       if (!cursor) resolve(rows);
       else if (from !== undefined && isBefore(Number(cursor.primaryKey))) {
         // Only the native cursor can continue from a position within an index.
-        cursor.continuePrimaryKey(cgid, from);
+        cursor.continuePrimaryKey(value, from);
       } else if (rows.push(cursor.value) < size) cursor.continue();
       else resolve(rows);
     };
@@ -175,4 +177,42 @@ export async function readRowsOfContentTypes(
     for (const row of read) if (!row.deleted) rows.push(row);
   }
   return rows.slice(offset, end);
+}
+
+/**
+ * Reads all messages of these types, the newest first. Starts with a small block, so that the
+ * newest ones are there soon.
+ */
+export async function* readBlocksOfContentTypes(
+  types: readonly string[],
+): AsyncGenerator<readonly StoredRow[]> {
+  const { messages } = db;
+  if (!messages) return;
+  /** Rows of each type that were read but not returned yet. */
+  let sources = types.map((type) => ({
+    type,
+    rows: [] as readonly StoredRow[],
+    from: Number.POSITIVE_INFINITY,
+  }));
+  for (let size = FIRST_BLOCK; sources.length > 0; size = BLOCK) {
+    sources = await Promise.all(
+      sources.map(async (source) => {
+        if (source.rows.length > 0) return source;
+        const from = Number.isFinite(source.from) ? source.from : undefined;
+        const place = { index: "contentType", direction: "prev", from, size } as const;
+        const rows = await readBlock(messages, source.type, place);
+        const isLast = rows.length < size;
+        return { ...source, rows, from: isLast ? 0 : Number(rows.at(-1)?.id) - 1 };
+      }),
+    );
+    // Older rows have to wait for the next block of the type that was read the least far.
+    const complete = Math.max(...sources.map(({ from }) => from));
+    const isReady = ({ id }: StoredRow): boolean => Number(id) > complete;
+    yield sources
+      .flatMap(({ rows }) => rows.filter(isReady))
+      .sort((a, b) => Number(b.id) - Number(a.id));
+    sources = sources
+      .map((source) => ({ ...source, rows: source.rows.filter((row) => !isReady(row)) }))
+      .filter(({ rows, from }) => rows.length > 0 || from > 0);
+  }
 }

@@ -1,9 +1,16 @@
 /** Opened apps, and what extensions show outside their own views. */
 import type { Stop } from "@/core/events";
+import "./menus";
 import { readAppRoute } from "./app-route";
 import { followChanges } from "./follow-changes";
 import { addDefaultApp, openAppById } from "./opened-apps";
 
+export {
+  installExtension,
+  showDevFolder,
+  showExtensionDetailDialog,
+  tryUninstallExtension,
+} from "./actions";
 export {
   executeScriptInAppWebview,
   onRequestRedirectInApp,

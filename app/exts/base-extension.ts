@@ -6,6 +6,7 @@ import { isRecord } from "@/utils/is-record";
 import {
   createProxyHandler,
   createProxyPropertiesMap,
+  createView,
   type ProxyPropertiesMap,
 } from "@/utils/proxy-helper";
 import { type MatchRule, matchScore } from "@/utils/search-score";
@@ -137,7 +138,7 @@ export class Extension extends PackageRecord implements CheckedExtension {
   }
 
   get proxy(): object {
-    this.view ??= new Proxy<this>(this, this.proxyHandler);
+    this.view ??= createView(this, this.proxyHandler);
     return this.view;
   }
 

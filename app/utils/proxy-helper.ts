@@ -111,6 +111,21 @@ export function createProxyHandler<Subject extends object>(
   };
 }
 
+/** Objects by their views. Extensions have no access to them. */
+const subjects = new WeakMap<object, object>();
+
+export function createView<Subject extends object>(
+  subject: Subject,
+  handler: ProxyHandler<Subject>,
+): object {
+  const view = new Proxy<Subject>(subject, handler);
+  subjects.set(view, subject);
+  return view;
+}
+
+/** Returns the object that a view belongs to. Undefined if the value isn't a view. */
+export const getSubject = (view: object): object | undefined => subjects.get(view);
+
 const EVENT_MEMBERS = [
   "clientX",
   "clientY",

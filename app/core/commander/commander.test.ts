@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { Entity } from "@/core/db/entity";
 import { connectExtensions } from "@/utils/testing/extensions";
 import {
   executeCommand,
@@ -91,6 +92,24 @@ test("extensions run what they may, and own what they register", async () => {
   expect(call("b", "commander.unregisterCommand", "x")).toBe(false);
   granted.delete("ext.getExtension");
   expect(() => execute("extension.a.x")).toThrow('the extension "a" is not available');
+  expect(call("a", "commander.unregisterCommand", "x")).toBe(true);
+});
+
+test("commands of extensions get views of records, and those of the client the records", async () => {
+  const call = connectExtensions(new Set(["ext.getExtension", "commander.executeCommand.show"]));
+  const chat = new Entity({ gid: "c1" });
+  call("a", "commander.registerCommand", "x", run);
+  const element = { nodeType: 1 };
+  await executeCommandWithContext("extension.a.x", { chat, element }, [chat], { wide: true });
+  expect(run).toHaveBeenLastCalledWith(
+    { chat: chat.proxy, element: undefined, options: { wide: true } },
+    [chat.proxy],
+    { wide: true },
+  );
+  run.mockReturnValueOnce({ chat });
+  const answer = await call("a", "commander.executeCommand", "show", chat.proxy);
+  expect(run.mock.lastCall?.[1]).toBe(chat);
+  expect(answer).toEqual({ chat: chat.proxy });
   expect(call("a", "commander.unregisterCommand", "x")).toBe(true);
 });
 

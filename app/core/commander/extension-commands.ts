@@ -5,6 +5,7 @@ import {
   refuseExtension,
   registerExtensionAPI,
 } from "@/utils/extension-runtime";
+import { fromExtension, toExtension } from "@/utils/extension-view";
 import {
   type CommandContext,
   type CommandHandler,
@@ -35,14 +36,23 @@ function executeForExtension(
     const message = `Call extension api "${api}" failed, because the extension "${extension.name}" has not permission to access the api.`;
     throw refuseExtension(extension.name, message, details);
   }
-  return executeCommandWithContext(command, context, ...args);
+  const [given, ...values] = [context, ...args].map(fromExtension);
+  const answer = executeCommandWithContext(command, Object(given), ...values);
+  return answer.then((value) => toExtension(extension.name, value));
 }
 
 registerExtensionAPI({
   name: "commander.registerCommand",
   level: 5,
   func(name: string, func: CommandHandler, context?: CommandContext) {
-    return registerCommand(ownName(this, name), func, context, { extension: this.name });
+    const { name: extension } = this;
+    const handle: CommandHandler = (...call) =>
+      Reflect.apply(
+        func,
+        undefined,
+        call.map((value) => toExtension(extension, value)),
+      );
+    return registerCommand(ownName(this, name), handle, context, { extension });
   },
 });
 

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setContextMenuDisplay } from "@/core/context-menu-independent";
+import { Entity } from "@/core/db/entity";
 import { lang, loadLanguage } from "@/core/lang";
 import { connectExtensions } from "@/utils/testing/extensions";
 import {
@@ -123,12 +124,11 @@ test("showing: at the event, named after the menu, and never empty", () => {
   expect(show.mock.lastCall?.[0]).toEqual({ x: 50, y: 65 });
 });
 
-test("an extension adds to the menus that it may, by an alias too, and gets no way into the page", () => {
+test("an extension adds to the menus that it may, by an alias too", () => {
   const granted = new Set(["ext.getExtension", "contextmenu.addContextMenuCreator.chat"]);
   const call = connectExtensions(granted);
   addContextMenuCreator("@talk", "chat,message");
-  const click = vi.fn();
-  const create = () => [{ id: "x", click }];
+  const create = () => [{ id: "x" }];
 
   expect(() => call("a", "contextmenu.addContextMenuCreator", "@talk", create)).toThrow(
     "has not permission",
@@ -139,11 +139,52 @@ test("an extension adds to the menus that it may, by an alias too, and gets no w
   add("message", "own", { order: 100 });
   const items = getMenuItemsForContext("message");
   expect(idsOf(items)).toBe("own divider x");
-  const event = clickOn("<i>x</i>");
-  items.at(-1)?.click?.(items[0] ?? {}, 0, event as never);
-  expect(click.mock.lastCall?.[2]).toMatchObject({ clientX: 7 });
-  expect(click.mock.lastCall?.[2].target).toBeUndefined();
   expect(call("b", "contextmenu.removeContextMenuCreator", id)).toBe(false);
   granted.clear();
   expect(idsOf(getMenuItemsForContext("message"))).toBe("own");
+});
+
+test("extensions get no records and no way into the page; what they hand back is a record again", () => {
+  const granted = new Set(["ext.getExtension", "contextmenu.addContextMenuCreator.chat"]);
+  const call = connectExtensions(granted);
+  const record = new Entity({ gid: "c1" });
+  const event = clickOn("<i>x</i>");
+  const click = vi.fn();
+  const create = vi.fn((_context: MenuContext) => [{ id: "x", click }]);
+  added.push(String(call("a", "contextmenu.addContextMenuCreator", "chat", create)));
+  const open = () => {
+    const context = { record, event, options: { exclude: "" }, contexts: { chat: { event } } };
+    getMenuItemsForContext("chat", context)
+      .at(-1)
+      ?.click?.({}, 0, event as never);
+    const seen = create.mock.lastCall?.[0] ?? {};
+    return { seen, events: [seen.event, seen.contexts?.chat?.event, click.mock.lastCall?.[2]] };
+  };
+
+  const { seen, events } = open();
+  expect(seen.record).toBe(record.proxy);
+  expect(events.map(({ clientX, target }) => [clientX, target])).toEqual(
+    Array(3).fill([7, undefined]),
+  );
+  granted.add("window.document");
+  expect(open().events).toEqual([event, event, event]);
+
+  const own = vi.fn((_context: MenuContext) => []);
+  added.push(addContextMenuCreator("own", own));
+  call("a", "contextmenu.showContextMenu", "own", seen);
+  expect(own.mock.lastCall?.[0].record).toBe(record);
+});
+
+test("an extension that fails leaves the menu to the others", () => {
+  const call = connectExtensions(
+    new Set(["ext.getExtension", "contextmenu.addContextMenuCreator.chat"]),
+  );
+  const failure = vi.spyOn(console, "error").mockReturnValue();
+  const create = () => {
+    throw new Error("broken");
+  };
+  added.push(String(call("a", "contextmenu.addContextMenuCreator", "chat", create)));
+  add("chat", "own");
+  expect(idsOf(getMenuItemsForContext("chat"))).toBe("own");
+  expect(failure).toHaveBeenCalledOnce();
 });

@@ -6,7 +6,7 @@ import {
   refuseExtension,
   registerExtensionAPI,
 } from "@/utils/extension-runtime";
-import { createEventProxy } from "@/utils/proxy-helper";
+import { fromExtension, toExtension } from "@/utils/extension-view";
 import {
   addContextMenuCreator,
   type ContextMenuCreator,
@@ -24,22 +24,33 @@ function formatItem(extension: CallingExtension, item: ContextMenuItem): Context
   const record = getExtensionRuntime()?.exts.getExt(extension.name);
   const formatted: ContextMenuItem = record?.formatContextMenuItem?.({ ...item }) ?? item;
   const { click } = formatted;
-  if (!click || hasExtensionPermission(extension.name, "window.document")) return formatted;
+  if (!click) return formatted;
   return {
     ...formatted,
     click: (shown, index, event) =>
-      Reflect.apply(click, undefined, [
-        shown,
-        index,
-        event && createEventProxy(event.nativeEvent ?? event),
-      ]),
+      Reflect.apply(click, undefined, [shown, index, toExtension(extension.name, event)]),
   };
 }
+
+type Create = NonNullable<ContextMenuCreator["create"]>;
+
+/** Returns no items if the extension fails, so that the client's own remain. */
+const guardCreate =
+  (extension: CallingExtension, create: Create): Create =>
+  (context) => {
+    try {
+      const items = Reflect.apply(create, undefined, [toExtension(extension.name, context)]);
+      return [items ?? []].flat();
+    } catch (error) {
+      console.error(`The extension "${extension.name}" can't create its menu items.`, error);
+      return [];
+    }
+  };
 
 function addCreatorForExtension(
   extension: CallingExtension,
   target: unknown,
-  create: ContextMenuCreator["create"],
+  source: Create | ContextMenuCreator["items"],
 ): string {
   const details = { contextNamesOrAliasName: target };
   if (typeof target !== "string") {
@@ -53,7 +64,8 @@ function addCreatorForExtension(
     const message = `Call extension api "${api}" failed, because the extension "${extension.name}" has not permission to access the api.`;
     throw refuseExtension(extension.name, message, details);
   }
-  return addContextMenuCreator(new Set(names), create, {
+  const items = typeof source === "function" ? guardCreate(extension, source) : source;
+  return addContextMenuCreator(new Set(names), items, {
     extension: extension.name,
     formatter: (item) => formatItem(extension, item),
   });
@@ -62,15 +74,16 @@ function addCreatorForExtension(
 registerExtensionAPI({
   name: "contextmenu.addContextMenuCreator",
   level: 5,
-  func(target: unknown, create: ContextMenuCreator["create"]) {
-    return addCreatorForExtension({ name: this.name }, target, create);
+  func(target: unknown, source: Create | ContextMenuCreator["items"]) {
+    return addCreatorForExtension({ name: this.name }, target, source);
   },
 });
 
 registerExtensionAPI({
   name: "contextmenu.showContextMenu",
   level: 4,
-  func: (name: string, context: MenuContext | MenuEvent) => showContextMenu(name, context),
+  func: (name: string, context: MenuContext | MenuEvent) =>
+    showContextMenu(name, Object(fromExtension(context))),
 });
 
 registerExtensionAPI({

@@ -1,6 +1,7 @@
 import {
   createProxyHandler,
   createProxyPropertiesMap,
+  createView,
   type ProxyPropertiesMap,
 } from "@/utils/proxy-helper";
 import { Schema, type ValuesOf } from "./schema";
@@ -94,7 +95,7 @@ export class Entity {
 
   /** The restricted view for extensions. */
   get proxy(): object {
-    this.view ??= new Proxy<Entity>(this, this.proxyHandler);
+    this.view ??= createView(this, this.proxyHandler);
     return this.view;
   }
 }

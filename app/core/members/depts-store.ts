@@ -199,20 +199,21 @@ registerExtensionAPI({
   level: 3,
   func: (code: string) => deptsStore.getRoleName(code),
 });
+// Extensions get copies, because code often sorts a list where it stands.
 registerExtensionAPI({
   name: "members.fetchDeptsTree",
   level: 3,
-  func: (id?: number) => deptsStore.fetchDeptsTree(id),
+  func: async (id?: number) => structuredClone(await deptsStore.fetchDeptsTree(id)),
 });
 registerExtensionAPI({
   name: "members.getDeptsTree",
   level: 3,
-  func: (id?: number) => deptsStore.getDeptsTree(id),
+  func: (id?: number) => structuredClone(deptsStore.getDeptsTree(id)),
 });
 registerExtensionAPI({
   name: "members.getDept",
   level: 3,
-  func: (id: number | string) => deptsStore.getDept(id),
+  func: (id: number | string) => structuredClone(deptsStore.getDept(id)),
 });
 
 export interface DeptMembersPage {

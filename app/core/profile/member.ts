@@ -8,6 +8,7 @@ import pinyin from "@/utils/pinyin";
 import {
   createProxyHandler,
   createProxyPropertiesMap,
+  createView,
   type ProxyPropertiesMap,
 } from "@/utils/proxy-helper";
 import { type MatchRule, matchScore } from "@/utils/search-score";
@@ -140,7 +141,7 @@ export class Member extends Entity {
 
   /** The member as extensions see it. Excludes the additional fields of the logged-in user. */
   get memberProxy(): object {
-    this.memberView ??= new Proxy<Member>(this, Member.PROXY_HANDLER);
+    this.memberView ??= createView(this, Member.PROXY_HANDLER);
     return this.memberView;
   }
 

@@ -1,11 +1,13 @@
 import { connectExtensionRuntime, type ExtensionAPI } from "@/utils/extension-runtime";
 
+/** Modules register their operations only once, with the first runtime. */
+const apis = new Map<string, ExtensionAPI>();
+
 /**
  * Replaces the extension runtime in tests. Returns a function that runs an operation as an
  * extension with the given permissions.
  */
 export function connectExtensions(granted: ReadonlySet<string>) {
-  const apis = new Map<string, ExtensionAPI>();
   connectExtensionRuntime({
     registerExtensionAPI: (api) => {
       for (const each of [api].flat() as ExtensionAPI[]) apis.set(each.name, each);

@@ -6,6 +6,7 @@ import type { Chat } from "@/core/im/chat";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
 import { type ExtensionAPI, registerExtensionAPI } from "@/utils/extension-runtime";
+import { toExtension } from "@/utils/extension-view";
 import {
   createChatWithMembers,
   dismissChat,
@@ -83,6 +84,12 @@ const OPERATIONS: Readonly<Record<string, Operation>> = {
   dismissChat: onChat(dismissChat),
 };
 
-for (const [name, func] of Object.entries(OPERATIONS)) {
-  registerExtensionAPI({ name: `im.${name}`, level: API_LEVEL, func });
+for (const [name, run] of Object.entries(OPERATIONS)) {
+  registerExtensionAPI({
+    name: `im.${name}`,
+    level: API_LEVEL,
+    func(...args) {
+      return toExtension(this.name, Reflect.apply(run, undefined, args));
+    },
+  });
 }

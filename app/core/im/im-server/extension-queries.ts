@@ -47,11 +47,12 @@ const QUERIES: Readonly<Record<string, NonNullable<ExtensionAPI["func"]>>> = {
     chatMessagesStore.subscribeAny((messages) => listener(viewsOf(messages))),
   unsubscribeMessages: (id: ChannelSubscriptionId) => chatMessagesStore.unsubscribe(id),
 
-  getChatMessageList: (cgid: string) => chatMessagesListStore.getList(cgid),
+  // Copies, because code often reverses a list where it stands.
+  getChatMessageList: (cgid: string) => structuredClone(chatMessagesListStore.getList(cgid)),
   subscribeChatMessageList: (cgid: string, listener: (item: ChatMessagesListItem) => unknown) =>
-    chatMessagesListStore.subscribe(cgid, listener),
+    chatMessagesListStore.subscribe(cgid, (item) => listener(structuredClone(item))),
   subscribeAnyChatMessageList: (listener: (items: readonly ChatMessagesListItem[]) => unknown) =>
-    chatMessagesListStore.subscribeAny(listener),
+    chatMessagesListStore.subscribeAny((items) => listener(structuredClone(items))),
   unsubscribeChatMessageList: (id: ChannelSubscriptionId) => chatMessagesListStore.unsubscribe(id),
 };
 

@@ -36,6 +36,7 @@ const prepared = [
   "@noble/hashes/utils.js",
   "react",
   "react/jsx-dev-runtime",
+  "react/jsx-runtime",
   "react-dom",
   "react-dom/client",
   "@floating-ui/react",
@@ -63,10 +64,15 @@ const prepared = [
   "emoji-toolkit",
   "flourite",
   "hotkeys-js",
+  "htmlparser2",
   "jotai",
+  "jquery",
   "marked",
   "pinyin-pro",
+  "prop-types",
   "qrcode.react",
+  "react-hotkeys-hook",
+  "uuid",
   "wouter",
 ];
 
@@ -80,7 +86,7 @@ const optimizeDeps = { include: prepared, exclude: ["shiki"] };
 const inProduction = {
   oxc: { jsx: { development: false } },
   optimizeDeps: {
-    include: [...prepared, "react/jsx-runtime"],
+    include: prepared,
     exclude: optimizeDeps.exclude,
     rolldownOptions: {
       transform: { define: { "process.env.NODE_ENV": JSON.stringify("production") } },

@@ -159,6 +159,11 @@ async function buildHostBundles() {
     },
     outdir: join(buildFolder, "app"),
   });
+  await build({
+    ...pageBundle,
+    entryPoints: { theme: join(root, themeFile) },
+    outdir: dist,
+  });
   // Embedded pages load this script in the form that Electron expects.
   await build({
     ...pageBundle,
@@ -237,6 +242,18 @@ function pageEntries() {
   );
 }
 
+/** The client's own theme. Other themes can replace this file, so it isn't part of the other styles. */
+const themeFile = "app/style/tokens.css";
+
+const withoutTheme = {
+  name: "without-theme",
+  enforce: "pre",
+  transform: {
+    filter: { id: /app\/style\/index\.css$/ },
+    handler: (code) => code.replace('@import url("./tokens.css");', ""),
+  },
+};
+
 async function buildPages() {
   const { build } = await import("vite");
   rmSync(join(dist, "parts"), { recursive: true, force: true });
@@ -248,6 +265,7 @@ async function buildPages() {
     logLevel: "warn",
     publicDir: false,
     define,
+    plugins: [withoutTheme],
     build: {
       outDir: dist,
       emptyOutDir: false,

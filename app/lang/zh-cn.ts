@@ -681,6 +681,7 @@ export const zhCN = {
   "error.SOCKET_CLOSED": "服务器意外断开了 Socket 连接。",
   "error.SOCKET_CLOSE_ABNORMAL": "无法建立 Socket 连接，可能当前网络不可用。",
   "error.SOCKET_TIMEOUT": "Socket 请求超时。",
+  "error.THEME_NOT_LOADED": "主题的样式文件加载失败，已恢复默认外观。稍后再试，或选择其他主题。",
   "error.THEME_WITHOUT_CSS_FILE": "所选的主题没有找到可用的 CSS 样式文件。",
   "error.TIMEOUT": "操作超时。",
   "error.UPDATER_SIGNATURE_ERROR": "更新包没有有效的签名，未安装。",

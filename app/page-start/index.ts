@@ -16,11 +16,11 @@ const server = getDevelopmentServer(environment);
 const version = `v=${pkg.version}.${pkg.buildVersion}.${pkg.buildTime}`;
 const nonce = crypto.randomUUID();
 
-function addStylesheet(): void {
+function addStylesheet(name: string, id = ""): void {
   const link = document.createElement("link");
-  link.id = "theme";
+  link.id = id;
   link.rel = "stylesheet";
-  link.href = `dist/${type}.css?${version}`;
+  link.href = `dist/${name}.css?${version}`;
   document.head.append(link);
 }
 
@@ -68,7 +68,9 @@ function defineChildObject(): void {
 }
 
 if (!server) {
-  addStylesheet();
+  // Separate, because themes can replace it.
+  addStylesheet("theme", "theme");
+  addStylesheet(type);
   addImportMap();
 }
 // After the import map, which is an inline script.

@@ -1,5 +1,6 @@
 import { type CSSProperties, memo, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { decodeEmojiMessage } from "@/components/emoji";
+import { isDarkPage } from "@/utils/dark-page";
 import { cutIntoSlices, drawColoured, drawPlain } from "./code-parts";
 import "./highlight-code.css";
 import type { Theme } from "./highlighter";
@@ -21,8 +22,7 @@ const FADING: CSSProperties = {
 };
 
 /** The history window doesn't have its own theme setting. */
-const followsSystem = (): boolean =>
-  document.body.dataset.entry === "chathistory" && document.body.classList.contains("os-dark-mode");
+const followsSystem = (): boolean => document.body.dataset.entry === "chathistory" && isDarkPage();
 
 const reportFailure = (error: unknown): void =>
   console.error("The code can't be highlighted.", error);

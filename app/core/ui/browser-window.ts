@@ -1,6 +1,8 @@
 /** Detects the platform and the theme of a page. */
 import { PlatformType } from "@/constants";
 
+export { isDarkPage as isDarkThemeMode } from "@/utils/dark-page";
+
 export type OSType = "mac" | "linux" | "win";
 
 export function getOSType(userAgent: string = navigator.userAgent): OSType {
@@ -13,10 +15,6 @@ export const isOSType = (name: string): boolean => getOSType() === name;
 /** The desktop shell adds its name to the user agent. */
 export const getPlatformType = (userAgent: string = navigator.userAgent): PlatformType =>
   /\belectron\//i.test(userAgent) ? PlatformType.desktop : PlatformType.browser;
-
-export const isDarkThemeMode = (): boolean =>
-  (document.body.dataset.theme ?? "").includes("dark") ||
-  document.body.classList.contains("os-dark-mode");
 
 /** Adds CSS classes for stylesheets and extensions. */
 export const markPlatform = (): void =>

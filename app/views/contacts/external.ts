@@ -1,4 +1,4 @@
-/** Registers the contact views for extensions. */
+/** Contact views that are available to extensions. */
 import ContactsHome from "./contacts-home";
 import ContactsView from "./contacts-view";
 import DeptsTree from "./depts-tree";
@@ -6,7 +6,7 @@ import GroupsMenu from "./groups-menu";
 import GroupsView from "./groups-view";
 import ContactsIndex from "./index";
 
-const contacts = {
+export default {
   ContactsHome,
   ContactsView,
   DeptsTree,
@@ -14,6 +14,3 @@ const contacts = {
   GroupsMenu,
   GroupsView,
 };
-Object.assign(globalThis.externalViews, { contacts });
-
-export default contacts;

@@ -59,10 +59,7 @@ export const sections: readonly Section[] = [
     path: "/contacts",
     labelKey: "navbar.contacts.label",
     icon: "sprite-nav-contact",
-    View: loadLate(async () => {
-      const { default: views } = await import("@/views/contacts/external");
-      return { default: views.ContactsIndex };
-    }),
+    View: loadLate(() => import("@/views/contacts")),
   },
   {
     id: "conference",

@@ -1,0 +1,152 @@
+/** Packages that extensions can `require`. */
+import { createLateEntry, type LateAPI } from "./late-values";
+
+/** Returns what `module.exports` of a CommonJS package is. */
+const exportsOf = async (loading: Promise<object>): Promise<unknown> =>
+  Reflect.get(await loading, "default");
+
+/**
+ * Returns a function of a package, which also has all exports of the package. So `require` can be
+ * used as for the package itself, and as for its older versions, which were only that function.
+ */
+async function callable<Exports extends object>(
+  loading: Promise<Exports>,
+  name: keyof Exports & string,
+): Promise<unknown> {
+  const exports = await loading;
+  const main: unknown = exports[name];
+  if (typeof main !== "function") throw new TypeError(`There is no function "${name}".`);
+  return Object.assign(
+    (...args: readonly unknown[]) => Reflect.apply(main, undefined, args),
+    exports,
+  );
+}
+
+const draws = { dependencies: "nodeModules.react, window.document" };
+
+/** The names are those that `require` takes. */
+const libraries: readonly LateAPI[] = [
+  // With a copy of React that isn't the page's own, hooks fail.
+  {
+    name: "react",
+    type: "lib",
+    level: 6,
+    lastName: "React",
+    load: () => exportsOf(import("react")),
+  },
+  {
+    name: "react/jsx-runtime",
+    type: "lib",
+    level: 6,
+    lastName: "ReactJSXRuntime",
+    load: () => exportsOf(import("react/jsx-runtime")),
+  },
+  {
+    name: "react-dom",
+    type: "lib",
+    level: 6,
+    lastName: "ReactDOM",
+    ...draws,
+    load: () => exportsOf(import("react-dom")),
+  },
+  {
+    name: "react-dom/client",
+    type: "lib",
+    level: 6,
+    lastName: "ReactDOMClient",
+    ...draws,
+    load: () => exportsOf(import("react-dom/client")),
+  },
+  {
+    name: "prop-types",
+    type: "lib",
+    level: 6,
+    lastName: "PropTypes",
+    libExportAll: true,
+    load: () => exportsOf(import("prop-types")),
+  },
+  {
+    name: "split-pane",
+    type: "component",
+    level: 6,
+    lastName: "SplitPane",
+    ...draws,
+    load: () => exportsOf(import("@/components/split-pane")),
+  },
+  {
+    name: "emoji-picker",
+    type: "component",
+    level: 6,
+    lastName: "EmojiPicker",
+    ...draws,
+    load: () => exportsOf(import("@/components/emoji-picker")),
+  },
+  {
+    name: "marked",
+    type: "func",
+    level: 7,
+    lastName: "marked",
+    load: () => callable(import("marked"), "marked"),
+  },
+  {
+    name: "extract-zip",
+    type: "func",
+    level: 7,
+    lastName: "extractZip",
+    load: () => localAPI.extractZip,
+  },
+  {
+    name: "md5",
+    type: "func",
+    level: 7,
+    lastName: "md5",
+    load: async () => (await import("@/utils/md5")).md5,
+  },
+  {
+    name: "htmlparser2",
+    type: "lib",
+    level: 7,
+    lastName: "htmlparser2",
+    load: () => import("htmlparser2"),
+  },
+  {
+    name: "uuid",
+    type: "lib",
+    level: 6,
+    lastName: "uuid",
+    libExportAll: true,
+    load: () => import("uuid"),
+  },
+  {
+    name: "react-hotkeys-hook",
+    type: "func",
+    level: 7,
+    lastName: "useHotkeys",
+    ...draws,
+    load: () => callable(import("react-hotkeys-hook"), "useHotkeys"),
+  },
+  {
+    name: "compare-versions",
+    type: "func",
+    level: 7,
+    lastName: "compareVersions",
+    load: () => callable(import("compare-versions"), "compareVersions"),
+  },
+  {
+    name: "jquery",
+    type: "lib",
+    level: 6,
+    lastName: "$",
+    dependencies: "window.document",
+    load: () => exportsOf(import("jquery")),
+  },
+];
+
+export const createLibraryEntries = () =>
+  libraries.map((library) =>
+    createLateEntry({
+      ...library,
+      name: `nodeModules.${library.name}`,
+      moduleName: library.name,
+    }),
+  );

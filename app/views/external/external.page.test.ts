@@ -1,0 +1,98 @@
+import "@/platform/testing/bridge";
+import "@/core/chathistory-api/fill";
+import "@/style/index.css";
+import { beforeEach, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { createUser, setCurrentUser } from "@/core/profile";
+import { getAllAPINameList, getExtensionAPI } from "@/exts/extension-api";
+import { getExtsRuntime } from "@/exts/exts-runtime";
+import { loadExtensionAPIs, registerExtensionAPIs } from "@/exts/register-extension-api";
+import { connectTestExtensions } from "@/exts/testing/connect";
+import { evalCodeFromFile } from "@/exts/vext";
+import { files } from "@/platform/testing/bridge";
+import ".";
+
+vi.spyOn(console, "log").mockReturnValue();
+
+const addExtension = connectTestExtensions();
+registerExtensionAPIs();
+setCurrentUser(createUser({ server: "https://a.b", account: "mia" })).permissions = ["@L7"];
+
+/** Runs the code of a package and returns its exports. */
+async function run(usesPermissions: readonly string[], code: string): Promise<unknown> {
+  addExtension("tickets", { usesPermissions });
+  const extension = getExtsRuntime()?.exts.getExt("tickets");
+  if (extension) await loadExtensionAPIs(extension);
+  files.set("/index.js", new TextEncoder().encode(code));
+  return evalCodeFromFile("tickets", "/index.js");
+}
+
+beforeEach(() => localStorage.clear());
+
+test("packages load nothing that they can't use", async () => {
+  const code = "module.exports = require('utils/color').hslToRgb({ h: 0 })";
+  expect(await run(["im", "utils.color"], code)).toMatchObject({ r: 255 });
+  expect(externalViews).toEqual({});
+  expect(getExtensionAPI("nodeModules.react")?.data).toBeUndefined();
+});
+
+test("a package shows a view with hooks in a dialog, beside views of the client", async () => {
+  await run(
+    ["@L6"],
+    `const { createElement: draw, useEffect, useState } = require("react");
+    const { jsx } = require("react/jsx-runtime");
+    const { StatusDot } = require("views/common");
+    function Tickets() {
+      const [count, setCount] = useState(1);
+      const [title, setTitle] = useState("");
+      useEffect(() => setTitle(count + " tickets"), [count]);
+      return draw("button", { onClick: () => setCount(count + 1) },
+        title, jsx(StatusDot, { status: "online" }));
+    }
+    require("components/Modal").show({ title: "Board", content: draw(Tickets) });`,
+  );
+  const button = page.getByRole("button", { name: /tickets/ });
+  await button.click();
+  await expect.element(button).toHaveTextContent("2 tickets");
+  expect(button.element().querySelector(".status-dot")).toBeTruthy();
+});
+
+test("all libraries and views are there, and views are of the kind that the API says", async () => {
+  await run(["@L7"], "");
+  const entries = getAllAPINameList().map((name) => ({ name, ...getExtensionAPI(name) }));
+  const late = entries.filter(({ name }) => /^(?:views|components|utils|nodeModules)\./.test(name));
+  expect(late.filter(({ data }) => data === undefined)).toEqual([]);
+  const isDrawn = (data: unknown) => typeof data === "function" || "$$typeof" in Object(data);
+  const views = late.filter(({ name }) => name.startsWith("views."));
+  expect(views.length).toBeGreaterThan(70);
+  expect(views.filter(({ type, data }) => isDrawn(data) !== (type === "component"))).toEqual([]);
+});
+
+test.each([
+  ["the package itself", "require('compare-versions')('1.10.0', '1.9.0')", 1],
+  ["an export", "require('compare-versions').satisfies('1.10.0', '^1.9.0')", true],
+  ["Markdown", "require('marked')('*a*').trim()", "<p><em>a</em></p>"],
+  ["digests", "require('md5')('a')", "0cc175b9c0f1b6a831c399e269772661"],
+  ["the document", "require('jquery')('body')[0] === document.body", true],
+])("code calls %s", async (_, expression, value) => {
+  expect(await run(["@L7"], `module.exports = ${expression}`)).toBe(value);
+});
+
+test("the storage of packages has neither accounts nor what belongs to other packages", async () => {
+  const hidden = [
+    "USER::mia@a.b",
+    "USER_LIST",
+    "EXTENSION::tickets::config",
+    "EXTENSIONS::database",
+  ];
+  for (const key of hidden) localStorage.setItem(key, "secret");
+  localStorage.setItem("LANG_NAME", "en");
+  const code = `const store = require("utils/store");
+    module.exports = [store.storeGetAll(), store.getStoreItem("USER_LIST"), store.getStoreLength()];
+    store.default.remove("USER_LIST");
+    store.clearStore();`;
+  expect(await run(["@L5"], code)).toEqual([{ LANG_NAME: "en" }, undefined, 1]);
+  expect(Object.keys(localStorage).sort()).toEqual(hidden.toSorted());
+  const write = run(["@L5"], "require('utils/store').setStoreItem('USER_LIST', {})");
+  await expect(write).rejects.toThrow("can't change");
+});

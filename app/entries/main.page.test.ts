@@ -7,9 +7,10 @@ test("the modules of a page wake nothing; its services start when told, and give
   const openDatabase = vi.spyOn(indexedDB, "open");
   const connect = vi.spyOn(window, "WebSocket");
   const before = getListeners();
-  const [{ startServices }, { initIM }] = await Promise.all([
+  const [{ startServices }, { initIM }, { loadExtensionsModules }] = await Promise.all([
     import("@/core/runtime/services"),
     import("@/core/im"),
+    import("@/exts/runtime"),
     import("@/core/runtime"),
     import("@/views/external"),
     import("@/views/index"),
@@ -18,7 +19,7 @@ test("the modules of a page wake nothing; its services start when told, and give
     import("@/views/chats/chat-send-code-dialog"),
   ]);
   expect(getListeners()).toEqual(before);
-  const stops = [startServices(), initIM()];
+  const stops = [startServices(), initIM(), await loadExtensionsModules()];
   expect(getListeners().length).toBeGreaterThan(before.length);
   for (const stop of stops) stop();
   expect(getListeners()).toEqual(before);

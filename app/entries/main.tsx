@@ -7,6 +7,7 @@ import "@/components/context-menu";
 import { lang } from "@/core/lang";
 import onRuntimeReady, { startRuntime } from "@/core/runtime";
 import { triggerUIReady } from "@/core/ui";
+import "@/exts/runtime";
 import { PERF_MARK } from "@/utils/perf";
 import { initChatConferenceInviteCard } from "@/views/conference/chat-conference-invite-card";
 import "@/views/external";

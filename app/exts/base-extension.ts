@@ -12,6 +12,7 @@ import {
 import { type MatchRule, matchScore } from "@/utils/search-score";
 import { formatString } from "@/utils/string-helper";
 import { toFileAddress } from "@/utils/url-helper";
+import { codeChanges } from "./code-changes";
 import { type ExtensionSettings, withoutData } from "./extension-settings";
 import { type CheckedExtension, type EntryUrlOptions, getExtsRuntime } from "./exts-runtime";
 import {
@@ -213,6 +214,7 @@ export class Extension extends PackageRecord implements CheckedExtension {
       this.isLoading = false;
     }
     this.isModuleLoaded = true;
+    codeChanges.call(this);
     this.reportLoad(performance.now() - start);
     return this.loadedModule;
   }
@@ -290,6 +292,7 @@ export class Extension extends PackageRecord implements CheckedExtension {
       this.tryCallAPI("commander.unregisterCommand", name);
     }
     this.tryCallModuleMethod("onDetach", this.proxy);
+    codeChanges.call(this);
     this.loadedModule = undefined;
     this.isModuleLoaded = false;
     this.isAttached = false;

@@ -51,8 +51,12 @@ export interface UrlInspector {
 }
 
 export interface ExtensionRuntime {
+  /** Starts the extensions of a main window. */
+  loadModules?(): Promise<unknown>;
   getUrlOpener?(url: string, element?: Element | null): UrlInspector | null | undefined;
   getUrlInspector?(url: string): UrlInspector | null | undefined;
+  /** Returns the sender of a notification if an extension declares it. */
+  getNotificationSender?(sender: unknown): Readonly<Record<string, unknown>> | undefined;
   registerExtensionAPI(apis: ExtensionAPI | readonly ExtensionAPI[]): void;
   checkExtensionAPIPermission(extension: string | ExtensionRecord, api: string): boolean;
   /** Applies the states that another client of the account has set; true means disabled. */

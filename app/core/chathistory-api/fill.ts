@@ -32,7 +32,12 @@ import {
   showFileInFolder,
 } from "@/core/files/files-ui";
 import { setActiveChat } from "@/core/im/chat-active-state";
-import { getChatMessageSummaryText, renderChatMessageContent } from "@/core/im/chat-message-helper";
+import {
+  getChatMessageSummaryText,
+  getRenderFilterVersion,
+  renderChatMessageContent,
+  subscribeRenderFilter,
+} from "@/core/im/chat-message-helper";
 import { getFetchingTask } from "@/core/im/chat-messages-history";
 import {
   abortSyncHistory,
@@ -91,6 +96,7 @@ export const ownMembers = {
   getFileMenuItems,
   getFileNetworkErrorMessage,
   getMemberAvatar,
+  getRenderFilterVersion,
   getUrlMeta,
   /** Downloads of complete histories. */
   history: { abortSyncHistory, getFetchingTask, offFetchingHistoryEvent, onFetchingHistory },
@@ -131,6 +137,7 @@ export const ownMembers = {
   showConferenceDetailDialog: (conference: Conference): unknown =>
     getOpener("showConferenceDetailDialog")?.(conference),
   socket,
+  subscribeRenderFilter,
 };
 
 fillChathistoryAPI(ownMembers);

@@ -9,6 +9,7 @@ import { initIM } from "@/core/im";
 import { initLang } from "@/core/lang";
 import { markPlatform } from "@/core/ui/browser-window";
 import platform from "@/platform";
+import { getExtensionRuntime } from "@/utils/extension-runtime";
 import "@/utils/log";
 import { startServices } from "./services";
 
@@ -32,11 +33,21 @@ export default function onRuntimeReady(callback: () => unknown): EventSubscripti
   return false;
 }
 
+/** Without its extensions, the client can still be used. */
+async function loadExtensions(): Promise<void> {
+  try {
+    await getExtensionRuntime()?.loadModules?.();
+  } catch (error) {
+    console.error("The extensions can't be loaded.", error);
+  }
+}
+
 /** Rejects if a service or a listener of the event fails. */
 export async function startRuntime(): Promise<void> {
   markPlatform();
   startServices();
   await initLang();
+  await loadExtensions();
   platform.init({ config });
   initIM();
   initConferenceUI();

@@ -54,7 +54,12 @@ function run(line: string, context: CommandContext): true {
  * supports it.
  */
 function openByExtension(url: string, element: Element | null | undefined): unknown {
-  return getExtensionRuntime()?.getUrlOpener?.(url, element)?.open?.(url);
+  try {
+    return getExtensionRuntime()?.getUrlOpener?.(url, element)?.open?.(url);
+  } catch (error) {
+    console.error("The extension can't open the address.", error);
+    return undefined;
+  }
 }
 
 function openAddress(url: string, context: CommandContext): unknown {

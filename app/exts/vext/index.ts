@@ -10,5 +10,7 @@ export {
   checkExtensionAPIPermission,
   getExtensionPermissions,
   getSystemConfigPermissions,
+  getUserPermissionList,
   getUserPermissions,
+  hasSameRights,
 } from "./permissions";

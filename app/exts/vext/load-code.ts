@@ -9,8 +9,9 @@ type OpenScope = (scope: object) => (...values: readonly unknown[]) => Run;
 const files = new Map<string, string>();
 
 /**
- * Reads several main files at the same time, for the next `evalCodeFromFile` of each. Reading them one
- * by one there would block the window. Files that can't be read are reported there, too.
+ * Reads several main files at the same time, for the calls of `evalCodeFromFile` that directly follow.
+ * Reading them one by one there would block the window. Files that can't be read are reported there,
+ * too.
  */
 export async function readCodeAhead(paths: readonly string[]): Promise<void> {
   const { readFile } = platform.modules.fs;
@@ -19,6 +20,8 @@ export async function readCodeAhead(paths: readonly string[]): Promise<void> {
     const result = results[index];
     if (result?.status === "fulfilled") files.set(path, result.value);
   }
+  // If the code isn't run now, the file can change until then.
+  setTimeout(() => files.clear());
 }
 
 function readCode(extension: string, path: string): string {

@@ -44,7 +44,7 @@ const expandUserList = createExpansion();
 const expandSystemList = createExpansion();
 
 /** Undefined without a user, null if the user may use everything. */
-function getUserList(): PermissionList | undefined {
+export function getUserPermissionList(): PermissionList | undefined {
   const user = getCurrentUser();
   if (!user) return undefined;
   const { backendType } = user;
@@ -57,7 +57,7 @@ function getUserList(): PermissionList | undefined {
 
 /** What the current user's server allows, or null without a user. */
 export function getUserPermissions(): Names | null {
-  const list = getUserList();
+  const list = getUserPermissionList();
   return list === undefined ? null : expandUserList(list);
 }
 
@@ -87,9 +87,20 @@ export function getExtensionPermissions(extension: CheckedExtension): Names | nu
   return names;
 }
 
+/** Whether two permission lists of a user give an extension the same rights. */
+export function hasSameRights(
+  { usesPermissions }: CheckedExtension,
+  ...lists: readonly [PermissionList, PermissionList]
+): boolean {
+  const [one, other] = lists.map((list) => list && getExtensionAPINameSetByPermissions(list));
+  return [...getExtensionAPINameSetByPermissions(usesPermissions)].every(
+    (name) => (one?.has(name) ?? true) === (other?.has(name) ?? true),
+  );
+}
+
 /** Whether one of the three lists excludes the name, for example by "-members". */
 const isRemoved = (extension: CheckedExtension, api: string): boolean =>
-  [extension.usesPermissions, getUserList(), config.system.permissions].some((list) =>
+  [extension.usesPermissions, getUserPermissionList(), config.system.permissions].some((list) =>
     isRemovedByPermissions(list, api),
   );
 

@@ -3,6 +3,7 @@ import { getChatMessageSummaryText, type MessageFilter } from "@/core/im/chat-me
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import useLang from "@/views/common/use-lang";
 import useChatMessageSafe from "./use-chat/use-chat-message-safe";
+import useRenderFilter from "./use-render-filter";
 
 /** Returns the summary of a cached message, or an empty text. */
 export function getMessageSummaryText(
@@ -23,6 +24,7 @@ export default function useMessageSummary(
 ): string {
   // Summaries of pictures and files are translated.
   useLang();
+  useRenderFilter();
   // Loads the message if it isn't cached.
   useChatMessageSafe(messageID, cgid);
   const [, setNotice] = useState(0);

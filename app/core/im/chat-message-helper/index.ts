@@ -12,6 +12,7 @@ import { membersStore } from "@/core/members/members-store";
 import { getCurrentUser } from "@/core/profile";
 import type { Member } from "@/core/profile/member";
 import { escapeHTML, linkify } from "@/utils/html-helper";
+import { ListenerSet } from "@/utils/listener-set";
 import markdown from "@/utils/markdown";
 import { parseHTML } from "@/utils/parse-html";
 import {
@@ -99,12 +100,13 @@ function readText(html: string): string {
 }
 
 /**
- * Deletes the cached texts if the language has changed, because they contain texts of the
+ * Deletes the cached texts if the language or the filter has changed. They contain texts of the
  * interface.
  */
-function keepOnlyTextsIn(langName: string | undefined, message: ChatMessage): void {
-  if (message.textLangName === langName) return;
-  message.textLangName = langName;
+function dropOldTexts(message: ChatMessage): void {
+  const version = `${lang.name} ${filterVersion}`;
+  if (message.textVersion === version) return;
+  message.textVersion = version;
   message.rendered = undefined;
   message.summary = undefined;
 }
@@ -117,6 +119,8 @@ function* readNames(text: string): Generator<string> {
 }
 
 let extraFilter: RenderFilter | undefined;
+let filterVersion = 0;
+const filterChanges = new ListenerSet<[]>();
 const label = (key: string): string => `[${lang.string(key)}]`;
 const everybody = (): string => lang.string("chat.message.atAll") || "all";
 
@@ -179,7 +183,7 @@ export function renderChatMessageContent(
   ...filters: readonly (MessageFilter | null | undefined)[]
 ): string {
   const { content } = message;
-  keepOnlyTextsIn(lang.name, message);
+  dropOldTexts(message);
   if (!message.rendered) {
     const shown = content ? emojiToImage(renderText(message, content)) : "";
     const html = (shown && extraFilter?.(shown)) || shown;
@@ -190,9 +194,20 @@ export function renderChatMessageContent(
   return filters.reduce((text: string, filter) => (filter ? filter(text, message) : text), html);
 }
 
-/** Sets the filter for newly rendered texts. There can only be one. */
-export function onRenderChatMessageContent(filter: RenderFilter): void {
+/** Sets the only filter for rendered texts, also for those that are already shown. */
+export function onRenderChatMessageContent(filter: RenderFilter | undefined): void {
+  if (!filter && !extraFilter) return;
   extraFilter = filter;
+  filterVersion += 1;
+  filterChanges.call();
+}
+
+/** Changes when all messages have to be rendered again. */
+export const getRenderFilterVersion = (): number => filterVersion;
+
+export function subscribeRenderFilter(listener: () => void): () => void {
+  const { unsubscribe } = filterChanges.add(listener);
+  return unsubscribe;
 }
 
 export const getChatMessageSender = (message: ChatMessage): Member =>
@@ -242,7 +257,7 @@ export function getChatMessageSummaryText(
   filter: MessageFilter | null = null,
 ): string {
   if (message.deleted) return label("chat.message.deleted");
-  keepOnlyTextsIn(lang.name, message);
+  dropOldTexts(message);
   message.summary ??= summarizeAny(message);
   const text = filter ? filter(message.summary, message) : message.summary;
   return limitStringLength(text, max);

@@ -125,8 +125,8 @@ export class ChatMessage extends Entity {
   rendered: RenderedMessage | undefined;
   /** Cached summary in one line. */
   summary: string | undefined;
-  /** Language of both cached texts. */
-  textLangName: string | undefined;
+  /** Language and filter of both cached texts. */
+  textVersion: string | undefined;
   /** The local file or picture that is being sent. */
   attachedFile: unknown;
 

@@ -53,18 +53,9 @@ function flatten(raw: Fields): Fields {
 
 const textOf = (value: unknown): string => (isMeant(value) ? String(value) : "");
 
-/** The extension runtime knows the senders that belong to extensions. */
-interface KnowsSenders {
-  getNotificationSender(id: unknown): Fields | null | undefined;
-}
-
-const knowsSenders = (runtime: object | undefined): runtime is KnowsSenders =>
-  runtime !== undefined && "getNotificationSender" in runtime;
-
 function resolveSender(given: unknown): NotificationSender {
   let sender: Fields = isRecord(given) ? given : { id: textOf(given), realname: textOf(given) };
-  const runtime = getExtensionRuntime();
-  const known = knowsSenders(runtime) ? runtime.getNotificationSender(sender.id) : undefined;
+  const known = getExtensionRuntime()?.getNotificationSender?.(sender.id);
   if (known) sender = { ...known, system: true };
   else if (OWN_PRODUCTS.has(sender.id)) {
     const avatar = `${config.media["image.path"]}velmor-icon.png`;

@@ -6,6 +6,7 @@ import type { MessageFilter } from "@/core/im/chat-message-helper";
 import { CONTENT_MARK } from "@/core/ui/content-mark";
 import { classes } from "@/utils/html-helper";
 import { sanitizeHTML } from "@/utils/sanitize-html";
+import useRenderFilter from "@/views/chats/use-render-filter";
 import useLang from "@/views/common/use-lang";
 import { divideLines } from "./line-blocks";
 
@@ -39,6 +40,7 @@ function MessageContentRich({
 }: MessageContentProps) {
   // The text of "@all" is translated.
   useLang();
+  useRenderFilter();
   const rendered = chathistoryAPI.renderChatMessageContent(message, contentConverter);
   const { content = "", isShownAsWritten } = message;
   const html = isShownAsWritten ? divideLines(rendered) : rendered;

@@ -1,9 +1,11 @@
 import { memo } from "react";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import { classes } from "@/utils/html-helper";
+import useRenderFilter from "@/views/chats/use-render-filter";
 import MessageContentRich, { type MessageContentProps } from "./message-content-rich";
 
 function MessageContentText({ message, className, ...rest }: MessageContentProps) {
+  useRenderFilter();
   // Render first, because that determines `isBlockContent`.
   chathistoryAPI.renderChatMessageContent(message);
   return (

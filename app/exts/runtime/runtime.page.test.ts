@@ -1,0 +1,140 @@
+import "@/platform/testing/bridge";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { Stop } from "@/core/events";
+import { ChatMessage } from "@/core/im/chat-message";
+import { renderChatMessageContent, subscribeRenderFilter } from "@/core/im/chat-message-helper";
+import { createUser, emitUserLoginEvent, setCurrentUser } from "@/core/profile";
+import type { User } from "@/core/profile/user";
+import { triggerUIReady } from "@/core/ui";
+import { openUrl } from "@/core/ui/url";
+import { createExtension } from "@/exts/extension";
+import {
+  getInstalledExtensions,
+  removeInstalledExtension,
+  saveInstalledExtension,
+} from "@/exts/extensions-db";
+import { getExt } from "@/exts/exts";
+import platform from "@/platform";
+import { files } from "@/platform/testing/bridge";
+import { loadExtensionsModules } from ".";
+
+const REPORT = `
+  const report = (hook) => (first) => { console.debug(NAME, hook, first?.name ?? first?.account); };
+  for (const hook of ["onAttach", "onReady", "onUserLogin", "onUserLogout", "onDetach"]) {
+    exports[hook] = report(hook);
+  }
+`;
+const shippedFolder = platform.modules.buildIn.buildInPath;
+
+const write = (path: string, text: string) => files.set(path, new TextEncoder().encode(text));
+
+/** Writes a package to the disk and returns its manifest. */
+function writePackage(folder: string, name: string, code: string, more: object = {}) {
+  const pkg = { name, version: "1", type: "plugin", main: "main.js", usesPermissions: "@L6" };
+  write(`${folder}/${name}/package.json`, JSON.stringify(pkg));
+  write(`${folder}/${name}/main.js`, `const NAME = "${name}"; ${code}`);
+  return { ...pkg, ...more };
+}
+
+let installTime = 100;
+
+/** The first one installed comes first in the registry. */
+function install(name: string, code = REPORT, more?: object) {
+  const data = { localPath: `/exts/${name}`, installTime: installTime-- };
+  return saveInstalledExtension(createExtension(writePackage("/exts", name, code, more), data));
+}
+
+let stop: Stop = () => undefined;
+const report = vi.spyOn(console, "debug");
+const takeReports = () => report.mock.calls.splice(0).map((call) => call.join(" "));
+
+function logIn(account: string, permissions: string[]): User {
+  const user = setCurrentUser(createUser({ server: "https://a.b", account }));
+  user.permissions = permissions;
+  user.status = "online";
+  emitUserLoginEvent("login", user, null, false);
+  return user;
+}
+
+beforeEach(() => {
+  report.mockReset();
+  vi.spyOn(console, "error").mockReturnValue();
+});
+afterEach(async () => {
+  stop();
+  for (const extension of getInstalledExtensions()) {
+    extension.detach();
+    await removeInstalledExtension(extension);
+  }
+});
+
+test("shipped packages start with the client, installed ones with the first login", async () => {
+  write(`${shippedFolder}/extensions.json`, JSON.stringify(["rota"]));
+  writePackage(shippedFolder, "rota", REPORT);
+  await install("slow");
+  await install("hot", REPORT, { hot: true });
+  await install("off", REPORT, { optional: "1", enable: "0" });
+  stop = await loadExtensionsModules();
+  triggerUIReady();
+  expect(takeReports()).toEqual(["rota onAttach rota", "rota onReady rota"]);
+
+  const mia = logIn("mia", ["@L6"]);
+  await vi.waitFor(() => expect(report).toHaveBeenCalledTimes(7));
+  const started = takeReports();
+  expect(started[0]).toBe("rota onUserLogin mia");
+  for (const name of ["slow", "hot"]) {
+    const hooks = [`onAttach ${name}`, `onReady ${name}`, "onUserLogin mia"];
+    expect(started.filter((text) => text.startsWith(name))).toEqual(
+      hooks.map((hook) => `${name} ${hook}`),
+    );
+  }
+
+  // The line is cut and comes back.
+  emitUserLoginEvent("logout", mia, 1006, "", true);
+  emitUserLoginEvent("login", mia, null, true);
+  expect(takeReports().map((text) => text.split(" ")[1])).toEqual([
+    ...Array(3).fill("onUserLogout"),
+    ...Array(3).fill("onUserLogin"),
+  ]);
+
+  // Another account with other rights.
+  logIn("tom", ["@L0"]);
+  await vi.waitFor(() => expect(report).toHaveBeenCalledWith("hot", "onReady", "hot"));
+  expect(takeReports()).toEqual([
+    ...["slow onDetach slow", "hot onDetach hot", "rota onUserLogin tom"],
+    ...["hot onAttach hot", "hot onReady hot"],
+  ]);
+  expect(getExt("slow")?.available).toBe(false);
+  expect(getExt("hot")?.getError("module.onUserLogin()")).toContain("permission");
+});
+
+test("packages change texts one after the other, also those that are shown already", async () => {
+  const change = (code: string) => `exports.onRenderChatMessageContent = (html) => ${code};`;
+  await install("a", change('html + "a"'));
+  await install("b", change('{ if (html.endsWith("odd")) throw new Error(); return 7; }'));
+  await install("c", change('html + "c"'));
+  stop = await loadExtensionsModules();
+  const message = new ChatMessage({ id: 1, content: "odd", contentType: "plain" });
+  expect(renderChatMessageContent(message)).toBe("odd");
+  triggerUIReady();
+  const drawAgain = vi.fn();
+  subscribeRenderFilter(drawAgain);
+  logIn("mia", ["@L6"]);
+  await vi.waitFor(() => expect(renderChatMessageContent(message)).toBe("oddac"));
+  expect(drawAgain).toHaveBeenCalledOnce();
+  for (const name of ["a", "b", "c"]) getExt(name)?.detach();
+  await vi.waitFor(() => expect(renderChatMessageContent(message)).toBe("odd"));
+});
+
+test("an address still opens if a package fails to open it", async () => {
+  const code = `exports.urlInspectors = { test: /./, open() { throw new Error("no"); } };`;
+  await install("links", code);
+  stop = await loadExtensionsModules();
+  triggerUIReady();
+  logIn("mia", ["@L6"]);
+  await vi.waitFor(() => expect(getExt("links")?.isModuleLoaded).toBe(true));
+  const openExternal = vi.fn(async () => undefined);
+  Object.assign(platform.modules, { ui: { openExternal } });
+  openUrl("https://example.com");
+  expect(openExternal).toHaveBeenCalledWith("https://example.com");
+});

@@ -279,8 +279,14 @@ export class Extension extends PackageRecord implements CheckedExtension {
   /** Like `attach`, but while the client is running. Does nothing if that needs a restart. */
   hotAttach(): boolean {
     if (!this.canStartNow || !this.attach()) return false;
-    this.tryCallModuleMethod("onReady", this.proxy);
+    this.catchUp();
     return true;
+  }
+
+  /** Notifies code that starts after the client of what it has missed. */
+  catchUp(): void {
+    this.tryCallModuleMethod("onReady", this.proxy);
+    if (Extension.user) this.tryCallModuleMethod("onUserLogin", Extension.user.proxy);
   }
 
   /** Stops the extension's code and removes what it has registered. */

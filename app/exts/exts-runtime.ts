@@ -3,6 +3,7 @@
  * code loader and the permission checks through it, without importing them.
  */
 import { connectExtensionRuntime, type ExtensionRuntime } from "@/utils/extension-runtime";
+import type { OpenedApp } from "./opened-app";
 
 /** What permission checks and the code loader read of an extension's record. */
 export interface CheckedExtension {
@@ -39,6 +40,8 @@ export interface ExtsRuntime extends ExtensionRuntime {
   extensionRequire?(extension: string | CheckedExtension, moduleName: string): unknown;
   /** Asks the server for the address of an app. Only available in main windows. */
   getEntryVisitUrl?(entry: string | CheckedExtension, referer: string): Promise<string>;
+  getOpenedApp?(idOrName: string): OpenedApp | undefined;
+  isCurrentOpenedApp?(id: string): boolean;
 }
 
 declare global {

@@ -1,7 +1,8 @@
 /** Starts the code of extensions while the client runs. */
-import { Extension } from "./base-extension";
+import type { Extension } from "./base-extension";
 import { getExt } from "./exts";
 import { BUILT_IN_MAIN_FILE } from "./package-record";
+import { loadExtensionAPIs } from "./register-extension-api";
 import { readCodeAhead } from "./vext";
 
 declare global {
@@ -13,7 +14,10 @@ declare global {
 export async function attachExtension(extension: Extension): Promise<boolean> {
   const { mainFile, disabled, isModuleLoaded } = extension;
   if (!mainFile || disabled || isModuleLoaded) return false;
-  if (mainFile !== BUILT_IN_MAIN_FILE) await readCodeAhead([mainFile]);
+  if (mainFile !== BUILT_IN_MAIN_FILE) {
+    await loadExtensionAPIs(extension);
+    await readCodeAhead([mainFile]);
+  }
   if (getExt(extension.name) !== extension || !extension.attach()) return false;
   if (extension.hasReplaceViews) {
     globalThis.replaceViews = { ...globalThis.replaceViews, ...Object(extension.replaceViews) };
@@ -21,12 +25,7 @@ export async function attachExtension(extension: Extension): Promise<boolean> {
   return true;
 }
 
-/**
- * Runs the code of an extension that comes after the client's start, and notifies it of what it has
- * missed.
- */
+/** Like `attachExtension`, for extensions that come after the client's start. */
 export async function startExtension(extension: Extension): Promise<void> {
-  if (!(await attachExtension(extension))) return;
-  extension.tryCallModuleMethod("onReady", extension.proxy);
-  if (Extension.user) extension.tryCallModuleMethod("onUserLogin", Extension.user.proxy);
+  if (await attachExtension(extension)) extension.catchUp();
 }

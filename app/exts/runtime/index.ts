@@ -9,6 +9,8 @@ import exts, { getExts, initExtensions } from "@/exts/exts";
 import { connectExtsRuntime, type ExtsRuntime } from "@/exts/exts-runtime";
 import type { InspectorKind } from "@/exts/module-members";
 import { registerExtensionAPIs } from "@/exts/register-extension-api";
+import { initThemes } from "@/exts/themes";
+import { getOpenedApp, initUI, isCurrentOpenedApp } from "@/exts/ui";
 import {
   callExtensionAPI,
   checkExtensionAPIPermission,
@@ -24,7 +26,7 @@ import { followSession, startShippedExtensions } from "./start-packages";
 export async function loadExtensionsModules(): Promise<Stop> {
   const stop = asStop(initExtensions(), startHooks(), followSession());
   await startShippedExtensions();
-  return stop;
+  return asStop(stop, initThemes(), initUI());
 }
 
 /** Returns the first value that an extension has, in the order of the registry. */
@@ -76,6 +78,8 @@ const runtime = {
   getUrlOpener: getExtensionUrlOpener,
   exts,
   getNotificationSender,
+  getOpenedApp,
+  isCurrentOpenedApp,
 } satisfies ExtsRuntime;
 
 connectExtsRuntime(runtime);

@@ -9,13 +9,22 @@ import { onUIReady } from "@/core/ui";
 import type { Extension } from "@/exts/base-extension";
 import { setExtensionUser } from "@/exts/extension";
 import { forEachExtension, getExts } from "@/exts/exts";
+import { reloadDevExtension } from "@/exts/manager";
+import { loadExtensionAPIs } from "@/exts/register-extension-api";
 import { attachExtension, startExtension } from "@/exts/start-extensions";
 import { getUserPermissionList, hasSameRights } from "@/exts/vext";
 import { callHook } from "./hooks";
 
 /** One after the other, so that the window can respond in between. */
 async function startAll(extensions: readonly Extension[]): Promise<void> {
-  for (const extension of extensions) await startExtension(extension);
+  for (const extension of extensions) {
+    // Developers change their packages while the client isn't running.
+    if (extension.isDev) {
+      await loadExtensionAPIs(extension);
+      reloadDevExtension(extension);
+    }
+    await startExtension(extension);
+  }
 }
 
 const isInstalled = ({ buildIn, isRemote }: Extension): boolean => !buildIn && !isRemote;

@@ -9,14 +9,14 @@ import { executeCommand, isRegisteredCommand } from "@/core/commander";
 import type { RawValues } from "@/core/db/entity";
 import { events } from "@/core/events";
 import { deptsStore } from "@/core/members/depts-store";
-import { getCurrentUser } from "@/core/profile";
+import { getCurrentUser, getCurrentUserID } from "@/core/profile";
 import type { SocketHandler, SocketHandlers } from "@/core/server/app-socket";
 import { VersionSupport } from "@/core/server/feature-versions";
 import { isRecord } from "@/utils/is-record";
 import { type Chat, getTavobotGid, NOTIFICATION_CHAT_GID, toIds } from "./chat";
 import { TYPES } from "./chat-message";
 import { chatMessagesStore } from "./chat-messages-store";
-import { chatsStore } from "./chats-store";
+import { chatsStore, createChat, fetchChatMembersFromRemote } from "./chats-store";
 import { updateChatTyping } from "./im-chat-typing";
 import { EVENT_DISMISSED_CHAT, EVENT_MERGED_CHAT, GroupManagementEvent } from "./im-server/events";
 
@@ -72,16 +72,42 @@ const copy =
     for (const name of names) if (data[name] !== undefined) chat.$set(name, data[name]);
   };
 
+/** The server doesn't send the members of large groups. */
+const namesMembers = ({ members }: RawValues): boolean =>
+  Array.isArray(members) || typeof members === "string";
+
+/**
+ * Returns whether a change can be about a group in which the user isn't. Super administrators also
+ * change such groups, and get the replies.
+ */
+const isMaybeForeign = (gid: string): boolean =>
+  Boolean(getCurrentUser()?.isSuperAdmin) && chatsStore.peekCacheItem(gid)?.isDeleted !== false;
+
+/** Adds a large group to the user's chats if they are one of its members. */
+async function addIfMember(data: RawValues, gid: string): Promise<void> {
+  const members = await fetchChatMembersFromRemote(gid);
+  if (members.includes(getCurrentUserID() ?? 0)) updateMembers({ ...data, members }, gid);
+}
+
 /**
  * Members have joined or left, possibly including the user. Also called for a group into which
  * another one was merged.
  */
 const onMembersChange = onSuccess((data) => {
   events.emit(GroupManagementEvent.chatMemberChange);
-  const userID = getCurrentUser()?.id;
-  if (typeof data.gid !== "string" || userID === undefined) return undefined;
-  const held = chatsStore.peekCacheItem(data.gid);
+  return typeof data.gid === "string" ? updateMembers(data, data.gid) : undefined;
+});
+
+function updateMembers(data: RawValues, gid: string): Chat | undefined {
+  const userID = getCurrentUserID();
+  if (userID === undefined) return undefined;
+  const held = chatsStore.peekCacheItem(gid);
   const chat = held ?? chatsStore.normalizeItem(data);
+  const isTold = namesMembers(data);
+  if (!isTold && isMaybeForeign(gid)) {
+    void addIfMember(data, gid);
+    return chat;
+  }
   const alreadyMerged = held?.mergedChats ?? [];
   if (held) {
     held.isDeleted = false;
@@ -90,27 +116,37 @@ const onMembersChange = onSuccess((data) => {
     // New members haven't missed any messages.
     chat.setLastReadMessageIndex(chat.lastMessageIndex);
   }
-  // The server doesn't send the members of large groups. In this case, it is unknown whether the
-  // user is one of them.
-  const isTold = Array.isArray(data.members) || typeof data.members === "string";
   if (!isTold || chat.isMember(userID)) {
     chatsStore.store(chat);
-    const added = chat.mergedChats.filter((gid) => !alreadyMerged.includes(gid));
-    for (const gid of added) events.emit(EVENT_MERGED_CHAT, gid, chat.gid);
-  } else if (held) chatsStore.removeChat(chat.gid);
-  if (!isTold && held && held.members.size > 0) chatsStore.renewMembers(held.gid);
+    const added = chat.mergedChats.filter((other) => !alreadyMerged.includes(other));
+    for (const other of added) events.emit(EVENT_MERGED_CHAT, other, gid);
+  } else if (held) chatsStore.removeChat(gid);
+  if (!isTold && held && held.members.size > 0) chatsStore.renewMembers(gid);
   chatsStore.announceUnread();
   return chat;
-});
+}
 
 /** Stores the complete record of a chat, but keeps the user's own settings. */
-const onNewRecord = onSuccess((data) => {
-  events.emit(GroupManagementEvent.changeOwnership);
+function storeRecord(data: RawValues): Chat | undefined {
   const held = typeof data.gid === "string" ? chatsStore.peekCacheItem(data.gid) : undefined;
   const { mute, star, category, lastReadMessageIndex } = held ?? {};
   const own = held && !held.isLocal ? { mute, star, category, lastReadMessageIndex } : {};
   const [chat] = chatsStore.store({ ...data, ...own });
   return chat;
+}
+
+const onNewChat = onSuccess((data) => {
+  events.emit(GroupManagementEvent.changeOwnership);
+  return storeRecord(data);
+});
+
+const onNewOwner = onSuccess((data) => {
+  events.emit(GroupManagementEvent.changeOwnership);
+  const chat = createChat(data);
+  const isForeign = namesMembers(data)
+    ? !chat.isMember(getCurrentUserID() ?? 0)
+    : isMaybeForeign(chat.gid);
+  return isForeign ? chat : storeRecord(data);
 });
 
 /** Recalled messages have an empty content. */
@@ -208,9 +244,11 @@ export const imServerHandlers: SocketHandlers = {
   chatKick: onMembersChange,
   chatLeave: onMembersChange,
   chatJoin: onMembersChange,
-  chatCreate: onNewRecord,
-  chatChangeOwnership: onNewRecord,
-  chatGetMembers: onChange(copy("members")),
+  chatCreate: onNewChat,
+  chatChangeOwnership: onNewOwner,
+  /** Also returns the members of groups that aren't among the user's chats. */
+  chatGetMembers: (message, socket) =>
+    onChange(copy("members"))(message, socket) ?? (message.isSuccess ? message.data : undefined),
   messageSend: onMessages,
   messageRetract: onMessages,
   messageUpdate: onMessages,

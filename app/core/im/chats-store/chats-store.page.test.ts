@@ -268,6 +268,28 @@ test.each([
   expect(held()?.isDeleted).toBe(isGone);
 });
 
+test.each([
+  ["gets a new owner", "chatChangeOwnership", { members: [2, 3] }],
+  ["is large and gets a new owner", "chatChangeOwnership", { members: undefined }],
+  ["is large and loses a member", "chatKick", { members: undefined }],
+])("a group of others doesn't become the super administrator's own when it %s", async (...row) => {
+  const [, method, data] = row;
+  getCurrentUser()?.$set("admin", "super");
+  answer = ({ method: name }) =>
+    name === "chatgetmembers" && push("chatGetMembers", { gid: "g", members: [2, 3] });
+  expect(push(method, listed(data))).toMatchObject({ gid: "g" });
+  await vi.waitFor(() => expect(asked).toHaveLength(method === "chatKick" ? 1 : 0));
+  expect(held()).toBeUndefined();
+});
+
+test("a large group is the super administrator's own once they are invited", async () => {
+  getCurrentUser()?.$set("admin", "super");
+  answer = ({ method }) =>
+    method === "chatgetmembers" && push("chatGetMembers", { gid: "g", members: [1, 2, 3] });
+  push("chatInvite", listed({ members: undefined }));
+  await vi.waitFor(() => expect(held()?.members.size).toBe(3));
+});
+
 test("who came into a large group is known, though the server names no members", async () => {
   push("chatGetList", [listed()]);
   answer = ({ method }) =>

@@ -5,7 +5,8 @@
 import { events } from "@/core/events";
 import { Chat, createOne2OneChatGid, TYPES } from "@/core/im/chat";
 import type { ChatMessage } from "@/core/im/chat-message";
-import { askAboutChat as ask, createChat } from "@/core/im/chats-server-api";
+import { failWhenOffline } from "@/core/im/chat-messages-store/request-failures";
+import { askAboutChat, createChat } from "@/core/im/chats-server-api";
 import { chatsStore } from "@/core/im/chats-store";
 import { getAllUserConfig, getCurrentUser } from "@/core/profile";
 import type { Member } from "@/core/profile/member";
@@ -31,6 +32,8 @@ type Params = readonly unknown[];
 
 const write = (method: string, ...params: Params): Promise<SocketMessage> =>
   socket.send({ method, params });
+
+const ask: typeof askAboutChat = (...request) => failWhenOffline(askAboutChat(...request));
 
 /** Runs an operation if the logged-in user has the permission. Otherwise no request is sent. */
 function ifAllowed<Answer>(

@@ -2,7 +2,6 @@
 import config from "@/config";
 import { inspectUrlMeta, type UrlMeta } from "@/platform/common/url-meta";
 import { getExtensionRuntime, type UrlInspector } from "@/utils/extension-runtime";
-import { isPromise } from "@/utils/promise";
 import { limitStringLength } from "@/utils/string-helper";
 
 export interface UrlCard {
@@ -21,18 +20,16 @@ export interface UrlCard {
   readonly [member: string]: unknown;
 }
 
-type MaybeCard = UrlCard | undefined;
-
 const CACHE_SIZE = 20;
 const LONG_DESCRIPTION = 200;
 const SHORTENED_DESCRIPTION = 150;
 
 /** Sorted by age, oldest first. */
-const cards = new Map<string, MaybeCard>();
+const cards = new Map<string, UrlCard>();
 /** Running requests, shared by all messages that contain the same address. */
-const running = new Map<string, Promise<MaybeCard>>();
+const running = new Map<string, Promise<UrlCard>>();
 
-function remember(url: string, card: MaybeCard): void {
+function remember(url: string, card: UrlCard): void {
   const surplus = cards.size - CACHE_SIZE;
   for (const oldest of [...cards.keys()].slice(0, Math.max(0, surplus))) cards.delete(oldest);
   cards.delete(url);
@@ -73,51 +70,45 @@ export function createCard(url: string, meta: UrlMeta): UrlCard {
 
 const isCard = (value: unknown): value is UrlCard => typeof value === "object" && value !== null;
 
-/**
- * Returns the card that the extension creates, or undefined if it creates none. Final results
- * aren't cached.
- */
-async function inspectByExtension(
-  inspector: UrlInspector,
-  url: string,
-  meta: UrlMeta,
-  card: UrlCard,
-): Promise<{ card: MaybeCard; isFinal: boolean }> {
-  const { provider } = inspector;
+/** Runs a part of an extension's inspector. Errors are logged and answered with the fallback. */
+async function askExtension<Answer>(
+  ask: () => Answer | PromiseLike<Answer>,
+  fallback: Answer,
+  details?: unknown,
+): Promise<Answer> {
   try {
-    const answer = inspector.inspect?.(url, meta, card);
-    const made = await answer;
-    if (isCard(made)) return { card: { ...made, provider }, isFinal: true };
-    return { card: undefined, isFinal: isPromise(answer) };
+    return await ask();
   } catch (error) {
-    console.error("Inspect url error", error, { url, meta, card });
-    return { card: { ...card, provider }, isFinal: true };
+    console.error("Inspect url error", error, details);
+    return fallback;
   }
 }
 
-async function fetchCard(url: string): Promise<MaybeCard> {
+/** An extension that creates no card for an address leaves it the card of its page. */
+async function fetchCard(url: string): Promise<UrlCard> {
   const inspector = getExtensionRuntime()?.getUrlInspector?.(url);
-  const target = (await inspector?.getUrl?.(url)) || url;
-  if (inspector?.noMeta && inspector.inspect) {
-    const made = await inspector.inspect(target, url);
-    return isCard(made) ? made : undefined;
+  const target = (await askExtension(() => inspector?.getUrl?.(url), undefined, url)) || url;
+  if (inspector?.noMeta) {
+    const made = await askExtension(() => inspector.inspect?.(target, url), undefined, url);
+    if (isCard(made)) return made;
   }
   const meta = await inspectUrlMeta(target);
   if (!meta) throw new Error(`No preview is available for ${url}.`);
   const card = createCard(url, meta);
-  if (!inspector?.inspect) {
-    remember(url, card);
-    return card;
+  if (inspector?.inspect && !inspector.noMeta) {
+    const details = { url, meta, card };
+    const made = await askExtension(() => inspector.inspect?.(url, meta, card), card, details);
+    if (isCard(made)) return { ...made, provider: inspector.provider };
   }
-  const inspected = await inspectByExtension(inspector, url, meta, card);
-  if (!inspected.isFinal) remember(url, inspected.card);
-  return inspected.card;
+  remember(url, card);
+  return card;
 }
 
 /** Rejects if the page can't be loaded. */
-export async function getUrlMeta(url: string, skipCache = false): Promise<MaybeCard> {
+export async function getUrlMeta(url: string, skipCache = false): Promise<UrlCard> {
   if (!config.ui["chat.urlInspector"]) return { url, title: url };
-  if (!skipCache && cards.has(url)) return cards.get(url);
+  const known = skipCache ? undefined : cards.get(url);
+  if (known) return known;
   const fetching = running.get(url) ?? fetchCard(url).finally(() => running.delete(url));
   running.set(url, fetching);
   return fetching;

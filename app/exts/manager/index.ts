@@ -15,7 +15,7 @@ import {
   openInstallExtensionDialog,
 } from "./install";
 import { createExtensionSavePath, deleteInstalledFolder } from "./package-folder";
-import { setExtensionDisabled, setExtensionEnabled } from "./start";
+import { setExtensionDisabled, setExtensionEnabled, startCode } from "./start";
 
 export {
   createExtensionSavePath,
@@ -42,7 +42,8 @@ export async function uninstallExtension({ name, isRemote }: Extension): Promise
   await removeInstalledExtension(extension);
   extension.deleteConfig();
   // A built-in extension that it had replaced is back.
-  getExt(name)?.hotAttach();
+  const replaced = getExt(name);
+  if (replaced) startCode(replaced);
 }
 
 export const loadExtensionReadmeFile = (extension: Extension): Promise<string> =>

@@ -3,6 +3,18 @@ import { getCurrentUser } from "@/core/profile";
 import type { Extension } from "@/exts/base-extension";
 import { saveExtensionData, saveInstalledExtension } from "@/exts/extensions-db";
 import { getExt } from "@/exts/exts";
+import { loadExtensionAPIs } from "@/exts/register-extension-api";
+
+/** Starts the code of an extension, at once if what it uses of the client is already loaded. */
+export function startCode(extension: Extension): void {
+  const loading = extension.hasModule ? loadExtensionAPIs(extension) : undefined;
+  if (!loading) extension.hotAttach();
+  else {
+    void loading.then(() => {
+      if (getExt(extension.name) === extension) extension.hotAttach();
+    });
+  }
+}
 
 /**
  * Saves an extension in place of the one that has its name, and starts its code if that needs no
@@ -13,7 +25,7 @@ export async function saveAndStart(extension: Extension): Promise<void> {
   try {
     // Code can only remove its commands and menus while its own record is in the registry.
     const stopEarlier = () => earlier?.detach();
-    await saveInstalledExtension(extension, true, stopEarlier, () => extension.hotAttach());
+    await saveInstalledExtension(extension, true, stopEarlier, () => startCode(extension));
   } catch (error) {
     earlier?.hotAttach();
     throw error;
@@ -36,7 +48,7 @@ export function setExtensionDisabled(extension: Extension, disabled = true, forc
     if (disabled) extension.detach();
     extension.disabled = disabled;
     // The server's packages start once they have been downloaded.
-    if (extension.available) extension.hotAttach();
+    if (extension.available) startCode(extension);
   }
   saveExtensionData(extension);
 }

@@ -13,6 +13,7 @@ export interface LateAPI extends Omit<NewExtensionAPI, "func" | "data"> {
 
 interface LateValue extends Pick<LateAPI, "load"> {
   value?: unknown;
+  isLoaded?: boolean;
   loading?: Promise<void> | undefined;
 }
 
@@ -33,18 +34,25 @@ export function createLateEntry({ load, ...api }: LateAPI): NewExtensionAPI {
 async function fill(name: string, late: LateValue): Promise<void> {
   try {
     late.value = await late.load();
+    late.isLoaded = true;
   } catch (error) {
     late.loading = undefined;
     console.error(`Extensions can't use "${name}", because it can't be loaded.`, error);
   }
 }
 
-/** Loads all values that an extension may use. Must be called before its code runs. */
-export async function loadExtensionAPIs(extension: CheckedExtension): Promise<void> {
+/**
+ * Loads all values that an extension may use. Must be called before its code runs. Returns undefined
+ * if they are already there.
+ */
+export function loadExtensionAPIs(extension: CheckedExtension): Promise<unknown> | undefined {
   const names = extension.buildIn ? undefined : (getExtensionPermissions(extension) ?? new Set());
-  await Promise.all(
-    [...lateValues].map(([name, late]) => {
-      if (names && !names.has(name)) return undefined;
+  const needed = [...lateValues].filter(
+    ([name, { isLoaded }]) => !isLoaded && (!names || names.has(name)),
+  );
+  if (needed.length === 0) return undefined;
+  return Promise.all(
+    needed.map(([name, late]) => {
       late.loading ??= fill(name, late);
       return late.loading;
     }),

@@ -3,6 +3,7 @@ import { asStop, type Stop } from "@/core/events";
 import { onSwapUser } from "@/core/profile";
 import { isRoutePathMatch, replaceRoutePath } from "@/core/ui/router";
 import { getAppExt, onExtensionChange } from "@/exts/exts";
+import { followSuperAdmin } from "./group-app";
 import { closeAllApp, closeApp, getCurrentOpenedApp, getOpenedApps } from "./opened-apps";
 
 /** Opened apps get new records of updated extensions. Removed and disabled apps are closed. */
@@ -30,4 +31,4 @@ function followAccount(): Stop {
 }
 
 export const followChanges = (): Stop =>
-  asStop(onExtensionChange(followExtensions), followAccount());
+  asStop(onExtensionChange(followExtensions), followAccount(), followSuperAdmin());

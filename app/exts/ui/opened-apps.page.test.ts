@@ -3,6 +3,7 @@ import "@/platform/testing/bridge";
 import { events } from "@/core/events";
 import { createUser, setCurrentUser } from "@/core/profile";
 import { getRoutePath, replaceRoutePath, setRoutePath } from "@/core/ui/router";
+import type { AppExtension } from "@/exts/app-extension";
 import { createExtension } from "@/exts/extension";
 import { getExts, triggerExtensionChange } from "@/exts/exts";
 import { connectTestRuntime } from "@/exts/testing/runtime";
@@ -132,5 +133,27 @@ test("apps follow their records, and the next user only finds the fixed ones", a
   setCurrentUser(createUser({ server: "https://a.example", account: "tom" }));
   expect(ids()).toEqual(["home"]);
   expect(getRoutePath()).toBe("#/exts");
+  stop();
+});
+
+test("the app for managing groups is offered to super administrators only, and changes are announced", async () => {
+  addApp("group", { hidden: true }, {}, true);
+  const stop = initUI();
+  const heard: (boolean | undefined)[] = [];
+  const id = events.on("extension.change", (changed) => {
+    const app = changed.find(({ name }) => name === "group");
+    if (app) heard.push((app as AppExtension).hidden);
+  });
+  const logIn = async (account: string, admin: string, isHidden: boolean) => {
+    const user = createUser({ server: "https://a.b", account });
+    setCurrentUser(user);
+    user.$set("admin", admin);
+    user.beginLogin();
+    user.endLogin(true);
+    await vi.waitFor(() => expect(heard.at(-1)).toBe(isHidden));
+  };
+  await logIn("boss", "super", false);
+  await logIn("mia", "no", true);
+  events.off(id);
   stop();
 });

@@ -88,7 +88,7 @@ const choose = (key: LangKey) =>
   page.getByRole("menuitem", { name: lang.string(key), exact: true }).click();
 
 test("the newest question counts, and a new search begins on page 1 in the default order", async () => {
-  draw(<GroupManagement />);
+  draw(<GroupManagement app={{ id: "group" }} />);
   await showsRow("createdDate_desc 1");
   await press("ext.group.groupName");
   await press("pager.next");
@@ -112,7 +112,7 @@ test("the newest question counts, and a new search begins on page 1 in the defau
 });
 
 test("after a failure the page number belongs to the rows again, and a failed search shows no others", async () => {
-  draw(<GroupManagement />);
+  draw(<GroupManagement app={{ id: "group" }} />);
   await showsRow("createdDate_desc 1");
   delete replies.chatsearch;
   await press("pager.next");
@@ -128,7 +128,7 @@ test("after a failure the page number belongs to the rows again, and a failed se
 });
 
 test("changes elsewhere update the rows in place, several of them with one request", async () => {
-  draw(<GroupManagement />);
+  draw(<GroupManagement app={{ id: "group" }} />);
   await showsRow("createdDate_desc 1");
   let answer = (_: Answer): void => {};
   replies.chatsearch = () =>
@@ -146,7 +146,7 @@ test("changes elsewhere update the rows in place, several of them with one reque
 });
 
 test("when the last page becomes empty, the one before it is shown", async () => {
-  draw(<GroupManagement />);
+  draw(<GroupManagement app={{ id: "group" }} />);
   await showsRow("createdDate_desc 1");
   await press("pager.last");
   await showsRow("createdDate_desc 5");
@@ -162,10 +162,10 @@ test("when the last page becomes empty, the one before it is shown", async () =>
 test("each menu has its items once, and an item does what its label says", async () => {
   const both = [group(1), group(2, { archiveDate: 1_700_000_000 })];
   replies.chatsearch = () => ({ data: both, pager: { recTotal: 2 } });
-  draw(<GroupManagement />);
+  draw(<GroupManagement app={{ id: "group" }} />);
   await vi.waitFor(() => expect(rows()).toHaveLength(2));
   draw(null);
-  draw(<GroupManagement />);
+  draw(<GroupManagement app={{ id: "group" }} />);
   await vi.waitFor(() => expect(rows()[0]).toContain("Group 1"));
   await expectMenu(1, "ext.group.memberManagement", "chat.group.unarchive");
   await choose("chat.group.unarchive");
@@ -197,7 +197,7 @@ test("members can be given the roles that they don't have, and the owner can't b
     pager: { recTotal: 3 },
   });
   replies.usergetlist = (ids: number[]) => ({ data: ids.map((id) => person(id)) });
-  draw(<GroupManagement />);
+  draw(<GroupManagement app={{ id: "group" }} />);
   await showsRow("createdDate_desc 1");
   await press("ext.group.memberManagement");
   await vi.waitFor(() => expect(rows()).toHaveLength(3));
@@ -230,7 +230,7 @@ test("members can be given the roles that they don't have, and the owner can't b
 
 test("others get to the chats instead", async () => {
   getCurrentUser()?.$set("admin", "no");
-  draw(<GroupManagement />);
+  draw(<GroupManagement app={{ id: "group" }} />);
   await vi.waitFor(() => expect(location.hash).toBe("#/chats"));
   expect(stage.textContent).toBe("");
   expect(sent).toEqual([]);

@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import type { Chat } from "@/core/im/chat";
 import { fetchGroupsPage, type GroupRow } from "@/core/im/im-server/group-administration";
 import { isRoutePathMatch, setRoutePath } from "@/core/ui/router";
+import { closeApp } from "@/exts/ui";
 import Routes from "@/views/common/routes";
 import useCurrentUser from "@/views/common/use-current-user";
 import useLang from "@/views/common/use-lang";
@@ -20,16 +21,23 @@ function GroupTables() {
   return <GroupTable list={groups} openMembers={setOpened} />;
 }
 
+export interface GroupManagementProps {
+  /** The opened app. */
+  app: { readonly id: string };
+}
+
 /** App in which the super administrator manages all groups of the company. */
-export function GroupManagement() {
+export function GroupManagement({ app: { id } }: GroupManagementProps) {
   // Texts of the tables are read while rendering.
   useLang();
   const [user] = useCurrentUser();
   const isAllowed = user?.isSuperAdmin ?? false;
   useEffect(() => {
-    const isShown = isRoutePathMatch(Routes.exts.app.id("group"));
-    if (!isAllowed && isShown) setRoutePath(Routes.chats._);
-  }, [isAllowed]);
+    if (isAllowed) return;
+    const isShown = isRoutePathMatch(Routes.exts.app.id(id));
+    closeApp(id, false);
+    if (isShown) setRoutePath(Routes.chats._);
+  }, [id, isAllowed]);
   return isAllowed && <GroupTables key={user?.identify} />;
 }
 

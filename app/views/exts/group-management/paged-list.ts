@@ -98,9 +98,9 @@ export class PagedList<Row> {
     return () => this.listeners.delete(listener);
   };
 
-  /** Loads the list, or updates the rows that are still there. */
-  start(): void {
-    if (this.shown.rows) this.update();
+  /** Loads the list, or updates the rows if there are any. Called whenever the list is shown. */
+  open(): void {
+    if (this.shown.rows || this.isBusy) this.update();
     else this.reload();
   }
 

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useMemo, useSyncExternalStore } from "react";
+import { type ReactNode, useEffect, useMemo, useRef, useSyncExternalStore } from "react";
 import Button from "@/components/button";
 import Pager from "@/components/pager";
 import SearchControl from "@/components/search-control";
@@ -18,6 +18,7 @@ import MemberNameSpan from "@/views/common/member-name-span";
 import { showMemberProfileDialog } from "@/views/common/member-profile-dialog";
 import useLang from "@/views/common/use-lang";
 import useReconnect from "@/views/common/use-reconnect";
+import useIsShown from "@/views/exts/use-is-shown";
 import { handlePageChange, handleSearchChange, PAGE_SIZE, type PagedList } from "./paged-list";
 
 const SEARCH_DELAY = 700;
@@ -79,15 +80,16 @@ export default function PagedTable<Row extends TableRow>(props: PagedTableProps<
     list.subscribe,
     list.getState,
   );
+  const view = useRef<HTMLDivElement>(null);
+  const isShown = useIsShown(view);
+  useEffect(() => () => list.stop(), [list]);
   useEffect(() => {
-    list.start();
-    return () => list.stop();
-  }, [list]);
-  useEffect(() => {
+    if (!isShown) return undefined;
+    list.open();
     const ids = changes.map((name) => events.on(name, list.refresh));
     return () => events.off(...ids);
-  }, [list, changes]);
-  useReconnect(true, list.refresh);
+  }, [list, changes, isShown]);
+  useReconnect(isShown, list.refresh);
   useRowMenu(menuName, createMenu, list);
   const changeSearch = useMemo(() => handleSearchChange(list.setSearch), [list]);
 
@@ -96,7 +98,7 @@ export default function PagedTable<Row extends TableRow>(props: PagedTableProps<
   const expectedRows = recTotal - (pageID - 1) * PAGE_SIZE;
   const hasFailed = error !== undefined && !isLoading;
   return (
-    <div className="app-group-management column">
+    <div ref={view} className="app-group-management column">
       <header>
         {heading}
         <SearchControl

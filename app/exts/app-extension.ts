@@ -63,6 +63,9 @@ const appProperties = createProxyPropertiesMap<AppExtension>(
   extensionProperties,
 );
 
+/** Escapes characters that would end the segment, for example in "@company/app". */
+export const toRouteSegment = (text: string): string => text.replace(/[%/?#]/g, encodeURIComponent);
+
 export class AppExtension extends Extension {
   static override readonly PROXY_PROPERTIES = appProperties;
   static override readonly PROXY_HANDLER = createProxyHandler(appProperties);
@@ -292,7 +295,7 @@ export class AppExtension extends Extension {
   }
 
   get baseRoutePath(): string {
-    return `/exts/app/${this.name}`;
+    return `/exts/app/${toRouteSegment(this.name)}`;
   }
 
   /** Returns the app's entries on the navbar. */

@@ -2,6 +2,7 @@
 import { asStop, type EventSubscriptionId, events, type Stop } from "@/core/events";
 import { onLangChange } from "@/core/lang";
 import { registerExtensionAPI } from "@/utils/extension-runtime";
+import { compareNumbers } from "@/utils/list-helper";
 import { QuietTimer } from "@/utils/quiet-timer";
 import type { Extension } from "./base-extension";
 import { createBuildInExtensions, translateBuildInExtensions } from "./build-in";
@@ -48,10 +49,7 @@ const orderOf = (extension: Extension): readonly number[] => [
   -(extension.installTime ?? 0),
 ];
 
-function compare(a: Extension, b: Extension): number {
-  const other = orderOf(b);
-  return orderOf(a).reduce((result, value, index) => result || value - (other[index] ?? 0), 0);
-}
+const compare = (a: Extension, b: Extension): number => compareNumbers(orderOf(a), orderOf(b));
 
 /** Fills the registry. Returns a function that stops following changes of the language. */
 export function initExtensions(): Stop {

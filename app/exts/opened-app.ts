@@ -2,7 +2,7 @@
 import { events } from "@/core/events";
 import { callDesktopService } from "@/utils/desktop-services";
 import { createProxyHandler, createProxyPropertiesMap } from "@/utils/proxy-helper";
-import type { AppExtension } from "./app-extension";
+import { type AppExtension, toRouteSegment } from "./app-extension";
 
 /** Parameters of the app's route. */
 export type OpenedAppParams = Readonly<Record<string, string>>;
@@ -25,9 +25,6 @@ declare module "@/core/events" {
 }
 
 export const redirectEventOf = (appName: string): RedirectEvent => `openedApp.redirect.${appName}`;
-
-/** Characters that would end the id's segment of the route, for example in "@company/app". */
-const RESERVED = /[%/?#]/g;
 
 /** Whether the page can be controlled. Before that, its methods throw errors. */
 function isAttached(webview: HTMLWebViewElement): boolean {
@@ -135,7 +132,10 @@ export class OpenedApp {
   }
 
   get baseRoutePath(): string {
-    return `/exts/app/${this.id.replace(RESERVED, encodeURIComponent)}`;
+    return OpenedApp.createId(
+      this.app.baseRoutePath,
+      this.pageName && toRouteSegment(this.pageName),
+    );
   }
 
   get routePath(): string {

@@ -47,3 +47,7 @@ export function generateContinuousList(from: number, to: number, increment = fal
   }
   return list;
 }
+
+/** Compares lists of numbers for sorting. The first difference decides. */
+export const compareNumbers = (a: readonly number[], b: readonly number[]): number =>
+  a.reduce((result, value, index) => result || value - (b[index] ?? 0), 0);

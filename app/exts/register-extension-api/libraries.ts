@@ -1,6 +1,4 @@
 /** Packages that extensions can `require`. */
-import * as versions from "compare-versions";
-import { md5 } from "@/utils/md5";
 import { createLateEntry, type LateAPI } from "./late-values";
 
 /** Returns what `module.exports` of a CommonJS package is. */
@@ -11,9 +9,13 @@ const exportsOf = async (loading: Promise<object>): Promise<unknown> =>
  * Returns a function of a package, which also has all exports of the package. So `require` can be
  * used as for the package itself, and as for its older versions, which were only that function.
  */
-function callable<Exports extends object>(exports: Exports, name: keyof Exports): unknown {
+async function callable<Exports extends object>(
+  loading: Promise<Exports>,
+  name: keyof Exports & string,
+): Promise<unknown> {
+  const exports = await loading;
   const main: unknown = exports[name];
-  if (typeof main !== "function") throw new TypeError(`There is no function "${String(name)}".`);
+  if (typeof main !== "function") throw new TypeError(`There is no function "${name}".`);
   return Object.assign(
     (...args: readonly unknown[]) => Reflect.apply(main, undefined, args),
     exports,
@@ -84,7 +86,7 @@ const libraries: readonly LateAPI[] = [
     type: "func",
     level: 7,
     lastName: "marked",
-    load: async () => callable(await import("marked"), "marked"),
+    load: () => callable(import("marked"), "marked"),
   },
   {
     name: "extract-zip",
@@ -98,7 +100,7 @@ const libraries: readonly LateAPI[] = [
     type: "func",
     level: 7,
     lastName: "md5",
-    load: () => md5,
+    load: async () => (await import("@/utils/md5")).md5,
   },
   {
     name: "htmlparser2",
@@ -121,14 +123,14 @@ const libraries: readonly LateAPI[] = [
     level: 7,
     lastName: "useHotkeys",
     ...draws,
-    load: async () => callable(await import("react-hotkeys-hook"), "useHotkeys"),
+    load: () => callable(import("react-hotkeys-hook"), "useHotkeys"),
   },
   {
     name: "compare-versions",
     type: "func",
     level: 7,
     lastName: "compareVersions",
-    load: () => callable(versions, "compareVersions"),
+    load: () => callable(import("compare-versions"), "compareVersions"),
   },
   {
     name: "jquery",

@@ -9,7 +9,6 @@ import exts, { getExts, initExtensions } from "@/exts/exts";
 import { connectExtsRuntime, type ExtsRuntime } from "@/exts/exts-runtime";
 import type { InspectorKind } from "@/exts/module-members";
 import { registerExtensionAPIs } from "@/exts/register-extension-api";
-import { applyExtensionStates, getEntryVisitUrl, startServerExtensions } from "@/exts/server";
 import { initThemes } from "@/exts/themes";
 import { getOpenedApp, initUI, isCurrentOpenedApp } from "@/exts/ui";
 import {
@@ -25,7 +24,7 @@ import { followSession, startShippedExtensions } from "./start-packages";
 
 /** Fills the registry and starts the extensions that belong to the client. */
 export async function loadExtensionsModules(): Promise<Stop> {
-  const stop = asStop(initExtensions(), startHooks(), startServerExtensions(), followSession());
+  const stop = asStop(initExtensions(), startHooks(), followSession());
   await startShippedExtensions();
   return asStop(stop, initThemes(), initUI());
 }
@@ -78,8 +77,6 @@ const runtime = {
   getUrlInspector: (url: string) => getExtensionUrlInspector(url),
   getUrlOpener: getExtensionUrlOpener,
   exts,
-  applyExtensionStates,
-  getEntryVisitUrl,
   getNotificationSender,
   getOpenedApp,
   isCurrentOpenedApp,

@@ -13,5 +13,4 @@ export {
   getUserPermissionList,
   getUserPermissions,
   hasSameRights,
-  type PermissionList,
 } from "./permissions";

@@ -13,8 +13,7 @@ import {
 import { type CheckedExtension, getExtsRuntime } from "@/exts/exts-runtime";
 
 type Names = ReadonlySet<string>;
-/** Null grants everything. */
-export type PermissionList = readonly string[] | null;
+type PermissionList = readonly string[] | null;
 
 /** The screenshot helper works without a user and outside the usual levels. */
 const SNAPSHOT_PERMISSIONS: Names = new Set([

@@ -1,5 +1,6 @@
 import { memo } from "react";
 import { classes } from "@/utils/html-helper";
+import ExtsNavbarView from "@/views/exts/exts-navbar";
 import NavbarMain from "./navbar-main";
 import NavbarUser from "./navbar-user";
 
@@ -10,6 +11,7 @@ function Navbar({ className }: { className?: string }) {
       <div className="app-navbar-drag-area user-app-dragable" />
       <div className="app-navbar-main">
         <NavbarMain />
+        <ExtsNavbarView />
       </div>
       <NavbarUser />
     </nav>

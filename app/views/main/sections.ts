@@ -69,4 +69,11 @@ export const sections: readonly Section[] = [
     isOffered: () => canUseConference(),
     View: loadLate(() => import("@/views/conference-app")),
   },
+  {
+    id: "apps",
+    path: "/exts",
+    labelKey: "navbar.exts.label",
+    icon: "sprite-nav-app",
+    View: loadLate(() => import("@/views/exts")),
+  },
 ];

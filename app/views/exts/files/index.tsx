@@ -2,15 +2,14 @@ import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from "r
 import Button from "@/components/button";
 import Icon from "@/components/icon";
 import { showMessager } from "@/components/messager";
-import { pressable } from "@/components/pressable";
 import SearchControl from "@/components/search-control";
 import Spinner from "@/components/spinner";
-import { handleTabKey } from "@/components/tabs";
 import { showContextMenu } from "@/core/context-menu";
 import { filesStore } from "@/core/files/files-store";
 import type { FilesQuestion } from "@/core/im/saved-files";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
+import FilterTabs from "@/views/exts/filter-tabs";
 import useIsShown from "@/views/exts/use-is-shown";
 import FileList, { START_PAGE_SIZE } from "@/views/files/file-list";
 import FileRow from "./file-row";
@@ -33,35 +32,6 @@ const TABS = [
   ["program", "ext.files.programs"],
   ["other", "ext.files.others"],
 ] as const;
-
-interface TypeTabsProps {
-  type: string;
-  onChange: (type: string) => void;
-}
-
-function TypeTabs({ type, onChange }: TypeTabsProps) {
-  const [lang] = useLang();
-  const hasActive = TABS.some(([name]) => name === type);
-  return (
-    // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: the tabs filter the list below
-    <nav role="tablist" className="nav" onKeyDown={handleTabKey}>
-      {TABS.map(([name, label], place) => {
-        const isActive = name === type;
-        const tab = {
-          className: classes({ active: isActive }),
-          "aria-selected": isActive,
-          tabIndex: isActive || (!hasActive && place === 0) ? 0 : -1,
-          onClick: () => onChange(name),
-        };
-        return (
-          <a key={name} {...tab} {...pressable(tab, "tab")}>
-            {lang.string(label)}
-          </a>
-        );
-      })}
-    </nav>
-  );
-}
 
 function showMenu(event: MouseEvent<HTMLElement>): void {
   const row = event.target instanceof Element && event.target.closest<HTMLElement>("[data-file]");
@@ -108,7 +78,11 @@ export default function AppFiles({ app, className }: AppFilesProps) {
   return (
     <div ref={view} className={classes("app-files", className)}>
       <header className="tabs">
-        <TypeTabs type={question.type} onChange={chooseType} />
+        <FilterTabs
+          tabs={TABS.map(([type, label]) => [type, lang.string(label)])}
+          selected={question.type}
+          onChange={chooseType}
+        />
         <SearchControl
           placeholder={lang.string("common.search")}
           changeDelay={SEARCH_DELAY}

@@ -1,0 +1,98 @@
+import "@/platform/testing/bridge";
+import "@/style/index.css";
+import { draw, stage } from "@tests/stage";
+import { beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { enter } from "@/core/im/testing/account";
+import { initLang } from "@/core/lang";
+import { getRoutePath, onRoutePathChange } from "@/core/ui/router";
+import { openRoute } from "@/core/ui/testing/open-route";
+import { createExtension } from "@/exts/extension";
+import { triggerExtensionChange } from "@/exts/exts";
+import { connectTestRuntime } from "@/exts/testing/runtime";
+import { addDefaultApp } from "@/exts/ui";
+import { setDebugLogLevel } from "@/utils/debug";
+import AppsIndex from ".";
+
+setDebugLogLevel(0);
+
+const callService = vi.fn();
+
+function addApp(name: string, members: object = {}, buildIn: object = {}): void {
+  const MainView = () => <input aria-label={name} />;
+  const manifest = { name, type: "app", version: "1", appType: "insideView", ...members };
+  const app = createExtension(
+    { ...manifest, buildIn: { module: { MainView }, ...buildIn } },
+    {},
+    true,
+  );
+  app.attach();
+  triggerExtensionChange(app, "add");
+}
+
+const field = (name: string) => stage.querySelector<HTMLElement>(`[aria-label=${name}]`);
+const shown = () =>
+  [...stage.querySelectorAll(".app-exts-page")]
+    .filter((page) => page.checkVisibility({ visibilityProperty: true }))
+    .map((page) => page.querySelector("input")?.ariaLabel ?? page.textContent);
+const tabs = () => [...stage.querySelectorAll(".app-exts-tab")].map((tab) => tab.textContent);
+let route = "";
+onRoutePathChange((current) => {
+  route = current;
+});
+const go = async (path: string, expected = `#/${path}`) => {
+  await openRoute(path);
+  await vi.waitFor(() => expect(route).toBe(expected));
+};
+
+beforeEach(async () => {
+  vi.stubGlobal("$platform", { has: () => true, call: callService });
+  for (const method of ["error", "warn"] as const) {
+    vi.spyOn(console, method).mockImplementation(() => undefined);
+  }
+  connectTestRuntime();
+  await initLang();
+  await enter();
+  addApp("home", {}, { asDefault: true });
+  addApp("notes");
+  addApp("board");
+  addApp("wiki", { appType: "browser", webViewUrl: "https://wiki.example/" });
+  addDefaultApp();
+});
+
+test("the route decides which app is shown", async () => {
+  await openRoute("exts");
+  draw(<AppsIndex />);
+  await vi.waitFor(() => expect(getRoutePath()).toBe("#/exts/app/home"));
+  await go("exts/app/notes");
+  expect(shown()).toEqual(["notes"]);
+  await go("exts/app/wiki", "#/exts/app/notes");
+  await go("exts/app/wiki", "#/exts/app/notes");
+  const opened = callService.mock.calls.filter(([service]) => service === "ui.openExternal");
+  expect(opened).toHaveLength(2);
+  await go("exts/app/missing", "#/exts/app/notes");
+  await vi.waitFor(() => expect(document.body.textContent).toContain("没有找到应用“missing”"));
+  expect(tabs()).toEqual(["home", "notes"]);
+});
+
+test("hidden apps keep their place and their state, but not the keyboard", async () => {
+  await openRoute("exts/app/notes");
+  draw(<AppsIndex />);
+  await vi.waitFor(() => expect(shown()).toEqual(["notes"]));
+  const notes = field("notes");
+  await userEvent.type(notes as HTMLElement, "milk");
+  const moves: unknown[] = [];
+  const observer = new MutationObserver((records) => moves.push(...records));
+  observer.observe(notes?.closest(".app-exts-page")?.parentElement as Node, { childList: true });
+  await go("exts/app/board");
+  expect(shown()).toEqual(["board"]);
+  expect(document.activeElement).toBe(document.body);
+  field("board")?.focus();
+  draw(<AppsIndex hidden />);
+  await vi.waitFor(() => expect(document.activeElement).toBe(document.body));
+  draw(<AppsIndex />);
+  await userEvent.click(stage.querySelector("[title=关闭]") as Element);
+  await vi.waitFor(() => expect(tabs()).toEqual(["home", "board"]));
+  expect([notes?.isConnected, shown()]).toEqual([false, ["board"]]);
+  observer.disconnect();
+});

@@ -1,0 +1,128 @@
+import {
+  type RefObject,
+  Suspense,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import ErrorBoundary from "@/components/error-boundary";
+import useForceUpdate from "@/components/hooks/use-force-update";
+import Spinner from "@/components/spinner";
+import type { OpenedApp } from "@/exts/opened-app";
+import { getCurrentOpenedApp, getCurrentOrDefaultOpenedApp, getOpenedApps } from "@/exts/ui";
+import { classes } from "@/utils/html-helper";
+import useUserVerified from "@/views/common/use-current-user/use-user-verified";
+import useLang from "@/views/common/use-lang";
+import useRoutePath from "@/views/common/use-route-path";
+import type { SectionProps } from "@/views/main/sections";
+import AppTabs from "./app-tabs";
+import { findAppView } from "./app-view";
+import { followRoute } from "./follow-route";
+import useExtensionChanges from "./use-extension-changes";
+import "./exts.css";
+
+/** What an app's view reports about itself. */
+export interface AppReport {
+  readonly isLoading?: boolean;
+  readonly title?: string;
+}
+
+interface AppPageProps {
+  opened: OpenedApp;
+  isShown: boolean;
+  report: (id: string, change: AppReport) => void;
+}
+
+function AppPage({ opened, isShown, report }: AppPageProps) {
+  const [lang] = useLang();
+  const { app, id } = opened;
+  const View = findAppView(opened);
+  const setLoading = useCallback((isLoading: boolean) => report(id, { isLoading }), [id, report]);
+  const setTitle = useCallback((title: string) => report(id, { title }), [id, report]);
+  return (
+    <div
+      className={classes("app-exts-page dock", {
+        "is-hidden": !isShown,
+        "is-pinned": app.pinnedOnMenu,
+      })}
+      inert={!isShown}
+      style={{ backgroundColor: app.appBackColor }}
+    >
+      <ErrorBoundary>
+        <Suspense fallback={<Spinner className="dock center-content" />}>
+          {View ? (
+            <View app={opened} onLoadingChange={setLoading} onPageTitleUpdated={setTitle} />
+          ) : (
+            <div className="note dock center-content">
+              {lang.string("exts.appNoView")} ({id})
+            </div>
+          )}
+        </Suspense>
+      </ErrorBoundary>
+    </div>
+  );
+}
+
+/** A hidden page would go on receiving what the user types. */
+function useFocusOnlyShown(area: RefObject<HTMLElement | null>): void {
+  useEffect(() => {
+    const focused = document.activeElement;
+    if (!(focused instanceof HTMLElement) || !area.current?.contains(focused)) return;
+    if (!focused.checkVisibility({ visibilityProperty: true })) focused.blur();
+  });
+}
+
+/** Opens the app of the route, and returns the one that is shown. */
+function useShownApp(isVerified: boolean): OpenedApp | undefined {
+  const { current: route, previous } = useRoutePath();
+  const { forceUpdate } = useForceUpdate();
+  useLayoutEffect(() => {
+    if (!isVerified) return;
+    const before = getCurrentOpenedApp();
+    followRoute(previous);
+    if (getCurrentOpenedApp() !== before) forceUpdate();
+  }, [route, isVerified]);
+  return getCurrentOrDefaultOpenedApp();
+}
+
+/** Section with the opened apps. All of them stay in the page, so that they keep their state. */
+export default function AppsIndex({
+  className,
+  hidden = false,
+}: Partial<Pick<SectionProps, "className" | "hidden">>) {
+  const isVerified = useUserVerified();
+  const shown = useShownApp(isVerified);
+  const [reports, setReports] = useState<ReadonlyMap<string, AppReport>>(new Map());
+  const area = useRef<HTMLElement>(null);
+  const { forceUpdate } = useForceUpdate();
+  useExtensionChanges();
+  useFocusOnlyShown(area);
+  const report = useCallback((id: string, change: AppReport): void => {
+    setReports((before) => new Map(before).set(id, { ...before.get(id), ...change }));
+  }, []);
+  if (!isVerified) return null;
+  return (
+    <section
+      ref={area}
+      // The attribute `hidden` would take the pages' size, and with it their place.
+      className={classes("app-exts dock column", className, { "is-hidden": hidden })}
+      inert={hidden}
+    >
+      {shown && !shown.app.pinnedOnMenu && (
+        <AppTabs shown={shown} reports={reports} refresh={forceUpdate} />
+      )}
+      <div className="-flex-auto -relative">
+        {getOpenedApps().map((opened) => (
+          <AppPage
+            key={`${opened.id} ${opened.createTime}`}
+            opened={opened}
+            isShown={opened === shown && !hidden}
+            report={report}
+          />
+        ))}
+      </div>
+    </section>
+  );
+}

@@ -48,20 +48,27 @@ const isEvent = (value: object): value is EventView =>
   "preventDefault" in value && typeof value.preventDefault === "function";
 
 /**
- * Also converts what a promise resolves to. Only extensions that may use the page's document get its
- * events and elements as they are.
+ * Replaces records by their restricted views, also in what a promise resolves to.
+ *
+ * @param showPageObject converts events and elements of the page
  */
-export function toExtension(extension: string, value: unknown): unknown {
-  if (isPromise(value)) return value.then((result) => toExtension(extension, result));
+export function hideRecords(value: unknown, showPageObject: Convert = (object) => object): unknown {
+  if (isPromise(value)) return value.then((result) => hideRecords(result, showPageObject));
   return convertDeep(value, (object) => {
-    if ("nodeType" in object || isEvent(object)) {
-      if (hasExtensionPermission(extension, "window.document")) return object;
-      return isEvent(object) ? restrictEvent(object) : undefined;
-    }
+    if ("nodeType" in object || isEvent(object)) return showPageObject(object);
+    // Extensions also get the current user as a member like any other.
+    if ("memberProxy" in object) return object.memberProxy;
     if ("proxy" in object && isObject(object.proxy)) return object.proxy;
     return "plain" in object && typeof object.plain === "function" ? object.plain() : object;
   });
 }
+
+/** Only extensions that may use the page's document get its events and elements as they are. */
+export const toExtension = (extension: string, value: unknown): unknown =>
+  hideRecords(value, (object) => {
+    if (hasExtensionPermission(extension, "window.document")) return object;
+    return isEvent(object) ? restrictEvent(object) : undefined;
+  });
 
 export const fromExtension = (value: unknown): unknown =>
   convertDeep(value, (object) => getSubject(object) ?? object);

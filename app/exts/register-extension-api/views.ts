@@ -5,6 +5,7 @@ import type contacts from "@/views/contacts/external";
 import type index from "@/views/index/external";
 import type login from "@/views/login/external";
 import type main from "@/views/main/external";
+import { adaptView } from "./adapt-view";
 import { createLateEntry, type LateAPI } from "./late-values";
 
 /** "lib" is a module with the functions of a dialog or popover, or another object. */
@@ -100,10 +101,19 @@ export type ViewTableName = keyof typeof tables;
 type LoadViews = (table: ViewTableName) => Promise<object>;
 
 let loadViews: LoadViews | undefined;
+const adaptedTables = new WeakMap<object, object>();
 
 /** Called by the views, because nothing here may import them. */
 export function provideViews(load: LoadViews): void {
   loadViews = load;
+}
+
+async function loadTable(name: ViewTableName): Promise<object> {
+  const table = await loadViews?.(name);
+  if (!table) throw new Error("This window has no views for extensions.");
+  const adapted = adaptedTables.get(table) ?? Object(adaptView(name, table));
+  adaptedTables.set(table, adapted);
+  return adapted;
 }
 
 const draws = { dependencies: "nodeModules.react, window.document" };
@@ -112,13 +122,13 @@ const createEntry = (api: Omit<LateAPI, "level" | "moduleName">) =>
   createLateEntry({ ...api, level: 6, moduleName: api.name.replaceAll(".", "/") });
 
 const createTableEntries = (table: ViewTableName, kinds: Kinds<Record<string, unknown>>) => [
-  createEntry({ name: `views.${table}`, type: "lib", ...draws, load: () => loadViews?.(table) }),
+  createEntry({ name: `views.${table}`, type: "lib", ...draws, load: () => loadTable(table) }),
   ...Object.entries(kinds).map(([view, type]) =>
     createEntry({
       name: `views.${table}.${view}`,
       type,
       ...(type === "component" && draws),
-      load: async () => Reflect.get((await loadViews?.(table)) ?? {}, view),
+      load: async () => Reflect.get(await loadTable(table), view),
     }),
   ),
 ];

@@ -3,6 +3,7 @@ import "@/core/chathistory-api/fill";
 import "@/style/index.css";
 import { beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
+import { membersStore } from "@/core/members/members-store";
 import { createUser, setCurrentUser } from "@/core/profile";
 import { getAllAPINameList, getExtensionAPI } from "@/exts/extension-api";
 import { getExtsRuntime } from "@/exts/exts-runtime";
@@ -55,6 +56,24 @@ test("a package shows a view with hooks in a dialog, beside views of the client"
   await button.click();
   await expect.element(button).toHaveTextContent("2 tickets");
   expect(button.element().querySelector(".status-dot")).toBeTruthy();
+});
+
+test("views of the client take the restricted views of records, and give callbacks the same", async () => {
+  membersStore.store([{ id: 2, account: "tom", realname: "Tom" }]);
+  const seen = await run(
+    ["@L6"],
+    `const tom = Vext.members.getMember(2);
+    const seen = [];
+    require("components/Modal").show({
+      content: require("react").createElement(require("views/common/MemberList"), {
+        members: [tom],
+        onItemClick: (...args) => seen.push(args.includes(tom)),
+      }),
+    });
+    module.exports = seen;`,
+  );
+  await page.getByText("Tom").click();
+  expect(seen).toEqual([true]);
 });
 
 test("all libraries and views are there, and views are of the kind that the API says", async () => {

@@ -152,7 +152,7 @@ export class Extension extends PackageRecord implements CheckedExtension {
   /** Whether the extension's code may run and use the API. */
   get available(): boolean {
     if (this.disabled) return false;
-    return this.isLoading || (!this.needRestart && (!this.isRemote || this.isRemoteLoaded));
+    return this.isLoading || (!this.needRestart && this.isComplete);
   }
 
   get hasServerEntry(): boolean {
@@ -162,7 +162,8 @@ export class Extension extends PackageRecord implements CheckedExtension {
   /** Returns the address of the extension's page on the server. */
   async getEntryUrl(referer = "", options: EntryUrlOptions = {}): Promise<string | undefined> {
     const getEntryVisitUrl = getExtsRuntime()?.getEntryVisitUrl;
-    return getEntryVisitUrl ? getEntryVisitUrl(options.entryID || this, referer) : this.entryUrl;
+    if (!getEntryVisitUrl) return this.entryUrl;
+    return (await getEntryVisitUrl(options.entryID || this, referer)) || undefined;
   }
 
   /** Returns a setting that the user has on all devices, or all of them without a key. */

@@ -38,8 +38,10 @@ export interface ExtsRuntime extends ExtensionRuntime {
   getExtensionAPINameList?(pattern: string): readonly string[];
   /** The `require` of an extension's code. */
   extensionRequire?(extension: string | CheckedExtension, moduleName: string): unknown;
-  /** Asks the server for the address of an app. Only available in main windows. */
-  getEntryVisitUrl?(entry: string | CheckedExtension, referer: string): Promise<string>;
+  /**
+   * Asks the server for the address of an app. False if it has none. Only available in main windows.
+   */
+  getEntryVisitUrl?(entry: string | CheckedExtension, referer: string): Promise<string | false>;
   getOpenedApp?(idOrName: string): OpenedApp | undefined;
   isCurrentOpenedApp?(id: string): boolean;
 }

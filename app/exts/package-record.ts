@@ -193,7 +193,7 @@ export class PackageRecord {
    * Whether the code can start while the client runs. Packages from the server and from developers'
    * folders always come after the start. If they aren't `hot`, they can start once in each page.
    */
-  protected get canStartNow(): boolean {
+  get canStartNow(): boolean {
     if (this.hot || this.buildIn) return true;
     return (this.isRemote || this.isDev) && !startedNames.has(this.name);
   }
@@ -266,6 +266,11 @@ export class PackageRecord {
 
   get isRemoteLoaded(): boolean {
     return Boolean(this.data.remoteLoaded);
+  }
+
+  /** Before the download of a package, only the members of the server's list are known. */
+  get isComplete(): boolean {
+    return !this.isRemote || this.isRemoteLoaded;
   }
 
   get loadRemoteFailed(): boolean {

@@ -9,7 +9,7 @@ export class PluginExtension extends Extension {
     if (!this.isPlugin) {
       throw new Error(`Cannot create a plugin extension from the type '${this.type}'.`);
     }
-    if (this.hasModule) return;
+    if (this.hasModule || !this.isComplete) return;
     this.pkg.main = "index.js";
     this.addError(
       "main",

@@ -25,7 +25,7 @@ export async function attachExtension(extension: Extension): Promise<boolean> {
   return true;
 }
 
-/** Like `attachExtension`, for extensions that come after the client's start. */
+/** Like `attachExtension`, while the client is running. Does nothing if that needs a restart. */
 export async function startExtension(extension: Extension): Promise<void> {
-  if (await attachExtension(extension)) extension.catchUp();
+  if (extension.canStartNow && (await attachExtension(extension))) extension.catchUp();
 }

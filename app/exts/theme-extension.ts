@@ -16,7 +16,7 @@ export class ThemeExtension extends Extension {
     const { themes } = this.pkg;
     const descriptions = Array.isArray(themes) ? themes.filter(isRecord) : [];
     this.themes = descriptions.map((description) => new Theme(description, this));
-    if (descriptions.length > 0) return;
+    if (descriptions.length > 0 || !this.isComplete) return;
     this.addError(
       "themes",
       'At least one theme must be set with "themes" attribute in package.json for theme extension.',

@@ -648,6 +648,7 @@ export const zhCN = {
   "error.EACCES": "系统不允许在此位置保存文件，请换一个位置。",
   "error.ENOENT": "这个位置已被移动或删除，请换一个位置。",
   "error.ENOSPC": "磁盘空间不足，请清理后重试。",
+  "error.EXT_DIGEST_WRONG": "下载的扩展与企业服务器提供的不一致。",
   "error.EXT_NAME_ALREADY_INSTALLED": "已安装有相同名称的扩展。",
   "error.EXT_NAME_FROM_SERVER": "企业服务器已提供同名的扩展。",
   "error.EXT_NOT_EXT_SOURCE": "所选目标不是有效的 zip 文件、vext 文件或者 package.json 文件。",

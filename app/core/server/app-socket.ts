@@ -24,7 +24,10 @@ export type { AnswerTest } from "./reply-wait";
 /** Handles a message. `sendAndListen` resolves with the return value. */
 export type SocketHandler = (message: SocketMessage, socket: AppSocket) => unknown;
 
-/** Handlers by method. A text is the name of another method, whose handler is used. */
+/**
+ * Handlers by method, or by "module/method" for other modules of the server. A text is the name of
+ * another method, whose handler is used.
+ */
 export type SocketHandlers = Readonly<Record<string, SocketHandler | string>>;
 
 export type MessageInput = SocketMessage | string | MessageFields;
@@ -196,7 +199,7 @@ export class AppSocket extends Socket {
   /** An exception in a handler only affects the callers that wait for this reply. */
   private handleMessage(message: SocketMessage): void {
     const { apiName, isSuccess } = message;
-    const entry = this.getHandler(message.method);
+    const entry = this.getHandler(apiName) ?? this.getHandler(message.method);
     const handler = typeof entry === "string" ? this.findAliased(entry) : entry;
     let result: unknown;
     let error = isSuccess ? undefined : createRefusal(message);

@@ -1,4 +1,6 @@
 /** Packages that extensions can `require`. */
+import * as versions from "compare-versions";
+import { md5 } from "@/utils/md5";
 import { createLateEntry, type LateAPI } from "./late-values";
 
 /** Returns what `module.exports` of a CommonJS package is. */
@@ -9,13 +11,9 @@ const exportsOf = async (loading: Promise<object>): Promise<unknown> =>
  * Returns a function of a package, which also has all exports of the package. So `require` can be
  * used as for the package itself, and as for its older versions, which were only that function.
  */
-async function callable<Exports extends object>(
-  loading: Promise<Exports>,
-  name: keyof Exports & string,
-): Promise<unknown> {
-  const exports = await loading;
+function callable<Exports extends object>(exports: Exports, name: keyof Exports): unknown {
   const main: unknown = exports[name];
-  if (typeof main !== "function") throw new TypeError(`There is no function "${name}".`);
+  if (typeof main !== "function") throw new TypeError(`There is no function "${String(name)}".`);
   return Object.assign(
     (...args: readonly unknown[]) => Reflect.apply(main, undefined, args),
     exports,
@@ -86,7 +84,7 @@ const libraries: readonly LateAPI[] = [
     type: "func",
     level: 7,
     lastName: "marked",
-    load: () => callable(import("marked"), "marked"),
+    load: async () => callable(await import("marked"), "marked"),
   },
   {
     name: "extract-zip",
@@ -100,7 +98,7 @@ const libraries: readonly LateAPI[] = [
     type: "func",
     level: 7,
     lastName: "md5",
-    load: async () => (await import("@/utils/md5")).md5,
+    load: () => md5,
   },
   {
     name: "htmlparser2",
@@ -123,14 +121,14 @@ const libraries: readonly LateAPI[] = [
     level: 7,
     lastName: "useHotkeys",
     ...draws,
-    load: () => callable(import("react-hotkeys-hook"), "useHotkeys"),
+    load: async () => callable(await import("react-hotkeys-hook"), "useHotkeys"),
   },
   {
     name: "compare-versions",
     type: "func",
     level: 7,
     lastName: "compareVersions",
-    load: () => callable(import("compare-versions"), "compareVersions"),
+    load: () => callable(versions, "compareVersions"),
   },
   {
     name: "jquery",

@@ -9,6 +9,7 @@ import exts, { getExts, initExtensions } from "@/exts/exts";
 import { connectExtsRuntime, type ExtsRuntime } from "@/exts/exts-runtime";
 import type { InspectorKind } from "@/exts/module-members";
 import { registerExtensionAPIs } from "@/exts/register-extension-api";
+import { applyExtensionStates, getEntryVisitUrl, startServerExtensions } from "@/exts/server";
 import { initThemes } from "@/exts/themes";
 import { getOpenedApp, initUI, isCurrentOpenedApp } from "@/exts/ui";
 import {
@@ -24,7 +25,7 @@ import { followSession, startShippedExtensions } from "./start-packages";
 
 /** Fills the registry and starts the extensions that belong to the client. */
 export async function loadExtensionsModules(): Promise<Stop> {
-  const stop = asStop(initExtensions(), startHooks(), followSession());
+  const stop = asStop(initExtensions(), startHooks(), startServerExtensions(), followSession());
   await startShippedExtensions();
   return asStop(stop, initThemes(), initUI());
 }
@@ -77,6 +78,8 @@ const runtime = {
   getUrlInspector: (url: string) => getExtensionUrlInspector(url),
   getUrlOpener: getExtensionUrlOpener,
   exts,
+  applyExtensionStates,
+  getEntryVisitUrl,
   getNotificationSender,
   getOpenedApp,
   isCurrentOpenedApp,

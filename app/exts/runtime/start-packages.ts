@@ -3,16 +3,16 @@
  * it. All others have the rights of the user, so they start after the first login.
  */
 import { asStop, type Stop } from "@/core/events";
-import { getCurrentUser, onUserLogin, onUserLogout } from "@/core/profile";
-import type { User } from "@/core/profile/user";
+import { onUserLogin, onUserLogout } from "@/core/profile";
 import { onUIReady } from "@/core/ui";
-import type { Extension } from "@/exts/base-extension";
+import { Extension } from "@/exts/base-extension";
 import { setExtensionUser } from "@/exts/extension";
 import { forEachExtension, getExts } from "@/exts/exts";
 import { reloadDevExtension } from "@/exts/manager";
 import { loadExtensionAPIs } from "@/exts/register-extension-api";
-import { attachExtension, startExtension } from "@/exts/start-extensions";
-import { getUserPermissionList, hasSameRights } from "@/exts/vext";
+import { detachServerExtensions, fetchServerExtensions } from "@/exts/server";
+import { attachExtension } from "@/exts/start-extensions";
+import { getUserPermissionList, hasSameRights, type PermissionList } from "@/exts/vext";
 import { callHook } from "./hooks";
 
 /** One after the other, so that the window can respond in between. */
@@ -23,11 +23,9 @@ async function startAll(extensions: readonly Extension[]): Promise<void> {
       await loadExtensionAPIs(extension);
       reloadDevExtension(extension);
     }
-    await startExtension(extension);
+    if (await attachExtension(extension)) extension.catchUp();
   }
 }
-
-const isInstalled = ({ buildIn, isRemote }: Extension): boolean => !buildIn && !isRemote;
 
 export async function startShippedExtensions(): Promise<void> {
   for (const extension of getExts().filter(({ buildIn }) => buildIn)) {
@@ -35,52 +33,53 @@ export async function startShippedExtensions(): Promise<void> {
   }
 }
 
+/** Stops the extensions that have other rights with the new permissions of the user. */
+function stopWithOtherRights(before: PermissionList, now: PermissionList): void {
+  for (const extension of getExts()) {
+    if (!extension.isModuleLoaded || extension.buildIn) continue;
+    if (!hasSameRights(extension, before, now)) extension.detach();
+  }
+}
+
+/** Starts and stops extensions with the session of the user. */
 export function followSession(): Stop {
   let isUIReady = false;
-  let isStarted = false;
-  let rights: ReturnType<typeof getUserPermissionList>;
+  let isFirstLogin = true;
+  let rights: PermissionList | undefined;
 
-  const startInstalled = (): void => {
-    if (isStarted || !isUIReady || !getCurrentUser()?.isVerified) return;
-    isStarted = true;
-    void startAll(getExts().filter(isInstalled));
-  };
-
-  /** Stops extensions that have had other rights. Returns them. */
-  const stopOthers = (): readonly Extension[] => {
-    const [before, now] = [rights, getUserPermissionList()];
-    rights = now;
-    if (before === undefined || now === undefined) return [];
-    const changed = getExts().filter(
-      (extension) =>
-        extension.isModuleLoaded && !extension.buildIn && !hasSameRights(extension, before, now),
+  /** Starts what isn't running yet, once there are a user and all commands of the client. */
+  const start = (): void => {
+    if (!isUIReady || !Extension.user) return;
+    const waiting = getExts().filter(
+      ({ buildIn, isModuleLoaded, isComplete, canStartNow }) =>
+        !buildIn && !isModuleLoaded && isComplete && (isFirstLogin || canStartNow),
     );
-    for (const extension of changed) extension.detach();
-    return changed;
-  };
-
-  const logIn = (user: User): void => {
-    setExtensionUser(user);
-    const stopped = stopOthers();
-    callHook("onUserLogin", () => [user.proxy]);
-    void startAll(stopped.filter(({ hot }) => hot));
-    startInstalled();
+    isFirstLogin = false;
+    void startAll(waiting);
+    fetchServerExtensions();
   };
 
   return asStop(
     onUIReady(() => {
       isUIReady = true;
       forEachExtension((extension) => extension.tryCallModuleMethod("onReady", extension.proxy));
-      startInstalled();
+      start();
     }),
     onUserLogin((user, error) => {
-      if (!error) logIn(user);
+      if (error) return;
+      setExtensionUser(user);
+      const now = getUserPermissionList();
+      if (rights !== undefined && now !== undefined) stopWithOtherRights(rights, now);
+      rights = now;
+      callHook("onUserLogin", () => [user.proxy]);
+      start();
     }),
     onUserLogout((user, code, reason, unexpected) => {
       callHook("onUserLogout", () => [user.proxy, code, reason, unexpected]);
       // A ping timeout is closed by the client itself, but isn't a logout.
       if (user.isVerified && (unexpected || reason === "PING_TIMEOUT")) return;
       setExtensionUser(null);
+      detachServerExtensions();
     }),
   );
 }

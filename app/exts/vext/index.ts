@@ -13,4 +13,5 @@ export {
   getUserPermissionList,
   getUserPermissions,
   hasSameRights,
+  type PermissionList,
 } from "./permissions";

@@ -13,7 +13,8 @@ import {
 import { type CheckedExtension, getExtsRuntime } from "@/exts/exts-runtime";
 
 type Names = ReadonlySet<string>;
-type PermissionList = readonly string[] | null;
+/** Null grants everything. */
+export type PermissionList = readonly string[] | null;
 
 /** The screenshot helper works without a user and outside the usual levels. */
 const SNAPSHOT_PERMISSIONS: Names = new Set([

@@ -5,11 +5,13 @@ import type { AppExtension } from "@/exts/app-extension";
 import { getAppExt, triggerExtensionChange } from "@/exts/exts";
 import { type RedirectConfirm, redirectEventOf } from "@/exts/opened-app";
 import { registerExtensionAPI } from "@/utils/extension-runtime";
-import { getOpenedApp } from "./opened-apps";
+import { getOpenedApp, openAppWithUrl, openLinkInApp } from "./opened-apps";
 import { canRedirect } from "./redirects";
 
 declare module "@/core/commander" {
   interface CommandMap {
+    /** Shows a page in an app, or in the browser if the app is missing. */
+    openInApp: [app: string, url: string, confirm?: RedirectConfirm];
     setAppBackColor: [app: string, color: string];
     setAppHeaderStyle: [app: string, style: unknown];
   }
@@ -65,6 +67,13 @@ export const setAppHeaderStyle = (
   replace = false,
 ): void => changeApp(app, (found) => found.setAppHeaderStyle(style, replace));
 
+registerCommand(
+  "openInApp",
+  ({ fromContent }, app, url, confirm) =>
+    fromContent ? openLinkInApp(app, url, confirm) : openAppWithUrl(app, url, null, confirm),
+  null,
+  { apiLevel: 5, fromContent: true },
+);
 registerCommand("setAppBackColor", (_, app, color) => setAppBackColor(app, color), null, {
   apiLevel: 5,
 });

@@ -1,5 +1,5 @@
 /** The extensions that the company's server offers to the current user. */
-import { asStop, type Stop } from "@/core/events";
+import { asStop, events, type Stop } from "@/core/events";
 import { thinReports } from "@/core/files/files-network";
 import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
@@ -29,12 +29,29 @@ interface Offer {
   state: "waiting" | "loaded" | "failed";
 }
 
+declare module "@/core/events" {
+  interface EventMap {
+    /** The server's list has come, or is gone with its user. */
+    "extension.serverList": [];
+  }
+}
+
 /** By the server's name. The package can have another. */
 const offers = new Map<string, Offer>();
 /** The account that the offers belong to. */
 let owner: string | undefined;
 let refresh: ReturnType<typeof setTimeout> | undefined;
 let isLoading = false;
+let hasList = false;
+
+/** Whether it is known which extensions the server provides to the user. */
+export const hasServerList = (): boolean => hasList;
+
+function setListed(isListed: boolean): void {
+  if (isListed === hasList) return;
+  hasList = isListed;
+  events.emit("extension.serverList");
+}
 
 const isRegistered = (extension: Extension): boolean => getExt(extension.name) === extension;
 
@@ -154,6 +171,7 @@ const takeList: SocketHandler = ({ data, isSuccess }) => {
     withdraw(known);
   }
   for (const entry of entries.values()) offer(entry, user);
+  setListed(true);
   void loadWaiting();
 };
 
@@ -161,6 +179,7 @@ const takeList: SocketHandler = ({ data, isSuccess }) => {
 export function detachServerExtensions(): void {
   clearTimeout(refresh);
   owner = undefined;
+  setListed(false);
   cancelVisits();
   const gone = [...offers.values()];
   offers.clear();

@@ -1,22 +1,30 @@
 import "@/platform/testing/bridge";
 import "@/style/index.css";
 import { draw, stage } from "@tests/stage";
-import { beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { enter } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
+import { socket } from "@/core/server/app-socket";
+import { SocketMessage } from "@/core/server/socket-message";
 import { getRoutePath, onRoutePathChange } from "@/core/ui/router";
 import { openRoute } from "@/core/ui/testing/open-route";
 import { createExtension } from "@/exts/extension";
 import { triggerExtensionChange } from "@/exts/exts";
+import {
+  detachServerExtensions,
+  fetchServerExtensions,
+  startServerExtensions,
+} from "@/exts/server";
 import { connectTestRuntime } from "@/exts/testing/runtime";
-import { addDefaultApp } from "@/exts/ui";
+import { addDefaultApp, closeAllApp } from "@/exts/ui";
 import { setDebugLogLevel } from "@/utils/debug";
 import AppsIndex from ".";
 
 setDebugLogLevel(0);
 
 const callService = vi.fn();
+startServerExtensions();
 
 function addApp(name: string, members: object = {}, buildIn: object = {}): void {
   const MainView = () => <input aria-label={name} />;
@@ -58,6 +66,11 @@ beforeEach(async () => {
   addApp("board");
   addApp("wiki", { appType: "browser", webViewUrl: "https://wiki.example/" });
   addDefaultApp();
+  fetchServerExtensions();
+});
+afterEach(() => {
+  detachServerExtensions();
+  closeAllApp();
 });
 
 test("the route decides which app is shown", async () => {
@@ -70,9 +83,17 @@ test("the route decides which app is shown", async () => {
   await go("exts/app/wiki", "#/exts/app/notes");
   const opened = callService.mock.calls.filter(([service]) => service === "ui.openExternal");
   expect(opened).toHaveLength(2);
-  await go("exts/app/missing", "#/exts/app/notes");
-  await vi.waitFor(() => expect(document.body.textContent).toContain("没有找到应用“missing”"));
+
+  // The list of the server only comes after the login.
+  await go("exts/app/late");
   expect(tabs()).toEqual(["home", "notes"]);
+  const list = [{ name: "late", type: "app", webViewUrl: "https://a.b/" }];
+  const message = SocketMessage.receive({ method: "extensionGetList", data: list });
+  const handler = socket.getHandler("extensionGetList");
+  if (message && typeof handler === "function") handler(message, socket);
+  await vi.waitFor(() => expect(tabs()).toEqual(["home", "notes", "late"]));
+  await go("exts/app/missing", "#/exts/app/late");
+  await vi.waitFor(() => expect(document.body.textContent).toContain("没有找到应用“missing”"));
 });
 
 test("hidden apps keep their place and their state, but not the keyboard", async () => {

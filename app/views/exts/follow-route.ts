@@ -3,6 +3,7 @@ import { showMessager } from "@/components/messager";
 import { lang } from "@/core/lang";
 import { getRoutePath, getRoutePathArray, replaceRoutePath } from "@/core/ui/router";
 import { getAppExt } from "@/exts/exts";
+import { hasServerList } from "@/exts/server";
 import {
   type AppRoute,
   getCurrentOpenedApp,
@@ -49,5 +50,6 @@ export function followRoute(previous: string | null): void {
   if (isCurrentOpenedApp(route.id)) return;
   // Apps that open in the browser or by themselves leave the window as it was.
   if (isOpened || getAppExt(route.id)) replaceRoutePath(previous ?? Routes.exts._);
-  else showMissing(route.id);
+  // Otherwise the server can still provide it.
+  else if (hasServerList()) showMissing(route.id);
 }

@@ -6,11 +6,15 @@ import {
   useLayoutEffect,
   useRef,
   useState,
+  useSyncExternalStore,
 } from "react";
 import ErrorBoundary from "@/components/error-boundary";
 import useForceUpdate from "@/components/hooks/use-force-update";
 import Spinner from "@/components/spinner";
+import { events } from "@/core/events";
+import type { AppExtension } from "@/exts/app-extension";
 import type { OpenedApp } from "@/exts/opened-app";
+import { hasServerList } from "@/exts/server";
 import { getCurrentOpenedApp, getCurrentOrDefaultOpenedApp, getOpenedApps } from "@/exts/ui";
 import { classes } from "@/utils/html-helper";
 import useUserVerified from "@/views/common/use-current-user/use-user-verified";
@@ -28,6 +32,9 @@ export interface AppReport {
   readonly isLoading?: boolean;
   readonly title?: string;
 }
+
+const isDownloading = ({ isRemote, isRemoteLoaded, loadRemoteFailed }: AppExtension): boolean =>
+  isRemote && !isRemoteLoaded && !loadRemoteFailed;
 
 interface AppPageProps {
   opened: OpenedApp;
@@ -54,6 +61,8 @@ function AppPage({ opened, isShown, report }: AppPageProps) {
         <Suspense fallback={<Spinner className="dock center-content" />}>
           {View ? (
             <View app={opened} onLoadingChange={setLoading} onPageTitleUpdated={setTitle} />
+          ) : isDownloading(app) ? (
+            <Spinner className="dock center-content" />
           ) : (
             <div className="note dock center-content">
               {lang.string("exts.appNoView")} ({id})
@@ -74,16 +83,22 @@ function useFocusOnlyShown(area: RefObject<HTMLElement | null>): void {
   });
 }
 
+function subscribeServerList(listener: () => void): () => void {
+  const id = events.on("extension.serverList", listener);
+  return () => events.off(id);
+}
+
 /** Opens the app of the route, and returns the one that is shown. */
 function useShownApp(isVerified: boolean): OpenedApp | undefined {
   const { current: route, previous } = useRoutePath();
   const { forceUpdate } = useForceUpdate();
+  const isListed = useSyncExternalStore(subscribeServerList, hasServerList);
   useLayoutEffect(() => {
     if (!isVerified) return;
     const before = getCurrentOpenedApp();
     followRoute(previous);
     if (getCurrentOpenedApp() !== before) forceUpdate();
-  }, [route, isVerified]);
+  }, [route, isVerified, isListed]);
   return getCurrentOrDefaultOpenedApp();
 }
 

@@ -28,6 +28,9 @@ export interface CallingExtension {
 export interface ExtensionRecord extends CallingExtension {
   /** Adds the extension's label and icon to a menu item. */
   formatContextMenuItem?<Item extends object>(item: Item): Item;
+  readonly available?: boolean;
+  /** Requests the address under which the user can open a page of the app. */
+  getEntryUrl?(page: string, options: { readonly disposition: string }): Promise<unknown>;
 }
 
 /** The extension that a preview card comes from. */
@@ -96,6 +99,16 @@ export const hasExtensionPermission = (extension: string, api: string): boolean 
 
 export const isExtensionAvailable = (extension: string): boolean =>
   hasExtensionPermission(extension, "ext.getExtension");
+
+/**
+ * Returns the address of an app's page for the current user, to be shown as a card. Without the app, this
+ * is the page's own address.
+ */
+export async function getCardEntryUrl(app: string, page: string): Promise<string> {
+  const extension = runtime?.exts.getExt(app);
+  if (!extension?.available || !extension.getEntryUrl) return page;
+  return String((await extension.getEntryUrl(page, { disposition: "card" })) || "");
+}
 
 /** Logs a refused call and returns the error to throw. */
 export function refuseExtension(

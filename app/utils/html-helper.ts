@@ -144,6 +144,8 @@ export interface ScrollOptions {
   readonly behavior?: ScrollBehavior;
   readonly block?: ScrollLogicalPosition;
   readonly inline?: ScrollLogicalPosition;
+  /** Distance to the edge of the scroll list. */
+  readonly offset?: number;
 }
 
 interface ScrollsIfNeeded {
@@ -165,10 +167,11 @@ export function scrollIntoView(
     behavior = "auto",
     block = "nearest",
     inline = "nearest",
+    offset,
   } = typeof options === "boolean" ? { behavior: options ? "smooth" : "auto" } : options;
   const list = checkScrollList ? element.closest(".scroll-list") : null;
   if (list) {
-    const detail = ["scrollToElement", element, { behavior, block, ifNeed }];
+    const detail = ["scrollToElement", element, { behavior, block, ifNeed, offset }];
     list.dispatchEvent(new CustomEvent("scrolllist", { bubbles: true, detail }));
   } else if (ifNeed && scrollsIfNeeded(element)) {
     element.scrollIntoViewIfNeeded(block === "center");

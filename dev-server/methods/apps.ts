@@ -1,6 +1,8 @@
 import type { Context } from "@dev-server/context";
+import { visitProjects } from "@dev-server/web/projects";
 import { z } from "zod";
 import { type Method, method, nothing, Refusal } from "./method";
+import { notificationsOf } from "./notify";
 
 const time = z.string().regex(/^\d\d:\d\d$/);
 
@@ -29,6 +31,20 @@ const createBoard = ({ address }: Context) => ({
   enable: true,
 });
 
+/** The project management, which also shows its pages as cards in notifications. */
+const createProjects = ({ address }: Context) => ({
+  name: "kanvo-integrated",
+  displayName: "Kanvo",
+  description: "Products, projects and tasks",
+  type: "app",
+  appType: "webView",
+  version: "1.0.0",
+  logo: "mdi-view-column",
+  webViewUrl: `${address}backend/projects/all.html`,
+  entryID: 2,
+  enable: true,
+});
+
 export const appMethods: Record<string, Method> = {
   /**
    * Answered by a push with another name, since a reply with this one makes clients request it
@@ -37,7 +53,7 @@ export const appMethods: Record<string, Method> = {
   getnotification: method({
     params: z.tuple([]),
     run({ context, connection, person }) {
-      const data = context.store.notificationsOf(person.id);
+      const data = notificationsOf(context, person.id);
       connection.send({ method: "syncnotifications", data });
       return undefined;
     },
@@ -55,7 +71,7 @@ export const appMethods: Record<string, Method> = {
     params: nothing,
     run({ context, person }) {
       const packages = context.packages.takeList(person.account);
-      return { data: packages ? [createBoard(context), ...packages] : [] };
+      return { data: packages ? [createBoard(context), createProjects(context), ...packages] : [] };
     },
   }),
 
@@ -64,9 +80,14 @@ export const appMethods: Record<string, Method> = {
       entryID: z.union([z.int(), z.string()]),
       referer: z.string(),
     }),
-    run({ context }, { entryID }) {
-      if (Number(entryID) !== 1) throw new Refusal("There is no such entry.");
-      return { data: `${context.address}backend/board.html`, module: "entry" };
+    run({ context, person }, { entryID, referer }) {
+      const addresses: Record<string, string | undefined> = {
+        1: `${context.address}backend/board.html`,
+        2: visitProjects(context.address, referer, person.account),
+      };
+      const data = addresses[entryID];
+      if (!data) throw new Refusal("There is no such entry.");
+      return { data, module: "entry" };
     },
   }),
 };

@@ -19,6 +19,7 @@ import {
   method,
   Refusal,
 } from "./method";
+import { notificationsOf } from "./notify";
 
 /** Seconds in which a message can be recalled: two minutes, and five for slow connections. */
 const RECALLED_WITHIN = 125;
@@ -155,7 +156,7 @@ export const messageMethods: Record<string, Method> = {
     params: z.tuple([z.boolean()]),
     run({ context, connection, person }) {
       connection.caughtUp = true;
-      const notifications = context.store.notificationsOf(person.id).slice(-NOTIFICATIONS_SENT);
+      const notifications = notificationsOf(context, person.id).slice(-NOTIFICATIONS_SENT);
       const push = { method: "syncnotifications", data: notifications };
       // Clients only accept this push after the reply.
       if (notifications.length > 0) setImmediate(() => connection.send(push));

@@ -1,6 +1,10 @@
 import type { Context } from "@dev-server/context";
 import type { Notification } from "@dev-server/store/changes";
 
+/** Prepared notifications have a placeholder for the address of the server, which can change. */
+export const notificationsOf = ({ address, store }: Context, person: number): Notification[] =>
+  JSON.parse(JSON.stringify(store.notificationsOf(person)).replaceAll("{server}", address));
+
 /** Sends somebody a notification, as other systems of the company do. */
 export function notify(
   { clock, connections, store }: Context,

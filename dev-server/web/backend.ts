@@ -10,6 +10,7 @@ import { showOfficePage } from "./office";
 import { createTicketPage, PAGES, sendPage } from "./pages";
 import { answerPicture } from "./pictures";
 import { choosePortrait, showPortraits } from "./portraits";
+import { createProjectPage } from "./projects";
 
 export async function answerBackend(
   context: Context,
@@ -26,7 +27,9 @@ export async function answerBackend(
   if (request.method === "POST" || path === "index.php") {
     return refuse(context, response, "", "the address is unknown");
   }
-  const page = Object.hasOwn(PAGES, path) ? PAGES[path] : createTicketPage(path);
+  const page =
+    (Object.hasOwn(PAGES, path) ? PAGES[path] : createTicketPage(path)) ??
+    createProjectPage(path, url.searchParams);
   if (page) sendPage(response, page);
   else await answerPicture(context, request, response, path);
 }

@@ -310,7 +310,9 @@ export default class CustomScroller {
     event.stopPropagation();
     if (!(event instanceof CustomEvent) || !Array.isArray(event.detail)) return;
     const [operation, element, options] = event.detail;
-    if (operation === "scrollToElement") this.scrollToElement(element, options);
+    if (operation !== "scrollToElement") return;
+    this.scrollToElement(element, options);
+    if (options?.behavior !== "smooth") this.settle();
   };
 
   readonly #handlePress = (event: MouseEvent): void => {

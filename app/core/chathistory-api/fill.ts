@@ -72,6 +72,7 @@ import { MainQueryClient } from "@/core/query-client";
 import { socket } from "@/core/server/app-socket";
 import { openUrl, openUrlInBrowser } from "@/core/ui/url";
 import { getUrlMeta } from "@/core/ui/url-meta";
+import { getCardEntryUrl } from "@/utils/extension-runtime";
 import { fillChathistoryAPI } from ".";
 
 export const ownMembers = {
@@ -91,6 +92,7 @@ export const ownMembers = {
   file: { getFileData, getP2pFilePath, openFile, saveFile, setP2pFilePath, showFileInFolder },
   filesNetwork,
   filesStore,
+  getCardEntryUrl,
   getChatMessageSummaryText,
   getCurrentUser,
   getFileMenuItems,

@@ -19,6 +19,8 @@ const VIEWS = [
 /** Pure functions, constants, and modules that each window has its own instance of. */
 const HARMLESS = [
   "chathistory-api/index",
+  "commander/command-line",
+  "commander/index",
   "conference/conference",
   "conference/conference-number",
   "context-menu-independent/index",

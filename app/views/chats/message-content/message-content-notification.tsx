@@ -10,6 +10,7 @@ import { CONTENT_MARK } from "@/core/ui/content-mark";
 import { classes, escapeHTML } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 import MessageContentConferenceInvite from "./message-content-conference-invite";
+import MessageContentKanvoNotification from "./message-content-kanvo-notification";
 import MessageContentRich, { type MessageContentProps } from "./message-content-rich";
 
 /** Adds the title and subtitle. They are untrusted and must be escaped. */
@@ -50,20 +51,15 @@ function NotificationActions({
   );
 }
 
-/** Returns the number of the meeting to which a notification invites. */
-function findConferenceNumber({ objectContent }: NotificationMessage): string {
-  const { conferenceNumber = "", type } = objectContent ?? {};
-  return type === OBJECT_TYPES.conferenceInvite ? String(conferenceNumber) : "";
-}
+const isInvitation = ({ objectContent }: NotificationMessage): boolean =>
+  objectContent?.type === OBJECT_TYPES.conferenceInvite;
 
-/** Returns whether the content is structured data that needs a card. */
-function needsCard({ contentType, objectContent }: NotificationMessage): boolean {
-  const kinds = [contentType, objectContent?.contentType];
-  return (
-    kinds.some((kind) => String(kind).startsWith("kanvo-")) ||
-    objectContent?.type === OBJECT_TYPES.conferenceInvite
-  );
-}
+/** Returns the number of the meeting to which a notification invites. */
+const findConferenceNumber = (about: NotificationMessage): string =>
+  isInvitation(about) ? String(about.objectContent?.conferenceNumber ?? "") : "";
+
+const isProjectNotice = ({ contentType, objectContent }: NotificationMessage): boolean =>
+  [contentType, objectContent?.contentType].some((kind) => String(kind).startsWith("kanvo-"));
 
 /** Notification of an application, with its actions. */
 function MessageContentNotification({
@@ -80,6 +76,9 @@ function MessageContentNotification({
       addHeadings(contentConverter ? contentConverter(html, of) : html, title, subtitle),
     [contentConverter, title, subtitle],
   );
+  if (about && isProjectNotice(about)) {
+    return <MessageContentKanvoNotification {...rest} className={className} message={about} />;
+  }
   const number = about && findConferenceNumber(about);
   if (number) {
     return (
@@ -92,7 +91,7 @@ function MessageContentNotification({
       />
     );
   }
-  if (about && needsCard(about)) {
+  if (about && isInvitation(about)) {
     return <div className={classes("app-message-content-box", className)}>{about.summaryText}</div>;
   }
   const url = about?.notification.url;

@@ -1,0 +1,47 @@
+import { type ReactNode, useLayoutEffect, useRef } from "react";
+import { scrollIntoView } from "@/utils/html-helper";
+import { boundsOf } from "@/utils/page-zoom";
+
+/** Changes the height of an element without moving what is above it. */
+function setHeight(element: HTMLElement, height: number): void {
+  const list = element.closest(".scroll-list");
+  const before = boundsOf(element);
+  element.style.height = `${height}px`;
+  if (!list || boundsOf(element).top === before.top) return;
+  const { top } = boundsOf(list);
+  // The list already keeps what follows, which counts if the element is above the view.
+  if (before.bottom <= top) return;
+  scrollIntoView(element, { block: "start", ifNeed: false, offset: before.top - top });
+}
+
+/**
+ * As high as its content, which can grow at any time. Lists of messages keep their distance from the newest
+ * one, so the messages above would move.
+ */
+export default function SteadyBox({ children }: { children: ReactNode }) {
+  const box = useRef<HTMLDivElement>(null);
+  const content = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const [outer, inner] = [box.current, content.current];
+    if (!outer || !inner) return undefined;
+    let frame = 0;
+    const fit = (): void => setHeight(outer, inner.offsetHeight);
+    // Observers of the list must see the new height in the same frame.
+    const sizes = new ResizeObserver(() => {
+      cancelAnimationFrame(frame);
+      frame = requestAnimationFrame(fit);
+    });
+    sizes.observe(inner);
+    fit();
+    return () => {
+      cancelAnimationFrame(frame);
+      sizes.disconnect();
+      setHeight(outer, 0);
+    };
+  }, []);
+  return (
+    <div ref={box} style={{ height: 0, overflow: "clip" }}>
+      <div ref={content}>{children}</div>
+    </div>
+  );
+}

@@ -7,9 +7,11 @@ import type { RawValues } from "@/core/db/entity";
 import type { Chat } from "@/core/im/chat";
 import { failWhenOffline } from "@/core/im/chat-messages-store/request-failures";
 import { createChat } from "@/core/im/chats-store";
+import { membersStore } from "@/core/members/members-store";
 import { socket } from "@/core/server/app-socket";
 import type { SocketMessage } from "@/core/server/socket-message";
 import { CodedError } from "@/utils/coded-error";
+import { delay } from "@/utils/delay";
 import { isRecord } from "@/utils/is-record";
 
 export interface ListQuery {
@@ -54,6 +56,9 @@ export interface GroupMemberRow {
   readonly lastPost: number;
 }
 
+/** In milliseconds. Names that take longer appear later. */
+const LONGEST_WAIT_FOR_NAMES = 300;
+
 const ask = (method: string, ...params: readonly unknown[]): Promise<SocketMessage> =>
   failWhenOffline(socket.sendAndListen({ method, params }, true));
 
@@ -83,12 +88,16 @@ const readMember = (values: RawValues): GroupMemberRow => ({
   lastPost: toNumber(values.lastPost),
 });
 
-function readPage<Row>(
+/** Fetches unknown members together with the page, so that their names are shown with the rows. */
+async function readPage<Row>(
   { data, pager }: SocketMessage,
   read: (values: RawValues) => Row,
-): ListPage<Row> {
+  memberOf: (row: Row) => number,
+): Promise<ListPage<Row>> {
   if (!Array.isArray(data)) throw new CodedError("HTTP_DATA_ERROR");
   const rows = data.filter(isRecord).map(read);
+  const members = new Set(rows.map(memberOf).filter(Boolean));
+  await Promise.race([membersStore.asyncGetMembers([...members]), delay(LONGEST_WAIT_FOR_NAMES)]);
   const recTotal = isRecord(pager) ? toNumber(pager.recTotal) : 0;
   return { rows, recTotal: Math.max(recTotal, rows.length) };
 }
@@ -96,7 +105,7 @@ function readPage<Row>(
 export async function fetchGroupsPage(query: ListQuery): Promise<ListPage<GroupRow>> {
   const { pageID, recPerPage, search, sort } = query;
   const reply = await ask("chatSearch", search, { pageID, recPerPage }, sort, false);
-  return readPage(reply, readGroup);
+  return readPage(reply, readGroup, ({ groupOwner }) => groupOwner);
 }
 
 export async function fetchGroupMembersPage(
@@ -104,7 +113,7 @@ export async function fetchGroupMembersPage(
   { pageID, recPerPage, search, sort }: ListQuery,
 ): Promise<ListPage<GroupMemberRow>> {
   const reply = await ask("chatgetmemberdetails", gid, { pageID, recPerPage }, sort, search);
-  return readPage(reply, readMember);
+  return readPage(reply, readMember, ({ id }) => id);
 }
 
 /** Returns the current record of a group. The user doesn't have to be a member. */

@@ -159,6 +159,19 @@ test("Enter picks the only option that matches the text", async () => {
   expect(choose).toHaveBeenLastCalledWith("Release");
 });
 
+test("thousands of options are rendered in steps, ahead of the arrow keys and of scrolling", async () => {
+  const options = Array.from({ length: 5000 }, (_, value) => ({ label: `Group ${value}`, value }));
+  const input = draw(<SearchBox options={options} />);
+  const shown = () => stage.querySelectorAll("[role=option]").length;
+  input.focus();
+  await userEvent.keyboard("{ArrowDown>60/}");
+  expect(stage.querySelector("[aria-selected=true]")?.textContent).toBe("Group 59");
+  const count = shown();
+  expect(count).toBeLessThan(200);
+  stage.querySelector("[role=listbox]")?.dispatchEvent(new Event("scroll"));
+  await vi.waitFor(() => expect(shown()).toBeGreaterThan(count));
+});
+
 test("a described form answers its texts, without files", () => {
   const handle = vi.fn();
   draw(

@@ -1,4 +1,4 @@
-import { useEffect, useId, useMemo, useRef, useState } from "react";
+import { type UIEvent, useEffect, useId, useMemo, useRef, useState } from "react";
 import { classes } from "@/utils/html-helper";
 import { caculateScore } from "@/utils/string-helper";
 import Icon from "./icon";
@@ -24,6 +24,9 @@ export interface SearchBoxProps<Value extends string | number> {
  * work.
  */
 const CLOSING_DELAY = 800;
+
+/** Only this many options are rendered at first, and again each time the user gets near their end. */
+const OPTIONS_STEP = 50;
 
 /** Returns the matching options, the best ones first. */
 export function findOptions<Option extends { readonly label: string }>(
@@ -52,6 +55,7 @@ export function SearchBox<Value extends string | number>({
   const [text, setText] = useState(defaultValue);
   const [isOpen, setIsOpen] = useState(false);
   const [current, setCurrent] = useState(-1);
+  const [shownCount, setShownCount] = useState(OPTIONS_STEP);
   const input = useRef<HTMLInputElement>(null);
   const closing = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(closing.current), []);
@@ -64,6 +68,7 @@ export function SearchBox<Value extends string | number>({
   const type = (next: string) => {
     setText(next);
     setCurrent(-1);
+    setShownCount(OPTIONS_STEP);
     open();
     const [named, another] = options.filter(({ label }) => label === next && next !== "");
     onChange?.(named && !another ? named.value : null);
@@ -77,7 +82,13 @@ export function SearchBox<Value extends string | number>({
     open();
     const next = Math.max(0, Math.min(found.length - 1, current + step));
     setCurrent(next);
+    setShownCount((count) => Math.max(count, next + OPTIONS_STEP));
     document.getElementById(`${listId}-${next}`)?.scrollIntoView({ block: "nearest" });
+  };
+  const growAtEnd = ({ currentTarget }: UIEvent<HTMLElement>) => {
+    const { scrollHeight, scrollTop, clientHeight } = currentTarget;
+    const isNearEnd = scrollHeight - scrollTop < 2 * clientHeight;
+    if (isNearEnd && shownCount < found.length) setShownCount(shownCount + OPTIONS_STEP);
   };
   return (
     <div className="x-search-box">
@@ -121,8 +132,14 @@ export function SearchBox<Value extends string | number>({
         />
       )}
       {isOpen && (
-        <div className="x-data-list layer" id={listId} role="listbox" aria-label={placeholder}>
-          {found.map((option, index) => (
+        <div
+          className="x-data-list layer"
+          id={listId}
+          role="listbox"
+          aria-label={placeholder}
+          onScroll={growAtEnd}
+        >
+          {found.slice(0, shownCount).map((option, index) => (
             // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/useFocusableInteractive: the field keeps the focus and takes the keys
             <div
               key={option.value}

@@ -3,6 +3,7 @@ import { isDividerItem } from "@/core/context-menu/items";
 import type { User } from "@/core/profile/user";
 import type { UrlInspector } from "@/utils/extension-runtime";
 import { isRecord } from "@/utils/is-record";
+import { briefForLog } from "@/utils/log-brief";
 import {
   createProxyHandler,
   createProxyPropertiesMap,
@@ -108,14 +109,9 @@ export const extensionProperties = createProxyPropertiesMap<Extension>([
 const describeError = (error: unknown): string =>
   error instanceof Error ? `${error.message}\n${error.stack ?? ""}` : String(error);
 
-function describeArguments(args: readonly unknown[]): string {
-  try {
-    return args.map((arg) => JSON.stringify(arg)).join(", ");
-  } catch {
-    // For example a record that contains itself.
-    return args.map((arg) => typeof arg).join(", ");
-  }
-}
+/** Arguments can be records with hundreds of members, and contain secrets. */
+const describeArguments = (args: readonly unknown[]): string =>
+  args.map((arg) => JSON.stringify(briefForLog(arg))).join(", ");
 
 export class Extension extends PackageRecord implements CheckedExtension {
   static readonly PROXY_PROPERTIES: ProxyPropertiesMap<never> = extensionProperties;

@@ -34,6 +34,11 @@ test.each<[what: string, given: Given, line: object]>([
     text("Ann: New"),
   ],
   ["a notice without one", { message: { type: "notify", title: "New" } }, text("New")],
+  [
+    "a notice that has only a text",
+    { message: { type: "notification", data: { sender: { realname: "Tickets" } } } },
+    text("Tickets: hi"),
+  ],
   ["a colleague in a group", {}, { kind: "colleague", memberID: COLLEAGUE, text: "hi" }],
   ["a bot in a group", { nameForeignSender: () => "Bot" }, text("Bot: hi")],
   ["oneself in a group", { message: { user: ME } }, { kind: "mine", text: "hi" }],

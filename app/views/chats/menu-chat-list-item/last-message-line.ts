@@ -38,7 +38,8 @@ function describeNotice(message: PlainMessage): LastMessageLine {
   const source = isRecord(message.data) ? message.data : message;
   const sender = isRecord(source.sender) ? source.sender : {};
   const who = asText(sender.realname) || asText(sender.name) || asText(sender.id);
-  const title = asText(source.title);
+  // Extensions can send notices that have only a text.
+  const title = asText(source.title) || asText(message.content);
   return writeText(who && title ? `${who}: ${title}` : title);
 }
 

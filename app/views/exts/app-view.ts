@@ -16,6 +16,7 @@ const buildInViews: Readonly<Record<string, ComponentType<AppViewProps>>> = {
   home: lazy(() => import("@/views/exts/home")),
   themes: lazy(() => import("@/views/exts/themes")),
   group: lazy(() => import("@/views/exts/group-management")),
+  api: lazy(() => import("@/views/exts/api")),
   files: lazy(() => import("@/views/exts/files")),
 };
 

@@ -2,6 +2,7 @@
 import type chats from "@/views/chats/external";
 import type common from "@/views/common/external";
 import type contacts from "@/views/contacts/external";
+import type exts from "@/views/exts/external";
 import type index from "@/views/index/external";
 import type login from "@/views/login/external";
 import type main from "@/views/main/external";
@@ -93,6 +94,14 @@ const tables = {
     GroupsMenu: "component",
     GroupsView: "component",
   } satisfies Kinds<typeof contacts>,
+  exts: {
+    AppExtensions: "component",
+    ExtensionListItem: "component",
+    AppFiles: "component",
+    AppHome: "component",
+    Index: "component",
+    ExtensionDetail: "component",
+  } satisfies Kinds<typeof exts>,
 };
 
 export type ViewTableName = keyof typeof tables;

@@ -1,6 +1,5 @@
 /** Opened apps, and what extensions show outside their own views. */
 import type { Stop } from "@/core/events";
-import "./menus";
 import { readAppRoute } from "./app-route";
 import { followChanges } from "./follow-changes";
 import { addDefaultApp, openAppById } from "./opened-apps";
@@ -20,6 +19,7 @@ export {
 } from "./app-page";
 export { type AppRoute, readAppRoute } from "./app-route";
 export { type AppCategory, getCategorizedExts } from "./categories";
+export { canSwitch } from "./menus";
 export {
   sendLocalNotification,
   setBadgeLabel,

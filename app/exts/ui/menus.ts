@@ -51,7 +51,7 @@ const PIN: readonly MenuRow<AppExtension>[] = [
 ];
 
 /** The company decides about its extensions, unless it leaves the choice to the user. */
-const canSwitch = ({ buildIn, isRemote, optional }: Extension): boolean =>
+export const canSwitch = ({ buildIn, isRemote, optional }: Extension): boolean =>
   !buildIn && (!isRemote || optional);
 
 const isUninstallable = ({ isBuildInOrRemote }: Extension): boolean => !isBuildInOrRemote;

@@ -7,13 +7,15 @@ import { hasTooManyTags, sanitizeHTML } from "@/utils/sanitize-html";
 
 export interface MarkdownTextProps extends HTMLAttributes<HTMLDivElement> {
   text: string;
+  /** Changes the HTML before it is sanitised. */
+  prepare?: (html: string) => string;
   /** Shown instead if the text has too much markup to be rendered. */
   fallback?: ReactNode;
 }
 
 /** Renders untrusted Markdown that isn't part of a message. */
-function MarkdownText({ text, fallback, className, ...rest }: MarkdownTextProps) {
-  const html = useMemo(() => parse(text), [text]);
+function MarkdownText({ text, prepare, fallback, className, ...rest }: MarkdownTextProps) {
+  const html = useMemo(() => (prepare ? prepare(parse(text)) : parse(text)), [text, prepare]);
   const element = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => (element.current ? showPicturesIn(element.current) : undefined), [html]);
   if (fallback && hasTooManyTags(html)) return fallback;

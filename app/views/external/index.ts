@@ -9,6 +9,7 @@ const tables = {
   login: () => import("@/views/login/external"),
   main: () => import("@/views/main/external"),
   contacts: () => import("@/views/contacts/external"),
+  exts: () => import("@/views/exts/external"),
 };
 
 declare global {

@@ -14,9 +14,9 @@ export interface AppViewProps {
 /** Views of the client's own apps by id. */
 const buildInViews: Readonly<Record<string, ComponentType<AppViewProps>>> = {
   home: lazy(() => import("@/views/exts/home")),
+  extensions: lazy(() => import("@/views/exts/extensions")),
   themes: lazy(() => import("@/views/exts/themes")),
   group: lazy(() => import("@/views/exts/group-management")),
-  api: lazy(() => import("@/views/exts/api")),
   files: lazy(() => import("@/views/exts/files")),
 };
 

@@ -41,6 +41,7 @@ import { chatsStore } from "@/core/im/chats-store";
 import { registerOpeners } from "@/core/im/openers";
 import { type Lang, lang } from "@/core/lang";
 import type { Todo } from "@/core/todo";
+import { getExt } from "@/exts/exts";
 import type { DisplaySource } from "@/platform/desktop/display-media";
 import { leadsToOtherMachine } from "@/utils/foreign-address";
 import { isRecord } from "@/utils/is-record";
@@ -397,6 +398,20 @@ const commands = [
   command("showChatsHistoryWindow", { apiLevel: 2, fromContent: true }, async (_context, cgid) => {
     const { showChatsHistoryWindow } = await import("@/views/history/history-window");
     return showChatsHistoryWindow(typeof cgid === "string" ? cgid : "");
+  }),
+  command(
+    "showExtensionDialog",
+    { apiLevel: 6, fromContent: true },
+    async (_context, given, callback) => {
+      const extension = getExt(typeof given === "string" ? given : given.name);
+      if (!extension) return undefined;
+      const dialog = await import("@/views/exts/extension-detail-dialog");
+      return dialog.showExtensionDetailDialog(extension, asCallback(callback));
+    },
+  ),
+  command("showExtensionInstallDialog", { apiLevel: 6 }, async (_context, extension, callback) => {
+    const dialog = await import("@/views/exts/extension-install-dialog");
+    return dialog.showExtensionInstallDialog(extension, asCallback(callback));
   }),
   command("openMindMapWindow", {}, async (_context, mindMapInfo) => {
     const { openMindMapWindow } = await import("@/views/common/mind-map-window");

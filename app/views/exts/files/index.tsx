@@ -9,7 +9,7 @@ import { filesStore } from "@/core/files/files-store";
 import type { FilesQuestion } from "@/core/im/saved-files";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
-import FilterTabs from "@/views/exts/filter-tabs";
+import FilterHeader from "@/views/exts/filter-header";
 import useIsShown from "@/views/exts/use-is-shown";
 import FileList, { START_PAGE_SIZE } from "@/views/files/file-list";
 import FileRow from "./file-row";
@@ -77,18 +77,13 @@ export default function AppFiles({ app, className }: AppFilesProps) {
   const search = (text: string) => setQuestion(({ type }) => ({ type, search: text }));
   return (
     <div ref={view} className={classes("app-files", className)}>
-      <header className="tabs">
-        <FilterTabs
-          tabs={TABS.map(([type, label]) => [type, lang.string(label)])}
-          selected={question.type}
-          onChange={chooseType}
-        />
+      <FilterHeader tabs={TABS} type={question.type} onChange={chooseType}>
         <SearchControl
           placeholder={lang.string("common.search")}
           changeDelay={SEARCH_DELAY}
           onSearchChange={search}
         />
-      </header>
+      </FilterHeader>
       {files.length > 0 ? (
         <>
           <div className="app-files-count">

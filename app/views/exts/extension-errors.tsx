@@ -1,0 +1,22 @@
+import type { Extension } from "@/exts/base-extension";
+import { formatDate } from "@/utils/date-helper";
+import useLang from "@/views/common/use-lang";
+
+export const formatTime = (time: number): string => formatDate(time, "yyyy-MM-dd hh:mm:ss");
+
+const describe = (error: unknown): string =>
+  error instanceof Error ? (error.stack ?? error.message) : String(error);
+
+/** What went wrong with an extension: in its manifest, while its code ran, or at the download. */
+export default function ExtensionErrors({ extension }: { extension: Extension }) {
+  const [lang] = useLang();
+  if (!extension.hasError) return null;
+  return (
+    <div className="app-extension-errors user-selectable">
+      {lang.string("ext.extension.pkgHasError")}
+      {extension.errors.map(({ name, error, time }, index) => (
+        <pre key={index}>{`${formatTime(time)} ${name} : ${describe(error)}`}</pre>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,18 @@
+/** Views of extensions that are available to them. */
+import ExtensionDetail from "./extension-detail";
+import ExtensionListItem from "./extension-list-item";
+import AppExtensions from "./extensions";
+import AppFiles from "./files";
+import AppHome from "./home";
+import Index from "./index";
+
+const extsExternalViews = {
+  AppExtensions,
+  ExtensionListItem,
+  AppFiles,
+  AppHome,
+  Index,
+  ExtensionDetail,
+};
+
+export default extsExternalViews;

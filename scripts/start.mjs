@@ -54,6 +54,7 @@ function configureClient(buildIn, address) {
   const ui = {
     ...config.ui,
     "mobile.getAppUrl": `${address}backend/mobile-app.html`,
+    "exts.manualUrl": `${address}backend/packages.html`,
     ...(isNew && { defaultUser }),
   };
   writeFileSync(file, JSON.stringify({ ...config, ui }, null, 2));

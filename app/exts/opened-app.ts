@@ -1,7 +1,7 @@
 /** An app that is open in the apps area. It keeps its place and its page until it is closed. */
 import { events } from "@/core/events";
 import { callDesktopService } from "@/utils/desktop-services";
-import { createProxyHandler, createProxyPropertiesMap } from "@/utils/proxy-helper";
+import { createProxyHandler, createProxyPropertiesMap, createView } from "@/utils/proxy-helper";
 import { type AppExtension, toRouteSegment } from "./app-extension";
 
 /** Parameters of the app's route. */
@@ -67,7 +67,7 @@ export class OpenedApp {
   /** In milliseconds, as is `openTime`. */
   readonly createTime = Date.now();
   openTime = this.createTime;
-  readonly proxy: object = new Proxy<OpenedApp>(this, openedAppHandler);
+  readonly proxy: object = createView<OpenedApp>(this, openedAppHandler);
 
   private extension: AppExtension;
   /** Shown instead of the app's own page until the view is removed. */

@@ -1,4 +1,6 @@
 import type { ServerResponse } from "node:http";
+import manual from "@dev-server/packages/README.md?raw";
+import { marked } from "marked";
 
 /** Static pages by their path. */
 export const PAGES: Readonly<Record<string, string>> = {
@@ -13,6 +15,11 @@ div{flex:1;padding:1rem;border-radius:12px;background:#eef3fb}b{display:block;fo
 <h1>Tavrix on your phone</h1>
 <p>A company offers its mobile app for download here. The development server has none.</p>
 <p>公司在这里提供手机应用的下载。开发服务器没有手机应用。</p>`,
+
+  "packages.html": `<!doctype html><meta charset="utf-8"><title>Packages</title>
+<style>body{font:16px/1.6 system-ui;max-width:44rem;margin:2rem auto;padding:0 1.5rem;color:#26303d}
+td,th{padding:.2rem .8rem .2rem 0;text-align:left}pre{overflow:auto;padding:1rem;background:#f4f7f8}</style>
+${marked.parse(manual)}`,
 };
 
 /** The page that ticket numbers lead to. Undefined for other paths. */

@@ -17,6 +17,7 @@ const buildInViews: Readonly<Record<string, ComponentType<AppViewProps>>> = {
   extensions: lazy(() => import("@/views/exts/extensions")),
   themes: lazy(() => import("@/views/exts/themes")),
   group: lazy(() => import("@/views/exts/group-management")),
+  api: lazy(() => import("@/views/exts/api")),
   files: lazy(() => import("@/views/exts/files")),
 };
 

@@ -98,6 +98,7 @@ const tables = {
     AppExtensions: "component",
     ExtensionListItem: "component",
     AppFiles: "component",
+    AppExtensionApi: "component",
     AppHome: "component",
     Index: "component",
     ExtensionDetail: "component",

@@ -1,4 +1,5 @@
 /** Views of extensions that are available to them. */
+import AppExtensionApi from "./api";
 import ExtensionDetail from "./extension-detail";
 import ExtensionListItem from "./extension-list-item";
 import AppExtensions from "./extensions";
@@ -10,6 +11,7 @@ const extsExternalViews = {
   AppExtensions,
   ExtensionListItem,
   AppFiles,
+  AppExtensionApi,
   AppHome,
   Index,
   ExtensionDetail,

@@ -13,6 +13,9 @@ const COMPACT_ABOVE = 5;
 const LONGEST_STEP = 150;
 const ICON_SIZE = 20;
 
+/** Apps choose one colour for light and dark themes. */
+const onAnyGround = (color: string): string => `color-mix(in srgb, ${color} 70%, var(--text))`;
+
 interface AppTabProps {
   opened: OpenedApp;
   isShown: boolean;
@@ -48,7 +51,7 @@ function AppTab({ opened, isShown, report, order, refresh }: AppTabProps) {
           <Avatar
             auto={app.appIcon}
             size={ICON_SIZE}
-            {...(isShown && app.appAccentColor && { foreColor: app.appAccentColor })}
+            {...(isShown && app.appAccentColor && { foreColor: onAnyGround(app.appAccentColor) })}
           />
         )}
         <span className="text">{label}</span>

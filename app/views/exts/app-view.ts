@@ -1,5 +1,5 @@
 /** Finds the view of an opened app. */
-import { type ComponentType, lazy } from "react";
+import { type ComponentType, createElement, lazy } from "react";
 import type { OpenedApp } from "@/exts/opened-app";
 import { isRecord } from "@/utils/is-record";
 
@@ -21,13 +21,29 @@ const buildInViews: Readonly<Record<string, ComponentType<AppViewProps>>> = {
   files: lazy(() => import("@/views/exts/files")),
 };
 
-const isView = (value: unknown): value is ComponentType<AppViewProps> =>
+type OwnView = ComponentType<Omit<AppViewProps, "app"> & { readonly app: object }>;
+
+const isView = (value: unknown): value is OwnView =>
   typeof value === "function" || (isRecord(value) && "$$typeof" in value);
+
+const ownViews = new WeakMap<object, ComponentType<AppViewProps>>();
+
+/**
+ * Gives the view of an extension only the restricted view of its opened app. Returns the same
+ * component each time, because a new one would lose its state.
+ */
+function adaptOwnView(View: OwnView): ComponentType<AppViewProps> {
+  const adapted =
+    ownViews.get(View) ??
+    (({ app, ...props }: AppViewProps) => createElement(View, { ...props, app: app.proxy }));
+  ownViews.set(View, adapted);
+  return adapted;
+}
 
 /** Returns undefined if the app has nothing to show. */
 export function findAppView({ app, id }: OpenedApp): ComponentType<AppViewProps> | undefined {
   // The code of other extensions waits for a restart.
   const ownView = app.isModuleLoaded ? app.MainView : undefined;
-  if (isView(ownView)) return ownView;
+  if (isView(ownView)) return adaptOwnView(ownView);
   return app.buildIn && Object.hasOwn(buildInViews, id) ? buildInViews[id] : undefined;
 }

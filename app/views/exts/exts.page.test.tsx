@@ -17,8 +17,9 @@ import {
   startServerExtensions,
 } from "@/exts/server";
 import { connectTestRuntime } from "@/exts/testing/runtime";
-import { addDefaultApp, closeAllApp } from "@/exts/ui";
+import { addDefaultApp, closeAllApp, getOpenedApp } from "@/exts/ui";
 import { setDebugLogLevel } from "@/utils/debug";
+import { getSubject } from "@/utils/proxy-helper";
 import AppsIndex from ".";
 
 setDebugLogLevel(0);
@@ -26,8 +27,14 @@ setDebugLogLevel(0);
 const callService = vi.fn();
 startServerExtensions();
 
+/** What the view of an app has been given last, by the app's name. */
+const given = new Map<string, object>();
+
 function addApp(name: string, members: object = {}, buildIn: object = {}): void {
-  const MainView = () => <input aria-label={name} />;
+  const MainView = ({ app }: { app: object }) => {
+    given.set(name, app);
+    return <input aria-label={name} />;
+  };
   const manifest = { name, type: "app", version: "1", appType: "insideView", ...members };
   const app = createExtension(
     { ...manifest, buildIn: { module: { MainView }, ...buildIn } },
@@ -79,6 +86,7 @@ test("the route decides which app is shown", async () => {
   await vi.waitFor(() => expect(getRoutePath()).toBe("#/exts/app/home"));
   await go("exts/app/notes");
   expect(shown()).toEqual(["notes"]);
+  expect(getSubject(given.get("notes") ?? {})).toBe(getOpenedApp("notes"));
   await go("exts/app/wiki", "#/exts/app/notes");
   await go("exts/app/wiki", "#/exts/app/notes");
   const opened = callService.mock.calls.filter(([service]) => service === "ui.openExternal");

@@ -1,8 +1,11 @@
+import "@/platform/testing/bridge";
 import { beforeEach, expect, test, vi } from "vitest";
 import { createUser, setCurrentUser } from "@/core/profile";
 import { createExtension } from "@/exts/extension";
+import { getExtensionAPI } from "@/exts/extension-api";
 import { saveInstalledExtension } from "@/exts/extensions-db";
 import { getExt, initExtensions, triggerExtensionChange } from "@/exts/exts";
+import { registerExtensionAPIs } from "@/exts/register-extension-api";
 import { connectTestRuntime } from "@/exts/testing/runtime";
 import { files } from "@/platform/testing/bridge";
 import { reloadDevExtension, setExtensionDisabled, setExtensionEnabled } from ".";
@@ -51,6 +54,25 @@ test("a package of the server is switched on and off for all clients of the acco
   share.mockClear();
   setExtensionDisabled(map, true, true);
   expect(share).not.toHaveBeenCalled();
+});
+
+test("a package that is switched on finds what it uses of the client", async () => {
+  setCurrentUser(createUser({ server: "https://a.b", account: "mia" })).permissions = ["@L5"];
+  registerExtensionAPIs();
+  const found: unknown[] = [];
+  modules["/exts/paint/main.js"] = () => {
+    found.push(getExtensionAPI("utils.color")?.data);
+    return {};
+  };
+  const manifest = { name: "paint", version: "1", main: "main.js", usesPermissions: ["utils"] };
+  const paint = createExtension(
+    { ...manifest, hot: true },
+    { localPath: "/exts/paint", disabled: true },
+  );
+  triggerExtensionChange(paint, "add");
+  setExtensionEnabled(paint);
+  await vi.waitFor(() => expect(found).toHaveLength(1));
+  expect(found[0]).toHaveProperty("hexToRgb");
 });
 
 /** Installs a developer's package in place. */

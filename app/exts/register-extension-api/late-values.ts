@@ -2,7 +2,6 @@
  * Libraries, components and views for extensions. They are large, and most clients run no extension
  * that needs them. So their names are always known, but they are only loaded on request.
  */
-
 import type { NewExtensionAPI } from "@/exts/extension-api";
 import type { CheckedExtension } from "@/exts/exts-runtime";
 import { getExtensionPermissions } from "@/exts/vext/permissions";

@@ -240,8 +240,10 @@ export class PackageRecord {
     return textOf(this.pkg.entryUrl);
   }
 
+  /** Servers send it as a text or a number. */
   get entryID(): string | undefined {
-    return textOf(this.pkg.entryID);
+    const { entryID } = this.pkg;
+    return textOf(typeof entryID === "number" ? String(entryID) : entryID);
   }
 
   get serverData(): unknown {

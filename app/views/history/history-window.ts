@@ -7,6 +7,7 @@ import { getMenuItemsForChild } from "@/core/ui/child-menu";
 import { openChildWindow } from "@/core/ui/open-child-window";
 import { openUrlOfChild } from "@/core/ui/open-url-of-child";
 import platform from "@/platform";
+import { type ExtensionRecord, getExtensionRuntime } from "@/utils/extension-runtime";
 import type { NewestPage } from "./chat-history/newest-page";
 
 /** API of the history window. It uses the stores and functions of the main window. */
@@ -14,7 +15,8 @@ export interface HistoryWindowAPI extends ChathistoryAPI {
   /** Gid of the initially selected chat. Can be empty. */
   readonly cgid: string;
   readonly currentUser: User | null | undefined;
-  readonly kanvoExtension: undefined;
+  /** The app of the project management. */
+  readonly kanvoExtension: ExtensionRecord | null | undefined;
   readonly emojiTable: ReturnType<typeof getEmojiTable>;
   readonly newestPage: NewestPage;
 }
@@ -44,7 +46,7 @@ const createAPI = (cgid: string): HistoryWindowAPI => ({
   openUrl: openUrlOfChild,
   cgid,
   currentUser: getCurrentUser(),
-  kanvoExtension: undefined,
+  kanvoExtension: getExtensionRuntime()?.exts.getExt("kanvo-integrated"),
   emojiTable: getEmojiTable(),
   newestPage: loadNewestPage(cgid),
 });

@@ -4,14 +4,18 @@ import { boundsOf } from "@/utils/page-zoom";
 
 /** Changes the height of an element without moving what is above it. */
 function setHeight(element: HTMLElement, height: number): void {
-  const list = element.closest(".scroll-list");
+  const list = element.closest(".scroll-list, .scroll-list-classic-container");
   const before = boundsOf(element);
   element.style.height = `${height}px`;
-  if (!list || boundsOf(element).top === before.top) return;
-  const { top } = boundsOf(list);
-  // The list already keeps what follows, which counts if the element is above the view.
-  if (before.bottom <= top) return;
-  scrollIntoView(element, { block: "start", ifNeed: false, offset: before.top - top });
+  const top = list ? boundsOf(list).top : 0;
+  // Above the view, the list itself keeps what the user reads.
+  if (!list || before.bottom <= top) return;
+  if (!list.matches(".scroll-list")) {
+    // Native scrolling keeps the place. The list must know it in this frame, or it restores its own.
+    list.dispatchEvent(new Event("scroll"));
+  } else if (boundsOf(element).top !== before.top) {
+    scrollIntoView(element, { block: "start", ifNeed: false, offset: before.top - top });
+  }
 }
 
 /**

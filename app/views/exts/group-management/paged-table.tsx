@@ -99,7 +99,7 @@ export default function PagedTable<Row extends TableRow>(props: PagedTableProps<
   const hasFailed = error !== undefined && !isLoading;
   return (
     <div ref={view} className="app-group-management column">
-      <header>
+      <header className="user-app-dragable">
         {heading}
         <SearchControl
           defaultValue={search}

@@ -1,0 +1,109 @@
+/** The super administrator changes a group among thousands, and a member sees what concerns them. */
+import { type DevServer, startDevServer } from "@dev-server/server";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Application, startApplication, waitFor } from "./harness/application";
+import { logInAs, openMainWindow } from "./harness/main-window";
+
+const ROUTE = "#/exts/app/group";
+const MIA = "林米娅";
+
+let server: DevServer;
+const applications: Application[] = [];
+let admin: Page;
+let mia: Page;
+
+async function logIn(account: string): Promise<Page> {
+  const application = await startApplication({ config: { ui: { defaultLang: "en" } } });
+  applications.push(application);
+  const page = await openMainWindow(application);
+  await logInAs(page, server, account);
+  await page.locator(".app-menu-chat-item").first().waitFor();
+  return page;
+}
+
+beforeAll(async () => {
+  server = await startDevServer({ port: 0, groups: 5000 });
+  [admin, mia] = await Promise.all([logIn("admin"), logIn("mia")]);
+}, 60_000);
+afterAll(async () => {
+  for (const application of applications) await application.stop();
+  await server.stop();
+});
+
+const table = () => admin.locator(".app-group-management");
+const row = (text: string | RegExp) => table().locator("tbody tr", { hasText: text });
+const dialog = () => admin.locator(".display.modal.in").last();
+const confirm = () => dialog().locator(".action-submit").click();
+const search = (text: string) => table().getByRole("textbox").fill(text);
+
+async function choose(text: string | RegExp, action: string): Promise<void> {
+  await row(text).click({ button: "right", position: { x: 20, y: 10 } });
+  await admin.getByRole("menuitem", { name: action, exact: true }).click();
+}
+
+const ownChats = () => admin.evaluate(() => $chatsStore.getAllChats().map(({ gid }) => gid));
+const isListedForMia = (name: string) =>
+  waitFor(`Mia's group ${name}`, () =>
+    mia.evaluate((one) => $chatsStore.getAllChats().some((chat) => chat.name === one), name),
+  );
+
+test("a group is found among thousands, renamed, handed over, merged and archived", async () => {
+  const before = await ownChats();
+  await admin.evaluate((route) => {
+    location.hash = route;
+  }, ROUTE);
+  await search("Design review 121");
+  await choose(/review 121\D/, "Rename group");
+  await dialog().getByRole("textbox").fill("Launch team");
+  await confirm();
+  await search("Launch team");
+
+  await choose("Launch team", "Manage members");
+  await table().getByRole("button", { name: "Add members" }).click();
+  await dialog().getByRole("textbox").fill("mia");
+  await dialog().locator("[role=checkbox]", { hasText: MIA }).click();
+  await confirm();
+  await isListedForMia("Launch team");
+  await search("mia");
+  await choose(MIA, "Make owner");
+  await confirm();
+  await row(MIA).getByRole("img", { name: "Owner" }).waitFor();
+  await table().getByRole("button", { name: "Back" }).click();
+  await row("Launch team").getByText(MIA).waitFor();
+
+  await choose("Launch team", "Merge group");
+  await dialog().getByRole("combobox").fill("Design review 143");
+  await admin.getByRole("option").first().click();
+  await confirm();
+  await table().getByText("No groups found").waitFor();
+  await isListedForMia("Design review 143");
+
+  await search("Design review 143");
+  await choose(/review 143\D/, "Archive");
+  await row(/review 143\D/)
+    .getByRole("img", { name: "Archived" })
+    .waitFor();
+  expect(await ownChats()).toEqual(before);
+  expect(server.control.wrong()).toEqual([]);
+});
+
+test("a page that the lost line takes away leaves the rows with their own number", async () => {
+  await search("");
+  const number = table().locator(".pager-number");
+  await waitFor("all groups", async () => (await number.innerText()).endsWith("500"));
+  server.control.rules.add({ on: "chatsearch", do: "drop", times: 1 });
+  await table().getByRole("button", { name: "Next" }).click();
+  await waitFor("the next page", async () => (await number.innerText()).startsWith("2"));
+  server.actions.cut("admin");
+  await admin.getByText("Couldn’t connect").waitFor();
+  expect(await number.innerText()).toMatch(/^1/);
+  expect(await row("").count()).toBe(10);
+});
+
+test("nobody else gets into the app", async () => {
+  await mia.evaluate((route) => {
+    location.hash = route;
+  }, ROUTE);
+  await mia.waitForURL(/#\/chats/);
+});

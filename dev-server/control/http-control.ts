@@ -16,6 +16,7 @@ const noise = z.strictObject({
   account,
   statuses: z.number().optional(),
   messages: z.number().optional(),
+  cgid: z.string().optional(),
 });
 const some = z.record(z.string(), z.unknown());
 

@@ -11,6 +11,8 @@ export interface Noise {
   statuses?: number;
   /** New messages in this person's chats per second. */
   messages?: number;
+  /** The chat that gets all messages. */
+  cgid?: string;
 }
 
 const BEAT = 50;
@@ -18,10 +20,11 @@ const STATUSES = ["online", "busy", "away", "meeting", "offline"];
 
 /** Simulates busy colleagues. Returns a function that stops it. */
 export function startNoise(context: Context, actions: Actions, noise: Noise): () => void {
-  const { account, statuses = 0, messages = 0 } = noise;
+  const { account, statuses = 0, messages = 0, cgid } = noise;
   const { store } = context;
   const self = store.personByLogin(account)?.id ?? 0;
-  const writers = [...store.chatsOf(self)].flatMap((chat) =>
+  const chats = [...store.chatsOf(self)].filter(({ gid }) => !cgid || gid === cgid);
+  const writers = chats.flatMap((chat) =>
     chat.members.flatMap((id) => {
       const writer = id === self ? undefined : store.person(id);
       const writes = writer && !writer.deleted && canWrite(chat, writer);

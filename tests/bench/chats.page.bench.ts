@@ -12,7 +12,8 @@ import { startStores } from "@/core/runtime/services";
 import { socket } from "@/core/server/app-socket";
 import { SocketMessage } from "@/core/server/socket-message";
 import { setDebugLogLevel } from "@/utils/debug";
-import { compare, report } from "./ratio";
+import { findLongestWait } from "./longest-wait";
+import { compare, report, undisturbed } from "./ratio";
 
 const PUSHED = 10_000;
 const MISSED = 100_000;
@@ -116,34 +117,21 @@ test("one more message costs the same in a chat of ten and of a million", async 
 });
 
 test("missed messages come in while somebody types", { timeout: 5 * minutes }, async () => {
-  await enter("missed");
-  push("chatGetList", [listed("away", 1, 1)]);
-  chatMessagesListStore.getList("away");
-  chatMessagesStore.catchUp.syncPoint.reset(1);
   missed = Array.from({ length: MISSED }, (_, at) => said("away", at + 2));
-  /** The longest time that the page is blocked, without the ten worst. */
-  const findLongWait = async (work: () => Promise<unknown>) => {
-    const waits: number[] = [];
-    let last = performance.now();
-    const { port1, port2 } = new MessageChannel();
-    port1.onmessage = () => {
-      const now = performance.now();
-      waits.push(now - last);
-      last = now;
-      port2.postMessage(0);
-    };
-    port2.postMessage(0);
-    await work();
-    port1.close();
-    return waits.sort((a, b) => b - a)[10] ?? 0;
-  };
-  const idle = await findLongWait(() => new Promise((resolve) => setTimeout(resolve, 5000)));
-  const wait = await findLongWait(async () => {
-    await chatMessagesStore.fetchMissedMessages();
-    await chatMessagesStore.unsaved.flush();
-  });
+  const waits: number[] = [];
+  for (let round = 0; round < 4; round++) {
+    await enter(`missed ${round}`);
+    push("chatGetList", [listed("away", 1, 1)]);
+    chatMessagesListStore.getList("away");
+    chatMessagesStore.catchUp.syncPoint.reset(1);
+    const wait = await findLongestWait(async () => {
+      await chatMessagesStore.fetchMissedMessages();
+      await chatMessagesStore.unsaved.flush();
+    });
+    waits.push(wait);
+  }
   missed = [];
-  report("wait for a keystroke, against an idle page and 50 ms", wait / (idle + 50), 1);
+  report("longest wait for a key, against 50 ms", undisturbed(waits) / 50, 1);
   report("messages kept in memory, against 1000", chatMessagesStore.size / 1000, 1);
 });
 

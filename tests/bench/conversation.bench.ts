@@ -6,7 +6,7 @@ import { findBrowser } from "@host/engine/program";
 import { type Application, startApplication } from "@tests/e2e/harness/application";
 import { logInAs, openMainWindow } from "@tests/e2e/harness/main-window";
 import { type Browser, chromium, type Page } from "playwright-core";
-import { afterAll, beforeAll, test } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { medianOf, report } from "./ratio";
 import { addClocks, press, ROUNDS, typeLetters } from "./typing";
 
@@ -103,9 +103,13 @@ test("keys and the message sent with them show in the next picture", async () =>
   console.log(`a letter: ${own.toFixed(1)} ms, in a bare field ${simple.toFixed(1)} ms`);
   report("frames that a letter needs beyond a bare field's", (own - simple) / FRAME, 1);
 
-  server.actions.startNoise({ account: "mia", messages: 100 });
+  const cgid = await page.locator(".app-menu-chat-item.active").getAttribute("data-gid");
+  const shown = page.locator(`${OPEN} .app-message-bubble`).last();
+  const last = await shown.textContent();
+  server.actions.startNoise({ account: "mia", messages: 100, cgid: cgid ?? "" });
   const disturbed = await typeLetters(page, FIELD);
   server.actions.stopNoise();
+  expect(await shown.textContent()).not.toBe(last);
   report("frames that a letter waits for 100 messages a second", (disturbed - own) / FRAME, 1);
 
   const sent: number[] = [];

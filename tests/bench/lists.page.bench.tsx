@@ -7,8 +7,10 @@ import GrowingList from "@/components/growing-list";
 import ListItem from "@/components/list-item";
 import ScrollList, { type ScrollListHandle } from "@/components/scroll-list";
 import "@/style/index.css";
+import { readWork, watchMainThread } from "./main-thread";
 import { compare, report } from "./ratio";
 
+const FRAME = 1000 / 60;
 const FRAMES = 90;
 const STEP = 97;
 
@@ -44,17 +46,14 @@ function mount(view: ReactNode): { holder: HTMLElement; remove: () => void } {
   };
 }
 
-/** Median time between two frames while something moves in each frame. */
-async function frameTime(move: (frame: number) => void): Promise<number> {
-  const times: number[] = [];
-  let last = await new Promise(requestAnimationFrame);
+/** Work of the page's main thread while something moves in each frame. */
+async function workOf(move: (frame: number) => void): Promise<number> {
+  const before = await readWork();
   for (let frame = 0; frame < FRAMES; frame += 1) {
     move(frame);
-    const now = await new Promise<number>(requestAnimationFrame);
-    times.push(now - last);
-    last = now;
+    await new Promise(requestAnimationFrame);
   }
-  return times.sort((a, b) => a - b)[FRAMES / 2] ?? 0;
+  return ((await readWork()) - before) / FRAMES;
 }
 
 test("scrolling 1,000 messages", async () => {
@@ -72,12 +71,18 @@ test("scrolling 1,000 messages", async () => {
   );
   const plain = holder.firstElementChild as HTMLElement;
   drawnRows = 0;
-  const baseline = await frameTime((frame) => {
+  await watchMainThread();
+  const baseline = await workOf((frame) => {
     plain.scrollTop = frame * STEP;
   });
-  const own = await frameTime((frame) => list.current?.scrollTo(frame * STEP));
+  const own = await workOf((frame) => list.current?.scrollTo(frame * STEP));
   expect(drawnRows).toBe(0);
-  report("frame time against a plain scrolling box", own / baseline, 1.5);
+  console.log(`a step: ${own.toFixed(2)} ms, in a plain box ${baseline.toFixed(2)} ms`);
+  report(
+    "frames that a step of scrolling takes beyond a plain box's",
+    (own - baseline) / FRAME,
+    0.5,
+  );
   remove();
 });
 

@@ -30,6 +30,6 @@ test("the order of 5,000 recent chats", async () => {
       [...chats].sort((a, b) => b.lastMessageInfo.id - a.lastMessageInfo.id || b.id - a.id),
     ),
     subject: repeat(() => chatsStore.getRecentChats({ maxRecentTime: 0 })),
-    atMost: 25,
+    atMost: 18,
   });
 });

@@ -8,6 +8,7 @@ import {
 import { messageTexts } from "@/core/im/message-texts";
 import { enter, list } from "@/core/im/testing/account";
 import { setDebugLogLevel } from "@/utils/debug";
+import { findLongestWait } from "./longest-wait";
 import { compare, report, undisturbed } from "./ratio";
 
 /** Three years of messages in 100 chats, one of which has a fifth of them. */
@@ -91,10 +92,12 @@ test("a word in many messages", async () => {
   });
   const begin = performance.now();
   const first = await new Promise<number>((resolve) => {
-    const afterSearchChat = () => resolve(performance.now() - begin);
+    const afterSearchChat: MessageSearchOptions["afterSearchChat"] = (_, result) => {
+      if (result.count) resolve(performance.now() - begin);
+    };
     void count("needle", gids, { afterSearchChat });
   });
-  report("first count, against 0.2 s", first / 200, 1);
+  report("first chat with a match, against 0.2 s", first / 200, 1);
 });
 
 test("a word in the last month of a long chat", () => {
@@ -118,23 +121,6 @@ test("a word that is in every message", () =>
     atMost: 1.2,
     rounds: 9,
   }));
-
-/** Returns the longest time that another task had to wait. */
-async function findLongestWait(work: () => Promise<unknown>): Promise<number> {
-  const { port1, port2 } = new MessageChannel();
-  let last = performance.now();
-  let longest = 0;
-  port2.onmessage = () => {
-    const now = performance.now();
-    longest = Math.max(longest, now - last);
-    last = now;
-    port1.postMessage(null);
-  };
-  port1.postMessage(null);
-  await work();
-  port2.close();
-  return longest;
-}
 
 test("typing during a search", async () => {
   const waits: number[] = [];

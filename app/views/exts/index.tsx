@@ -1,4 +1,6 @@
 import {
+  memo,
+  type ReactNode,
   type RefObject,
   Suspense,
   useCallback,
@@ -36,6 +38,17 @@ export interface AppReport {
 const isDownloading = ({ isRemote, isRemoteLoaded, loadRemoteFailed }: AppExtension): boolean =>
   isRemote && !isRemoteLoaded && !loadRemoteFailed;
 
+interface RestingProps {
+  isShown: boolean;
+  children: ReactNode;
+}
+
+/** Doesn't draw its content again while it is hidden. */
+const Resting = memo(
+  ({ children }: RestingProps) => children,
+  (before, { isShown }) => !before.isShown && !isShown,
+);
+
 interface AppPageProps {
   opened: OpenedApp;
   isShown: boolean;
@@ -50,26 +63,30 @@ function AppPage({ opened, isShown, report }: AppPageProps) {
   const setTitle = useCallback((title: string) => report(id, { title }), [id, report]);
   return (
     <div
-      className={classes("app-exts-page dock", {
-        "is-hidden": !isShown,
-        "is-pinned": app.pinnedOnMenu,
-      })}
+      className={classes("app-exts-page dock column", { "is-hidden": !isShown })}
       inert={!isShown}
       style={{ backgroundColor: app.appBackColor }}
     >
-      <ErrorBoundary>
-        <Suspense fallback={<Spinner className="dock center-content" />}>
-          {View ? (
-            <View app={opened} onLoadingChange={setLoading} onPageTitleUpdated={setTitle} />
-          ) : isDownloading(app) ? (
-            <Spinner className="dock center-content" />
-          ) : (
-            <div className="note dock center-content">
-              {lang.string("exts.appNoView")} ({id})
-            </div>
-          )}
-        </Suspense>
-      </ErrorBoundary>
+      {app.pinnedOnMenu && (
+        <header className="app-exts-title user-app-dragable">{opened.displayName}</header>
+      )}
+      <div className="-flex-auto -relative">
+        <ErrorBoundary>
+          <Suspense fallback={<Spinner className="dock center-content" />}>
+            <Resting isShown={isShown}>
+              {View ? (
+                <View app={opened} onLoadingChange={setLoading} onPageTitleUpdated={setTitle} />
+              ) : isDownloading(app) ? (
+                <Spinner className="dock center-content" />
+              ) : (
+                <div className="note dock center-content">
+                  {lang.string("exts.appNoView")} ({id})
+                </div>
+              )}
+            </Resting>
+          </Suspense>
+        </ErrorBoundary>
+      </div>
     </div>
   );
 }

@@ -1,4 +1,4 @@
-import { type MouseEvent, useState } from "react";
+import { type MouseEvent, useRef, useState } from "react";
 import AppAvatar from "@/components/app-avatar";
 import Button from "@/components/button";
 import SearchControl from "@/components/search-control";
@@ -12,6 +12,7 @@ import Routes from "@/views/common/routes";
 import useLang from "@/views/common/use-lang";
 import FilterTabs from "@/views/exts/filter-tabs";
 import useExtensionChanges from "@/views/exts/use-extension-changes";
+import useIsShown from "@/views/exts/use-is-shown";
 import "./home.css";
 
 function AppGrid({ apps }: { apps: readonly AppExtension[] }) {
@@ -40,16 +41,18 @@ const nameOf = ({ name, label = name, list }: AppCategory): string => `${label} 
 /** Launcher for all apps. */
 export default function AppHome({ className }: { className?: string }) {
   const [lang] = useLang();
+  const view = useRef<HTMLDivElement>(null);
   const [search, setSearch] = useState("");
   const [selectedName, select] = useState("");
-  useExtensionChanges((extension) => extension.isApp);
+  const isShown = useIsShown(view);
+  useExtensionChanges((extension) => isShown && extension.isApp);
   const found = search ? searchApps(search) : getAppExts();
   const apps = found.filter(({ isFixed, hidden, disabled }) => !isFixed && !hidden && !disabled);
   const categories = config.ui["exts.categories"] ? getCategorizedExts(apps) : null;
   const selected = categories?.find(({ name }) => name === selectedName);
   const count = search ? "ext.home.findAppsCount.format" : "ext.home.appsCount.format";
   return (
-    <div className={classes("app-home", className)}>
+    <div ref={view} className={classes("app-home", className)}>
       <header className="tabs">
         {categories ? (
           <FilterTabs

@@ -1,0 +1,145 @@
+/** People and developers install extensions by hand. */
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { makeZip } from "@dev-server/files/zip";
+import { changeManifest, packArchive } from "@dev-server/packages/archive";
+import { ABBREVIATIONS } from "@dev-server/packages/sources";
+import { type DevServer, startDevServer } from "@dev-server/server";
+import { mountSmallDisk } from "@tests/small-disk";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Application, startApplication } from "./harness/application";
+import { logInAs, openMainWindow } from "./harness/main-window";
+
+const disk = mountSmallDisk(80);
+
+let server: DevServer;
+let application: Application;
+let page: Page;
+/** Where the packages lie that are installed. */
+let folder: string;
+let data: string;
+
+beforeAll(async () => {
+  server = await startDevServer({ port: 0 });
+  application = await startApplication({
+    config: { ui: { defaultLang: "en" } },
+    ...(disk && { env: { XDG_CONFIG_HOME: disk.folder } }),
+  });
+  page = await openMainWindow(application);
+  folder = join(application.folder, "packages");
+  mkdirSync(folder);
+  data = await page.evaluate(() => $platform.env.dataPath);
+  await logInAs(page, server);
+  await page.evaluate(() => {
+    location.hash = "#/exts/app/extensions";
+  });
+});
+afterAll(async () => {
+  await application?.stop();
+  disk?.remove();
+  await server?.stop();
+});
+
+const row = (name: string) => page.locator(".app-extension-item", { hasText: name });
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+
+/** Waits for an error message and closes it. */
+async function readFailure(text: string): Promise<void> {
+  const message = page.getByRole("alert").filter({ hasText: text });
+  await message.getByRole("button", { name: "Close" }).click();
+  await message.waitFor({ state: "detached" });
+}
+
+/** Clicks a button that opens the file dialog, and chooses a file there. */
+async function choose(opener: string, path: string): Promise<void> {
+  await Promise.all([page.waitForEvent("filechooser"), page.getByText(opener).click()]);
+  const session = await page.context().newCDPSession(page);
+  const { root } = await session.send("DOM.getDocument");
+  const field = { nodeId: root.nodeId, selector: "#fileOpenButton" };
+  const { nodeId } = await session.send("DOM.querySelector", field);
+  await session.send("DOM.setFileInputFiles", { nodeId, files: [path] });
+  await session.detach();
+}
+
+function install(name: string, archive: Buffer): Promise<void> {
+  const path = join(folder, name);
+  writeFileSync(path, archive);
+  return choose("Install from file", path);
+}
+
+/** Files that installations have left behind. */
+const leftovers = () =>
+  ["temp", "vexts"].flatMap((name) =>
+    existsSync(join(data, name)) ? readdirSync(join(data, name)) : [],
+  );
+
+test("a package comes in once its user agrees, rests when it is switched off, and goes", async () => {
+  const archive = packArchive(ABBREVIATIONS);
+  await install("abbreviations.vext", archive);
+  await page.getByText("Change how messages are shown").waitFor();
+  await button("Cancel").click();
+  await expect.poll(leftovers).toEqual([]);
+  expect(await row("Abbreviations").count()).toBe(0);
+
+  await install("abbreviations.vext", archive);
+  await button("Install").click();
+  await row("Abbreviations").click();
+  await button("Disable").click();
+  await row("Abbreviations").getByText("disabled").waitFor();
+  await button("Enable").click();
+  await button("Disable").waitFor();
+  expect(leftovers()).toEqual(["abbreviations"]);
+
+  await button("Uninstall").click();
+  await button("OK").click();
+  await row("Abbreviations").waitFor({ state: "detached" });
+  await expect.poll(leftovers).toEqual([]);
+});
+
+test("a developer sees the line that is broken, and reloads the mended package", async () => {
+  const own = join(folder, "own");
+  cpSync(join("dev-server", "packages", "abbreviations"), own, { recursive: true });
+  await button("More actions").first().click();
+  await choose("Load extension in development", join(own, "package.json"));
+  await button("Install").click();
+  await row("In development").waitFor();
+
+  const main = join(own, "index.js");
+  const code = readFileSync(main, "utf8");
+  writeFileSync(main, `// Broken\nconst = 1;\n${code}`);
+  await button("Reload extension").click();
+  await row("In development").getByText("own/index.js:2").waitFor();
+  writeFileSync(main, code);
+  await button("Reload extension").click();
+  await page.getByText("own/index.js:2").waitFor({ state: "detached" });
+
+  await row("In development").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Uninstall" }).click();
+  await button("OK").click();
+  await row("In development").waitFor({ state: "detached" });
+  expect(readFileSync(main, "utf8")).toBe(code);
+});
+
+test("a package that can't be installed says why, and the one before goes on", async () => {
+  await install("abbreviations.vext", packArchive(ABBREVIATIONS));
+  await button("Install").click();
+  await row("Abbreviations").waitFor();
+  const outside = { name: "../../outside.txt", content: "I'm out" };
+  await install("outside.vext", makeZip([{ name: "package.json", content: "{}" }, outside]));
+  await readFailure("The extension’s package can’t be read.");
+  expect(existsSync(join(data, "outside.txt"))).toBe(false);
+  await install("broken.vext", makeZip([{ name: "package.json", content: "{" }]));
+  await readFailure("no valid package.json");
+
+  if (disk) {
+    const next = changeManifest(ABBREVIATIONS, { version: "2.0.0" });
+    disk.fill(100_000);
+    await install("next.vext", packArchive({ ...next, "data.txt": "x".repeat(1_000_000) }));
+    await readFailure("The disk is full.");
+    disk.empty();
+  }
+  await row("Abbreviations").getByText("v1.0.0").waitFor();
+  await expect.poll(leftovers).toEqual(["abbreviations"]);
+  expect(readdirSync(join(data, "vexts", "abbreviations"))).toEqual(["index.js", "package.json"]);
+});

@@ -17,7 +17,7 @@ declare module "@/core/commander" {
 }
 
 const showSuccess = (text: string): unknown =>
-  showMessager(text, { type: "success", autoHide: true });
+  showMessager(text, { type: "success", autoHide: true, backdrop: false });
 
 const showFailure = (text: string): unknown => showMessager(text, { type: "danger" });
 
@@ -62,14 +62,18 @@ export function showDevFolder({ localPath }: Extension): boolean {
   return true;
 }
 
-/** Reads the package of a developer's app again. */
-export function reloadOpenedApp(opened: OpenedApp): void {
-  const extension = reloadDevExtension(opened.app);
-  if (extension instanceof AppExtension) {
-    opened.updateExt(extension);
-    showSuccess(lang.string("ext.extensions.reloadFinish"));
-  } else {
-    const reason = opened.app.getError("package.json") ?? "";
+/** Reads a developer's package again. Returns its new record, or false if that fails. */
+export function reloadExtension(extension: Extension): Extension | false {
+  const reloaded = reloadDevExtension(extension);
+  if (reloaded) showSuccess(lang.string("ext.extensions.reloadFinish"));
+  else {
+    const reason = extension.getError("package.json") ?? "";
     showFailure(`${lang.string("ext.extension.pkgHasError")}${reason}`);
   }
+  return reloaded;
+}
+
+export function reloadOpenedApp(opened: OpenedApp): void {
+  const extension = reloadExtension(opened.app);
+  if (extension instanceof AppExtension) opened.updateExt(extension);
 }

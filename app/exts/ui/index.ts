@@ -6,6 +6,7 @@ import { addDefaultApp, openAppById } from "./opened-apps";
 
 export {
   installExtension,
+  reloadExtension,
   showDevFolder,
   showExtensionDetailDialog,
   tryUninstallExtension,

@@ -2,10 +2,8 @@ import type { AnchorHTMLAttributes, MouseEvent } from "react";
 import Button from "@/components/button";
 import Icon from "@/components/icon";
 import ListItem from "@/components/list-item";
-import { showMessager } from "@/components/messager";
 import type { Extension } from "@/exts/base-extension";
-import { reloadDevExtension } from "@/exts/manager";
-import { extTypeColors, showDevFolder } from "@/exts/ui";
+import { extTypeColors, reloadExtension, showDevFolder } from "@/exts/ui";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 import ExtensionErrors, { formatTime } from "@/views/exts/extension-errors";
@@ -102,12 +100,12 @@ const only =
 
 function Buttons({ extension, onMore }: { extension: Extension; onMore: Click | undefined }) {
   const [lang] = useLang();
-  const reload = () => {
-    if (!reloadDevExtension(extension)) return;
-    showMessager(lang.string("ext.extensions.reloadFinish"), { type: "success", autoHide: true });
-  };
   const buttons = [
-    extension.isDev && { key: "reload", icon: "reload", onClick: only(reload) },
+    extension.isDev && {
+      key: "reload",
+      icon: "reload",
+      onClick: only(() => reloadExtension(extension)),
+    },
     extension.isDev && {
       key: "showFolder",
       icon: "folder-outline",

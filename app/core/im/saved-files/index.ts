@@ -30,6 +30,8 @@ export interface FoundFiles {
 /** Announces changes together, because a download saves thousands of messages. */
 const GATHERING = { pause: 100, longestWait: 1000 } as const;
 
+const LONGEST_WAIT_FOR_IDLE = 1000;
+
 /** Milliseconds of work after which other tasks get their turn. */
 const TURN = 10;
 
@@ -54,6 +56,8 @@ export class SavedFiles {
   private records: ReadonlyMap<number, FileData> = new Map();
   private isComplete = false;
   private isClosed = false;
+  /** The running search. */
+  private answering: Promise<unknown> | undefined;
   private readonly timer: QuietTimer;
   private readonly subscription = chatMessagesStore.subscribeMessagesSaved((rows) => {
     if (this.follow(rows)) this.timer.restart();
@@ -78,9 +82,20 @@ export class SavedFiles {
       if (isFirst) this.onChange();
       else this.timer.restart();
       isFirst = false;
+      await this.waitForIdle();
     }
     this.isComplete = true;
     this.onChange();
+  }
+
+  /** Lets searches finish first, because somebody waits for them. */
+  private async waitForIdle(): Promise<void> {
+    for (let isIdle = false; !isIdle; isIdle = !this.answering) {
+      await this.answering?.catch(() => {});
+      await new Promise((resolve) => {
+        requestIdleCallback(resolve, { timeout: LONGEST_WAIT_FOR_IDLE });
+      });
+    }
   }
 
   close(): void {
@@ -116,6 +131,20 @@ export class SavedFiles {
    * @param limit maximum number of files to return; all of them are counted
    */
   async find(
+    question: FilesQuestion,
+    limit: number,
+    isNeeded: () => boolean,
+  ): Promise<FoundFiles | undefined> {
+    const answering = this.search(question, limit, isNeeded);
+    this.answering = answering;
+    try {
+      return await answering;
+    } finally {
+      if (this.answering === answering) this.answering = undefined;
+    }
+  }
+
+  private async search(
     { search, type }: FilesQuestion,
     limit: number,
     isNeeded: () => boolean,

@@ -1,4 +1,11 @@
-import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import Button from "@/components/button";
 import Icon from "@/components/icon";
 import { showMessager } from "@/components/messager";
@@ -8,6 +15,7 @@ import { showContextMenu } from "@/core/context-menu";
 import { filesStore } from "@/core/files/files-store";
 import type { FilesQuestion } from "@/core/im/saved-files";
 import { classes } from "@/utils/html-helper";
+import { moveBetween } from "@/views/common/row-keys";
 import useLang from "@/views/common/use-lang";
 import FilterHeader from "@/views/exts/filter-header";
 import useIsShown from "@/views/exts/use-is-shown";
@@ -39,6 +47,12 @@ function showMenu(event: MouseEvent<HTMLElement>): void {
   if (!file) return;
   event.preventDefault();
   showContextMenu("file", { event, file, canViewMessage: true });
+}
+
+/** The arrow keys lead to the same button of the next file. */
+function moveToNextFile(event: KeyboardEvent<HTMLElement>): void {
+  const { title } = event.target as HTMLElement;
+  if (title) moveBetween(`.app-file-actions > [title="${CSS.escape(title)}"]`)(event);
 }
 
 /** The files of all chats. */
@@ -116,6 +130,7 @@ export default function AppFiles({ app, className }: AppFilesProps) {
               startPageSize={START_PAGE_SIZE + addedCount}
               itemRender={(file) => <FileRow key={file.messageID ?? file.gid} file={file} />}
               onContextMenu={showMenu}
+              onKeyDown={moveToNextFile}
             />
             {isComplete && count > LIMIT && (
               <div className="app-files-rest">

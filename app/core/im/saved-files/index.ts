@@ -8,7 +8,6 @@ import { filesStore } from "@/core/files/files-store";
 import { chatMessagesStore, readRows } from "@/core/im/chat-messages-store";
 import { readBlocksOfContentTypes, readRowsByID } from "@/core/im/chat-messages-store/rows";
 import { delay } from "@/utils/delay";
-import { QuietTimer } from "@/utils/quiet-timer";
 import { matchScore } from "@/utils/search-score";
 import { FileEntry } from "./file-entry";
 
@@ -27,13 +26,20 @@ export interface FoundFiles {
   readonly isComplete: boolean;
 }
 
-/** Announces changes together, because a download saves thousands of messages. */
-const GATHERING = { pause: 100, longestWait: 1000 } as const;
+/** Milliseconds in which changes are collected, because messages are often saved in groups. */
+const GATHERING = 100;
+/**
+ * Each change leads to a search. This limits the share of time that they take while a history is
+ * downloaded.
+ */
+const REST_PER_SEARCH = 20;
 
 const LONGEST_WAIT_FOR_IDLE = 1000;
 
 /** Milliseconds of work after which other tasks get their turn. */
 const TURN = 10;
+/** Number of files that are searched before the time is checked. */
+const BLOCK = 500;
 
 /** Returns a function that pauses the work when its turn is over. */
 function takeTurns(): () => Promise<void> | undefined {
@@ -58,14 +64,23 @@ export class SavedFiles {
   private isClosed = false;
   /** The running search. */
   private answering: Promise<unknown> | undefined;
-  private readonly timer: QuietTimer;
+  private restEnd = 0;
+  private timer: ReturnType<typeof setTimeout> | undefined;
   private readonly subscription = chatMessagesStore.subscribeMessagesSaved((rows) => {
-    if (this.follow(rows)) this.timer.restart();
+    if (this.follow(rows)) this.announceSoon();
   });
 
   /** @param onChange called after files were added or removed */
-  constructor(private readonly onChange: () => void) {
-    this.timer = new QuietTimer(onChange, GATHERING);
+  constructor(private readonly onChange: () => void) {}
+
+  private announceSoon(): void {
+    this.timer ??= setTimeout(
+      () => {
+        this.timer = undefined;
+        this.onChange();
+      },
+      Math.max(GATHERING, this.restEnd - performance.now()),
+    );
   }
 
   /** Reads the saved messages. The newest files can be found soon, all of them after it resolves. */
@@ -80,7 +95,7 @@ export class SavedFiles {
       }
       this.newestFirst = undefined;
       if (isFirst) this.onChange();
-      else this.timer.restart();
+      else this.announceSoon();
       isFirst = false;
       await this.waitForIdle();
     }
@@ -100,7 +115,7 @@ export class SavedFiles {
 
   close(): void {
     this.isClosed = true;
-    this.timer.cancel();
+    clearTimeout(this.timer);
     chatMessagesStore.unsubscribeMessagesSaved(this.subscription);
   }
 
@@ -135,12 +150,15 @@ export class SavedFiles {
     limit: number,
     isNeeded: () => boolean,
   ): Promise<FoundFiles | undefined> {
+    const start = performance.now();
     const answering = this.search(question, limit, isNeeded);
     this.answering = answering;
     try {
       return await answering;
     } finally {
       if (this.answering === answering) this.answering = undefined;
+      const end = performance.now();
+      this.restEnd = end + REST_PER_SEARCH * (end - start);
     }
   }
 
@@ -155,21 +173,25 @@ export class SavedFiles {
     const pause = takeTurns();
     /** Forwarded files are listed once. */
     const seen = new Set<unknown>();
-    const found: { readonly entry: FileEntry; readonly score: number }[] = [];
-    for (const entry of this.sort()) {
-      const pausing = pause();
-      if (pausing) {
-        await pausing;
-        if (!isNeeded()) return undefined;
+    const found: FileEntry[] = [];
+    const scores = new Map<FileEntry, number>();
+    const entries = this.sort();
+    for (let start = 0; start < entries.length; start += BLOCK) {
+      await pause();
+      if (!isNeeded()) return undefined;
+      for (const entry of entries.slice(start, start + BLOCK)) {
+        if (!fits(entry, type) || seen.has(entry.identity)) continue;
+        if (words.length > 0) {
+          const score = matchScore(MATCH_SCORE_MAP, entry, words);
+          if (score === 0) continue;
+          scores.set(entry, score);
+        }
+        seen.add(entry.identity);
+        found.push(entry);
       }
-      if (!fits(entry, type) || seen.has(entry.identity)) continue;
-      const score = words.length > 0 ? matchScore(MATCH_SCORE_MAP, entry, words) : 1;
-      if (score === 0) continue;
-      seen.add(entry.identity);
-      found.push({ entry, score });
     }
-    if (words.length > 0) found.sort((a, b) => b.score - a.score);
-    const files = await this.open(found.slice(0, limit).map(({ entry }) => entry));
+    if (words.length > 0) found.sort((a, b) => (scores.get(b) ?? 0) - (scores.get(a) ?? 0));
+    const files = await this.open(found.slice(0, limit));
     return isNeeded() ? { files, count: found.length, isComplete } : undefined;
   }
 

@@ -33,7 +33,10 @@ beforeEach(async () => {
   await enter();
   list({ gid: "a" });
 });
-afterEach(leave);
+afterEach(() => {
+  vi.restoreAllMocks();
+  return leave();
+});
 
 const open = (app: AppFilesProps["app"] = {}) => draw(<AppFiles app={app} />);
 
@@ -101,4 +104,21 @@ test("a right click offers what can be done with the file", async () => {
   open();
   await page.getByText("1.txt").click({ button: "right" });
   await expect.element(page.getByRole("menuitem", { name: "下载" })).toBeVisible();
+});
+
+test("a failure is reported, and the files can be read again", async () => {
+  await save(carry(1, "1.txt"));
+  for (const level of ["error", "warn"] as const) {
+    vi.spyOn(console, level).mockImplementation(() => {});
+  }
+  vi.spyOn(IDBIndex.prototype, "openCursor").mockImplementation(() => {
+    throw new Error("The disk is gone.");
+  });
+  open();
+  const again = page.getByRole("button", { name: "重新加载" });
+  await expect.element(again).toBeVisible();
+  vi.restoreAllMocks();
+  // The toast covers the button in this small page.
+  again.element().dispatchEvent(new MouseEvent("click", { bubbles: true }));
+  await vi.waitFor(() => expect(rows()).toHaveLength(1));
 });

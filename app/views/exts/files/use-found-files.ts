@@ -8,7 +8,7 @@ import useUserVerified from "@/views/common/use-current-user/use-user-verified";
 export const LIMIT = 200;
 
 /** Milliseconds for which the previous answer stays, so that a quick one replaces it directly. */
-const PATIENCE = 100;
+const PATIENCE = 200;
 
 export interface FilesAnswer extends FoundFiles {
   readonly question: FilesQuestion;
@@ -39,16 +39,8 @@ function updateAnswer(
   return { ...found, files, question, addedCount: held.addedCount + added };
 }
 
-/**
- * Searches the files of all chats, and follows new ones while the view is visible.
- *
- * @param onUpdate called before the answer changes
- */
-export default function useFoundFiles(
-  question: FilesQuestion,
-  isShown: boolean,
-  onUpdate: () => void,
-): FilesSearch {
+/** Searches the files of all chats, and follows new ones while the view is visible. */
+export default function useFoundFiles(question: FilesQuestion, isShown: boolean): FilesSearch {
   const [user] = useCurrentUser();
   const isVerified = useUserVerified();
   const identify = isVerified ? user?.identify : undefined;
@@ -85,7 +77,6 @@ export default function useFoundFiles(
       .then((found) => {
         if (!found) return;
         clearTimeout(clearing);
-        onUpdate();
         setAnswer((held) => updateAnswer(held, question, found));
       })
       .catch((reason: unknown) => {
@@ -95,7 +86,7 @@ export default function useFoundFiles(
       isNeeded = false;
       clearTimeout(clearing);
     };
-  }, [source, question, isShown, onUpdate]);
+  }, [source, question, isShown]);
 
   const retry = useCallback(() => setAttempt((count) => count + 1), []);
   return { answer, error, retry };

@@ -4,6 +4,9 @@ import { type Fields, parseJSON } from "@/core/im/chat-message/contents";
 import { CONTENT_TYPES } from "@/core/im/chat-message/kinds";
 import { isRecord } from "@/utils/is-record";
 
+/** Types of the messages that can contain a file. */
+export const FILE_TYPES: readonly string[] = [CONTENT_TYPES.file, CONTENT_TYPES.image];
+
 /** The searchable properties of a file. Named as in file records, so that the same rules apply. */
 export class FileEntry {
   readonly messageID: number;
@@ -30,11 +33,10 @@ export class FileEntry {
     return getExtension(this.name);
   }
 
-  /** Returns null if the message contains no file or was recalled. */
+  /** Returns null if the message contains an emoji or no file, or was recalled. */
   static read(row: StoredRow): FileEntry | null {
     const { contentType, content, deleted } = row;
-    const isFile = contentType === CONTENT_TYPES.file || contentType === CONTENT_TYPES.image;
-    if (!isFile || deleted) return null;
+    if (!FILE_TYPES.includes(String(contentType)) || deleted) return null;
     const file = parseJSON(String(content));
     if (!isRecord(file)) return null;
     const isEmoji = contentType === CONTENT_TYPES.image && file.type === "emoji";

@@ -9,7 +9,7 @@ import { chatMessagesStore, readRows } from "@/core/im/chat-messages-store";
 import { readBlocksOfContentTypes, readRowsByID } from "@/core/im/chat-messages-store/rows";
 import { delay } from "@/utils/delay";
 import { matchScore } from "@/utils/search-score";
-import { FileEntry } from "./file-entry";
+import { FILE_TYPES, FileEntry } from "./file-entry";
 
 export interface FilesQuestion {
   /** Words and marks such as ".pdf", ":doc", "@12" or "#chat". */
@@ -56,7 +56,7 @@ const fits = ({ isPicture, category }: FileEntry, type: string): boolean =>
   type === "" || (type === "img" ? isPicture : category === type);
 
 export class SavedFiles {
-  /** By message. Null for messages that were recalled while the others were still being read. */
+  /** By message. Null for recalled messages and emoji. */
   private readonly entries = new Map<number, FileEntry | null>();
   private newestFirst: readonly FileEntry[] | undefined;
   private records: ReadonlyMap<number, FileData> = new Map();
@@ -86,7 +86,7 @@ export class SavedFiles {
   /** Reads the saved messages. The newest files can be found soon, all of them after it resolves. */
   async read(): Promise<void> {
     let isFirst = true;
-    for await (const rows of readBlocksOfContentTypes(["file", "image"])) {
+    for await (const rows of readBlocksOfContentTypes(FILE_TYPES)) {
       if (this.isClosed) return;
       for (const row of rows) {
         const id = Number(row.id);
@@ -123,9 +123,8 @@ export class SavedFiles {
     let isChanged = false;
     for (const row of rows) {
       const id = Number(row.id);
-      const entry = FileEntry.read(row);
-      if (!entry && !this.entries.has(id) && !row.deleted) continue;
-      this.entries.set(id, entry);
+      if (!FILE_TYPES.includes(String(row.contentType)) && !this.entries.has(id)) continue;
+      this.entries.set(id, FileEntry.read(row));
       isChanged = true;
     }
     if (isChanged) this.newestFirst = undefined;

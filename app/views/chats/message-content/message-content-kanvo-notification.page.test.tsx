@@ -71,7 +71,6 @@ test.each([
   const title = page.getByText("New story").element();
   const topOf = () => Math.round(title.getBoundingClientRect().top);
   await vi.waitFor(() => expect(topOf()).toBeGreaterThan(100));
-  const top = topOf();
 
   const toggle = page.getByRole("button", { name: "点击展开" });
   await toggle.click();
@@ -81,12 +80,14 @@ test.each([
   await vi.waitFor(() => expect(stage.querySelector(`[src="${entry}"]`)).not.toBeNull());
   const address = "https://k.example/3?a=1&display=card&isNotice=1";
   expect(getEntryUrl).toHaveBeenLastCalledWith(address, { disposition: "card" });
-  expect(topOf()).toBe(top);
+  const opened = stage.querySelector(".app-message-project-page");
+  expect(opened?.getBoundingClientRect().bottom).toBeLessThanOrEqual(300);
 
+  const top = topOf();
   const box = stage.querySelector<HTMLElement>(".app-message-project");
   for (const height of [150, 220]) {
     const more = Object.assign(document.createElement("div"), { style: `height: ${height}px` });
-    stage.querySelector(".app-message-project-page")?.append(more);
+    opened?.append(more);
     await vi.waitFor(() => expect(box?.clientHeight).toBeGreaterThan(height));
     expect(topOf()).toBe(top);
   }

@@ -19,8 +19,8 @@ function setHeight(element: HTMLElement, height: number): void {
 }
 
 /**
- * As high as its content, which can grow at any time. Lists of messages keep their distance from the newest
- * one, so the messages above would move.
+ * Appears in view, and is as high as its content, which can grow at any time. Lists of messages keep their
+ * distance from the newest one, so the messages above would move.
  */
 export default function SteadyBox({ children }: { children: ReactNode }) {
   const box = useRef<HTMLDivElement>(null);
@@ -37,6 +37,7 @@ export default function SteadyBox({ children }: { children: ReactNode }) {
     });
     sizes.observe(inner);
     fit();
+    scrollIntoView(outer);
     return () => {
       cancelAnimationFrame(frame);
       sizes.disconnect();

@@ -8,6 +8,7 @@ import { type DevServer, startDevServer } from "@dev-server/server";
 import { mountSmallDisk } from "@tests/small-disk";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Extension } from "@/exts/base-extension";
 import { type Application, startApplication } from "./harness/application";
 import { logInAs, openMainWindow } from "./harness/main-window";
 
@@ -142,4 +143,17 @@ test("a package that can't be installed says why, and the one before goes on", a
   await row("Abbreviations").getByText("v1.0.0").waitFor();
   await expect.poll(leftovers).toEqual(["abbreviations"]);
   expect(readdirSync(join(data, "vexts", "abbreviations"))).toEqual(["index.js", "package.json"]);
+
+  await Promise.all([
+    page.waitForEvent("load"),
+    page.evaluate(() => shellAPI.currentWindow.reload()).catch(() => {}),
+  ]);
+  await openMainWindow(application);
+  await logInAs(page, server);
+  const describe = () =>
+    page.evaluate(() => {
+      const extension = ExtsRuntime?.exts.getExt("abbreviations") as Extension | undefined;
+      return [extension?.isModuleLoaded, extension?.hasError];
+    });
+  await expect.poll(describe).toEqual([true, false]);
 });

@@ -1,3 +1,4 @@
+import reference from "@root/build-in/api.json";
 import { draw, stage } from "@tests/stage";
 import { beforeAll, expect, test } from "vitest";
 import { lang } from "@/core/lang";
@@ -30,4 +31,12 @@ test.each([
   draw(<ExtensionPermissions permissions={permissions} />);
   const items = [...stage.querySelectorAll("li")].map((item) => item.textContent?.trim());
   expect(items).toEqual(lines);
+});
+
+test("everything up to level 4 is described in words", () => {
+  const names = reference.list
+    .filter(({ level }) => level >= 1 && level <= 4)
+    .map(({ module, name }) => `${module}.${name}`.replace(/^vext\./, ""));
+  expect(names.length).toBeGreaterThan(50);
+  expect(names.filter((name) => !lang.string(`extApi.${name}`, ""))).toEqual([]);
 });

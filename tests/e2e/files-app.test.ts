@@ -38,6 +38,7 @@ test("Mia finds a contract and its message, and nothing jumps when a file arrive
       return names.length > 0 && names.every((name) => name.toLowerCase().includes(text));
     });
   };
+  await app.getByRole("tab", { name: "Documents", selected: true }).waitFor();
   await search(".pdf");
   await search("work-contract");
 

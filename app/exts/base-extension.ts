@@ -183,7 +183,7 @@ export class Extension extends PackageRecord implements CheckedExtension {
     );
   }
 
-  protected hasPermission(api: string): boolean {
+  hasPermission(api: string): boolean {
     if (this.buildIn) return true;
     return getExtsRuntime()?.checkExtensionAPIPermission(this, api) ?? false;
   }

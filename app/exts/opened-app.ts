@@ -24,7 +24,7 @@ declare module "@/core/events" {
   }
 }
 
-export const redirectEventOf = (appName: string): RedirectEvent => `openedApp.redirect.${appName}`;
+export const redirectEventOf = (id: string): RedirectEvent => `openedApp.redirect.${id}`;
 
 /** Whether the page can be controlled. Before that, its methods throw errors. */
 function isAttached(webview: HTMLWebViewElement): boolean {
@@ -185,7 +185,7 @@ export class OpenedApp {
       return;
     }
     this.waiting = undefined;
-    events.emit(redirectEventOf(this.name), waiting.url, waiting.confirm);
+    events.emit(redirectEventOf(this.id), waiting.url, waiting.confirm);
   }
 }
 

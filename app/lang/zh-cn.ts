@@ -991,6 +991,7 @@ export const zhCN = {
   "exts.api.label": "接口文档",
   "exts.appNoView": "这个应用没有可以显示的界面",
   "exts.appNotFound.format": "没有找到应用“{0}”，它可能已被卸载。",
+  "exts.appOffline": "你已离线，连接恢复后会自动打开应用。",
   "exts.category.buildIn": "内置应用",
   "exts.category.others": "其他应用",
   "exts.category.remote": "企业应用",

@@ -101,6 +101,7 @@ const tables = {
     AppExtensionApi: "component",
     AppHome: "component",
     Index: "component",
+    WebApp: "component",
     ExtensionDetail: "component",
   } satisfies Kinds<typeof exts>,
 };

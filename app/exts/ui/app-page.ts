@@ -31,9 +31,9 @@ export function requestRedirectInApp(
 
 /** The listener is called once the app's page can be controlled. */
 export const onRequestRedirectInApp = (
-  name: string,
+  id: string,
   listener: (url: string, confirm: RedirectConfirm) => unknown,
-): EventSubscriptionId => events.on(redirectEventOf(name), listener);
+): EventSubscriptionId => events.on(redirectEventOf(id), listener);
 
 /** Runs a script in the page of an opened app and returns its result. */
 export async function executeScriptInAppWebview(

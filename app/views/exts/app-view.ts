@@ -1,5 +1,6 @@
 /** Finds the view of an opened app. */
 import { type ComponentType, createElement, lazy } from "react";
+import type { AppExtension } from "@/exts/app-extension";
 import type { OpenedApp } from "@/exts/opened-app";
 import { isRecord } from "@/utils/is-record";
 
@@ -21,6 +22,9 @@ const buildInViews: Readonly<Record<string, ComponentType<AppViewProps>>> = {
   files: lazy(() => import("@/views/exts/files")),
 };
 
+/** Has a header of its own. */
+export const WebApp = lazy(() => import("@/views/exts/web-app"));
+
 type OwnView = ComponentType<Omit<AppViewProps, "app"> & { readonly app: object }>;
 
 const isView = (value: unknown): value is OwnView =>
@@ -40,10 +44,18 @@ function adaptOwnView(View: OwnView): ComponentType<AppViewProps> {
   return adapted;
 }
 
+export const isDownloading = ({
+  isRemote,
+  isRemoteLoaded,
+  loadRemoteFailed,
+}: AppExtension): boolean => isRemote && !isRemoteLoaded && !loadRemoteFailed;
+
 /** Returns undefined if the app has nothing to show. */
-export function findAppView({ app, id }: OpenedApp): ComponentType<AppViewProps> | undefined {
+export function findAppView(opened: OpenedApp): ComponentType<AppViewProps> | undefined {
+  const { app, id } = opened;
   // The code of other extensions waits for a restart.
   const ownView = app.isModuleLoaded ? app.MainView : undefined;
   if (isView(ownView)) return adaptOwnView(ownView);
-  return app.buildIn && Object.hasOwn(buildInViews, id) ? buildInViews[id] : undefined;
+  if (app.buildIn && Object.hasOwn(buildInViews, id)) return buildInViews[id];
+  return opened.directUrl && !isDownloading(app) ? WebApp : undefined;
 }

@@ -6,6 +6,7 @@ import AppExtensions from "./extensions";
 import AppFiles from "./files";
 import AppHome from "./home";
 import Index from "./index";
+import WebApp from "./web-app";
 
 const extsExternalViews = {
   AppExtensions,
@@ -14,6 +15,7 @@ const extsExternalViews = {
   AppExtensionApi,
   AppHome,
   Index,
+  WebApp,
   ExtensionDetail,
 };
 

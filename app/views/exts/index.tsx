@@ -14,7 +14,6 @@ import ErrorBoundary from "@/components/error-boundary";
 import useForceUpdate from "@/components/hooks/use-force-update";
 import Spinner from "@/components/spinner";
 import { events } from "@/core/events";
-import type { AppExtension } from "@/exts/app-extension";
 import type { OpenedApp } from "@/exts/opened-app";
 import { hasServerList } from "@/exts/server";
 import { getCurrentOpenedApp, getCurrentOrDefaultOpenedApp, getOpenedApps } from "@/exts/ui";
@@ -24,7 +23,7 @@ import useLang from "@/views/common/use-lang";
 import useRoutePath from "@/views/common/use-route-path";
 import type { SectionProps } from "@/views/main/sections";
 import AppTabs from "./app-tabs";
-import { findAppView } from "./app-view";
+import { findAppView, isDownloading, WebApp } from "./app-view";
 import { followRoute } from "./follow-route";
 import useExtensionChanges from "./use-extension-changes";
 import "./exts.css";
@@ -34,9 +33,6 @@ export interface AppReport {
   readonly isLoading?: boolean;
   readonly title?: string;
 }
-
-const isDownloading = ({ isRemote, isRemoteLoaded, loadRemoteFailed }: AppExtension): boolean =>
-  isRemote && !isRemoteLoaded && !loadRemoteFailed;
 
 interface RestingProps {
   isShown: boolean;
@@ -67,7 +63,7 @@ function AppPage({ opened, isShown, report }: AppPageProps) {
       inert={!isShown}
       style={{ backgroundColor: app.appBackColor }}
     >
-      {app.pinnedOnMenu && (
+      {app.pinnedOnMenu && View !== WebApp && (
         <header className="app-exts-title user-app-dragable">{opened.displayName}</header>
       )}
       <div className="-flex-auto -relative">

@@ -50,6 +50,7 @@ const shown = () =>
   [...stage.querySelectorAll(".app-exts-page")]
     .filter((page) => page.checkVisibility({ visibilityProperty: true }))
     .map((page) => page.querySelector("input")?.ariaLabel ?? page.textContent);
+const showsApp = (name: string) => vi.waitFor(() => expect(shown()).toEqual([name]));
 const tabs = () => [...stage.querySelectorAll(".app-exts-tab")].map((tab) => tab.textContent);
 let route = "";
 onRoutePathChange((current) => {
@@ -85,7 +86,7 @@ test("the route decides which app is shown", async () => {
   draw(<AppsIndex />);
   await vi.waitFor(() => expect(getRoutePath()).toBe("#/exts/app/home"));
   await go("exts/app/notes");
-  expect(shown()).toEqual(["notes"]);
+  await showsApp("notes");
   expect(getSubject(given.get("notes") ?? {})).toBe(getOpenedApp("notes"));
   await go("exts/app/wiki", "#/exts/app/notes");
   await go("exts/app/wiki", "#/exts/app/notes");
@@ -107,15 +108,19 @@ test("the route decides which app is shown", async () => {
 test("hidden apps keep their place and their state, but not the keyboard", async () => {
   await openRoute("exts/app/notes");
   draw(<AppsIndex />);
-  await vi.waitFor(() => expect(shown()).toEqual(["notes"]));
+  await showsApp("notes");
   const notes = field("notes");
   await userEvent.type(notes as HTMLElement, "milk");
-  const moves: unknown[] = [];
-  const observer = new MutationObserver((records) => moves.push(...records));
-  observer.observe(notes?.closest(".app-exts-page")?.parentElement as Node, { childList: true });
+  const removed: Node[] = [];
+  const pages = new MutationObserver((changes) => {
+    for (const { removedNodes } of changes) removed.push(...removedNodes);
+  });
+  pages.observe(notes?.closest(".app-exts-page")?.parentElement as Node, { childList: true });
   await go("exts/app/board");
-  expect(shown()).toEqual(["board"]);
-  expect(document.activeElement).toBe(document.body);
+  await showsApp("board");
+  await vi.waitFor(() => expect(document.activeElement).toBe(document.body));
+  // A page of the web that is moved loads anew.
+  expect(removed).toEqual([]);
   field("board")?.focus();
   draw(<AppsIndex hidden />);
   await vi.waitFor(() => expect(document.activeElement).toBe(document.body));
@@ -123,5 +128,5 @@ test("hidden apps keep their place and their state, but not the keyboard", async
   await userEvent.click(stage.querySelector("[title=关闭]") as Element);
   await vi.waitFor(() => expect(tabs()).toEqual(["home", "board"]));
   expect([notes?.isConnected, shown()]).toEqual([false, ["board"]]);
-  observer.disconnect();
+  pages.disconnect();
 });

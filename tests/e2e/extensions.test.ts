@@ -32,9 +32,7 @@ beforeAll(async () => {
   mkdirSync(folder);
   data = await page.evaluate(() => $platform.env.dataPath);
   await logInAs(page, server);
-  await page.evaluate(() => {
-    location.hash = "#/exts/app/extensions";
-  });
+  await open("");
 });
 afterAll(async () => {
   await application?.stop();
@@ -42,6 +40,10 @@ afterAll(async () => {
   await server?.stop();
 });
 
+const open = (params: string) =>
+  page.evaluate((path) => {
+    location.hash = path;
+  }, `#/exts/app/extensions${params}`);
 const row = (name: string) => page.locator(".app-extension-item", { hasText: name });
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 
@@ -74,6 +76,15 @@ const leftovers = () =>
   ["temp", "vexts"].flatMap((name) =>
     existsSync(join(data, name)) ? readdirSync(join(data, name)) : [],
   );
+
+test("links lead to a type of extensions, also while the app is open", async () => {
+  for (const [type, name] of Object.entries({ theme: "Themes", app: "Apps" })) {
+    await open(`/type=${type}`);
+    await page.getByRole("tab", { name, selected: true }).waitFor();
+  }
+  await page.getByRole("tab", { name: "All" }).click();
+  await page.getByRole("tab", { name: "All", selected: true }).waitFor();
+});
 
 test("a package comes in once its user agrees, rests when it is switched off, and goes", async () => {
   const archive = packArchive(ABBREVIATIONS);

@@ -109,8 +109,10 @@ function useShownApp(isVerified: boolean): OpenedApp | undefined {
   useLayoutEffect(() => {
     if (!isVerified) return;
     const before = getCurrentOpenedApp();
+    const params = before?.params;
     followRoute(previous);
-    if (getCurrentOpenedApp() !== before) forceUpdate();
+    const now = getCurrentOpenedApp();
+    if (now !== before || now?.params !== params) forceUpdate();
   }, [route, isVerified, isListed]);
   return getCurrentOrDefaultOpenedApp();
 }

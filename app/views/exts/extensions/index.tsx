@@ -1,5 +1,6 @@
 import { type MouseEvent, useState } from "react";
 import Button from "@/components/button";
+import useForceUpdate from "@/components/hooks/use-force-update";
 import Icon from "@/components/icon";
 import SearchControl from "@/components/search-control";
 import { showContextMenu } from "@/core/context-menu";
@@ -80,7 +81,7 @@ function showMenu(extension: Extension, event: MouseEvent<HTMLElement>): void {
 }
 
 export interface AppExtensionsProps {
-  /** The opened app. Keeps the selected type for the next time that the view is created. */
+  /** The opened app. Its parameters contain the selected type. */
   app: { params?: Readonly<Record<string, string>> | undefined };
   className?: string;
 }
@@ -89,12 +90,14 @@ export interface AppExtensionsProps {
 export default function AppExtensions({ app, className }: AppExtensionsProps) {
   const [lang] = useLang();
   const [search, setSearch] = useState("");
-  const [type, setType] = useState(app.params?.type ?? "");
+  // A link to this app can change the type while it is open.
+  const { type = "" } = app.params ?? {};
+  const { forceUpdate } = useForceUpdate();
   useExtensionChanges();
 
   const chooseType = (chosen: string) => {
     app.params = { type: chosen };
-    setType(chosen);
+    forceUpdate();
   };
   const extensions = search ? searchExts(search, type) : getTypeList(type);
   const heading = [

@@ -101,6 +101,22 @@ test("a page that the lost line takes away leaves the rows with their own number
   expect(await row("").count()).toBe(10);
 });
 
+test("who removes a member while the line is lost is told so, and then sees whether it worked", async () => {
+  const notice = admin.getByText("Couldn’t connect");
+  await notice.waitFor({ state: "detached" });
+  await search("离职交接");
+  await choose("离职交接", "Manage members");
+  const members = table().locator("tbody tr td:last-child");
+  await waitFor("the members", async () => (await members.count()) === 10);
+  const name = await row("").last().locator("td").nth(1).innerText();
+  server.control.rules.add({ on: "chatkick", do: "close", times: 1 });
+  await members.last().getByRole("button").click();
+  await confirm();
+  await notice.waitFor();
+  await row(name).waitFor({ state: "detached" });
+  await table().getByRole("button", { name: "Back" }).click();
+});
+
 test("nobody else gets into the app", async () => {
   await mia.evaluate((route) => {
     location.hash = route;

@@ -95,6 +95,16 @@ async function addIfMember(data: RawValues, gid: string): Promise<void> {
  */
 const onMembersChange = onSuccess((data) => {
   events.emit(GroupManagementEvent.chatMemberChange);
+  const { gid } = data;
+  if (typeof gid !== "string") return undefined;
+  if (namesMembers(data) || !isMaybeForeign(gid)) return updateMembers(data, gid);
+  void addIfMember(data, gid);
+  return createChat(data);
+});
+
+/** Only members are told who joins, so a group that isn't listed yet was joined by the user. */
+const onJoin = onSuccess((data) => {
+  events.emit(GroupManagementEvent.chatMemberChange);
   return typeof data.gid === "string" ? updateMembers(data, data.gid) : undefined;
 });
 
@@ -104,10 +114,6 @@ function updateMembers(data: RawValues, gid: string): Chat | undefined {
   const held = chatsStore.peekCacheItem(gid);
   const chat = held ?? chatsStore.normalizeItem(data);
   const isTold = namesMembers(data);
-  if (!isTold && isMaybeForeign(gid)) {
-    void addIfMember(data, gid);
-    return chat;
-  }
   const alreadyMerged = held?.mergedChats ?? [];
   if (held) {
     held.isDeleted = false;
@@ -243,7 +249,7 @@ export const imServerHandlers: SocketHandlers = {
   chatInvite: onMembersChange,
   chatKick: onMembersChange,
   chatLeave: onMembersChange,
-  chatJoin: onMembersChange,
+  chatJoin: onJoin,
   chatCreate: onNewChat,
   chatChangeOwnership: onNewOwner,
   /** Also returns the members of groups that aren't among the user's chats. */

@@ -275,15 +275,22 @@ test.each([
 ])("a group of others doesn't become the super administrator's own when it %s", async (...row) => {
   const [, method, data] = row;
   getCurrentUser()?.$set("admin", "super");
-  answer = ({ method: name }) =>
-    name === "chatgetmembers" && push("chatGetMembers", { gid: "g", members: [2, 3] });
-  expect(push(method, listed(data))).toMatchObject({ gid: "g" });
-  await vi.waitFor(() => expect(asked).toHaveLength(method === "chatKick" ? 1 : 0));
-  expect(held()).toBeUndefined();
+  answer = ({ method: name, params }) =>
+    name === "chatgetmembers" && push("chatGetMembers", { gid: params?.[0], members: [2, 3] });
+  expect(push(method, listed({ gid: "foreign", ...data }))).toMatchObject({ gid: "foreign" });
+  if (method === "chatKick") {
+    await vi.waitFor(() =>
+      expect(asked).toContainEqual(expect.objectContaining({ params: ["foreign"] })),
+    );
+  }
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(chatsStore.peekCacheItem("foreign")).toBeUndefined();
 });
 
-test("a large group is the super administrator's own once they are invited", async () => {
+test("a large group is the super administrator's own once they join or are invited", async () => {
   getCurrentUser()?.$set("admin", "super");
+  push("chatJoin", listed({ gid: "joined", members: undefined }));
+  expect(chatsStore.peekCacheItem("joined")?.isDeleted).toBe(false);
   answer = ({ method }) =>
     method === "chatgetmembers" && push("chatGetMembers", { gid: "g", members: [1, 2, 3] });
   push("chatInvite", listed({ members: undefined }));

@@ -1,6 +1,7 @@
 import type { Extension } from "@/exts/base-extension";
 import { formatDate } from "@/utils/date-helper";
 import useLang from "@/views/common/use-lang";
+import "./extension-parts.css";
 
 export const formatTime = (time: number): string => formatDate(time, "yyyy-MM-dd hh:mm:ss");
 

@@ -2,6 +2,7 @@ import type { CSSProperties } from "react";
 import Avatar from "@/components/avatar";
 import type { Extension } from "@/exts/base-extension";
 import { classes } from "@/utils/html-helper";
+import "./extension-parts.css";
 
 /** Used for extensions without a color, or with an invalid one. */
 const NO_COLOR = "#333";

@@ -1,6 +1,7 @@
 import Icon from "@/components/icon";
 import type { Extension } from "@/exts/base-extension";
 import useLang from "@/views/common/use-lang";
+import "./extension-parts.css";
 
 /** Marks extensions that the client or the company's server provides. */
 export default function OriginMark({ extension }: { extension: Extension }) {

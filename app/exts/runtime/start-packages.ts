@@ -13,11 +13,13 @@ import { loadExtensionAPIs } from "@/exts/register-extension-api";
 import { detachServerExtensions, fetchServerExtensions } from "@/exts/server";
 import { attachExtension } from "@/exts/start-extensions";
 import { getUserPermissionList, hasSameRights, type PermissionList } from "@/exts/vext";
+import { delay } from "@/utils/delay";
 import { callHook } from "./hooks";
 
 /** One after the other, so that the window can respond in between. */
 async function startAll(extensions: readonly Extension[]): Promise<void> {
   for (const extension of extensions) {
+    await delay(0);
     // Developers change their packages while the client isn't running.
     if (extension.isDev) {
       await loadExtensionAPIs(extension);

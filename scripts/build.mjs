@@ -254,9 +254,10 @@ const withoutTheme = {
   },
 };
 
-async function buildPages() {
+/** Measurements also build pages without some of their parts, into a folder of their own. */
+export async function buildPages(outDir = dist, plugins = []) {
   const { build } = await import("vite");
-  rmSync(join(dist, "parts"), { recursive: true, force: true });
+  rmSync(join(outDir, "parts"), { recursive: true, force: true });
   const { NODE_ENV } = process.env;
   await build({
     configFile: join(root, "vite.config.ts"),
@@ -265,9 +266,9 @@ async function buildPages() {
     logLevel: "warn",
     publicDir: false,
     define,
-    plugins: [withoutTheme],
+    plugins: [withoutTheme, ...plugins],
     build: {
-      outDir: dist,
+      outDir,
       emptyOutDir: false,
       target: "chrome130",
       assetsInlineLimit: 0,
@@ -288,15 +289,15 @@ async function buildPages() {
   });
   // The bundler says "production" to all that this process starts later, tests too.
   if (NODE_ENV === undefined) delete process.env.NODE_ENV;
-  joinEntries();
+  joinEntries(outDir);
 }
 
 /**
  * Lets each entry request everything that it starts with at once. Otherwise the browser finds each script
  * and stylesheet only after it has loaded the one before.
  */
-function joinEntries() {
-  const manifest = JSON.parse(readFileSync(join(dist, ".vite", "manifest.json"), "utf8"));
+function joinEntries(folder) {
+  const manifest = JSON.parse(readFileSync(join(folder, ".vite", "manifest.json"), "utf8"));
   // In the order in which they run.
   const partsOf = (chunk, seen = new Set()) => {
     if (seen.has(chunk)) return [];
@@ -306,11 +307,11 @@ function joinEntries() {
   for (const entry of Object.values(manifest).filter(({ isEntry }) => isEntry)) {
     const parts = partsOf(entry);
     const styles = new Set(parts.flatMap(({ css = [] }) => css));
-    const style = [...styles].map((file) => readFileSync(join(dist, file), "utf8")).join("\n");
+    const style = [...styles].map((file) => readFileSync(join(folder, file), "utf8")).join("\n");
     // The page file asks for a stylesheet of this name.
-    writeFileSync(join(dist, `${entry.name}.css`), style.replaceAll("url(./", "url(./parts/"));
+    writeFileSync(join(folder, `${entry.name}.css`), style.replaceAll("url(./", "url(./parts/"));
 
-    const script = join(dist, entry.file);
+    const script = join(folder, entry.file);
     const imports = parts.slice(0, -1).map(({ file }) => `import "./${file}";`);
     writeFileSync(script, `${imports.join("")}\n${readFileSync(script, "utf8")}`);
     const map = JSON.parse(readFileSync(`${script}.map`, "utf8"));
@@ -365,7 +366,12 @@ export async function buildAll({ electron = false } = {}) {
       step("host", ["host", "app"], buildHostBundles),
       electron && step("electron", ["app"], buildElectronBundles),
       // The kit page shows its samples.
-      step("pages", ["app", "vite.config.ts"], buildPages, (file) => !/\.test\.tsx?$/.test(file)),
+      step(
+        "pages",
+        ["app", "vite.config.ts"],
+        () => buildPages(),
+        (file) => !/\.test\.tsx?$/.test(file),
+      ),
     ]);
     placeFiles();
   });

@@ -45,11 +45,11 @@ const describeOwnApp = (app: OwnApp): ExtensionPackage => ({
 });
 
 /** @param entry a manifest, or the name of a folder that contains one */
-function readShippedPackage(entry: unknown): readonly ExtensionPackage[] {
+async function readShippedPackage(entry: unknown): Promise<readonly ExtensionPackage[]> {
   const folder = String(callDesktopService("buildIn.buildInPath"));
   const manifest =
     typeof entry === "string"
-      ? callDesktopService("fs.readJsonSync", localAPI.pathJoin(folder, entry, "package.json"))
+      ? await callDesktopService("fs.readJson", localAPI.pathJoin(folder, entry, "package.json"))
       : entry;
   if (!isRecord(manifest) || typeof manifest.name !== "string") return [];
   if (typeof entry === "string" && manifest.name !== entry) return [];
@@ -57,22 +57,30 @@ function readShippedPackage(entry: unknown): readonly ExtensionPackage[] {
   return [{ ...manifest, buildIn: { localPath: localAPI.pathJoin(folder, manifest.name) } }];
 }
 
+/** Returns the manifests of the packages that the installation contains. */
+export async function readShippedPackages(): Promise<readonly ExtensionPackage[]> {
+  const shipped = await callDesktopService("buildIn.getBuildInExtensions");
+  if (!Array.isArray(shipped)) return [];
+  return (await Promise.all(shipped.map(readShippedPackage))).flat();
+}
+
 /** Returns the manifests of all extensions that needn't be installed. */
-export function getBuildInPackages(): readonly ExtensionPackage[] {
+function getBuildInPackages(shipped: readonly ExtensionPackage[]): readonly ExtensionPackage[] {
   const { internals } = config.exts;
-  const shipped = callDesktopService("buildIn.getBuildInExtensions");
   return [
     ...getOwnApps().map(describeOwnApp),
     ...(Array.isArray(internals) ? internals.filter(isRecord) : []),
-    ...(Array.isArray(shipped) ? shipped.flatMap(readShippedPackage) : []),
+    ...shipped,
   ];
 }
 
 /** Creates the records of all extensions that needn't be installed, without unreadable ones. */
-export function createBuildInExtensions(): readonly Extension[] {
+export function createBuildInExtensions(
+  shipped: readonly ExtensionPackage[],
+): readonly Extension[] {
   const { pkg, exts } = config;
   const company = pkg.companyShortName || lang.string("app.companyShortName", pkg.company);
-  return getBuildInPackages().flatMap((manifest, index) => {
+  return getBuildInPackages(shipped).flatMap((manifest, index) => {
     const whole = {
       ...manifest,
       publisher: manifest.publisher || exts.buildInPublisher || company,
@@ -96,5 +104,3 @@ export function translateBuildInExtensions(extensions: readonly Extension[]): vo
     pkg.description = lang.string(`exts.${name}.desc`, pkg.description);
   }
 }
-
-export default getBuildInPackages;

@@ -18,7 +18,7 @@ vi.stubGlobal("localStorage", {
 const services: Record<string, (path: string) => unknown> = {
   "buildIn.buildInPath": () => folder,
   "buildIn.getBuildInExtensions": () => shipped,
-  "fs.readJsonSync": (path) => (path === `${folder}/rota/package.json` ? rota : null),
+  "fs.readJson": (path) => (path === `${folder}/rota/package.json` ? rota : null),
   "language.loadLangData": (name) => ({ "exts.home.label": `Apps (${name})` }),
 };
 vi.stubGlobal("$platform", {
@@ -41,7 +41,8 @@ async function open(entries: readonly unknown[], isAllowed = true) {
   const registry = await import("./exts");
   const { createExtension } = await import("./extension");
   const store = await import("./extensions-db");
-  registry.initExtensions();
+  const { readShippedPackages } = await import("./build-in");
+  registry.initExtensions(await readShippedPackages());
   return { ...registry, ...store, createExtension };
 }
 

@@ -14,6 +14,7 @@ import {
   getInstalledExtensions,
   setInstalledExtensionChangeListener,
 } from "./extensions-db";
+import type { ExtensionPackage } from "./package";
 
 /** The changed extensions of an event, by kind of change. */
 export type ExtensionChanges = { [Kind in ExtensionChangeKind]?: Set<Extension> };
@@ -51,9 +52,13 @@ const orderOf = (extension: Extension): readonly number[] => [
 
 const compare = (a: Extension, b: Extension): number => compareNumbers(orderOf(a), orderOf(b));
 
-/** Fills the registry. Returns a function that stops following changes of the language. */
-export function initExtensions(): Stop {
-  buildIns = createBuildInExtensions();
+/**
+ * Fills the registry. Returns a function that stops following changes of the language.
+ *
+ * @param shipped manifests of the packages that the installation contains
+ */
+export function initExtensions(shipped: readonly ExtensionPackage[] = []): Stop {
+  buildIns = createBuildInExtensions(shipped);
   const installed = areLocalExtensionsEnabled() ? getInstalledExtensions() : [];
   // Permissions are checked by name, so a name must not stand for two extensions.
   const byName = new Map([...buildIns, ...installed].map((each) => [each.name, each]));

@@ -90,8 +90,8 @@ test.each([
   expect(platformCall("buildIn.getBuildInConfig")).toMatchObject({ system: { a: 1 }, ui });
 });
 
-test("a broken file of the installation counts as none", () => {
+test("a broken file of the installation counts as none", async () => {
   writeConfig("{");
   expect(platformCall("buildIn.getBuildInConfig")).toBeNull();
-  expect(platformCall("buildIn.getBuildInExtensions")).toBeNull();
+  expect(await platformCall("buildIn.getBuildInExtensions")).toBeNull();
 });

@@ -54,8 +54,8 @@ export interface UrlInspector {
 }
 
 export interface ExtensionRuntime {
-  /** Starts the extensions of a main window. */
-  loadModules?(): Promise<unknown>;
+  /** Starts the extensions of a main window once the language is loaded. */
+  loadModules?(langLoaded: Promise<void>): Promise<unknown>;
   getUrlOpener?(url: string, element?: Element | null): UrlInspector | null | undefined;
   getUrlInspector?(url: string): UrlInspector | null | undefined;
   /** Returns the sender of a notification if an extension declares it. */

@@ -34,9 +34,9 @@ export default function onRuntimeReady(callback: () => unknown): EventSubscripti
 }
 
 /** Without its extensions, the client can still be used. */
-async function loadExtensions(): Promise<void> {
+async function loadExtensions(langLoaded: Promise<void>): Promise<void> {
   try {
-    await getExtensionRuntime()?.loadModules?.();
+    await getExtensionRuntime()?.loadModules?.(langLoaded);
   } catch (error) {
     console.error("The extensions can't be loaded.", error);
   }
@@ -46,8 +46,8 @@ async function loadExtensions(): Promise<void> {
 export async function startRuntime(): Promise<void> {
   markPlatform();
   startServices();
-  await initLang();
-  await loadExtensions();
+  const langLoaded = initLang();
+  await Promise.all([langLoaded, loadExtensions(langLoaded)]);
   platform.init({ config });
   initIM();
   initConferenceUI();

@@ -4,6 +4,7 @@
  */
 import { asStop, type Stop } from "@/core/events";
 import type { NotificationSender } from "@/exts/base-extension";
+import { readShippedPackages } from "@/exts/build-in";
 import { getExtensionAPINameList, registerExtensionAPI } from "@/exts/extension-api";
 import exts, { getExts, initExtensions } from "@/exts/exts";
 import { connectExtsRuntime, type ExtsRuntime } from "@/exts/exts-runtime";
@@ -23,9 +24,19 @@ import { isRecord } from "@/utils/is-record";
 import { startHooks } from "./hooks";
 import { followSession, startShippedExtensions } from "./start-packages";
 
-/** Fills the registry and starts the extensions that belong to the client. */
-export async function loadExtensionsModules(): Promise<Stop> {
-  const stop = asStop(initExtensions(), startHooks(), startServerExtensions(), followSession());
+/**
+ * Fills the registry and starts the extensions that belong to the client.
+ *
+ * @param langLoaded files are already read while the language is loading
+ */
+export async function loadExtensionsModules(langLoaded?: Promise<void>): Promise<Stop> {
+  const [shipped] = await Promise.all([readShippedPackages(), langLoaded]);
+  const stop = asStop(
+    initExtensions(shipped),
+    startHooks(),
+    startServerExtensions(),
+    followSession(),
+  );
   await startShippedExtensions();
   return asStop(stop, initThemes(), initUI());
 }

@@ -27,7 +27,7 @@ async function removeDefaultUser(): Promise<void> {
 export const buildIn = {
   buildInPath,
   getBuildInConfig,
-  getBuildInExtensions: (): unknown =>
-    fs.readJsonSync(localAPI.pathJoin(buildInPath, "extensions.json")),
+  getBuildInExtensions: (): Promise<unknown> =>
+    fs.readJson(localAPI.pathJoin(buildInPath, "extensions.json")),
   removeDefaultUser,
 };

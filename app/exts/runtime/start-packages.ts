@@ -14,7 +14,11 @@ import { detachServerExtensions, fetchServerExtensions } from "@/exts/server";
 import { attachExtension } from "@/exts/start-extensions";
 import { getUserPermissionList, hasSameRights, type PermissionList } from "@/exts/vext";
 import { delay } from "@/utils/delay";
+import { IdleTaskList } from "@/utils/idle-task-list";
 import { callHook } from "./hooks";
+
+/** In milliseconds. */
+const LONGEST_WAIT_FOR_IDLE = 2000;
 
 /** One after the other, so that the window can respond in between. */
 async function startAll(extensions: readonly Extension[]): Promise<void> {
@@ -49,9 +53,10 @@ export function followSession(): Stop {
   let isFirstLogin = true;
   let rights: PermissionList | undefined;
 
-  /** Starts what isn't running yet, once there are a user and all commands of the client. */
-  const start = (): void => {
-    if (!isUIReady || !Extension.user) return;
+  const idleTasks = new IdleTaskList();
+
+  const startWaiting = (): void => {
+    if (!Extension.user) return;
     const waiting = getExts().filter(
       ({ buildIn, isModuleLoaded, isComplete, canStartNow }) =>
         !buildIn && !isModuleLoaded && isComplete && (isFirstLogin || canStartNow),
@@ -61,7 +66,13 @@ export function followSession(): Stop {
     fetchServerExtensions();
   };
 
+  /** Packages need all commands of the client, but the user's chats come first. */
+  const start = (): void => {
+    if (isUIReady) idleTasks.request(startWaiting, { timeout: LONGEST_WAIT_FOR_IDLE });
+  };
+
   return asStop(
+    () => idleTasks.cancelAll(),
     onUIReady(() => {
       isUIReady = true;
       forEachExtension((extension) => extension.tryCallModuleMethod("onReady", extension.proxy));

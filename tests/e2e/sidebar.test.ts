@@ -4,7 +4,7 @@ import { ownAddress } from "@dev-server/testing/loopback";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, startApplication } from "./harness/application";
-import { logInAs, openMainWindow } from "./harness/main-window";
+import { logInAs, openChat, openMainWindow } from "./harness/main-window";
 
 const PAIR = "1&2";
 
@@ -34,17 +34,10 @@ const view = (page: Page) => page.locator(".app-chat:not(.hidden)");
 const sidebar = (page: Page) => view(page).locator(".app-chat-sidebar");
 const names = (page: Page) => sidebar(page).locator(".app-member-list-item .title");
 
-async function open(page: Page, gid: string): Promise<void> {
-  await page.evaluate((chat) => {
-    location.hash = `#/chats/recents/${encodeURIComponent(chat)}`;
-  }, gid);
-  await page.locator(`[id="chat-view-${gid.replace("&", "_")}"]:not(.hidden)`).waitFor();
-}
-
 test("who is invited from the sidebar is there in every window, and greets", async () => {
   const gid = server.actions.chatNamed("项目周会");
   for (const page of [mia, tom]) {
-    await open(page, gid);
+    await openChat(page, gid);
     await view(page).locator("[data-id=chat-sidebar]").click();
     await names(page).first().waitFor();
   }
@@ -61,7 +54,7 @@ test("who is invited from the sidebar is there in every window, and greets", asy
 });
 
 test("a click on a file leads to its message", async () => {
-  await open(mia, server.actions.chatNamed("资料共享"));
+  await openChat(mia, server.actions.chatNamed("资料共享"));
   await view(mia).locator("[data-id=chat-sidebar]").click();
   await sidebar(mia).getByRole("tab", { name: "Files" }).click();
   const file = sidebar(mia).locator(".app-file-list-item .title").last();
@@ -74,7 +67,7 @@ test("a public group that was left is joined again by its invitation", async () 
   const gid = server.actions.chatNamed("新人问答");
   server.actions.write("mia", PAIR, `[Ask us](krt://confirmJoinPublicChat/${gid})`);
   const join = async () => {
-    await open(tom, PAIR);
+    await openChat(tom, PAIR);
     await view(tom).getByRole("link", { name: "Ask us" }).click();
     await tom.getByRole("dialog").getByText("Join", { exact: true }).click();
     await tom.locator(`[id="chat-view-${gid}"]:not(.hidden)`).waitFor();

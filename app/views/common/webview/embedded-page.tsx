@@ -70,7 +70,7 @@ const describeSettings = (disableDialogs: boolean): object => ({
 
 /** A web page in a process of its own, with a bridge to the client. */
 export default function EmbeddedPage(props: EmbeddedPageProps) {
-  const { src, viewId, modalId, isChatFile, disableDialogs, webview, setWebview } = props;
+  const { src, viewId, modalId, app, isChatFile, disableDialogs, webview, setWebview } = props;
   const current = useEffectEvent(() => props);
 
   useEffect(() => {
@@ -95,8 +95,8 @@ export default function EmbeddedPage(props: EmbeddedPageProps) {
   useEffect(() => {
     if (!webview) return undefined;
     const showAlert = (text: string) => current().onAlert(text);
-    return followPageRequests(webview, { viewId, modalId, isChatFile, showAlert });
-  }, [webview, viewId, modalId, isChatFile]);
+    return followPageRequests(webview, { viewId, modalId, app, isChatFile, showAlert });
+  }, [webview, viewId, modalId, app, isChatFile]);
 
   return (
     <webview

@@ -25,6 +25,7 @@ import { useIsChatFile } from "./client";
 import EmbeddedPage from "./embedded-page";
 import LoadFailure, { type LoadFailureProps } from "./load-failure";
 import PageAlert from "./page-alert";
+import type { PageApp } from "./page-rights";
 import PlainPage, { FramedPage } from "./plain-page";
 import { type PageExtras, type PageScripts, preparePage } from "./prepare-page";
 import "./webview.css";
@@ -61,6 +62,8 @@ export interface WebViewProps extends PageExtras {
   disableDialogs?: boolean;
   /** The id of the dialog around the view. The page can resize and close it. */
   modalId?: string;
+  /** The app that the view belongs to. Its pages get more rights. Has to stay the same object. */
+  app?: PageApp;
   onLoadingChange?: LoadingListener;
   onPageTitleUpdated?: (title: string, isExplicit: boolean) => unknown;
   onDomReady?: (webview: HTMLWebViewElement | null) => unknown;
@@ -151,6 +154,7 @@ export default function WebView(props: WebViewProps) {
         src={src}
         viewId={viewId}
         modalId={modalId}
+        app={props.app}
         isChatFile={isFile}
         disableDialogs={props.disableDialogs ?? true}
         webview={webview}

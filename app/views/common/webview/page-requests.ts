@@ -7,7 +7,7 @@ import { executeCommandLine } from "@/core/commander";
 import type { Stop } from "@/core/events";
 import { maskSecrets } from "@/utils/mask-secrets";
 import { getClient } from "./client";
-import { isCompanyPage, type PageView, readPageRequest } from "./page-rights";
+import { type PageView, readPageRequest, rightsOf } from "./page-rights";
 
 export interface RequestingView extends PageView {
   /** Whether the page is a file from a chat. */
@@ -54,8 +54,10 @@ export function followPageRequests(webview: HTMLWebViewElement, view: Requesting
     const time = performance.now();
     if (url === last.url && time - last.time <= REPEAT_TIME) return;
     last = { url, time };
-    const isTrusted = !view.isChatFile && isCompanyPage(page, getClient().getCurrentUser());
-    const request = readPageRequest(url, view, isTrusted);
+    const rights = view.isChatFile
+      ? "view"
+      : rightsOf(page, getClient().getCurrentUser(), view.app);
+    const request = readPageRequest(url, view, rights);
     if (!request) {
       console.warn(
         "An embedded page isn't allowed to send this request.",
@@ -64,7 +66,7 @@ export function followPageRequests(webview: HTMLWebViewElement, view: Requesting
       );
     } else if ("commandLine" in request) {
       runCommandLine(request.commandLine, view);
-    } else if (isTrusted || time - lastOpened > REPEAT_TIME) {
+    } else if (rights === "all" || time - lastOpened > REPEAT_TIME) {
       // Without this limit, a page could open any number of browser tabs without a click.
       lastOpened = time;
       getClient().openUrl(request.address, null, null, { fromContent: true });

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { User } from "@/core/profile/user";
-import { isChatFile, isCompanyPage, readPageRequest } from "./page-rights";
+import { isChatFile, isCompanyPage, type PageApp, readPageRequest, rightsOf } from "./page-rights";
 
 const user = {
   backendURL: "https://chat.firm.com:11443/web/",
@@ -37,7 +37,7 @@ test.each([
   ["krt:sendContentToServerBySendbox/hi", null],
   ["krt:closeModal/|sendContentToServerBySendbox/hi", null],
 ])("a foreign page that asks for %s", (url, request) => {
-  expect(readPageRequest(url, view, false)).toEqual(request);
+  expect(readPageRequest(url, view, "view")).toEqual(request);
 });
 
 test.each([
@@ -45,5 +45,46 @@ test.each([
   ["krt:showMessager/closeModal", "showMessager/closeModal"],
   ["krt://showMessager/hi|closeModal", "showMessager/hi|closeModal/d1"],
 ])("the company's page that asks for %s", (url, commandLine) => {
-  expect(readPageRequest(url, view, true)).toEqual({ commandLine });
+  expect(readPageRequest(url, view, "all")).toEqual({ commandLine });
+});
+
+const createApp = (isTrusted: boolean): PageApp => ({
+  name: "board",
+  isOwnPage: (address) => address.startsWith("https://board.com/"),
+  isTrusted: () => isTrusted,
+});
+
+test.each([
+  ["https://board.com/news", "all", "app"],
+  ["https://other.com/", "view", "view"],
+  ["https://chat.firm.com:11443/web/", "all", "all"],
+  ["https://chat.firm.com:11443/fileDownload?id=3", "view", "view"],
+])(
+  "in the view of an app, %s has the rights %s, or %s if nobody was asked",
+  (page, trusted, not) => {
+    expect(rightsOf(page, user, createApp(true))).toBe(trusted);
+    expect(rightsOf(page, user, createApp(false))).toBe(not);
+  },
+);
+
+const header = (style: string, app = "board") =>
+  `setAppHeaderStyle/${app}/${encodeURIComponent(style)}`;
+
+test.each([
+  [header('{"background":"rgb(0, 1, 2)","color":"#fff"}'), true],
+  [header("#0d6880"), header('{"background":"#0d6880"}')],
+  [
+    header('{"background":"url(https://a.com/)","position":"fixed","color":"red"}'),
+    header('{"color":"red"}'),
+  ],
+  [header('{"icon":"https://a.com/a.png"}'), null],
+  [header("red", "mail"), null],
+  ["setAppBackColor/board/red", true],
+  ["setAppBackColor/board/url(%22https%3A%2F%2Fa.com%22)", null],
+  ["showMessager/hi", null],
+])("the page of an unknown app that asks for %s", (line, allowed) => {
+  const ofApp = { ...view, app: createApp(false) };
+  const commandLine = allowed === true ? line : allowed;
+  expect(readPageRequest(`krt:${line}`, ofApp, "app")).toEqual(commandLine && { commandLine });
+  expect(readPageRequest(`krt:${line}`, ofApp, "view")).toBeNull();
 });

@@ -1,8 +1,9 @@
 /**
- * The rights of embedded pages. Pages of the company's web application may run every command of the
- * client. All others may only resize their view, close their dialog and open web addresses.
+ * The rights of embedded pages, which depend on the page's address: links can lead a view anywhere.
+ * Pages of the company's web application and of trusted apps may run every command of the client. All
+ * others may only resize their view, close their dialog and open web addresses.
  */
-import { parseCommandLine } from "@/core/commander/command-line";
+import { type CommandCall, parseCommandLine } from "@/core/commander/command-line";
 import type { User } from "@/core/profile/user";
 import { isFileDownload } from "@/utils/file-download";
 import { isWebAddress } from "@/utils/html-helper";
@@ -28,10 +29,29 @@ export function isCompanyPage(address: string, user: Session): boolean {
   return !isChatFile(address, user);
 }
 
+/** The app that a view belongs to. */
+export interface PageApp {
+  readonly name: string;
+  isOwnPage(address: string): boolean;
+  /** Whether the app comes from the company or the user was asked before it was installed. */
+  isTrusted(): boolean;
+}
+
 export interface PageView {
   readonly viewId: string;
   /** The id of the dialog around the page. */
   readonly modalId?: string | undefined;
+  readonly app?: PageApp | undefined;
+}
+
+/** "app" also includes the colours of the app's header and background. */
+export type PageRights = "all" | "app" | "view";
+
+export function rightsOf(page: string, user: Session, app?: PageApp): PageRights {
+  if (isChatFile(page, user)) return "view";
+  if (isCompanyPage(page, user)) return "all";
+  if (!app?.isOwnPage(page)) return "view";
+  return app.isTrusted() ? "all" : "app";
 }
 
 const COMMAND_LINE = /^krt:(?:\/\/)?(.*)$/s;
@@ -44,10 +64,43 @@ function readSize(style: unknown): object {
   return { ...(width != null && { width }), ...(height != null && { height }) };
 }
 
-/** Reduces a command line to what every page may run. Returns null when nothing remains. */
-function limitLine(line: string, { viewId, modalId }: PageView): string | null {
+/** Other values could load pictures. */
+const COLOR = /^(?:#[\da-f]{3,8}|[a-z]+|(?:rgba?|hsla?|hwb|(?:ok)?(?:lab|lch))\([-\d.,%/\s]+\))$/i;
+
+const isColor = (value: unknown): boolean => typeof value === "string" && COLOR.test(value);
+
+const HEADER_COLORS = ["background", "color", "iconColor", "windowControlBtnColor"];
+
+/** Reads the colours of a header style or its JSON. */
+function readHeaderColors(style: unknown): object {
+  const given = typeof style === "string" && style.startsWith("{") ? parseValue(style) : style;
+  const members = isRecord(given) ? given : { background: given };
+  return Object.fromEntries(
+    Object.entries(members).filter(([name, value]) => {
+      return HEADER_COLORS.includes(name) && isColor(value);
+    }),
+  );
+}
+
+/** Reduces a call to the colours of the page's own app. */
+function limitAppCall({ name, args: [target, value] }: CommandCall, app: PageApp): string | null {
+  if (target !== app.name) return null;
+  const start = `${name}/${encodeURIComponent(app.name)}/`;
+  if (name === "setAppBackColor" && isColor(value)) {
+    return start + encodeURIComponent(String(value));
+  }
+  if (name !== "setAppHeaderStyle") return null;
+  const colors = JSON.stringify(readHeaderColors(value));
+  return colors === "{}" ? null : start + encodeURIComponent(colors);
+}
+
+/** Reduces a command line to what the page may run. Returns null when nothing remains. */
+function limitLine(line: string, { viewId, modalId, app }: PageView, rights: PageRights) {
   const [call, ...others] = parseCommandLine(line);
   if (!call || others.length > 0) return null;
+  if (call.name.startsWith("setApp")) {
+    return app && rights === "app" ? limitAppCall(call, app) : null;
+  }
   if (call.name === "closeModal" && modalId) return `closeModal/${modalId}`;
   if (call.name !== "updateViewStyle" || call.args[0] !== viewId) return null;
   const size = JSON.stringify(readSize(call.args[1]));
@@ -64,11 +117,12 @@ export type PageRequest = { readonly commandLine: string } | { readonly address:
 export function readPageRequest(
   url: string,
   view: PageView,
-  isTrusted: boolean,
+  rights: PageRights,
 ): PageRequest | null {
+  const isTrusted = rights === "all";
   const line = COMMAND_LINE.exec(url)?.[1];
   if (line === undefined) return isTrusted || isWebAddress(url) ? { address: url } : null;
   if (isTrusted) return { commandLine: view.modalId ? nameDialog(line, view.modalId) : line };
-  const commandLine = limitLine(line, view);
+  const commandLine = limitLine(line, view, rights);
   return commandLine === null ? null : { commandLine };
 }

@@ -6,12 +6,13 @@ import { events } from "@/core/events";
 import { isUserOnline } from "@/core/profile";
 import { isOSType } from "@/core/ui/browser-window";
 import type { OpenedApp, RedirectConfirm } from "@/exts/opened-app";
-import { canRedirect, onRequestRedirectInApp } from "@/exts/ui";
+import { canRedirect, isOnSiteOfApp, onRequestRedirectInApp } from "@/exts/ui";
 import { readAddress } from "@/utils/embedded-page";
 import fuid from "@/utils/fuid";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 import WebView, { type WebViewHandle } from "@/views/common/webview";
+import type { PageApp } from "@/views/common/webview/page-rights";
 import AppHeader from "./app-header";
 import useFirstPage from "./use-first-page";
 import "./web-app.css";
@@ -59,6 +60,14 @@ export default function WebApp({
   const { address, isWaiting, error, reload } = useFirstPage(opened);
   const webview = view?.webview ?? null;
 
+  const [pageApp] = useState(
+    (): PageApp => ({
+      name: opened.name,
+      isOwnPage: (page) => isOnSiteOfApp(opened.app, page),
+      isTrusted: () => opened.app.isBuildInOrRemote || opened.app.hasOwnCode,
+    }),
+  );
+
   const redirect = useEffectEvent(async (url: string, confirm: RedirectConfirm) => {
     if (!webview || readAddress(webview) === url) return;
     const question = confirm || confirmOnRedirect;
@@ -105,6 +114,7 @@ export default function WebApp({
           <WebView
             ref={setView}
             src={address}
+            app={pageApp}
             loadingContent={lang.string("common.loading")}
             {...(app.injectCSS && { insertCss: app.injectCSS })}
             executeScript={app.injectScript}

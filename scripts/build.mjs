@@ -216,7 +216,7 @@ const nativePackages = {
 const rawFiles = {
   name: "raw-files",
   setup({ onLoad }) {
-    onLoad({ filter: /\.(?:css|js|json|md)$/ }, ({ path, suffix }) =>
+    onLoad({ filter: /\.(?:css|js|json|md|html)$/ }, ({ path, suffix }) =>
       suffix === "?raw" ? { contents: readFileSync(path), loader: "text" } : undefined,
     );
   },

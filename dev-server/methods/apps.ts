@@ -1,5 +1,4 @@
-import type { Context } from "@dev-server/context";
-import { visitProjects } from "@dev-server/web/projects";
+import { listWebApps, visitApp } from "@dev-server/web/apps";
 import { z } from "zod";
 import { type Method, method, nothing, Refusal } from "./method";
 import { notificationsOf } from "./notify";
@@ -15,34 +14,6 @@ const todo = z.strictObject({
   begin: time.optional(),
   end: time.optional(),
   type: z.string(),
-});
-
-/** An app that is only a web page. */
-const createBoard = ({ address }: Context) => ({
-  name: "company-board",
-  displayName: "今日看板",
-  description: "News and numbers of the day",
-  type: "app",
-  appType: "webView",
-  version: "1.0.0",
-  logo: "mdi-view-dashboard",
-  webViewUrl: `${address}backend/board.html`,
-  entryID: 1,
-  enable: true,
-});
-
-/** The project management, which also shows its pages as cards in notifications. */
-const createProjects = ({ address }: Context) => ({
-  name: "kanvo-integrated",
-  displayName: "Kanvo",
-  description: "Products, projects and tasks",
-  type: "app",
-  appType: "webView",
-  version: "1.0.0",
-  logo: "mdi-view-column",
-  webViewUrl: `${address}backend/projects/all.html`,
-  entryID: 2,
-  enable: true,
 });
 
 export const appMethods: Record<string, Method> = {
@@ -71,7 +42,7 @@ export const appMethods: Record<string, Method> = {
     params: nothing,
     run({ context, person }) {
       const packages = context.packages.takeList(person.account);
-      return { data: packages ? [createBoard(context), createProjects(context), ...packages] : [] };
+      return { data: packages ? [...listWebApps(context), ...packages] : [] };
     },
   }),
 
@@ -81,12 +52,8 @@ export const appMethods: Record<string, Method> = {
       referer: z.string(),
     }),
     run({ context, person }, { entryID, referer }) {
-      const addresses: Record<string, string | undefined> = {
-        1: `${context.address}backend/board.html`,
-        2: visitProjects(context.address, referer, person.account),
-      };
-      const data = addresses[entryID];
-      if (!data) throw new Refusal("There is no such entry.");
+      const data = visitApp(context, person, entryID, referer);
+      if (!data) throw new Refusal("The app isn't available at the moment.");
       return { data, module: "entry" };
     },
   }),

@@ -33,6 +33,7 @@ export function answer(context: Context, connection: Connection, request: Reques
   const fail = (message: string): Answer => ({
     method: request.method,
     rid: request.rid,
+    module: request.module,
     result: "fail",
     message,
   });

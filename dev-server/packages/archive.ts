@@ -1,6 +1,6 @@
 import { makeZip } from "@dev-server/files/zip";
 import { z } from "zod";
-import { ABBREVIATIONS, type PackageFiles } from "./sources";
+import { ABBREVIATIONS, CLOCKS, type PackageFiles } from "./sources";
 
 const manifestSchema = z.looseObject({
   name: z.string(),
@@ -23,9 +23,12 @@ export const changeManifest = (
 export const packArchive = (files: PackageFiles): Buffer =>
   makeZip(Object.entries(files).map(([name, content]) => ({ name, content })));
 
-/** For people who install a package by hand. */
-export const PACKAGE_ATTACHMENT = {
-  name: "abbreviations.vext",
+const attach = (name: string, files: PackageFiles) => ({
+  name: `${name}.vext`,
   type: "application/zip",
-  content: () => packArchive(ABBREVIATIONS),
-};
+  content: () => packArchive(files),
+});
+
+/** For people who install a package by hand. */
+export const PACKAGE_ATTACHMENT = attach("abbreviations", ABBREVIATIONS);
+export const APP_ATTACHMENT = attach("office-clocks", CLOCKS);

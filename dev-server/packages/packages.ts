@@ -3,7 +3,15 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import type { Context } from "@dev-server/context";
 import { inMemory, sendBytes } from "@dev-server/files/download";
 import { changeManifest, packArchive, readManifest } from "./archive";
-import { GREETING, NIGHT, PAPER, type PackageFiles, TICKETS, WORD_COUNT } from "./sources";
+import {
+  CHECKLIST,
+  GREETING,
+  NIGHT,
+  PAPER,
+  type PackageFiles,
+  TICKETS,
+  WORD_COUNT,
+} from "./sources";
 
 /** "new" has a newer version of a package, "none" is empty. */
 export type UnusualList = "new" | "none";
@@ -17,6 +25,7 @@ interface Offer {
 const createOffers = (tickets: PackageFiles, address: string): readonly Offer[] => [
   { files: tickets, more: { data: { address: `${address}backend/tickets/` } } },
   { files: GREETING },
+  { files: CHECKLIST },
   { files: NIGHT },
   { files: PAPER },
   { files: WORD_COUNT, more: { optional: "1", enable: "0" } },

@@ -15,7 +15,7 @@ import { attachmentBytes } from "@dev-server/files/pictures";
 import { keepUpload } from "@dev-server/files/upload";
 import { issueSession } from "@dev-server/login/inner-login";
 import { answer } from "@dev-server/methods";
-import { PACKAGE_ATTACHMENT } from "@dev-server/packages/archive";
+import { APP_ATTACHMENT, PACKAGE_ATTACHMENT } from "@dev-server/packages/archive";
 import type { Answer } from "@dev-server/wire/envelope";
 import { ANSWERING, ANSWERS, FILE, FILE_ANSWERS, isAnswering, languageOf, wishIn } from "./replies";
 
@@ -23,7 +23,11 @@ import { ANSWERING, ANSWERS, FILE, FILE_ANSWERS, isAnswering, languageOf, wishIn
 const GROUP_CHANGES = ["chatcreate", "chatinvite", "chatkick"];
 
 /** Files that people can ask for by name. */
-const FILES = [...SAMPLES, { words: /\bextension\b|扩展/i, file: PACKAGE_ATTACHMENT }];
+const FILES = [
+  ...SAMPLES,
+  { words: /\bextension\b|扩展/i, file: PACKAGE_ATTACHMENT },
+  { words: /\bapp\b|应用/i, file: APP_ATTACHMENT },
+];
 
 /** Factor for the delay of a reply to "later". */
 const LATER = 40;

@@ -1,13 +1,11 @@
 import type { ServerResponse } from "node:http";
 import manual from "@dev-server/packages/README.md?raw";
 import { marked } from "marked";
+import { APP_PAGES } from "./apps/pages";
 
 /** Static pages by their path. */
 export const PAGES: Readonly<Record<string, string>> = {
-  "board.html": `<!doctype html><meta charset="utf-8"><title>今日看板</title>
-<style>body{font:16px/1.6 system-ui;margin:2rem;color:#26303d}section{display:flex;gap:1rem}
-div{flex:1;padding:1rem;border-radius:12px;background:#eef3fb}b{display:block;font-size:2rem}</style>
-<h1>今日看板</h1><section><div>待办<b>7</b></div><div>本周发布<b>2</b></div><div>在线同事<b>41</b></div></section>`,
+  ...APP_PAGES,
 
   "mobile-app.html": `<!doctype html><meta charset="utf-8"><meta name="viewport" content="width=device-width">
 <title>Tavrix on your phone</title>

@@ -1,4 +1,5 @@
 /** Asks the server for the addresses of its apps. */
+import { failWhenOffline } from "@/core/im/chat-messages-store/request-failures";
 import { isUserVerified } from "@/core/profile";
 import { type SocketHandler, socket } from "@/core/server/app-socket";
 import type { CheckedExtension } from "@/exts/exts-runtime";
@@ -22,7 +23,9 @@ const whenAborted = (signal: AbortSignal): Promise<never> =>
 async function visit(entryID: unknown, referer: string, signal: AbortSignal): Promise<unknown> {
   signal.throwIfAborted();
   const requestData = { params: { entryID, referer } };
-  const answer = socket.sendAndListen({ module: "entry", method: "visit", requestData });
+  const answer = failWhenOffline(
+    socket.sendAndListen({ module: "entry", method: "visit", requestData }),
+  );
   return Promise.race([answer, whenAborted(signal)]);
 }
 

@@ -32,6 +32,7 @@ export default function useFirstPage(opened: OpenedApp): FirstPage {
     },
     enabled: hasServerEntry,
     staleTime: Number.POSITIVE_INFINITY,
+    retry: false,
     // The address is personal.
     gcTime: 0,
   };

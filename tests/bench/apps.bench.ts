@@ -1,0 +1,88 @@
+/** Apps that are open while the user writes in a chat. */
+import { type DevServer, startDevServer } from "@dev-server/server";
+import { type Application, startApplication, waitFor } from "@tests/e2e/harness/application";
+import { logInAs, openChat, openMainWindow } from "@tests/e2e/harness/main-window";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { medianOf, report } from "./ratio";
+import { addClocks, typeLetters } from "./typing";
+
+const APP = "company-board";
+const OPEN = 10;
+const ROUNDS = 3;
+const FIELD = ".app-chat:not(.hidden) .app-chat-sendbox-editor";
+
+let server: DevServer;
+let application: Application;
+let page: Page;
+
+beforeAll(async () => {
+  server = await startDevServer({ port: 0 });
+  application = await startApplication();
+  page = await openMainWindow(application);
+  // With a debugger attached, logging takes longer than the work itself.
+  await page.evaluate(() => Reflect.get(window, "$setDebugLogLevel")(2));
+  await page.evaluate(addClocks);
+  await logInAs(page, server);
+});
+afterAll(async () => {
+  await application.stop();
+  await server.stop();
+});
+
+/** Runs in an app's page: hundreds of elements that change with each frame. */
+const MOVE = `
+  document.body.innerHTML = "<p>".repeat(500);
+  const lines = document.querySelectorAll("p");
+  (function move() {
+    for (const line of lines) line.textContent = String(Math.random());
+    requestAnimationFrame(move);
+  })();`;
+
+/** Runs the script in an opened app. Returns false until its page has loaded. */
+async function moveApp([id = "", script = ""]: readonly string[]): Promise<boolean> {
+  const view = globalThis.ExtsRuntime?.getOpenedApp?.(id)?.webview;
+  if (!view?.getURL().startsWith("http") || view.isLoading()) return false;
+  await view.executeJavaScript(script);
+  return true;
+}
+
+/** Opens several pages of an app, which all move. */
+async function openApps(): Promise<void> {
+  const isOffered = () => page.evaluate((app) => Boolean(ExtsRuntime?.exts.getExt(app)), APP);
+  await waitFor("the app", isOffered);
+  for (let index = 0; index < OPEN; index++) {
+    const id = `${APP}@${index}`;
+    await page.evaluate((one) => {
+      location.hash = `#/exts/app/${one}`;
+    }, id);
+    // The methods of a page throw errors until it is attached.
+    await waitFor(id, () => page.evaluate(moveApp, [id, MOVE]).catch(() => false));
+  }
+}
+
+async function closeApps(): Promise<void> {
+  await page.evaluate(() => {
+    for (const button of document.querySelectorAll<HTMLElement>(".app-exts-tab > button")) {
+      button.click();
+    }
+  });
+  await expect.poll(() => page.locator(".app-exts-tab > button").count()).toBe(0);
+}
+
+async function type(): Promise<number> {
+  await openChat(page, "1&2");
+  return typeLetters(page, FIELD);
+}
+
+test("hidden apps that move don't disturb typing", async () => {
+  const beside: number[] = [];
+  const alone: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    await openApps();
+    beside.push(await type());
+    await closeApps();
+    alone.push(await type());
+  }
+  report("typing beside ten hidden apps that move", medianOf(beside) / medianOf(alone), 1.1);
+});

@@ -222,14 +222,14 @@ const rawFiles = {
   },
 };
 
-async function bundleServer() {
+export async function bundleServer(outdir = join(buildFolder, "dev-server")) {
   const { build } = await import("esbuild");
   await build({
     ...nodeBundle,
     plugins: [nativePackages, rawFiles],
     loader: { ".ogg": "dataurl", ".webm": "dataurl" },
     entryPoints: { server: join(root, "dev-server/main.ts") },
-    outdir: join(buildFolder, "dev-server"),
+    outdir,
   });
 }
 
@@ -351,7 +351,7 @@ function withBuildLock(work) {
   return withLock(join(buildFolder, ".lock"), work);
 }
 
-const serverStep = () => step("server", ["dev-server", "app/constants"], bundleServer);
+const serverStep = () => step("server", ["dev-server", "app/constants"], () => bundleServer());
 
 /** The development chat server alone. */
 export const buildServer = () => withBuildLock(serverStep);

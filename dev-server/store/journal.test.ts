@@ -6,20 +6,16 @@ import { join } from "node:path";
 import { createInterface } from "node:readline";
 import { startDevServer } from "@dev-server/server";
 import { Peer } from "@dev-server/testing/peer";
-import { build } from "esbuild";
+import { bundleServer } from "@root/scripts/build.mjs";
 import { afterAll, beforeAll, expect, test } from "vitest";
 
 // Inside the project, where the program finds its packages.
 const folder = mkdtempSync(join(process.cwd(), "node_modules/.chat-server-"));
 const data = join(mkdtempSync(join(tmpdir(), "chat-data-")), "data");
-const program = join(folder, "main.mjs");
+const program = join(folder, "server.mjs");
 const running: ChildProcess[] = [];
 
-beforeAll(async () => {
-  const common = { bundle: true, packages: "external", platform: "node", format: "esm" } as const;
-  const loader = { ".ogg": "dataurl", ".webm": "dataurl" } as const;
-  await build({ entryPoints: ["dev-server/main.ts"], outfile: program, loader, ...common });
-});
+beforeAll(() => bundleServer(folder));
 afterAll(() => {
   for (const child of running) child.kill("SIGKILL");
   rmSync(folder, { recursive: true, force: true });

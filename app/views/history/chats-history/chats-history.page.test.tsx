@@ -72,13 +72,18 @@ test("a chat is read once for its results and their number; 200 are listed, the 
 test("a result of a merged group shows the messages around it there", async () => {
   await save("a", 1000, 1);
   await save("old", 500, 1);
-  await type("word");
-  await vi.waitFor(() => expect(results()).toHaveLength(2));
   const fetch = vi.spyOn(chatMessagesStore, "fetchChatMessagesByPage");
+  /** Chats and messages from which on messages were read. The newest page has no such place. */
+  const places = () =>
+    fetch.mock.calls.flatMap(([cgid, { pager } = {}]) =>
+      typeof pager === "object" && pager?.range ? [[cgid, pager.range[0]]] : [],
+    );
+  await type("word");
+  // These are read just after the results are drawn.
+  await vi.waitFor(() => expect(places()).toEqual([["a", 1000]]));
   results()[0]?.click();
   await vi.waitFor(() => expect(chosen()).toBe("500"));
-  // The newest page of the open chat may be read anew at the same time.
-  expect(fetch.mock.calls.map(([cgid]) => cgid)).toContain("old");
+  await vi.waitFor(() => expect(places().slice(1)).toEqual([["old", 500]]));
 });
 
 test("the next letter ends the running search, whose late answer changes nothing", async () => {

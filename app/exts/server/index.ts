@@ -191,7 +191,7 @@ export function fetchServerExtensions(): void {
   clearTimeout(refresh);
   const user = getCurrentUser();
   if (!user?.isOnline) return;
-  if (owner !== user.identify) detachServerExtensions();
+  if (owner !== undefined && owner !== user.identify) detachServerExtensions();
   owner = user.identify;
   socket.send("extensionGetList").catch(console.warn);
   refresh = setTimeout(fetchServerExtensions, REFRESH_INTERVAL);

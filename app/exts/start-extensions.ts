@@ -1,4 +1,4 @@
-/** Starts the code of extensions while the client runs. */
+/** Starts the code of extensions. */
 import type { Extension } from "./base-extension";
 import { getExt } from "./exts";
 import { BUILT_IN_MAIN_FILE } from "./package-record";
@@ -10,22 +10,30 @@ declare global {
   var replaceViews: Record<string, unknown> | undefined;
 }
 
-/** Runs the code of an extension. Returns false if it doesn't have to, or not any more. */
-export async function attachExtension(extension: Extension): Promise<boolean> {
+/**
+ * Loads the code of an extension and what that uses of the client. Returns whether the code still has
+ * to run.
+ */
+async function prepare(extension: Extension): Promise<boolean> {
   const { mainFile, disabled, isModuleLoaded } = extension;
   if (!mainFile || disabled || isModuleLoaded) return false;
   if (mainFile !== BUILT_IN_MAIN_FILE) {
     await loadExtensionAPIs(extension);
     await readCodeAhead([mainFile]);
   }
-  if (getExt(extension.name) !== extension || !extension.attach()) return false;
+  return getExt(extension.name) === extension;
+}
+
+/** Runs the code of an extension with the client's start. Returns false if it doesn't have to. */
+export async function attachExtension(extension: Extension): Promise<boolean> {
+  if (!(await prepare(extension)) || !extension.attach()) return false;
   if (extension.hasReplaceViews) {
     globalThis.replaceViews = { ...globalThis.replaceViews, ...Object(extension.replaceViews) };
   }
   return true;
 }
 
-/** Like `attachExtension`, while the client is running. Does nothing if that needs a restart. */
+/** Runs the code of an extension while the client is running. Does nothing if that needs a restart. */
 export async function startExtension(extension: Extension): Promise<void> {
-  if (extension.canStartNow && (await attachExtension(extension))) extension.catchUp();
+  if (extension.canStartNow && (await prepare(extension))) extension.hotAttach();
 }

@@ -14,7 +14,6 @@ function readAgain({ name, data, localPath = "" }: Extension): Extension {
   return next;
 }
 
-/** Starts the new version at once, although the result is a promise. */
 async function replace(extension: Extension, next: Extension): Promise<void> {
   if (next.name === extension.name) return saveAndStart(next);
   extension.detach();

@@ -6,6 +6,7 @@ import extensionsDB, {
   saveExtensionData,
 } from "@/exts/extensions-db";
 import { getExt } from "@/exts/exts";
+import { startExtension } from "@/exts/start-extensions";
 import platform from "@/platform";
 import { CodedError } from "@/utils/coded-error";
 import { reloadDevExtension } from "./dev-package";
@@ -15,7 +16,7 @@ import {
   openInstallExtensionDialog,
 } from "./install";
 import { createExtensionSavePath, deleteInstalledFolder } from "./package-folder";
-import { setExtensionDisabled, setExtensionEnabled, startCode } from "./start";
+import { setExtensionDisabled, setExtensionEnabled } from "./start";
 
 export {
   createExtensionSavePath,
@@ -36,14 +37,14 @@ export async function uninstallExtension({ name, isRemote }: Extension): Promise
   try {
     await deleteInstalledFolder(extension);
   } catch (error) {
-    extension.hotAttach();
+    await startExtension(extension);
     throw error;
   }
   await removeInstalledExtension(extension);
   extension.deleteConfig();
   // A built-in extension that it had replaced is back.
   const replaced = getExt(name);
-  if (replaced) startCode(replaced);
+  if (replaced) await startExtension(replaced);
 }
 
 export const loadExtensionReadmeFile = (extension: Extension): Promise<string> =>

@@ -23,6 +23,9 @@ const createModule = (version: string) => ({
   onDetach: () => calls.push(`${version} stops`),
 });
 
+const untilCalled = (...expected: readonly string[]) =>
+  vi.waitFor(() => expect(calls).toEqual(expected));
+
 beforeEach(() => {
   calls = [];
   localStorage.clear();
@@ -31,7 +34,7 @@ beforeEach(() => {
   }
 });
 
-test("a package of the server is switched on and off for all clients of the account", () => {
+test("a package of the server is switched on and off for all clients of the account", async () => {
   const { config } = setCurrentUser(createUser({ server: "https://a.b", account: "mia" }));
   const share = vi.spyOn(config, "addExtStateToConfig");
   modules["/exts/map/main.js"] = createModule("1");
@@ -43,6 +46,7 @@ test("a package of the server is switched on and off for all clients of the acco
   triggerExtensionChange(map, "add");
   setExtensionEnabled(map);
   expect(map).toMatchObject({ available: true, needRestart: false });
+  await untilCalled("1 runs");
   setExtensionDisabled(map);
   expect(calls).toEqual(["1 runs", "1 stops"]);
   expect(config.extsState).toEqual({ map: true });
@@ -91,12 +95,12 @@ test("a developer's package is read again, also under a new name", async () => {
   modules["/home/dev/crm/main.js"] = createModule("2");
   write(path, { ...manifest, version: "2" });
   const second = reloadDevExtension(extension);
-  expect(calls).toEqual(["1 runs", "1 stops", "2 runs"]);
   expect(getExt("crm")).toBe(second);
+  await untilCalled("1 runs", "1 stops", "2 runs");
 
   write(path, { ...manifest, name: "customers" });
   if (second) reloadDevExtension(second);
-  expect(calls.slice(3)).toEqual(["2 stops", "2 runs"]);
+  await untilCalled("1 runs", "1 stops", "2 runs", "2 stops", "2 runs");
   expect(getExt("crm")).toBeUndefined();
   expect(getExt("customers")).toMatchObject({ isDev: true, isModuleLoaded: true });
 });

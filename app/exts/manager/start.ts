@@ -1,20 +1,9 @@
-/** Starts the code of extensions, and switches them on and off. */
+/** Adds extensions and switches them on and off. */
 import { getCurrentUser } from "@/core/profile";
 import type { Extension } from "@/exts/base-extension";
 import { saveExtensionData, saveInstalledExtension } from "@/exts/extensions-db";
 import { getExt } from "@/exts/exts";
-import { loadExtensionAPIs } from "@/exts/register-extension-api";
-
-/** Starts the code of an extension, at once if what it uses of the client is already loaded. */
-export function startCode(extension: Extension): void {
-  const loading = extension.hasModule ? loadExtensionAPIs(extension) : undefined;
-  if (!loading) extension.hotAttach();
-  else {
-    void loading.then(() => {
-      if (getExt(extension.name) === extension) extension.hotAttach();
-    });
-  }
-}
+import { startExtension } from "@/exts/start-extensions";
 
 /**
  * Saves an extension in place of the one that has its name, and starts its code if that needs no
@@ -24,12 +13,12 @@ export async function saveAndStart(extension: Extension): Promise<void> {
   const earlier = getExt(extension.name);
   try {
     // Code can only remove its commands and menus while its own record is in the registry.
-    const stopEarlier = () => earlier?.detach();
-    await saveInstalledExtension(extension, true, stopEarlier, () => startCode(extension));
+    await saveInstalledExtension(extension, true, () => earlier?.detach());
   } catch (error) {
-    earlier?.hotAttach();
+    if (earlier) await startExtension(earlier);
     throw error;
   }
+  await startExtension(extension);
 }
 
 /**
@@ -48,7 +37,7 @@ export function setExtensionDisabled(extension: Extension, disabled = true, forc
     if (disabled) extension.detach();
     extension.disabled = disabled;
     // The server's packages start once they have been downloaded.
-    if (extension.available) startCode(extension);
+    if (extension.available) void startExtension(extension);
   }
   saveExtensionData(extension);
 }

@@ -9,7 +9,6 @@ import { Extension } from "@/exts/base-extension";
 import { setExtensionUser } from "@/exts/extension";
 import { forEachExtension, getExts } from "@/exts/exts";
 import { reloadDevExtension } from "@/exts/manager";
-import { loadExtensionAPIs } from "@/exts/register-extension-api";
 import { detachServerExtensions, fetchServerExtensions } from "@/exts/server";
 import { attachExtension } from "@/exts/start-extensions";
 import { getUserPermissionList, hasSameRights, type PermissionList } from "@/exts/vext";
@@ -25,10 +24,7 @@ async function startAll(extensions: readonly Extension[]): Promise<void> {
   for (const extension of extensions) {
     await delay(0);
     // Developers change their packages while the client isn't running.
-    if (extension.isDev) {
-      await loadExtensionAPIs(extension);
-      reloadDevExtension(extension);
-    }
+    if (extension.isDev) reloadDevExtension(extension);
     if (await attachExtension(extension)) extension.catchUp();
   }
 }

@@ -9,6 +9,7 @@ import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { sendTextMessage } from "@/core/im/im-server";
 import { imServerHandlers } from "@/core/im/im-server-handlers";
 import { lang } from "@/core/lang";
+import { membersStore } from "@/core/members/members-store";
 import { createUser, getCurrentUser, setCurrentUser } from "@/core/profile";
 import { startStores } from "@/core/runtime/services";
 import { socket } from "@/core/server/app-socket";
@@ -194,6 +195,17 @@ test("whoever looks for a message that could not be sent finds its chat among th
   expect(recent()).toEqual([]);
   for (const cgid of ["g", "1&3"]) chatMessagesStore.store({ cgid, user: ME, content: "unsent" });
   expect(recent().sort()).toEqual(["1&3", "g"]);
+});
+
+test("the latest contacts come first, not those with the most messages", () => {
+  membersStore.store([3, 4, 5].map((id) => ({ id, account: `a${id}` })));
+  const talk = (other: number, index: number, id: number) =>
+    listed({
+      ...{ gid: `1&${other}`, id: other, type: "one2one", members: [ME, other] },
+      lastMessageInfo: said(index, { id, cgid: `1&${other}` }),
+    });
+  push("chatGetList", [talk(3, 900, 1000), talk(4, 2, 3000), talk(5, 50, 2000)]);
+  expect(chatsStore.getRecentContactMembers(2).map(({ id }) => id)).toEqual([4, 5]);
 });
 
 test("in a long list of recent chats, each change puts only its own chat to its place", async () => {

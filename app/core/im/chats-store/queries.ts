@@ -265,9 +265,10 @@ export abstract class ChatQueries extends DataStore<Chat, string, RawValues> {
     });
     const byAccess = (a: Member, b: Member): number =>
       b.lastAccessTime - a.lastAccessTime || a.id - b.id;
-    const indexOf = (member: Member): number => chats.get(member)?.lastMessageIndex ?? 0;
+    // Indexes only count within a chat, so compare the ids of the last messages.
+    const newestOf = (member: Member): number => chats.get(member)?.lastMessageInfo?.id ?? 0;
     const contacts = [...chats.keys()]
-      .sort((a, b) => indexOf(b) - indexOf(a) || byAccess(a, b))
+      .sort((a, b) => newestOf(b) - newestOf(a) || byAccess(a, b))
       .slice(0, limit);
     if (contacts.length === limit) return contacts;
     const taken = new Set(contacts);

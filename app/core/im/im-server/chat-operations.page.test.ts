@@ -132,6 +132,18 @@ test.each<[string, string, Operation, unknown[]]>([
   else expect(sent).toEqual([expect.arrayContaining(expected)]);
 });
 
+test("older servers, too, can refuse the settings of a group", async () => {
+  getCurrentUser()?.setVersionSupport({ chatSetConfig: false });
+  vi.mocked(socket.sendAndListen).mockRejectedValue(new Error("refused"));
+  await expect(setChatGroupSettings(getChat("mine"), GROUP_SETTINGS)).rejects.toThrow("refused");
+  expect(sent).toEqual([["chatSetVisibility", "mine", true]]);
+  expect(socket.sendAndListen).toHaveBeenCalledWith(
+    { method: "chatSetCommitters", params: ["mine", "3,5"] },
+    false,
+    expect.anything(),
+  );
+});
+
 test("a chat that was never used is made before it is marked", async () => {
   const chat = chatsStore.getChat("1&7");
   if (chat) await toggleChatArchive(chat);

@@ -202,8 +202,8 @@ export async function setChatGroupSettings(
     return ask("chatsetconfig", chat.gid, { ...settings, committers: speakers });
   }
   await toggleChatGroupPublic(chat, isPublic);
-  await setChatCommitters(chat, speakers);
-  return undefined;
+  // Both requests need the same permission, so one reply is enough to report a refusal.
+  return ask("chatSetCommitters", chat.gid, speakers);
 }
 
 /** A text on a coloured background, with emoji as shortnames, or an uploaded picture. */

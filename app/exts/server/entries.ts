@@ -20,13 +20,14 @@ export function createListed(entry: ServerEntry, user: User): Extension {
   const { name, logo, data: serverData, ...manifest } = entry;
   const isPackage = textOf(entry.download) !== undefined;
   const page = textOf(entry.webViewUrl);
+  const isBrowserApp = entry.appType === "browser";
   return createExtension(
     {
       ...manifest,
       name,
       icon: logo,
       entryUrl: textOf(entry.entryUrl) ?? page,
-      ...(!isPackage && page && { type: "app", appType: "webView" }),
+      ...(!isPackage && page && { type: "app", appType: isBrowserApp ? "browser" : "webView" }),
     },
     {
       remote: true,

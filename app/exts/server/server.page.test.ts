@@ -84,9 +84,11 @@ beforeEach(() => {
 afterEach(() => detachServerExtensions());
 
 test("packages are downloaded once, and run on while the list says the same", async () => {
-  offer(board, describe("crm", "1"), describe("rota", "1", "cold"));
+  const manual = { ...board, name: "manual", appType: "browser" };
+  offer(board, manual, describe("crm", "1"), describe("rota", "1", "cold"));
   await Promise.all([untilRunning("crm", "1"), untilRunning("rota", "1")]);
   expect(getExt("board")).toMatchObject({ available: true, webViewUrl: board.webViewUrl });
+  expect(getExt("manual")).toMatchObject({ isOpenInBrowser: true });
   const before = ["board", "crm", "rota"].map((name) => getExt(name));
   fetchServerExtensions();
   offer(board, describe("crm", "1"), describe("rota", "1", "cold"));

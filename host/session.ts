@@ -3,7 +3,7 @@ import type * as Electron from "electron";
 import type { Calls } from "./electron-types";
 import { engine } from "./engine/engine";
 import type { EngineCookie } from "./engine/protocol";
-import { webRequest } from "./web-request";
+import { WebRequest, webRequest } from "./web-request";
 
 const sameSites = { no_restriction: "None", lax: "Lax", strict: "Strict" } as const;
 
@@ -79,12 +79,26 @@ const cookies = {
   flushStore: async (): Promise<void> => {},
 } satisfies Calls<Pick<Electron.Cookies, "get" | "set" | "remove" | "flushStore">>;
 
-export const session = {
-  defaultSession: {
-    cookies,
-    webRequest,
-    // The browser grants permissions itself, see `engine.ts` and the attributes of frames.
-    setPermissionCheckHandler: () => {},
-    setPermissionRequestHandler: () => {},
+// The browser grants permissions itself, see `engine.ts` and the attributes of frames.
+const permissions = {
+  setPermissionCheckHandler: () => {},
+  setPermissionRequestHandler: () => {},
+};
+
+/** A session that only embedded pages use. */
+const createSession = () => ({ ...permissions, webRequest: new WebRequest() });
+const sessions = new Map<string, ReturnType<typeof createSession>>();
+
+const partitions = {
+  /** Returns the same session each time. */
+  fromPartition: (partition: string) => {
+    const known = sessions.get(partition) ?? createSession();
+    sessions.set(partition, known);
+    return known;
   },
+} satisfies Calls<Pick<typeof Electron.session, "fromPartition">>;
+
+export const session = {
+  defaultSession: { ...permissions, cookies, webRequest },
+  ...partitions,
 };

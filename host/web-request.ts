@@ -81,7 +81,7 @@ function matches(pattern: string, url: string): boolean {
   return new RegExp(`^${text}$`).test(url);
 }
 
-class WebRequest {
+export class WebRequest {
   #beforeRequest: Rule | null = null;
   #headersReceived: Rule | null = null;
   #beforeSendHeaders: Rule | null = null;
@@ -89,7 +89,7 @@ class WebRequest {
   /** Called when `patterns` has changed. */
   onChange: () => void = () => {};
 
-  /** Only called for documents of embedded pages. */
+  /** Only called for documents and files of embedded pages. */
   onBeforeRequest(...args: unknown[]): void {
     this.#beforeRequest = readRule(args);
   }
@@ -115,11 +115,17 @@ class WebRequest {
     return this.#beforeSendHeaders ? requests : [];
   }
 
-  /** Asks whether an embedded page may load a document. */
-  async mayLoadDocument(webContents: PageContents, url: string, isMain: boolean): Promise<boolean> {
+  /** Asks whether an embedded page may load a document or a file. */
+  async mayLoad(
+    webContents: PageContents,
+    url: string,
+    type: string,
+    isMain: boolean,
+  ): Promise<boolean> {
     const rule = findRule(this.#beforeRequest, url);
     if (!rule) return true;
-    const resourceType = isMain ? "mainFrame" : "subFrame";
+    const frameType = isMain ? "mainFrame" : "subFrame";
+    const resourceType = type === "Document" ? frameType : (resourceTypes[type] ?? "other");
     return !(await ask<{ cancel?: boolean }>(rule, { url, resourceType, webContents })).cancel;
   }
 

@@ -20,4 +20,7 @@ function replaceDialogs(): void {
   });
 }
 
-contextBridge.executeInMainWorld({ func: replaceDialogs });
+// Pages with access to the system share their scripts' world with this one.
+const isApart = typeof process === "undefined" || process.contextIsolated;
+if (isApart) contextBridge.executeInMainWorld({ func: replaceDialogs });
+else replaceDialogs();

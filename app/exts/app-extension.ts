@@ -127,7 +127,8 @@ export class AppExtension extends Extension {
   }
 
   private addressInPackage(path: string): string {
-    return toFileAddress(localAPI.pathJoin(this.localPath ?? "", path));
+    // Below the root, steps to other folders have no effect.
+    return toFileAddress(localAPI.pathJoin(this.localPath ?? "", localAPI.pathJoin("/", path)));
   }
 
   override async getEntryUrl(

@@ -3,8 +3,10 @@ import { app } from "@host/app";
 import { createCancellableEvent } from "@host/cancellable-event";
 import { hostCalls, type InvokeEvent, type MessageEvent } from "@host/ipc-main";
 import { allContents } from "@host/page-contents";
+import { session } from "@host/session";
 import type { WebContents } from "@host/web-contents";
 import type * as Electron from "electron";
+import { FileSite } from "./file-site";
 import { describeSandbox, Guest } from "./guest";
 
 export interface AttachedGuest {
@@ -26,12 +28,18 @@ hostCalls.handle(
     const event = createCancellableEvent({});
     sender.emit("will-attach-webview", event, webPreferences, params);
     if (event.defaultPrevented) return null;
-    const isIsolated = Boolean(webPreferences.partition);
+    const { src = "" } = params;
+    const { partition = "" } = webPreferences;
+    const isFile = src.startsWith("file:") && partition.startsWith("persist:");
+    const isIsolated = partition !== "" && !isFile;
+    const { webRequest } = partition ? session.fromPartition(partition) : session.defaultSession;
     const guest = new Guest(sender, {
-      src: params.src ?? "",
+      src,
       userAgent: params.useragent ?? "",
       preload: webPreferences.preload ?? "",
       isIsolated,
+      webRequest,
+      files: isFile ? new FileSite(partition) : null,
     });
     const close = () => guest.close();
     sender.once("destroyed", close);

@@ -1,6 +1,10 @@
-/** Decides about the documents that an embedded page loads, and adapts them to a frame. */
+/**
+ * Decides about the documents that an embedded page loads, and adapts them to a frame. Pages from
+ * files also get all their other files here.
+ */
 import type { EngineSession } from "@host/engine/connection";
 import type { Header, PausedRequest } from "@host/engine/protocol";
+import { type FileSite, readFileResponse } from "./file-site";
 import { allowFraming } from "./framing";
 
 /** A response that has been read already. */
@@ -14,8 +18,12 @@ export interface DocumentOwner {
   /** Whether the request is for the embedded page itself, not for a frame inside it. */
   isOwnFrame(frameId: string): boolean;
   mayNavigate(url: string, isRedirect: boolean): boolean;
-  /** Asks the application about any document, also in a frame inside the embedded page. */
-  mayLoad(url: string, frameId: string): Promise<boolean>;
+  /** Asks the application about documents, also in frames inside the embedded page, and files. */
+  mayLoad(url: string, frameId: string, resourceType: string): Promise<boolean>;
+  /** Null for pages from the web. */
+  readonly files: FileSite | null;
+  /** Called when the embedded page itself is a file that can't be read. */
+  handleUnreadableFile(): void;
   readonly isSandboxed: boolean;
   /** Adds or removes the frame's sandbox, which the next page gets. */
   changeSandbox(isSandboxed: boolean): Promise<void>;
@@ -38,18 +46,57 @@ const isShownPdf = (headers: readonly Header[]): boolean =>
   findHeader(headers, "content-type").startsWith("application/pdf") &&
   !findHeader(headers, "content-disposition").startsWith("attachment");
 
+/** Returns whether the page has to load again, because the browser shows no PDFs in a sandbox. */
+async function adaptSandbox(
+  frame: EngineSession,
+  { requestId, request: { url } }: PausedRequest,
+  headers: readonly Header[],
+  owner: DocumentOwner,
+  readAnswer: () => Promise<StoredResponse | null>,
+): Promise<boolean> {
+  const isSandboxed = !isShownPdf(headers);
+  if (isSandboxed === owner.isSandboxed) return false;
+  const response = await readAnswer();
+  await owner.changeSandbox(isSandboxed);
+  owner.loadAgain(url, response);
+  await frame.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+  return true;
+}
+
+async function answerFromDisk(
+  frame: EngineSession,
+  paused: PausedRequest,
+  url: string,
+  isOwnPage: boolean,
+  owner: DocumentOwner,
+) {
+  const { requestId, request } = paused;
+  try {
+    const response = await readFileResponse(url, request.headers.Range);
+    const { responseHeaders } = response;
+    const isLoadedAgain =
+      isOwnPage && (await adaptSandbox(frame, paused, responseHeaders, owner, async () => null));
+    if (!isLoadedAgain) await frame.send("Fetch.fulfillRequest", { requestId, ...response });
+  } catch {
+    if (isOwnPage) owner.handleUnreadableFile();
+    await frame.send("Fetch.failRequest", { requestId, errorReason: "Failed" });
+  }
+}
+
 async function handleRequest(frame: EngineSession, paused: PausedRequest, owner: DocumentOwner) {
-  const { requestId, request, frameId, redirectedRequestId } = paused;
+  const { requestId, request, frameId, resourceType, redirectedRequestId } = paused;
   if (request.url === NOTHING)
     return frame.send("Fetch.fulfillRequest", { requestId, responseCode: 204 });
-  if (!(await owner.mayLoad(request.url, frameId)))
-    return frame.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" });
-  const response = owner.isOwnFrame(frameId) ? owner.takeResponse(request.url) : null;
+  const isOwnPage = resourceType === "Document" && owner.isOwnFrame(frameId);
+  const response = isOwnPage ? owner.takeResponse(request.url) : null;
   if (response) return frame.send("Fetch.fulfillRequest", { requestId, ...response });
-  const isAllowed =
-    !owner.isOwnFrame(frameId) || owner.mayNavigate(request.url, redirectedRequestId !== undefined);
-  if (isAllowed) return frame.send("Fetch.continueRequest", { requestId });
-  return frame.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+  const url = owner.files?.toFileAddress(request.url) ?? request.url;
+  if (isOwnPage && !owner.mayNavigate(url, redirectedRequestId !== undefined))
+    return frame.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+  if (!(await owner.mayLoad(url, frameId, resourceType)))
+    return frame.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" });
+  if (url.startsWith("file:")) return answerFromDisk(frame, paused, url, isOwnPage, owner);
+  return frame.send("Fetch.continueRequest", { requestId });
 }
 
 async function readResponse(
@@ -69,16 +116,10 @@ async function handleResponse(frame: EngineSession, paused: PausedRequest, owner
   const { requestId, request, responseStatusCode = 0, responseHeaders = [] } = paused;
   const hasContent = responseStatusCode < 300 || responseStatusCode >= 400;
   if (!hasContent) return frame.send("Fetch.continueRequest", { requestId });
-  // The browser doesn't show PDFs in a sandbox.
-  const isSandboxed = !isShownPdf(responseHeaders);
-  if (isSandboxed !== owner.isSandboxed) {
-    // The result of a form can't be requested a second time.
-    const response =
-      request.method === "GET" ? null : await readResponse(frame, paused, responseHeaders);
-    await owner.changeSandbox(isSandboxed);
-    owner.loadAgain(request.url, response);
-    return frame.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
-  }
+  // The result of a form can't be requested a second time.
+  const readResult = async () =>
+    request.method === "GET" ? null : readResponse(frame, paused, responseHeaders);
+  if (await adaptSandbox(frame, paused, responseHeaders, owner, readResult)) return;
   const headers = allowFraming(responseHeaders);
   if (!headers) return frame.send("Fetch.continueRequest", { requestId });
   // The browser has read the headers already, and reads them again only with a new response.
@@ -107,6 +148,7 @@ export function followDocumentRequests(
   });
   const patterns = [
     { resourceType: "Document", requestStage: "Request" },
+    ...(owner.files ? [{ urlPattern: `${owner.files.origin}/*`, requestStage: "Request" }] : []),
     ...["Document", "XHR", "Fetch"].map((resourceType) => ({
       resourceType,
       requestStage: "Response",

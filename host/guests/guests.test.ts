@@ -1,7 +1,8 @@
 /** Embedded pages (`<webview>`) in a real browser. */
 import { execFileSync } from "node:child_process";
-import { writeFileSync } from "node:fs";
+import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { pathToFileURL } from "node:url";
 import {
   prepareApplication,
   type RunningApplication,
@@ -109,13 +110,13 @@ async function embed(path: string, attributes: Record<string, string> = {}): Pro
     view.style.cssText = "position: fixed; inset: 0";
     document.body.append(view);
     const loaded = new Promise((resolve) => view.addEventListener("did-stop-loading", resolve));
-    const attributes = ${JSON.stringify({ ...attributes, src: site.origin + path })};
+    const attributes = ${JSON.stringify({ ...attributes, src: new URL(path, site.origin) })};
     for (const [name, value] of Object.entries(attributes)) view.setAttribute(name, value);
     await loaded;`);
 }
 
 const load = (path: string) =>
-  runInPage(`await view.loadURL(${JSON.stringify(site.origin + path)});`);
+  runInPage(`await view.loadURL(${JSON.stringify(new URL(path, site.origin))});`);
 
 /** Everything that pages have requested since the last call. */
 const takeRequests = () =>
@@ -273,4 +274,66 @@ test("PDFs are shown, and their links ask for a new window", async () => {
 
   await app.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]?.close());
   await waitUntil("the window to ask", async () => (await takeRequests()).includes("close"));
+});
+
+test("a file is shown with its styles, scripts, pictures and sounds, and storage of its own", async () => {
+  const folder = join(application.folder, "page");
+  const write = (name: string, content: string | Buffer) =>
+    writeFileSync(join(folder, name), content);
+  mkdirSync(folder);
+  write(
+    "index.html",
+    `<!doctype html><link rel="stylesheet" href="own.css"><img src="own.svg">
+    <a href="second.html?a#b">Next</a><script type="module" src="own.js"></script>`,
+  );
+  write("own.css", "a { color: rgb(1, 2, 3) }");
+  write("own.svg", '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="5"/>');
+  write(
+    "own.js",
+    'document.title = "own"; localStorage.visits = Number(localStorage.visits ?? 0) + 1;',
+  );
+  write("second.html", "<title>second</title>");
+  write("own.pdf", pdf);
+  // Longer than the part that is read at once.
+  const samples = 6_000_000;
+  const head = Buffer.from("RIFF    WAVEfmt                     data    ", "latin1");
+  head.writeUInt32LE(samples + 36, 4);
+  head.writeUInt32LE(16, 16);
+  head.writeUInt32LE(0x0001_0001, 20);
+  head.writeUInt32LE(8000, 24);
+  head.writeUInt32LE(8000, 28);
+  head.writeUInt32LE(0x0008_0001, 32);
+  head.writeUInt32LE(samples, 40);
+  write("own.wav", Buffer.concat([head, Buffer.alloc(samples, 128)]));
+  const address = (name: string) => pathToFileURL(join(folder, name)).href;
+
+  await embed(address("index.html"), { partition: "persist:own" });
+  expect(
+    await runInside(`[document.title, document.images[0].naturalWidth, localStorage.visits,
+      getComputedStyle(document.links[0]).color, typeof bridged]`),
+  ).toEqual(["own", 7, "1", "rgb(1, 2, 3)", "boolean"]);
+  // The part that is read at once ends shortly after this second.
+  const readSound = `new Promise((resolve) => {
+    const sound = Object.assign(new Audio("own.wav"), { muted: true, playbackRate: 16 });
+    sound.onerror = () => resolve("error");
+    sound.onloadedmetadata = () => { sound.currentTime = 523; };
+    sound.ontimeupdate = () => sound.currentTime > 526 && resolve(sound.duration);
+    sound.play();
+  })`;
+  expect(await runInside(readSound)).toBe(samples / 8000);
+
+  await runInside("document.links[0].click()");
+  await waitUntil("the second page", () => runInPage("return view.getTitle() === 'second';"));
+  expect(await runInPage("return view.getURL();")).toBe(`${address("second.html")}?a#b`);
+  await expect(load(address("none.html"))).rejects.toThrow("-6");
+  await runInPage("view.goBack();");
+  await waitUntil("the way back", () => runInPage("return view.getTitle() === 'second';"));
+
+  // Other sessions have other storage, and the frame's own address leads nowhere.
+  const origin = await runInside("origin");
+  await runInPage("view.remove();");
+  await embed(address("index.html"), { partition: "persist:other" });
+  expect(await runInside("localStorage.visits")).toBe("1");
+  const copied = `${origin}${new URL(address("index.html")).pathname}`;
+  await expect(load(copied)).rejects.toThrow("-312");
 });

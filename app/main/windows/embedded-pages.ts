@@ -1,9 +1,11 @@
 /** Embedded web pages (`<webview>`). */
 import { join } from "node:path";
 import { app, BrowserWindow, shell, type WebContents, type WebPreferences } from "electron";
+import type { WindowRequest } from "@/constants/channel-data";
 import type { Payload } from "@/constants/channels";
 import { remoteEvents } from "@/constants/remote-events";
 import { bindContextMenu } from "./context-menu";
+import { leavesPackage, preparePackagePage } from "./package-pages";
 import { answerWindowRequest } from "./window-requests";
 
 interface PageHolder {
@@ -16,7 +18,7 @@ interface PageHolder {
 /** Returns whether the page may be embedded, and limits what it can do. */
 export function prepareEmbeddedPage(
   preferences: WebPreferences,
-  { src = "" }: Record<string, string>,
+  { src = "", nodeintegration }: Record<string, string>,
 ): boolean {
   Object.assign(preferences, {
     preload: join(app.getAppPath(), "assets", "webapp-bridge.js"),
@@ -29,7 +31,12 @@ export function prepareEmbeddedPage(
     // Shows PDFs.
     plugins: true,
   } satisfies WebPreferences);
-  return URL.canParse(src) && /^https?:$/.test(new URL(src).protocol);
+  const protocol = URL.canParse(src) ? new URL(src).protocol : "";
+  if (/^https?:$/.test(protocol)) return true;
+  // Only apps request it, so other views never show files.
+  if (protocol !== "file:" || !nodeintegration) return false;
+  preparePackagePage(preferences, src);
+  return true;
 }
 
 /** Also reports new-window requests of embedded pages to the page that embeds them. */
@@ -37,12 +44,14 @@ export function bindEmbeddedPages(contents: WebContents, holder: PageHolder): vo
   contents.on("will-attach-webview", (event, preferences, attributes) => {
     if (prepareEmbeddedPage(preferences, attributes)) return;
     event.preventDefault();
-    console.warn(">> Refused to embed a page that isn't from the web.");
+    console.warn(">> Refused to embed a page that is neither from the web nor from an app.");
   });
   contents.on("did-attach-webview", (_event, embedded) => {
+    const report = (request: WindowRequest) =>
+      holder.sendToRenderer(remoteEvents.WEBVIEW_NEW_WINDOW, embedded.id, request);
     embedded.setWindowOpenHandler(({ url, frameName, features, disposition, referrer }) => {
       const { url: referrerUrl, policy } = referrer;
-      holder.sendToRenderer(remoteEvents.WEBVIEW_NEW_WINDOW, embedded.id, {
+      report({
         url,
         frameName,
         features,
@@ -50,6 +59,18 @@ export function bindEmbeddedPages(contents: WebContents, holder: PageHolder): vo
         referrer: { url: referrerUrl, policy },
       });
       return { action: "deny" };
+    });
+    embedded.on("will-navigate", (event) => {
+      const { url } = event;
+      if (!leavesPackage(embedded.getURL(), url)) return;
+      event.preventDefault();
+      report({
+        url,
+        frameName: "",
+        features: "",
+        disposition: "foreground-tab",
+        referrer: { url: "", policy: "default" },
+      });
     });
   });
 }

@@ -17,6 +17,7 @@ export interface EmbeddedPageProps extends PageView {
   src: string;
   /** Whether the page is a file from a chat. */
   isChatFile: boolean;
+  nodeintegration: boolean;
   disableDialogs: boolean;
   /** The element, once it has been rendered. */
   webview: HTMLWebViewElement | null;
@@ -63,14 +64,16 @@ function repeatPresses(webview: HTMLWebViewElement): Stop {
 }
 
 /** As strings, because React omits unknown attributes with a boolean value. */
-const describeSettings = (disableDialogs: boolean): object => ({
+const describeSettings = (disableDialogs: boolean, nodeintegration: boolean): object => ({
   allowpopups: "true",
+  ...(nodeintegration && { nodeintegration: "true" }),
   ...(disableDialogs && { webpreferences: "disableDialogs=true" }),
 });
 
 /** A web page in a process of its own, with a bridge to the client. */
 export default function EmbeddedPage(props: EmbeddedPageProps) {
-  const { src, viewId, modalId, app, isChatFile, disableDialogs, webview, setWebview } = props;
+  const { src, viewId, modalId, app, isChatFile, nodeintegration } = props;
+  const { disableDialogs, webview, setWebview } = props;
   const current = useEffectEvent(() => props);
 
   useEffect(() => {
@@ -100,14 +103,14 @@ export default function EmbeddedPage(props: EmbeddedPageProps) {
 
   return (
     <webview
-      // The session can't be changed later.
-      key={String(isChatFile)}
+      // Session and access can't be changed later.
+      key={`${isChatFile} ${nodeintegration}`}
       ref={setWebview}
       id={viewId}
       src={src}
       useragent={USER_AGENT}
       {...(isChatFile && { partition: CHAT_FILE_SESSION })}
-      {...describeSettings(disableDialogs)}
+      {...describeSettings(disableDialogs, nodeintegration)}
     />
   );
 }

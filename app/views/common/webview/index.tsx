@@ -58,6 +58,8 @@ export interface WebViewProps extends PageExtras {
   maxLoadingTime?: number;
   /** A text or an element; false shows nothing. */
   loadingContent?: ReactNode;
+  /** Requests access to the system. Only pages that are files of a package get it. */
+  nodeintegration?: boolean;
   /** Whether the page's own dialogs are off. */
   disableDialogs?: boolean;
   /** The id of the dialog around the view. The page can resize and close it. */
@@ -156,6 +158,7 @@ export default function WebView(props: WebViewProps) {
         modalId={modalId}
         app={props.app}
         isChatFile={isFile}
+        nodeintegration={props.nodeintegration ?? false}
         disableDialogs={props.disableDialogs ?? true}
         webview={webview}
         setWebview={setWebview}

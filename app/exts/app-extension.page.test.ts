@@ -29,6 +29,13 @@ test.each([
     "file:///exts/crm/50%25/index.html",
     [],
   ],
+  [
+    "a page outside the package",
+    { appType: "webView", webViewUrl: "../../other/index.html" },
+    "webView",
+    "file:///exts/crm/other/index.html",
+    [],
+  ],
   ["its own view", { appType: "insideView", webViewUrl: web }, "insideView", undefined, []],
   ["an unknown type", { appType: "popup" }, "insideView", undefined, ["appType"]],
 ])("an app opens by its type: %s", async (_, members, appType, webViewUrl, errors) => {

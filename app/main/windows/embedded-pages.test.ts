@@ -23,7 +23,7 @@ test("an embedded page gets its bridge and no access to the system, whatever was
     preload: "/tmp/other.js",
     partition: "chat-file",
   };
-  prepareEmbeddedPage(preferences, { src: "https://example.com/" });
+  prepareEmbeddedPage(preferences, { src: "https://example.com/", nodeintegration: "true" });
   expect(preferences).toMatchObject({
     nodeIntegration: false,
     contextIsolation: true,

@@ -36,6 +36,9 @@ const permissions = [
   "videoCapture",
 ];
 
+/** Newer browsers have these in place of "localNetworkAccess". */
+const networkPermissions = ["localNetwork", "loopbackNetwork"];
+
 const patience = 10_000;
 
 class Engine {
@@ -167,8 +170,11 @@ class Engine {
   }
 
   async #grant(names: string[]) {
-    await this.browser
-      .send("Browser.grantPermissions", { origin: "file:///", permissions: names })
+    const grant = (granted: string[]) =>
+      this.browser.send("Browser.grantPermissions", { origin: "file:///", permissions: granted });
+    // A browser that doesn't know one of the names grants nothing.
+    await grant([...names, ...networkPermissions])
+      .catch(() => grant(names))
       .catch((error) => console.warn("The browser will ask for permissions:", error));
   }
 

@@ -17,6 +17,8 @@ export interface AttachedGuest {
 
 /** What embedded pages may do. The browser refuses everything else without asking the user. */
 const PERMISSIONS = "fullscreen *; clipboard-write *";
+/** Lets pages from files request data from servers in the company's network. */
+const NETWORK = "local-network-access *; local-network *; loopback-network *";
 
 hostCalls.handle(
   "host:attach-guest",
@@ -54,7 +56,7 @@ hostCalls.handle(
       frame: {
         src: sender.frames.expect(guest),
         sandbox: describeSandbox({ isIsolated }),
-        allow: PERMISSIONS,
+        allow: isFile ? `${PERMISSIONS}; ${NETWORK}` : PERMISSIONS,
         ...(isIsolated && { credentialless: "" }),
       },
     };

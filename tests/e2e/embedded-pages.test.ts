@@ -19,6 +19,7 @@ async function start(after?: Application): Promise<void> {
 
 beforeAll(async () => {
   site = await startWebSite({
+    "/data": { body: "3", headers: { "Access-Control-Allow-Origin": "*" } },
     "/": {
       body: `<!doctype html><script nonce="a">alert("a b/中"); answer = String(confirm("?"));</script>`,
       headers: { "Content-Security-Policy": "script-src 'nonce-a'; frame-ancestors 'none'" },
@@ -110,10 +111,22 @@ test("the page of a package has its files and its data, but nothing else of the 
   const shown = (visits: string) => ["Notes", "rgb(1, 2, 3)", 7, visits, "undefined"];
   expect(await runInApp(address("notes/index.html"), look)).toEqual(shown("1"));
 
-  const attempts = ["notes.js", "../clock/index.html", "out/loose.html", "/etc/hostname"];
+  const attempts = [
+    "notes.js",
+    `${site.origin}/data`,
+    "../clock/index.html",
+    "out/loose.html",
+    "/etc/hostname",
+  ];
   const read = `Promise.all(${JSON.stringify(attempts)}.map((url) =>
     fetch(url).then((answer) => answer.ok, () => false)))`;
-  expect(await runInApp(address("notes/index.html"), read)).toEqual([true, false, false, false]);
+  expect(await runInApp(address("notes/index.html"), read)).toEqual([
+    true,
+    true,
+    false,
+    false,
+    false,
+  ]);
 
   // A link to the web opens elsewhere, and the page stays.
   const requested = page.evaluate(

@@ -139,8 +139,9 @@ export class OpenedApp {
   }
 
   get routePath(): string {
-    const params = Object.entries(this.params ?? {}).map(
-      ([name, value]) => `${name}=${encodeURIComponent(value)}`,
+    // Items of the navbar have an id without a value.
+    const params = Object.entries(this.params ?? {}).map(([name, value]) =>
+      value ? `${name}=${encodeURIComponent(value)}` : name,
     );
     return [this.baseRoutePath, ...(params.length > 0 ? [params.join("&")] : [])].join("/");
   }

@@ -8,13 +8,17 @@ export interface AppRoute {
 
 const APP_ROUTE = /^#\/exts\/app\/([^/?]+)(?:[/?](.+))?$/s;
 
+/** Reverts the escaping of names such as "@company/app". */
+export function decodeSegment(segment: string): string {
+  try {
+    return decodeURIComponent(segment);
+  } catch {
+    return segment;
+  }
+}
+
 /** Returns the app that a route shows, or null for other routes. */
 export function readAppRoute(route = getRoutePath()): AppRoute | null {
   const [, id, params] = APP_ROUTE.exec(route) ?? [];
-  if (!id) return null;
-  try {
-    return { id: decodeURIComponent(id), params };
-  } catch {
-    return { id, params };
-  }
+  return id ? { id: decodeSegment(id), params } : null;
 }

@@ -18,7 +18,7 @@ export {
   setAppBackColor,
   setAppHeaderStyle,
 } from "./app-page";
-export { type AppRoute, readAppRoute } from "./app-route";
+export { type AppRoute, decodeSegment, readAppRoute } from "./app-route";
 export { type AppCategory, getCategorizedExts } from "./categories";
 export { canSwitch } from "./menus";
 export {

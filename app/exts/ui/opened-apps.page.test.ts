@@ -93,6 +93,15 @@ test.each([
   expect(redirects).toEqual([code, link].flatMap((ask) => (ask === null ? [] : [[url, ask]])));
 });
 
+test("an item of the navbar keeps its route", () => {
+  setRoutePath("exts/app/board/week");
+  openAppById("board", "week");
+  expect([getRoutePath(), getOpenedApp("board")?.params]).toEqual([
+    "#/exts/app/board/week",
+    { week: "" },
+  ]);
+});
+
 test("a redirect is carried out once", async () => {
   const card = "https://board.example/cards/5";
   setRoutePath(`exts/app/board/redirect=${encodeURIComponent(card)}&view=list`);
@@ -100,6 +109,9 @@ test("a redirect is carried out once", async () => {
   const opened = getOpenedApp("board");
   expect(opened?.directUrl).toBe(card);
   expect(getRoutePath()).toBe("#/exts/app/board/view=list");
+
+  openAppWithUrl("board", card);
+  expect(opened?.params).toEqual({ view: "list" });
 
   // An address of another site waits until the question can be asked over the app's own page.
   closeApp("board");

@@ -64,8 +64,9 @@ function readParams(given: AppParams | null | undefined): OpenRequest {
   if (!given) return { params: undefined, redirect: undefined };
   const members = typeof given === "string" ? getSearchParam(null, given) : given;
   const { redirect, redirectConfirm, ...others } = members;
+  const params = Object.entries(others).map(([name, value]) => [name, String(value)]);
   return {
-    params: Object.fromEntries(Object.entries(others).map(([name, it]) => [name, String(it)])),
+    params: params.length > 0 || !redirect ? Object.fromEntries(params) : undefined,
     redirect: redirect
       ? { url: String(redirect), confirm: readConfirm(redirectConfirm) }
       : undefined,
@@ -88,7 +89,7 @@ function checkRedirect(
   return isByLink ? { url, confirm: Boolean(confirm) || !isOnSiteOfApp(app, url) } : redirect;
 }
 
-function show(opened: OpenedApp, { params, redirect }: OpenRequest): boolean {
+function show(opened: OpenedApp, redirect: Redirect | undefined, hasParams: boolean): boolean {
   const { app } = opened;
   opened.openTime = Date.now();
   if (app.isOpenInBrowser) {
@@ -99,7 +100,7 @@ function show(opened: OpenedApp, { params, redirect }: OpenRequest): boolean {
   if (app.isCustomApp) return Boolean(app.tryCallModuleMethod("onRequestOpenApp", app.proxy));
   if (!isRoutePathMatch(opened.baseRoutePath)) setRoutePath(opened.hashRoute);
   // A redirect that stayed in the route would be repeated when the user comes back.
-  else if (params && getRoutePath() !== opened.hashRoute) replaceRoutePath(opened.hashRoute);
+  else if (hasParams && getRoutePath() !== opened.hashRoute) replaceRoutePath(opened.hashRoute);
   app.tryCallModuleMethod("onActiveApp", opened.proxy);
   return true;
 }
@@ -127,7 +128,7 @@ function open(
     if (params) opened.params = params;
     if (redirect && opened.isInAppsArea) opened.redirect(redirect);
   }
-  if (!show(opened, { params, redirect })) return false;
+  if (!show(opened, redirect, Boolean(given))) return false;
   if (opened.isInAppsArea) current = opened;
   if (app.muteNoticeOnActive && app.hasNotice) updateNoticeBadge(app, 0);
   return true;

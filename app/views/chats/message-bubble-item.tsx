@@ -7,7 +7,6 @@ import { formatDate } from "@/utils/date-helper";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 import ChatControlsContext from "./chat-controls";
-import HistoryWindowContext from "./history-window-context";
 import MessageContent from "./message-content";
 import type { MessageContentProps } from "./message-content/message-content-rich";
 import MessageHeader from "./message-header";
@@ -78,7 +77,6 @@ function MessageBubbleItem({
 }: MessageBubbleItemProps) {
   const [lang] = useLang();
   const controls = use(ChatControlsContext);
-  const showsUnread = !use(HistoryWindowContext);
   const { id, cgid, index, replyTo } = message;
   const [isUnread, isLastRead, isPinned] = useChatMessageMarks(cgid, index, id);
   const isJoined =
@@ -93,8 +91,8 @@ function MessageBubbleItem({
       {...rest}
       className={classes("app-message-bubble-item", className, {
         "has-header": !isJoined,
-        "is-unread": showsUnread && isUnread,
-        "is-last-read": showsUnread && isLastRead,
+        "is-unread": isUnread,
+        "is-last-read": isLastRead,
         "is-pinned": isPinned,
         "has-reply": hasReply,
       })}

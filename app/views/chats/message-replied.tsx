@@ -1,6 +1,14 @@
-import { type HTMLAttributes, type MouseEvent, memo, useState } from "react";
+import {
+  type HTMLAttributes,
+  type MouseEvent,
+  memo,
+  useCallback,
+  useState,
+  useSyncExternalStore,
+} from "react";
 import Icon from "@/components/icon";
 import { pressable } from "@/components/pressable";
+import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
@@ -34,6 +42,24 @@ export function SenderName({ message }: { message: ChatMessage }) {
   return <strong>{foreign ? foreign.name : name}</strong>;
 }
 
+/** Returns the current record of a message, so that a recalled text doesn't stay readable. */
+function useQuotedMessage(id: number, cgid: string): ChatMessage | null | undefined {
+  const [loaded] = useChatMessageSafe(id, cgid);
+  const subscribe = useCallback(
+    (listener: () => void) => {
+      const subscription = chathistoryAPI.chatMessagesStore.subscribe(id, listener);
+      return () => {
+        chathistoryAPI.chatMessagesStore.unsubscribe(subscription);
+      };
+    },
+    [id],
+  );
+  const stored = useSyncExternalStore(subscribe, () =>
+    chathistoryAPI.chatMessagesStore.peekCacheItem(id),
+  );
+  return stored ?? loaded;
+}
+
 /** Quoted message, including the messages that it quotes. */
 function MessageReplied({
   replyTo,
@@ -47,7 +73,7 @@ function MessageReplied({
   const [lang] = useLang();
   useToday();
   const [isExpanded, setExpanded] = useState(false);
-  const [message] = useChatMessageSafe(replyTo, cgid);
+  const message = useQuotedMessage(replyTo, cgid);
   if (!message) return null;
   const around = [...chain, replyTo];
   const next = message.retracted ? undefined : message.replyTo;

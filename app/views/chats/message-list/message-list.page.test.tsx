@@ -15,6 +15,7 @@ import { socket } from "@/core/server/app-socket";
 import { setDebugLogLevel } from "@/utils/debug";
 import ChatControlsContext from "@/views/chats/chat-controls";
 import { chatControls } from "@/views/chats/chat-controls/controls";
+import HistoryWindowContext from "@/views/chats/history-window-context";
 import SelectionContext, { MessageChoice } from "@/views/chats/selection-context";
 import MessageList from ".";
 
@@ -255,4 +256,31 @@ test("a quoted message that only the server has shows once the line is there aga
     if (user) events.emit("server.user.reconnect", user);
     expect(page.textContent).toContain("really?");
   });
+});
+
+test("a quoted message that is recalled meanwhile doesn't stay readable", async () => {
+  list({ gid: "g" });
+  const slip = write("plain", "a slip");
+  chatMessagesStore.store(slip, { putToDatabase: false });
+  const answer = write("plain", "what?", { data: { replyTo: slip.id } });
+  root.render(<MessageList messagesOrIndexes={[answer]} />);
+  await vi.waitFor(() => expect(page.textContent).toContain("a slip"));
+  chatMessagesStore.store({ ...slip.plain(), deleted: true }, { putToDatabase: false });
+  await vi.waitFor(() => expect(page.textContent).not.toContain("a slip"));
+  expect(page.textContent).toContain("what?");
+});
+
+test.each([
+  ["marks", false, 1],
+  ["doesn't mark in the history", true, 0],
+])("an event of the chat that was read last %s where news begin", async (_, isHistory, count) => {
+  const event = write("text", "Tom has joined", { type: "broadcast" });
+  list({ gid: "g", lastReadMessageIndex: event.index, lastMessageIndex: event.index + 1 });
+  root.render(
+    <HistoryWindowContext value={isHistory}>
+      <MessageList messagesOrIndexes={[event]} />
+    </HistoryWindowContext>,
+  );
+  await vi.waitFor(() => expect(page.textContent).toContain("Tom has joined"));
+  expect(page.querySelectorAll(".is-last-read")).toHaveLength(count);
 });

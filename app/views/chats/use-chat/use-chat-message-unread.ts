@@ -1,4 +1,6 @@
+import { use } from "react";
 import type { Chat } from "@/core/im/chat";
+import HistoryWindowContext from "@/views/chats/history-window-context";
 import useChatFact from "./use-chat-fact";
 
 const UNREAD = 1;
@@ -19,14 +21,15 @@ function readMarks(chat: Chat | undefined, index: number, id: number): number {
 
 /**
  * Returns all states that a chat stores for a message. Uses a single subscription, because each
- * change of the chat notifies all rendered messages.
+ * change of the chat notifies all rendered messages. In the history window, nothing is unread.
  */
 export function useChatMessageMarks(
   cgid: string,
   index: number,
   id: number,
 ): readonly [isUnread: boolean, isLastRead: boolean, isPinned: boolean] {
-  const marks = useChatFact(cgid, (chat) => readMarks(chat, index, id));
+  const shown = use(HistoryWindowContext) ? PINNED : UNREAD | LAST_READ | PINNED;
+  const marks = useChatFact(cgid, (chat) => readMarks(chat, index, id) & shown);
   return [(marks & UNREAD) !== 0, (marks & LAST_READ) !== 0, (marks & PINNED) !== 0];
 }
 

@@ -8,7 +8,7 @@ import type { ThemeExtension } from "@/exts/theme-extension";
 import { isRecord } from "@/utils/is-record";
 import { QuietTimer } from "@/utils/quiet-timer";
 import { getStoreItem, removeStoreItem, setStoreItem } from "@/utils/store";
-import { showStylesheet } from "./stylesheets";
+import { showStylesheet, type ThemeStylesheet } from "./stylesheets";
 
 interface ThemeChoice {
   readonly extension: string;
@@ -75,23 +75,22 @@ function reportFailure({ extension, styleFile }: Theme): void {
   showMessager(lang.error("THEME_NOT_LOADED"), { type: "danger" });
 }
 
+function findStylesheet(theme: Theme): ThemeStylesheet | undefined {
+  const { styleFile, isOverride } = theme;
+  if (!styleFile) return undefined;
+  // An update can have changed the file.
+  const address = `${styleFile}${styleFile.includes("?") ? "&" : "?"}t=${Date.now()}`;
+  return { address, isOverride, onFailure: () => reportFailure(theme) };
+}
+
 /** Returns an error code for a theme without a stylesheet. The window then has its own look. */
 export function applyTheme(theme = getCurrentTheme()): "THEME_WITHOUT_CSS_FILE" | undefined {
-  const address = theme?.styleFile;
+  const stylesheet = theme && findStylesheet(theme);
   markChange();
-  markTheme(address ? theme : undefined);
-  showStylesheet(
-    theme && address
-      ? {
-          // An update can have changed the file.
-          address: `${address}${address.includes("?") ? "&" : "?"}t=${Date.now()}`,
-          isOverride: theme.isOverride,
-          onFailure: () => reportFailure(theme),
-        }
-      : undefined,
-  );
+  markTheme(stylesheet && theme);
+  showStylesheet(stylesheet);
   console.color("Extension Apply Theme", "greenBg", theme?.id ?? "default", "greenPale");
-  return theme && !address ? "THEME_WITHOUT_CSS_FILE" : undefined;
+  return theme && !stylesheet ? "THEME_WITHOUT_CSS_FILE" : undefined;
 }
 
 /** Chooses a theme, also for later starts. Without one, the window gets its default theme. */

@@ -84,7 +84,7 @@ interface ItemRowProps {
 const ItemName = ({ item, url }: ItemRowProps) => (
   <>
     <span className="muted">{item.id}</span>
-    <a className="text" href={url}>
+    <a className="text" href={url} title={item.name}>
       {item.name}
     </a>
   </>

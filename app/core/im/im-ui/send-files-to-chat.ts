@@ -92,6 +92,8 @@ async function sendToPerson(
 ): Promise<boolean> {
   const { within, tooLarge } = files;
   const isMe = isCurrentUser(chat.theOtherMemberID);
+  // The program may have been closed while an earlier dialog was open.
+  removeLocalConfig(CHOSE_P2P);
   const isConfirmed = await askHowToSend(files, { isMe, useP2p: true });
   const choseP2p = Boolean(getLocalConfig(CHOSE_P2P));
   removeLocalConfig(CHOSE_P2P);

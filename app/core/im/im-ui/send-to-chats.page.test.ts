@@ -108,6 +108,8 @@ test("to somebody online, files can go from client to client, once that exists",
   answer = "p2p";
   await sendFilesToChat([file("a"), file("b", LIMIT + 1)], "1&2");
   answer = "server";
+  // Left over from a dialog that was open when the program was closed.
+  setLocalConfig("sendCurrentFilesByP2p", true);
   await sendFilesToChat([file("c", LIMIT + 1)], "1&2");
   await sendFilesToChat([file("d", 0)], "1&2");
   expect(log).toEqual(["ask a", "ask a,b p2p", "direct a,b", "ask c p2p", "large c", "direct c"]);

@@ -13,6 +13,7 @@ import useLang from "@/views/common/use-lang";
 import FilterTabs from "@/views/exts/filter-tabs";
 import useExtensionChanges from "@/views/exts/use-extension-changes";
 import useIsShown from "@/views/exts/use-is-shown";
+import "@/views/exts/filter-header/filter-header.css";
 import "./home.css";
 
 function AppGrid({ apps }: { apps: readonly AppExtension[] }) {
@@ -53,7 +54,7 @@ export default function AppHome({ className }: { className?: string }) {
   const count = search ? "ext.home.findAppsCount.format" : "ext.home.appsCount.format";
   return (
     <div ref={view} className={classes("app-home", className)}>
-      <header className="tabs">
+      <header className="app-filter-header tabs">
         {categories ? (
           <FilterTabs
             tabs={[

@@ -41,9 +41,10 @@ const describe = (page: Page) =>
     return { version: extension?.version, isModuleLoaded: extension?.isModuleLoaded, errors };
   });
 
+const countLists = () => server.control.arrived("extensiongetlist").length;
+
 /** The client asks for the list again when the connection is back. */
 async function cutLine(account: string): Promise<void> {
-  const countLists = () => server.control.arrived("extensiongetlist").length;
   const before = countLists();
   server.actions.cut(account);
   await expect.poll(countLists).toBe(before + 1);
@@ -71,6 +72,7 @@ test("packages add what the account may use, as long as the server offers them",
   await logInAs(mia, server);
   await openChat(mia, PAIR);
   await message(mia).waitFor();
+  await expect.poll(countLists).toBe(1);
   expect(await link(mia).count()).toBe(0);
 
   // The message is already on the screen when the package comes.

@@ -48,9 +48,9 @@ export function followSession(): Stop {
   let isUIReady = false;
   let isFirstLogin = true;
   let rights: PermissionList | undefined;
-
   const idleTasks = new IdleTaskList();
 
+  /** Starts what isn't running yet. */
   const startWaiting = (): void => {
     if (!Extension.user) return;
     const waiting = getExts().filter(
@@ -64,6 +64,7 @@ export function followSession(): Stop {
 
   /** Packages need all commands of the client, but the user's chats come first. */
   const start = (): void => {
+    idleTasks.cancelAll();
     if (isUIReady) idleTasks.request(startWaiting, { timeout: LONGEST_WAIT_FOR_IDLE });
   };
 

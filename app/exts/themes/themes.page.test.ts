@@ -96,7 +96,7 @@ test.each([
   await expectSpine(ownSpine);
   expect(isDarkPage()).toBe(isDark);
   expect(getStoreItem(STORE_KEY)).toBeUndefined();
-  expect(document.querySelectorAll("#theme")).toHaveLength(1);
+  await expect.poll(() => document.querySelectorAll("#theme").length).toBe(1);
   await expect.poll(() => body.classList.contains("theme-changing")).toBe(false);
 });
 

@@ -3,13 +3,13 @@ import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync
 import { join } from "node:path";
 import { makeZip } from "@dev-server/files/zip";
 import { changeManifest, packArchive } from "@dev-server/packages/archive";
-import { ABBREVIATIONS } from "@dev-server/packages/sources";
+import { ABBREVIATIONS, CLOCKS } from "@dev-server/packages/sources";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import { mountSmallDisk } from "@tests/small-disk";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Extension } from "@/exts/base-extension";
-import { type Application, startApplication } from "./harness/application";
+import { type Application, startApplication, waitFor } from "./harness/application";
 import { logInAs, openMainWindow } from "./harness/main-window";
 
 const disk = mountSmallDisk(80);
@@ -107,6 +107,37 @@ test("a package comes in once its user agrees, rests when it is switched off, an
   await button("OK").click();
   await row("Abbreviations").waitFor({ state: "detached" });
   await expect.poll(leftovers).toEqual([]);
+});
+
+test("an app shows a page of its package, which no link leads elsewhere", async () => {
+  await install("clocks.vext", packArchive(CLOCKS));
+  await page.getByText("Use the desktop and the system").waitFor();
+  await button("Install").click();
+  await row("Office clocks").waitFor();
+
+  const go = (params: string) =>
+    page.evaluate((path) => {
+      location.hash = path;
+    }, `#/exts/app/office-clocks${params}`);
+  const findClocks = () =>
+    page.frames().find((frame) => frame.url().includes("/office-clocks/index.html"));
+  const findNote = async () => (await waitFor("the clocks", findClocks)).locator("#note");
+  await go("");
+  await (await findNote()).fill("London calls at nine");
+  await go(`/redirect=${encodeURIComponent(server.address)}`);
+  await expect.poll(() => page.evaluate(() => location.hash)).toBe("#/exts/app/office-clocks");
+  expect(await page.getByRole("dialog").count()).toBe(0);
+  await page.locator(".app-exts-tab", { hasText: "Office clocks" }).getByRole("button").click();
+  await expect.poll(findClocks).toBeUndefined();
+  await go("");
+  const note = await findNote();
+  await expect.poll(() => note.inputValue()).toBe("London calls at nine");
+
+  await open("");
+  await row("Office clocks").click();
+  await button("Uninstall").click();
+  await button("OK").click();
+  await row("Office clocks").waitFor({ state: "detached" });
 });
 
 test("a developer sees the line that is broken, and reloads the mended package", async () => {

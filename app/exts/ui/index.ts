@@ -28,7 +28,7 @@ export {
   updateNoticeBadge,
 } from "./notices";
 export * from "./opened-apps";
-export { canRedirect, isOnSiteOfApp } from "./redirects";
+export { canRedirect, isFileOfApp, isOnSiteOfApp } from "./redirects";
 
 /** Colors of the types of extensions. */
 export const extTypeColors = { app: "#304ffe", theme: "#f50057", plugin: "#00c853" } as const;

@@ -6,7 +6,7 @@ import { events } from "@/core/events";
 import { isUserOnline } from "@/core/profile";
 import { isOSType } from "@/core/ui/browser-window";
 import type { OpenedApp, RedirectConfirm } from "@/exts/opened-app";
-import { canRedirect, isOnSiteOfApp, onRequestRedirectInApp } from "@/exts/ui";
+import { canRedirect, isFileOfApp, isOnSiteOfApp, onRequestRedirectInApp } from "@/exts/ui";
 import { readAddress } from "@/utils/embedded-page";
 import fuid from "@/utils/fuid";
 import { classes } from "@/utils/html-helper";
@@ -59,6 +59,7 @@ export default function WebApp({
   const [title, setTitle] = useState("");
   const { address, isWaiting, error, reload } = useFirstPage(opened);
   const webview = view?.webview ?? null;
+  const isLocal = app.isLocalWebView && isFileOfApp(app, address);
 
   const [pageApp] = useState(
     (): PageApp => ({
@@ -68,15 +69,18 @@ export default function WebApp({
     }),
   );
 
+  /** Access to the system can't be given or taken later, so files and web pages need views of their own. */
+  const canLoad = (url: string): boolean =>
+    canRedirect(app, url) && isFileOfApp(app, url) === isLocal;
   const redirect = useEffectEvent(async (url: string, confirm: RedirectConfirm) => {
     if (!webview || readAddress(webview) === url) return;
+    const choosesPage = app.hasModuleMethod("onRedirectInApp");
+    if (!choosesPage && !canLoad(url)) return;
     const question = confirm || confirmOnRedirect;
     const usual = lang.format("ext.app.redirectConfirm", { url });
     if (question && !(await showConfirm(question === true ? usual : question))) return;
-    const target = app.hasModuleMethod("onRedirectInApp")
-      ? await app.callModuleMethod("onRedirectInApp", url)
-      : url;
-    if (typeof target === "string" && canRedirect(app, target)) await webview.loadURL(target);
+    const target = choosesPage ? await app.callModuleMethod("onRedirectInApp", url) : url;
+    if (typeof target === "string" && canLoad(target)) await webview.loadURL(target);
   });
   useEffect(() => {
     const subscription = onRequestRedirectInApp(opened.id, (url, confirm) => {
@@ -115,6 +119,7 @@ export default function WebApp({
             ref={setView}
             src={address}
             app={pageApp}
+            nodeintegration={isLocal}
             loadingContent={lang.string("common.loading")}
             {...(app.injectCSS && { insertCss: app.injectCSS })}
             executeScript={app.injectScript}

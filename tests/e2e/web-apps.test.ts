@@ -1,0 +1,116 @@
+/** Apps that are web pages, beside the chats. */
+import { type DevServer, startDevServer } from "@dev-server/server";
+import { ownAddress } from "@dev-server/testing/loopback";
+import { startWebSite, type WebSite } from "@host/testing/web-site";
+import type { Frame, Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Application, startApplication, waitFor } from "./harness/application";
+import { logInAs, openMainWindow } from "./harness/main-window";
+
+const ROBIN = "1&5";
+
+let server: DevServer;
+let site: WebSite;
+let application: Application;
+let page: Page;
+
+beforeAll(async () => {
+  server = await startDevServer({ host: ownAddress });
+  site = await startWebSite({ "/": "<!doctype html><title>Elsewhere</title>" });
+  application = await startApplication({ config: { ui: { defaultLang: "en" } } });
+  page = await openMainWindow(application);
+  await logInAs(page, server);
+});
+afterAll(async () => {
+  await application?.stop();
+  await server?.stop();
+  site?.stop();
+});
+
+const go = (route: string) =>
+  page.evaluate((hash) => {
+    location.hash = hash;
+  }, route);
+
+const findFrame = (part: string): Promise<Frame> =>
+  waitFor(`the page ${part}`, () => page.frames().find((frame) => frame.url().includes(part)));
+
+const embedded = () =>
+  page
+    .frames()
+    .slice(1)
+    .map((frame) => frame.url());
+
+const tabs = () => page.locator(".app-exts-tab").allInnerTexts();
+
+/** Sends a link that leads the board to another page, and follows it. */
+async function followLink(name: string, address: string): Promise<void> {
+  const link = `krt:openInApp/company-board/${encodeURIComponent(address)}`;
+  server.actions.write("robin", ROBIN, `[${name}](${link})`, { contentType: "text" });
+  await go(`#/chats/recents/${ROBIN}`);
+  await page.locator(".app-message-content-text").getByRole("link", { name }).click();
+  await expect.poll(() => page.evaluate(() => location.hash)).toBe("#/exts/app/company-board");
+}
+
+test("the board keeps what was written, follows links to web pages, and is closed for the next user", async () => {
+  await page.locator('[data-id="apps"]').click();
+  await page.locator(".app-home").getByText("今日看板").click();
+  const board = await findFrame("board.html");
+  const notes = board.locator("#notes");
+  await notes.click();
+  await page.keyboard.type("milk");
+  await expect.poll(tabs).toEqual(["Apps", "今日看板 · 4 字"]);
+  await board.evaluate(() => scrollTo(0, 300));
+
+  // A notice leads to a chat without a click into the window.
+  await go(`#/chats/recents/${ROBIN}`);
+  const sendBox = page.locator(".app-chat-sendbox-editor:visible");
+  await expect
+    .poll(() => sendBox.evaluate((box) => box.contains(document.activeElement)))
+    .toBe(true);
+  await page.keyboard.type("hello");
+  await expect.poll(() => sendBox.innerText()).toContain("hello");
+  expect(await notes.inputValue()).toBe("milk");
+
+  const before = embedded();
+  await followLink("script", "javascript:document.title='attacked'");
+  await followLink("file", "file:///etc/hostname");
+  expect(await board.evaluate(() => [scrollY, document.title])).toEqual([300, "今日看板 · 4 字"]);
+  expect(embedded()).toEqual(before);
+
+  await followLink("handbook", `${server.address}backend/handbook.html`);
+  await findFrame("handbook.html");
+  await followLink("elsewhere", site.origin);
+  await page.getByRole("dialog").filter({ hasText: site.origin }).getByText("OK").click();
+  await findFrame(site.origin);
+  // The link has been followed and doesn't count again.
+  await page.locator('[data-id="chats"]').click();
+  await page.locator('[data-id="apps"]').click();
+  expect(await page.getByRole("dialog").count()).toBe(0);
+  await findFrame(site.origin);
+
+  await page.evaluate(() => $server.logout());
+  await logInAs(page, server, "tom");
+  await go("#/exts");
+  await expect.poll(tabs).toEqual(["Apps"]);
+  expect(embedded()).toEqual([]);
+});
+
+test("an app without address says why, and opens when the server can be reached again", async () => {
+  await go("#/exts/app/canteen");
+  const alert = page.locator(".web-app [role=alert]");
+  await alert.getByText("isn't available at the moment").waitFor();
+  await alert.getByRole("button", { name: "Try again" }).click();
+  await findFrame("canteen.html");
+
+  server.control.rules.add({ on: "visit", do: "drop", times: 1 });
+  const countVisits = () => server.control.arrived("visit").length;
+  const before = countVisits();
+  await go("#/exts/app/company-board");
+  await expect.poll(countVisits).toBe(before + 1);
+  server.control.refuseLogins(503);
+  server.actions.cut("tom");
+  await alert.getByText("You’re offline").waitFor();
+  server.control.allowLogins();
+  await findFrame("board.html");
+});

@@ -1,3 +1,4 @@
+import { useCallback } from "react";
 import SearchControl from "@/components/search-control";
 import SelectBox from "@/components/select-box";
 import { classes } from "@/utils/html-helper";
@@ -39,6 +40,7 @@ export default function ChatsHistoryHeader({
 }: ChatsHistoryHeaderProps) {
   const [lang] = useLang();
   const status = useHistoryFetchingStatus();
+  const changeText = useCallback((text: string) => onSearchChange?.({ text }), [onSearchChange]);
   const renderFilter = <Name extends "scope" | "time" | "fileType">(
     name: Name,
     choices: readonly (readonly [
@@ -65,7 +67,7 @@ export default function ChatsHistoryHeader({
             defaultValue={search.text}
             changeDelay={SEARCH_DELAY}
             disabled={status.fetching}
-            onSearchChange={(text) => onSearchChange({ text })}
+            onSearchChange={changeText}
           />
           {renderFilter("scope", SCOPES)}
           {renderFilter("time", TIME_RANGES)}

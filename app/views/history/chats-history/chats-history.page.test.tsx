@@ -86,6 +86,22 @@ test("a result of a merged group shows the messages around it there", async () =
   await vi.waitFor(() => expect(places().slice(1)).toEqual([["old", 500]]));
 });
 
+test("only what is typed at last is searched, also when the page was drawn meanwhile", async () => {
+  await save("a", 1000, 1);
+  const field = await vi.waitFor(() => find(".app-history-search input") ?? expect.fail());
+  const [, time] = page.querySelectorAll<HTMLSelectElement>(".app-history-search select");
+  const change = (control: Element | undefined, kind: string, value: string) => {
+    const { set } = Object.getOwnPropertyDescriptor(Object.getPrototypeOf(control), "value") ?? {};
+    set?.call(control, value);
+    control?.dispatchEvent(new Event(kind, { bubbles: true }));
+  };
+  change(field, "input", "wor");
+  change(time, "change", "oneWeek");
+  change(field, "input", "word");
+  await vi.waitFor(() => expect(results()).toHaveLength(1));
+  expect(search.mock.calls.map(([text]) => text)).toEqual(["word"]);
+});
+
 test("the next letter ends the running search, whose late answer changes nothing", async () => {
   await save("a", 1000, 1);
   let answer = (_: []): void => {};

@@ -1,4 +1,4 @@
-import { type HTMLAttributes, use, useMemo, useState } from "react";
+import { type HTMLAttributes, use, useCallback, useMemo, useState } from "react";
 import ErrorBoundary from "@/components/error-boundary";
 import Icon from "@/components/icon";
 import type { Lang } from "@/core/lang";
@@ -73,11 +73,12 @@ export default function ChatsHistory({ cgid = "", className, ...rest }: ChatsHis
     setSelected(gid);
     setVisited(kept.includes(gid) ? kept : [...kept, gid]);
   };
-  const changeSearch = (change: Partial<HistorySearch>): void => {
+  // Memoized, because the search field starts a separate delay for each new function.
+  const changeSearch = useCallback((change: Partial<HistorySearch>): void => {
     setSearch((last) => ({ ...last, ...change }));
     // The results replace the opened chats, which start at their newest page afterwards.
     if (change.text || change.fileType) setVisited([]);
-  };
+  }, []);
   /** In a window of its own, opened chats stay mounted and keep their page. */
   const shown = isInWindow ? kept : kept.filter((gid) => gid === selected);
   return (

@@ -1,4 +1,5 @@
 /** Menus as tables. Each row says when it is offered. */
+import { showMessager } from "@/components/messager";
 import type { MaybeMenuEntry } from "@/core/context-menu";
 import { lang } from "@/core/lang";
 
@@ -9,6 +10,14 @@ export interface MenuRow<Subject> {
   readonly when?: (subject: Subject) => unknown;
   readonly disabled?: (subject: Subject) => boolean;
   readonly click?: (subject: Subject) => unknown;
+}
+
+async function run<Subject>(click: (subject: Subject) => unknown, subject: Subject): Promise<void> {
+  try {
+    await click(subject);
+  } catch (error) {
+    showMessager(lang.error(error), { type: "danger" });
+  }
 }
 
 export const createMenuItems = <Subject>(
@@ -23,6 +32,6 @@ export const createMenuItems = <Subject>(
         ...(typeof label === "string" && { id: label }),
         label: typeof label === "string" ? lang.string(label) : label(subject),
         disabled: disabled?.(subject) ?? !click,
-        ...(click && { click: () => void click(subject) }),
+        ...(click && { click: () => void run(click, subject) }),
       };
     });

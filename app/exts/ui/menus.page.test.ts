@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import "@/platform/testing/bridge";
 import { getMenuItemsForContext, isDividerItem, type MenuContext } from "@/core/context-menu";
+import { lang } from "@/core/lang";
 import type { AppExtension } from "@/exts/app-extension";
 import { createExtension } from "@/exts/extension";
 import { getAppExt, getExts, triggerExtensionChange } from "@/exts/exts";
@@ -120,4 +121,13 @@ test("menu of an app that isn't open", () => {
   const [pin] = getMenuItemsForContext("ext.app", { app }).filter(({ id }) => id?.includes("pin"));
   pin?.click?.(pin, 0, {} as never);
   expect(app?.pinnedOnMenu).toBe(true);
+});
+
+test("an item that fails says why", async () => {
+  const app = addApp({ webViewUrl: BOARD });
+  if (app) vi.spyOn(app, "getEntryUrl").mockRejectedValue("EXT_NOT_FOUND");
+  const items = getMenuItemsForContext("ext.app", { app });
+  const item = items.find(({ id }) => id === "ext.app.openInBrowser");
+  item?.click?.(item, 0, {} as never);
+  await vi.waitFor(() => expect(document.body.textContent).toContain(lang.error("EXT_NOT_FOUND")));
 });

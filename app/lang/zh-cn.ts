@@ -582,7 +582,7 @@ export const zhCN = {
   "conference.videoNotAllowedWithScreen": "共享屏幕时不能打开摄像头。",
   "conference.videoPublishing": "正在打开摄像头…",
   "conference.window.closeConfirm": "关闭窗口将离开会议，确定要关闭吗？",
-  "conference.window.title": "会议",
+  "conference.window.title": "Tavrix会议",
   contacts: "通讯录",
   "contacts.groups.created": "我创建的",
   "contacts.groups.joined": "我加入的",

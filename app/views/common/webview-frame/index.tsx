@@ -31,7 +31,10 @@ import "./webview-frame.css";
 type TitleListener = NonNullable<WebViewProps["onPageTitleUpdated"]>;
 
 export interface WebviewOptions
-  extends Omit<WebViewProps, "ref" | "src" | "modalId" | "onLoadingChange" | "onPageTitleUpdated"> {
+  extends Omit<
+    WebViewProps,
+    "ref" | "src" | "modalId" | "nodeintegration" | "onLoadingChange" | "onPageTitleUpdated"
+  > {
   /** Shown until the page reports its title. */
   readonly initialTitle?: string;
 }
@@ -208,6 +211,8 @@ export default function WebviewFrame({
       </header>
       <WebView
         {...options}
+        // Options come from links and packages, too. Only apps can request access to the system.
+        nodeintegration={false}
         ref={setView}
         src={address}
         {...(displayId !== undefined && { modalId: displayId })}

@@ -3,6 +3,7 @@ import { draw, stage } from "@tests/stage";
 import { beforeEach, expect, test, vi } from "vitest";
 import { fillChathistoryAPI } from "@/core/chathistory-api";
 import { executeCommandLine } from "@/core/commander";
+import WebviewFrame from "@/views/common/webview-frame";
 import WebView from ".";
 
 fillChathistoryAPI({ getCurrentUser: () => null } as never);
@@ -38,4 +39,11 @@ test("a view that nobody asks for shows after a while, and keeps the size it had
   await expect.poll(isShown).toBe(true);
   const { width, height } = webview().parentElement?.style ?? {};
   expect([width, height]).toEqual(["50px", "200px"]);
+});
+
+test("options of links and packages don't give a page access to the system", () => {
+  const options = { nodeintegration: true, className: "own" };
+  draw(<WebviewFrame src="https://a.example/" options={options} />);
+  expect(webview().hasAttribute("nodeintegration")).toBe(false);
+  expect(stage.querySelector(".own")).not.toBeNull();
 });

@@ -30,7 +30,6 @@ export function showConferenceDetailDialog(conference: Conference): void {
     id: CONFERENCE_DETAIL_DIALOG_ID,
     className: "app-conference-detail-modal",
     style: { width: 450 },
-    modal: true,
     title: conference.topic || lang.string("common.conference"),
     actions: false,
     headerButtons: [

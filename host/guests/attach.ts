@@ -6,7 +6,7 @@ import { allContents } from "@host/page-contents";
 import { session } from "@host/session";
 import type { WebContents } from "@host/web-contents";
 import type * as Electron from "electron";
-import { FileSite } from "./file-site";
+import { FileSite, isFileAddress } from "./file-site";
 import { describeSandbox, Guest } from "./guest";
 
 export interface AttachedGuest {
@@ -32,7 +32,7 @@ hostCalls.handle(
     if (event.defaultPrevented) return null;
     const { src = "" } = params;
     const { partition = "" } = webPreferences;
-    const isFile = src.startsWith("file:") && partition.startsWith("persist:");
+    const isFile = isFileAddress(src) && partition.startsWith("persist:");
     const isIsolated = partition !== "" && !isFile;
     const { webRequest } = partition ? session.fromPartition(partition) : session.defaultSession;
     const guest = new Guest(sender, {

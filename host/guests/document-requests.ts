@@ -4,7 +4,7 @@
  */
 import type { EngineSession } from "@host/engine/connection";
 import type { Header, PausedRequest } from "@host/engine/protocol";
-import { type FileSite, readFileResponse } from "./file-site";
+import { type FileSite, isFileAddress, readFileResponse } from "./file-site";
 import { allowFraming } from "./framing";
 
 /** A response that has been read already. */
@@ -71,16 +71,15 @@ async function answerFromDisk(
   owner: DocumentOwner,
 ) {
   const { requestId, request } = paused;
-  try {
-    const response = await readFileResponse(url, request.headers.Range);
-    const { responseHeaders } = response;
-    const isLoadedAgain =
-      isOwnPage && (await adaptSandbox(frame, paused, responseHeaders, owner, async () => null));
-    if (!isLoadedAgain) await frame.send("Fetch.fulfillRequest", { requestId, ...response });
-  } catch {
+  const response = await readFileResponse(url, request.headers.Range).catch(() => null);
+  if (!response) {
     if (isOwnPage) owner.handleUnreadableFile();
-    await frame.send("Fetch.failRequest", { requestId, errorReason: "Failed" });
+    return frame.send("Fetch.failRequest", { requestId, errorReason: "Failed" });
   }
+  const { responseHeaders } = response;
+  if (isOwnPage && (await adaptSandbox(frame, paused, responseHeaders, owner, async () => null)))
+    return;
+  return frame.send("Fetch.fulfillRequest", { requestId, ...response });
 }
 
 async function handleRequest(frame: EngineSession, paused: PausedRequest, owner: DocumentOwner) {
@@ -91,11 +90,15 @@ async function handleRequest(frame: EngineSession, paused: PausedRequest, owner:
   const response = isOwnPage ? owner.takeResponse(request.url) : null;
   if (response) return frame.send("Fetch.fulfillRequest", { requestId, ...response });
   const url = owner.files?.toFileAddress(request.url) ?? request.url;
+  const isFile = url !== request.url;
+  // Under its real address, a file would have the origin of the application's pages.
+  if (!isFile && isFileAddress(url))
+    return frame.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
   if (isOwnPage && !owner.mayNavigate(url, redirectedRequestId !== undefined))
     return frame.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
   if (!(await owner.mayLoad(url, frameId, resourceType)))
     return frame.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" });
-  if (url.startsWith("file:")) return answerFromDisk(frame, paused, url, isOwnPage, owner);
+  if (isFile) return answerFromDisk(frame, paused, url, isOwnPage, owner);
   return frame.send("Fetch.continueRequest", { requestId });
 }
 

@@ -48,7 +48,10 @@ async function readPart(file: FileHandle, { start, end }: Part): Promise<Buffer>
   return buffer.subarray(0, bytesRead);
 }
 
-/** @throws if there is no such file */
+/**
+ * @param range is the header of a request for a part
+ * @throws if there is no such file
+ */
 export async function readFileResponse(url: string, range = ""): Promise<StoredResponse> {
   const path = fileURLToPath(url);
   const facts = await stat(path);
@@ -80,6 +83,9 @@ export async function readFileResponse(url: string, range = ""): Promise<StoredR
   }
 }
 
+export const isFileAddress = (url: string): boolean =>
+  URL.canParse(url) && new URL(url).protocol === "file:";
+
 export class FileSite {
   /** Only answered here: the browser never connects to this port. */
   readonly origin: string;
@@ -92,7 +98,9 @@ export class FileSite {
 
   /** Returns the address under which the frame shows a file, or any other address unchanged. */
   toFrameAddress(url: string): string {
-    return url.startsWith("file:///") ? this.origin + url.slice("file://".length) : url;
+    if (!isFileAddress(url)) return url;
+    const { pathname, search, hash } = new URL(url);
+    return this.origin + pathname + search + hash;
   }
 
   /** Reverses `toFrameAddress`. */

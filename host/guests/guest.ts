@@ -88,9 +88,8 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
   /** The address that the application has requested, for which the page isn't asked. */
   #requestedUrl = "";
   /** The latest request for the page itself. */
-  #documentRequest = { id: "", url: "" };
+  #documentRequest = { id: "", url: "", error: "" };
   #storedResponse: StoredResponse | null = null;
-  #isFileUnreadable = false;
 
   constructor(
     readonly hostWebContents: WebContents,
@@ -188,13 +187,11 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
     frame.on("Page.loadEventFired", () => this.#tellOfPage("did-finish-load"));
     frame.on("Network.requestWillBeSent", ({ requestId, type, frameId = "", request: { url } }) => {
       if (type === "Document" && this.isOwnFrame(frameId))
-        this.#documentRequest = { id: requestId, url: this.#describe(url) };
+        this.#documentRequest = { id: requestId, url: this.#describe(url), error: "" };
     });
     frame.on("Network.loadingFailed", ({ requestId, errorText }) => {
-      const { id, url } = this.#documentRequest;
-      if (requestId !== id || url === NOTHING) return;
-      this.#tellFailure(this.#isFileUnreadable ? "ERR_FILE_NOT_FOUND" : errorText, url);
-      this.#isFileUnreadable = false;
+      const { id, url, error } = this.#documentRequest;
+      if (requestId === id && url !== NOTHING) this.#tellFailure(error || errorText, url);
     });
     frame.on("Inspector.targetCrashed", () => {
       this.hasCrashed = true;
@@ -243,7 +240,7 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
 
   /** The browser has no way to fail a request for this reason. */
   handleUnreadableFile(): void {
-    this.#isFileUnreadable = true;
+    this.#documentRequest.error = "ERR_FILE_NOT_FOUND";
   }
 
   async changeSandbox(isSandboxed: boolean): Promise<void> {

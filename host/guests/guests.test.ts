@@ -321,13 +321,20 @@ test("a file is shown with its styles, scripts, pictures and sounds, and storage
     sound.play();
   })`;
   expect(await runInside(readSound)).toBe(samples / 8000);
+  const readPart = `fetch("own.wav", { headers: { Range: "bytes=8-11" } }).then((part) => part.text())`;
+  expect(await runInside(readPart)).toBe("WAVE");
 
   await runInside("document.links[0].click()");
   await waitUntil("the second page", () => runInPage("return view.getTitle() === 'second';"));
   expect(await runInPage("return view.getURL();")).toBe(`${address("second.html")}?a#b`);
   await expect(load(address("none.html"))).rejects.toThrow("-6");
-  await runInPage("view.goBack();");
-  await waitUntil("the way back", () => runInPage("return view.getTitle() === 'second';"));
+
+  await load(address("own.pdf"));
+  await load(address("index.html"));
+  expect(await runInside("document.title")).toBe("own");
+  // In any spelling: a page with a file's own address would have the origin of ours.
+  await load(address("second.html").replace("file://", "FILE://other"));
+  expect(await runInside("[document.title, location.protocol]")).toEqual(["second", "http:"]);
 
   // Other sessions have other storage, and the frame's own address leads nowhere.
   const origin = await runInside("origin");

@@ -56,6 +56,7 @@ test.each<[string, string, Kind, boolean]>([
   ["notes", address("notes/../clock/pages/index.html"), "mainFrame", false],
   ["notes", address("notes"), "subFrame", false],
   ["notes", address("secret"), "image", false],
+  ["notes", "file://other/etc/hostname", "mainFrame", false],
   ["notes", "https://board.example/", "mainFrame", false],
   ["notes", "https://board.example/", "subFrame", false],
   ["notes", "https://board.example/data.json", "xhr", true],

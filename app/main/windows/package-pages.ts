@@ -5,14 +5,11 @@
 import { readFileSync } from "node:fs";
 import { realpath } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { fileURLToPath, pathToFileURL } from "node:url";
 import { type OnBeforeRequestListenerDetails, session, type WebPreferences } from "electron";
 import { isWebAddress } from "@/utils/html-helper";
 import { isRecord } from "@/utils/is-record";
 import { md5 } from "@/utils/md5";
-import { isInFolder } from "./window-url";
-
-const isFile = (address: string): boolean => address.startsWith("file:");
+import { isPathInFolder, readFilePath } from "./window-url";
 
 /** Whether the folder is a package that names one of its files as the page of its app. */
 function hasOwnPage(folder: string): boolean {
@@ -28,19 +25,15 @@ function hasOwnPage(folder: string): boolean {
 
 /** Returns the folder of the package that a page belongs to. Other files have none. */
 export function findPackageFolder(address: string): string | null {
-  if (!isFile(address)) return null;
-  try {
-    let folder = dirname(fileURLToPath(address));
-    while (!hasOwnPage(folder)) {
-      const parent = dirname(folder);
-      if (parent === folder) return null;
-      folder = parent;
-    }
-    return folder;
-  } catch {
-    // The address has escaped slashes, or the name of another computer.
-    return null;
+  const path = readFilePath(address);
+  if (path === null) return null;
+  let folder = dirname(path);
+  while (!hasOwnPage(folder)) {
+    const parent = dirname(folder);
+    if (parent === folder) return null;
+    folder = parent;
   }
+  return folder;
 }
 
 type Request = Pick<OnBeforeRequestListenerDetails, "url" | "resourceType">;
@@ -48,15 +41,14 @@ type Request = Pick<OnBeforeRequestListenerDetails, "url" | "resourceType">;
 /** Whether a page of the package may load something. Requests for data may go anywhere. */
 export async function mayLoad(folder: string | null, request: Request): Promise<boolean> {
   const { url, resourceType } = request;
-  if (!isFile(url)) return resourceType !== "mainFrame" && resourceType !== "subFrame";
-  try {
-    // Links inside the package can lead out of it.
-    const path = await realpath(fileURLToPath(url));
-    return folder !== null && isInFolder(pathToFileURL(path).href, await realpath(folder));
-  } catch {
-    // The file is missing. Loading it fails with an error that says so.
-    return true;
-  }
+  if (!url.startsWith("file:")) return resourceType !== "mainFrame" && resourceType !== "subFrame";
+  const path = readFilePath(url);
+  if (path === null) return false;
+  // Links inside the package can lead out of it.
+  const target = await realpath(path).catch(() => null);
+  // Loading a missing file fails with an error that says so.
+  if (target === null) return true;
+  return folder !== null && isPathInFolder(target, await realpath(folder));
 }
 
 /** Gives a view local access, and a session in which only its package can be loaded. */
@@ -64,7 +56,10 @@ export function preparePackagePage(preferences: WebPreferences, address: string)
   const folder = findPackageFolder(address);
   const partition = `persist:package-${md5(folder ?? "")}`;
   session.fromPartition(partition).webRequest.onBeforeRequest((details, callback) => {
-    void mayLoad(folder, details).then((isAllowed) => callback({ cancel: !isAllowed }));
+    mayLoad(folder, details).then(
+      (isAllowed) => callback({ cancel: !isAllowed }),
+      () => callback({ cancel: true }),
+    );
   });
   const hasAccess = folder !== null;
   Object.assign(preferences, {

@@ -42,7 +42,8 @@ export function getMainPageUrl(
   return `${PAGE_FILE}?ENTRY={type}&WIN_NAME={name}&PARENT_WIN_NAME=&${environment}`;
 }
 
-function readFilePath(address: string): string | null {
+/** Returns null for addresses that aren't files of this machine. */
+export function readFilePath(address: string): string | null {
   try {
     return fileURLToPath(address);
   } catch {
@@ -50,12 +51,16 @@ function readFilePath(address: string): string | null {
   }
 }
 
-/** Whether the address points to a file inside the folder. Both are normalised first. */
-export function isInFolder(address: string, folder: string): boolean {
-  const path = readFilePath(address);
-  if (path === null) return false;
+/** Whether the path lies inside the folder. Both are normalised first. */
+export function isPathInFolder(path: string, folder: string): boolean {
   const way = relative(folder, path);
   return way !== "" && way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way);
+}
+
+/** Whether the address points to a file inside the folder. */
+export function isInFolder(address: string, folder: string): boolean {
+  const path = readFilePath(address);
+  return path !== null && isPathInFolder(path, folder);
 }
 
 /** Whether the address is that of the application's page file. */

@@ -27,7 +27,8 @@ beforeAll(async () => {
     await window.webContents.executeJavaScript(`
       document.body.innerHTML = \`<style>body { margin: 0; background: white } a { display: block; height: 100px }</style>
         <a href="https://example.com/1">Link</a>
-        <div contenteditable="false"><a href="https://example.com/2">Link</a></div>\`;
+        <div contenteditable="false"><a href="https://example.com/2">Link</a></div>
+        <a href="https://example.com/3">Link</a>\`;
       // The browser looks for a link again whenever the layout changes.
       let height = 0;
       setInterval(() => { document.body.style.minHeight = (height++ % 300) + "px" }, 50);
@@ -61,6 +62,26 @@ test("the address of a link under the pointer isn't shown", async () => {
 
   use("mousemove", 200, 150, "mousemove", 210, 150);
   for (const end = Date.now() + 3 * delay; Date.now() < end; ) expect(await look()).toBe(empty);
+});
+
+test("a link keeps the focus and its attributes, also when the layout changes at once", async () => {
+  const read = await app.run(({ BrowserWindow }) =>
+    BrowserWindow.getAllWindows()[1]?.webContents.executeJavaScript(`(async () => {
+      const link = document.links[2];
+      const before = link.outerHTML;
+      // Just after a frame, so that the layout changes before the next one.
+      await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+      link.focus();
+      for (let step = 0; step < 5; step++) {
+        document.body.style.minWidth = step + "px";
+        document.body.getBoundingClientRect();
+        await new Promise((resolve) => setTimeout(resolve));
+      }
+      await new Promise(requestAnimationFrame);
+      return [document.activeElement === link, link.outerHTML === before];
+    })()`),
+  );
+  expect(read).toEqual([true, true]);
 });
 
 test("a wheel turned while another window has the focus and Ctrl is pressed doesn't zoom", async () => {

@@ -20,6 +20,9 @@ let hovered: Link | null = null;
 let editable: Link | null = null;
 let withoutAddress: { link: Link; address: string } | null = null;
 
+/** Means 0, and differs from what pages write, so that theirs is never removed. */
+const OWN_TAB_INDEX = "+0";
+
 /** Covers the time in which the pointer rests: the browser looks again after each layout. */
 function makeEditable(): void {
   // A selection would shrink to the part outside the editable link.
@@ -39,11 +42,15 @@ function returnAddress(): void {
   const { link, address } = withoutAddress;
   withoutAddress = null;
   if (!link.hasAttribute("href")) link.setAttribute("href", address);
+  if (link.getAttribute("tabindex") === OWN_TAB_INDEX) link.removeAttribute("tabindex");
 }
 
 /** Covers the event itself, after which the browser looks. The next frame shows a link again. */
 function takeAddress(link: Link): void {
   withoutAddress = { link, address: link.getAttribute("href") ?? "" };
+  // Without an address, a focused link would lose the focus with the next layout.
+  if (link.matches(":focus") && !link.hasAttribute("tabindex"))
+    link.setAttribute("tabindex", OWN_TAB_INDEX);
   link.removeAttribute("href");
   requestAnimationFrame(returnAddress);
 }

@@ -44,8 +44,10 @@ export function takeFocus(layer: DisplayLayer): void {
     stepOutOfWay(layer, owner);
     layer.opener = { element: active, layer: owner };
   }
-  const firstItem = isKeyboardInUse() ? box.querySelector(MENU_ITEM) : null;
-  focus(firstItem ?? box);
+  const focusVisible = isKeyboardInUse();
+  const firstItem = focusVisible ? box.querySelector(MENU_ITEM) : null;
+  if (firstItem) focus(firstItem);
+  else box.focus({ preventScroll: true, focusVisible });
 }
 
 /** Returns the focus, unless it was moved in the meantime. */

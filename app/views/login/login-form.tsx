@@ -92,6 +92,9 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
   private readonly serverInput = createRef<InputControlHandle>();
   private readonly accountInput = createRef<InputControlHandle>();
   private readonly passwordInput = createRef<InputControlHandle>();
+  private readonly loginButton = createRef<HTMLElement>();
+  /** The field that had the focus when the login disabled it. */
+  private disabledField: HTMLElement | null = null;
   private langSubscription: ReturnType<typeof onLangChange> | undefined;
   private showUpdateDialogTask: ReturnType<typeof setTimeout> | undefined;
   /** The current login attempt. Results of earlier ones are ignored. */
@@ -126,8 +129,23 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
     PERF_MEASURE("loginFormCreateStart", "loginFormCreated", "loginFormCreateTime");
   }
 
-  override componentDidUpdate(_: LoginFormProps, { showServerInput }: LoginFormState): void {
-    if (this.state.showServerInput && !showServerInput) this.serverInput.current?.focus();
+  override componentDidUpdate(_: LoginFormProps, previous: LoginFormState): void {
+    const { showServerInput, logging } = this.state;
+    if (showServerInput && !previous.showServerInput) this.serverInput.current?.focus();
+    if (logging !== previous.logging) this.keepFocus(logging);
+  }
+
+  /** Fields lose the focus when they are disabled, so the button has it during the login. */
+  private keepFocus(isLogging: boolean): void {
+    const { activeElement } = document;
+    const button = this.loginButton.current;
+    if (!isLogging) {
+      if (activeElement === button) this.disabledField?.focus();
+      this.disabledField = null;
+    } else if (activeElement instanceof HTMLElement && activeElement.matches("form :disabled")) {
+      this.disabledField = activeElement;
+      button?.focus();
+    }
   }
 
   override componentWillUnmount(): void {
@@ -178,7 +196,6 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
     const attempt = Symbol("attempt");
     this.current = attempt;
     const counts = () => !this.unmounted && this.current === attempt;
-    const focused = document.activeElement;
     PERF_MARK("loginBegin");
     try {
       const { serverUrl, password: authKey, rememberMe, autoLogin, ldap } = this.state;
@@ -190,7 +207,7 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
       PERF_MARK("loginEndWithError");
       PERF_MEASURE("loginBegin", "loginEndWithError", "loginTime");
       const error = CodedError.create(thrown);
-      if (counts()) this.handleFailure(error, focused);
+      if (counts()) this.handleFailure(error);
       return error;
     }
     PERF_MARK("loginEnd");
@@ -199,16 +216,11 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
     return null;
   }
 
-  private handleFailure(error: CodedError, focused: Element | null): void {
+  private handleFailure(error: CodedError): void {
     const { code } = error;
-    // Fields lose the focus when they are disabled.
-    const restoreFocus = () => {
-      if (document.activeElement === document.body && focused instanceof HTMLElement)
-        focused.focus();
-    };
     // Show no error if the user has cancelled the login.
     if (code === "USER_CANCELED") {
-      this.setState({ logging: false }, restoreFocus);
+      this.setState({ logging: false });
       return;
     }
     console.collapse("Login.error", "redBg", code, "redPale");
@@ -225,7 +237,6 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
       }),
       () => {
         if (isKeyRefused) this.passwordInput.current?.focus();
-        else restoreFocus();
       },
     );
     if (code === Codes.CLIENT_REQUIRE_UPDATE) showUpdateGuide();
@@ -470,6 +481,7 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
         />
         {this.renderPassword()}
         <Button
+          ref={this.loginButton}
           id="loginBtn"
           type="submit"
           className={isFilled && !logging ? "primary" : "gray"}

@@ -280,8 +280,14 @@ export function createSendBoxToolbar(context: MenuContext): MenuEntries {
           `${lang.string("chat.sendbox.toolbar.captureScreen")} ${formatKeyDecoration(settings.captureScreenHotkey)}`,
         ),
         click: onEvent(({ target }) => {
-          void captureAndCutScreenImage();
-          if (target instanceof Element) target.closest<HTMLElement>("a, button")?.blur();
+          const button = target instanceof Element && target.closest<HTMLElement>("a, button");
+          const captured = captureAndCutScreenImage();
+          if (!button) return;
+          // Its hint would be in the picture.
+          button.blur();
+          void captured.then(() => {
+            if (document.activeElement === document.body) button.focus();
+          });
         }),
         contextMenu: onEvent((event) => showMenuAt(event, createCatureScreenContextMenuItems())),
       },

@@ -1,4 +1,5 @@
 /** Shows a message in its chat, or in a dialog if it is too old. */
+import { isKeyboardInUse } from "@/components/keys";
 import { executeCommand } from "@/core/commander";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
@@ -15,6 +16,15 @@ const HIGHLIGHT = "highlight-focus";
 const HIGHLIGHT_AFTER = 500;
 const HIGHLIGHT_LASTS = 5000;
 
+/** Moves the focus along if it is on a quote in the list, which will be out of view. */
+function focusMessage(message: HTMLElement, list: Element | null): void {
+  if (!isKeyboardInUse() || !list?.contains(document.activeElement)) return;
+  const bubble = message.querySelector<HTMLElement>(".app-message-bubble");
+  if (!bubble) return;
+  if (!bubble.hasAttribute("tabindex")) bubble.tabIndex = -1;
+  bubble.focus({ preventScroll: true });
+}
+
 /** Returns false if the message isn't in the page. */
 function scrollToMessage(id: number): boolean {
   const element = document.getElementById(`message-${id}`);
@@ -23,6 +33,8 @@ function scrollToMessage(id: number): boolean {
   for (const other of list?.querySelectorAll(`.${HIGHLIGHT}`) ?? []) {
     other.classList.remove(HIGHLIGHT);
   }
+  // First, because the list scrolls to a focused element by itself.
+  focusMessage(element, list);
   if (!scrollIntoView(element, { behavior: "smooth", block: "center" })) return false;
   setTimeout(() => {
     element.classList.add(HIGHLIGHT);

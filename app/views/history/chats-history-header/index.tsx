@@ -63,6 +63,7 @@ export default function ChatsHistoryHeader({
       {onSearchChange && (
         <div className="app-history-search">
           <SearchControl
+            autoFocus
             placeholder={lang.string("chats.history.search.placeholder")}
             defaultValue={search.text}
             changeDelay={SEARCH_DELAY}

@@ -84,6 +84,26 @@ test("a link keeps the focus and its attributes, also when the layout changes at
   expect(read).toEqual([true, true]);
 });
 
+test("Enter opens a link, also one that the pointer rests on", async () => {
+  const inPage = (code: string) =>
+    app.run(
+      ({ BrowserWindow }, script) =>
+        BrowserWindow.getAllWindows()[1]?.webContents.executeJavaScript(script),
+      code,
+    );
+  await inPage(`
+    addEventListener("click", (event) => {
+      event.preventDefault();
+      window.opened = event.target.href;
+    });
+    document.links[0].focus();`);
+  use("mousemove", 400, 450, "mousemove", 200, 150, "mousemove", 210, 150);
+  await waitUntil("the pointer", () => inPage("document.links[0].matches(':hover')"));
+  use("key", "Return");
+  await waitUntil("the click", async () => (await inPage("window.opened")) !== undefined);
+  expect(await inPage("window.opened")).toBe("https://example.com/1");
+});
+
 test("a wheel turned while another window has the focus and Ctrl is pressed doesn't zoom", async () => {
   const read = () =>
     app.run(({ BrowserWindow }) =>

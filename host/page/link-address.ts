@@ -32,8 +32,11 @@ function makeEditable(): void {
 }
 
 function endEditable(): void {
-  editable?.style.removeProperty(EDITABLE);
-  if (editable?.getAttribute("style") === "") editable.removeAttribute("style");
+  if (!editable) return;
+  editable.style.removeProperty(EDITABLE);
+  if (editable.getAttribute("style") === "") editable.removeAttribute("style");
+  // Updates the style, without which Enter wouldn't open the link.
+  getComputedStyle(editable).getPropertyValue(EDITABLE);
   editable = null;
 }
 

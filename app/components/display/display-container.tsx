@@ -4,6 +4,7 @@ import fuid from "@/utils/fuid";
 import DisplayLayer from "./display-layer";
 import { holdFocus } from "./layer-focus";
 import type { DisplayLayerProps, LayerCallback, LayerContent, LoadCallback } from "./layer-props";
+import { replaceLostFocus } from "./lost-focus";
 
 export type LayerId = string | null | undefined;
 type HideCallback = (found?: false) => void;
@@ -44,10 +45,12 @@ export default class DisplayContainer extends Component {
 
   override componentDidMount(): void {
     window.addEventListener("focus", holdFocus, true);
+    window.addEventListener("focusout", replaceLostFocus);
   }
 
   override componentWillUnmount(): void {
     window.removeEventListener("focus", holdFocus, true);
+    window.removeEventListener("focusout", replaceLostFocus);
   }
 
   getItem(id: LayerId): LayerItem | undefined {

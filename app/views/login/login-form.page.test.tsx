@@ -105,6 +105,7 @@ test("a logout while the login still runs is no failure to tell about", async ()
   field("password").focus();
   button()?.click();
   await vi.waitFor(() => expect(field("account").disabled).toBe(true));
+  expect(document.activeElement).toBe(button());
   await whenAsked();
   void logout();
   await refuse();

@@ -8,6 +8,8 @@ import { ROWS, walkRows } from "./message-rows";
 const BUBBLE = ".app-message-body > .app-message-bubble";
 /** Only matches direct descendants, because untrusted content could imitate a message. */
 const MESSAGES = `${ROWS}.app-message-item > ${BUBBLE}`;
+/** The picture of a message that consists of one. Its menu offers to view and save it. */
+const PICTURE = ":scope > .app-message-content-media img, :scope > .app-message-content-image";
 const OWN_KEYS = "input, textarea, select, video, audio";
 
 /** Makes a message the only tab stop of the list. */
@@ -71,7 +73,8 @@ export function moveBetweenMessages(event: ReactKeyboardEvent<HTMLElement>): voi
   }
   if (key === "Enter" && target.matches(".app-message-bubble")) {
     event.preventDefault();
-    target.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, cancelable: true }));
+    const picture = target.querySelector(PICTURE) ?? target;
+    picture.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, cancelable: true }));
     return;
   }
   if (key !== "ArrowUp" && key !== "ArrowDown") return;

@@ -26,9 +26,10 @@ export default function useSaving(vagueFailure: string): Saving {
     };
   }, []);
   useEffect(() => {
-    if (isSaving || failure === "" || document.activeElement !== document.body) return;
+    const { current: field } = focused;
+    if (isSaving || failure === "" || !document.activeElement?.contains(field)) return;
     // Return the focus to the element, which was disabled while saving.
-    if (focused.current instanceof HTMLElement) focused.current.focus();
+    if (field instanceof HTMLElement) field.focus();
   }, [isSaving, failure]);
   return {
     isSaving,

@@ -1,0 +1,34 @@
+/**
+ * Moves the focus on when the focused element disappears, for example because its button was only
+ * needed once. Otherwise keyboard users would lose their place without seeing it.
+ */
+import { isKeyboardInUse } from "@/components/keys";
+
+const isUsable = (element: Element): boolean =>
+  element.isConnected && element.checkVisibility() && !element.matches(":disabled");
+
+/** Returns the elements that can take the focus, the best one first. */
+function listHeirs(element: Element): Element[] {
+  const [kind] = element.classList;
+  const { nextElementSibling: next, previousElementSibling: previous } = element;
+  const rows = [next, previous].filter((row) => kind && row?.classList.contains(kind));
+  const heirs = rows.filter((row) => row !== null);
+  for (let around = element.parentElement; around; around = around.parentElement) {
+    if (around.hasAttribute("tabindex")) heirs.push(around);
+  }
+  return heirs;
+}
+
+/** Handles the event "focusout", which browsers also send when an element is removed or disabled. */
+export function replaceLostFocus({ target, relatedTarget }: FocusEvent): void {
+  if (relatedTarget || !isKeyboardInUse() || !(target instanceof Element)) return;
+  const heirs = listHeirs(target);
+  // After the next frame, because most views move the focus themselves.
+  requestAnimationFrame(() =>
+    setTimeout(() => {
+      if (document.activeElement !== document.body || isUsable(target)) return;
+      const heir = heirs.find(isUsable);
+      if (heir instanceof HTMLElement) heir.focus({ preventScroll: true, focusVisible: true });
+    }),
+  );
+}

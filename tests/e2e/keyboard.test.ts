@@ -1,0 +1,111 @@
+/** A working day without a mouse. After each key press, people must see where they are. */
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { type DevServer, startDevServer } from "@dev-server/server";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Application, startApplication } from "./harness/application";
+import { choose, expectFocus, expectMarkedFocus, press, pressUntil } from "./harness/focus";
+import { logInAs, openMainWindow } from "./harness/main-window";
+
+let server: DevServer;
+let application: Application;
+let page: Page;
+
+beforeAll(async () => {
+  server = await startDevServer({ port: 0 });
+  application = await startApplication({ config: { ui: { defaultLang: "en" } } });
+  page = await openMainWindow(application);
+  const file = join(application.folder, "notes.txt");
+  writeFileSync(file, "Notes");
+  page.on("filechooser", (chooser) => void chooser.setFiles(file));
+  await logInAs(page, server);
+}, 60_000);
+afterAll(async () => {
+  await application?.stop();
+  await server?.stop();
+});
+
+const inChat = (selector: string) => page.locator(`.app-chat:not(.hidden) ${selector}`);
+const editor = () => inChat(".app-chat-sendbox-editor");
+const bubbles = () => inChat(".app-message-bubble");
+const messages = () => inChat(".app-chat-messages");
+const rows = () => page.locator(".app-menu-chat-item");
+const newest = () =>
+  server.actions.messages(server.actions.chatNamed("客户端研发组")).at(-1)?.content ?? "";
+
+test("an answer, a mention and a file go out", async () => {
+  await expectFocus(editor());
+  await pressUntil(page, "Shift+Tab", bubbles());
+  await press(page, "ArrowUp", "Enter");
+  await choose(page, "Reply");
+  await expectFocus(editor());
+  await page.keyboard.type("Thanks @tom");
+  await page.getByRole("option", { name: "Tom Becker" }).waitFor();
+  await press(page, "Enter", "Enter");
+  await expect.poll(newest).toMatch(/^Thanks \[@Tom Becker\]/);
+
+  await pressUntil(page, "Shift+Tab", inChat(".app-chat-sendbox-btn-file"));
+  await press(page, "Enter");
+  await expect.poll(newest).toContain("notes.txt");
+  await expectMarkedFocus(page);
+});
+
+test("what disappears hands the focus on to what is beside or around it", async () => {
+  await pressUntil(page, "Shift+Tab", bubbles());
+  await pressUntil(page, "ArrowDown", bubbles().filter({ hasText: "notes.txt" }));
+  await press(page, "Enter");
+  await choose(page, "Recall");
+  await expectFocus(messages());
+  await press(page, "PageUp", "PageUp");
+  await pressUntil(page, "Tab", inChat(".app-message-list-scroll-btn"));
+  await press(page, "Enter");
+  await expectFocus(messages());
+
+  await pressUntil(page, "Shift+Tab", rows());
+  await press(page, "End", "ArrowUp");
+  const id = await page.evaluate(() => document.activeElement?.id);
+  await press(page, "Shift+F10");
+  await choose(page, "Remove from recent chats");
+  await page.locator(`[id="${id}"]`).waitFor({ state: "detached" });
+  await expectFocus(rows());
+  await expectMarkedFocus(page);
+});
+
+test("a quote leads to its message, and a picture to its window", async () => {
+  await pressUntil(page, "Tab", messages());
+  await pressUntil(page, "Tab", inChat(".app-message-replied-source").last());
+  await press(page, "Enter");
+  await expectFocus(bubbles().filter({ hasText: "releases/8.2" }));
+
+  await pressUntil(page, "Shift+Tab", rows());
+  await pressUntil(page, "ArrowDown", rows().filter({ hasText: "Design" }));
+  await press(page, "Enter");
+  await expectFocus(editor());
+  await pressUntil(page, "Shift+Tab", bubbles());
+  await pressUntil(
+    page,
+    "ArrowUp",
+    inChat(".app-message-bubble:has(> .app-message-content-media)"),
+  );
+  await press(page, "Enter");
+  await choose(page, "View picture");
+  await expect.poll(() => page.evaluate(() => window.$getAllChildWindow?.().length)).toBe(1);
+});
+
+test("dialogs and windows are marked, and give the focus back", async () => {
+  const user = page.locator(".app-nav-user > a");
+  await pressUntil(page, "Tab", user);
+  for (const item of ["Language", "Settings", "About"]) {
+    await press(page, "Enter");
+    await choose(page, item);
+    await expectFocus(page.locator(".modal"));
+    await press(page, "Tab", "Shift+Tab", "Escape");
+    await expectFocus(user);
+  }
+  await pressUntil(page, "Tab", inChat("[data-id=chat-history]"));
+  await press(page, "Enter");
+  const history = await application.page("chathistory");
+  await expectFocus(history.getByPlaceholder("Search history"));
+  await expectMarkedFocus(history);
+});

@@ -62,6 +62,8 @@ export default class CustomScroller {
   #frame = 0;
   /** Whether the list was hidden at the last measurement. It then isn't animated. */
   #wasHidden = false;
+  /** Whether the content is shown at another position until the next update. */
+  #isGapClosed = false;
   #lastMove = Number.NEGATIVE_INFINITY;
   #lastWheel = Number.NEGATIVE_INFINITY;
   /**
@@ -195,7 +197,8 @@ export default class CustomScroller {
     const largest = largestPosition(measures);
     const position = reachablePosition(target, previous.position, largest);
     // Gliding away from a position that no longer exists would show a gap beside the content.
-    const isPushed = previous.position > largest;
+    const isPushed = previous.position > largest || this.#isGapClosed;
+    this.#isGapClosed = false;
     const isMoved = position !== previous.position;
     if (!isMoved && !this.#isResized()) {
       // The content may have been short for a moment.
@@ -206,7 +209,7 @@ export default class CustomScroller {
     const info = describeScroll(measures, position);
     this.info = { ...info, ...thumbOf(info, this.options.minScrollbarHeight) };
     const now = performance.now();
-    const isRapid = isMoved && (isPushed || now - this.#lastMove < RAPID_TIME);
+    const isRapid = isPushed || (isMoved && now - this.#lastMove < RAPID_TIME);
     // Must be set before the callbacks below, which can start the transition by measuring.
     this.#mark(!animate || this.#wasHidden || isRapid);
     this.#wasHidden = false;
@@ -261,6 +264,7 @@ export default class CustomScroller {
     const sizes = { clientHeight: list.clientHeight, scrollHeight: content.clientHeight };
     const largest = largestPosition(sizes);
     if (position <= largest) return;
+    this.#isGapClosed = true;
     this.#mark(true);
     content.style[stickyToBottom ? "bottom" : "top"] = `${-largest}px`;
   }

@@ -96,15 +96,21 @@ test.each([
   await expect.poll(() => topOf(0)).toBe(0);
   // Movements in quick succession aren't animated anyway.
   await expect.poll(() => listElement().className).not.toContain("is-scrolling");
-  drawView(
-    <ScrollList ref={handle} style={{ height, width: 200 }} stickyToBottom>
-      {rows(0, count)}
-    </ScrollList>,
-  );
-  for (let frame = 0; frame < 5; frame += 1) {
-    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
-    expect(topOf(0)).toBe(0);
-  }
+  const show = async (rowCount: number, listHeight: number, frameCount: number) => {
+    drawView(
+      <ScrollList ref={handle} style={{ height: listHeight, width: 200 }} stickyToBottom>
+        {rows(0, rowCount)}
+      </ScrollList>,
+    );
+    for (let frame = 0; frame < frameCount; frame += 1) {
+      await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+      expect(topOf(0)).toBe(0);
+    }
+  };
+  // Only for a moment, then for good.
+  await show(count, height, 1);
+  await show(50, HEIGHT, 1);
+  await show(count, height, 5);
 });
 
 test("a native list gives way to who scrolls or corrects it, also just after it grew", async () => {

@@ -61,6 +61,15 @@ function open(): void {
 const findList = (): Element | null => page.querySelector(".scroll-list");
 const find = (index: number): Element | null => page.querySelector(`#message-${1000 + index}`);
 const topOf = (index: number): number => find(index)?.getBoundingClientRect().top ?? Number.NaN;
+/** Unlike `topOf`, never measures between rendering and the correction before the next paint. */
+const paintedTopOf = (index: number): Promise<number> =>
+  new Promise((resolve) => {
+    const sight = new IntersectionObserver(([entry]) => {
+      sight.disconnect();
+      resolve(entry?.boundingClientRect.top ?? Number.NaN);
+    });
+    sight.observe(find(index) ?? page);
+  });
 const jump = (): HTMLElement | null => page.querySelector(".app-message-list-scroll-btn");
 
 async function scroll(distance: number): Promise<void> {
@@ -310,11 +319,7 @@ test("a hidden chat keeps what is around its reader's place, and the rest comes 
   await vi.waitFor(() => expect(find(LAST)).toBeNull(), { timeout: 10_000 });
   expect(find(10)).not.toBeNull();
   page.style.display = "flex";
-  while (!find(LAST)) {
-    await frame();
-    await new Promise((resolve) => setTimeout(resolve));
-    expect(topOf(10)).toBeCloseTo(read, 0);
-  }
+  while (!find(LAST)) expect(await paintedTopOf(10)).toBeCloseTo(read, 0);
   jump()?.click();
   await settle();
   page.style.display = "none";

@@ -23,6 +23,8 @@ export interface EmojiPickerProps {
   searchHint?: string | undefined;
   /** Frequently used emoji, shown first. */
   frequent?: readonly string[];
+  /** Returns whether an emoji is offered. By default, all are. */
+  isOffered?: (emoji: PickerEmoji) => boolean;
   className?: string;
 }
 
@@ -71,6 +73,7 @@ const toEntries = (names: readonly string[]): readonly PickerEmoji[] =>
   names.flatMap((name) => table[name] ?? []);
 
 const NONE: readonly string[] = [];
+const isAny = (): boolean => true;
 /** Shown in the selected tone on the button. */
 const TONE_SAMPLE = "raised_hand";
 const TONES = 6;
@@ -80,6 +83,7 @@ function EmojiPicker({
   onSelect,
   searchHint,
   frequent = NONE,
+  isOffered = isAny,
   className,
 }: EmojiPickerProps) {
   const [lang] = useLang();
@@ -89,8 +93,8 @@ function EmojiPicker({
   const [search, setSearch] = useState("");
   const [tone, setTone] = useState(0);
   const shown = useMemo(
-    () => (search.trim() ? findEmoji(search) : listCategory(current)),
-    [search, current],
+    () => (search.trim() ? findEmoji(search) : listCategory(current)).filter(isOffered),
+    [search, current, isOffered],
   );
   const sample = table[TONE_SAMPLE];
   const draw = (emoji: PickerEmoji) => {

@@ -1,6 +1,6 @@
 /** Popover for choosing an emoji. */
 import type { LayerCallback } from "@/components/display";
-import { loadEmoji } from "@/components/emoji";
+import { type EmojiItem, loadEmoji } from "@/components/emoji";
 import EmojiPicker, { type EmojiCategory } from "@/components/emoji-picker";
 import { initEmojiListForPicker, type PickerEmoji } from "@/components/emoji-picker/emoji-data";
 import Popover, { type PopoverPosition, showPopover } from "@/components/popover";
@@ -47,16 +47,19 @@ function countUse({ name }: PickerEmoji): void {
   rememberLocalConfig(COUNTS, { ...counts, [name]: (counts[name] ?? 0) + 1 });
 }
 
-const listCategories = (): readonly EmojiCategory[] =>
-  Object.entries(ICONS).map(([name, icon]) => ({
+const listCategories = (icons: Readonly<Record<string, string>>): readonly EmojiCategory[] =>
+  Object.entries(icons).map(([name, icon]) => ({
     name,
     icon,
     title: lang.string(`emoji.category.${name}`) ?? name,
   }));
 
+/** Some systems have no characters for country flags. */
+const isNoCountryFlag = ({ unicode }: PickerEmoji): boolean => !/^1f1\w\w-1f1/.test(unicode);
+
 export async function showEmojiPopover(
   target: PopoverPosition,
-  onSelect: (emoji: PickerEmoji) => unknown,
+  onSelect: (emoji: PickerEmoji & EmojiItem) => unknown,
   callback?: LayerCallback | null,
 ): Promise<void> {
   await loadEmoji();
@@ -64,18 +67,17 @@ export async function showEmojiPopover(
   const isNative = config.ui["chat.useNativeEmoji"];
   const select = (emoji: PickerEmoji): void => {
     if (isNative) countUse(emoji);
-    onSelect(emoji);
+    onSelect({ ...emoji, id: emoji.name });
     Popover.hide(ID);
   };
   const content = (
     <EmojiPicker
-      // Some systems have no characters for country flags.
-      categories={listCategories().filter(({ name }) => !isNative || name !== "flags")}
+      categories={listCategories(isNative ? { ...ICONS, flags: "checkered_flag" } : ICONS)}
       onSelect={select}
       searchHint={
         getAllUserConfig()?.enableSearchInEmojiPicker ? lang.string("common.search") : undefined
       }
-      {...(isNative && { frequent: listFrequent() })}
+      {...(isNative && { frequent: listFrequent(), isOffered: isNoCountryFlag })}
     />
   );
   const size = isNative ? SIZES.characters : SIZES.pictures;

@@ -40,6 +40,7 @@ declare module "@/core/commander" {
 }
 
 export interface FileMenuOptions {
+  /** By default, files can be previewed if there is a viewer for their type. */
   readonly canPreview?: boolean | ((file: FileData) => boolean);
   /** Return "default" to show the default preview. */
   readonly onRequestPreview?: ((file: FileData) => unknown) | null;
@@ -83,8 +84,9 @@ function canOpenDocuments(): boolean {
 }
 
 function isPreviewAllowed(file: FileData, canPreview: FileMenuOptions["canPreview"]): boolean {
-  const isWanted = typeof canPreview === "function" ? canPreview(file) : canPreview;
-  if (!isWanted || !hasViewer(file)) return false;
+  const isWanted =
+    typeof canPreview === "function" ? canPreview(file) : canPreview && hasViewer(file);
+  if (!isWanted) return false;
   return !OFFICE.has(file.previewType) || canOpenDocuments();
 }
 
@@ -245,7 +247,8 @@ export function getImageMenuItems(
   const isHere = Boolean(file.cachePath);
   const view = async () => {
     if (!isEmbedded) await downloadFileNoThrows(file);
-    await executeCommand("viewMedia", file.viewUrl ?? "", options);
+    // Without a picture, its message shows why the download has failed.
+    if (file.viewUrl) await executeCommand("viewMedia", file.viewUrl, options);
   };
   const entries: MaybeMenuEntry[] = [
     isRegisteredCommand("viewMedia") &&

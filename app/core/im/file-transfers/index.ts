@@ -74,7 +74,7 @@ export async function sendFilesByRTC(files: readonly File[], chat: Chat): Promis
   // Reading can take long enough for another account to log in.
   if (!user || getCurrentUser() !== user) return;
   if (obstacle) {
-    showMessager(obstacle, { type: "warning" });
+    showMessager(obstacle, { type: "warning", autoHide: !chat.isOne2One });
     return;
   }
   const offered = files.map((file) => toTransferFile(file, user.id, theOtherMemberID));

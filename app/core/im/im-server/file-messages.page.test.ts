@@ -163,6 +163,16 @@ test("a received file offers what can be done with it here", async () => {
   expect(getFileMenuItems(new FileData({ ...file.data, send: 0 }))).toEqual([]);
 });
 
+test("a caller can preview files for which there is no viewer", async () => {
+  const onRequestPreview = vi.fn();
+  const file = new FileData({ gid: "g", name: "a.zip", send: true });
+  const getItems = (canPreview: boolean) =>
+    getFileMenuItems(file, { canPreview: () => canPreview, onRequestPreview });
+  expect(getItems(false)).toEqual([]);
+  getItems(true)[0]?.onClick();
+  await vi.waitFor(() => expect(onRequestPreview).toHaveBeenCalledWith(file));
+});
+
 test("a picture within its message needs no download", () => {
   const content = "data:image/png;base64,AAAA";
   const about = { gid: "p", type: "base64", messageType: "image", originFile: content };

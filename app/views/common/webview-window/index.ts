@@ -5,7 +5,7 @@ import { openChildWindow } from "@/core/ui/open-child-window";
 import { openUrlOfChild } from "@/core/ui/open-url-of-child";
 import type { PageClient } from "@/views/common/webview/client";
 import type { WebviewOptions } from "@/views/common/webview-frame";
-import type { WindowFeatures } from "@/window-bridge";
+import { getTargetWindow, type WindowFeatures } from "@/window-bridge";
 
 export interface WebviewWindowOptions {
   /** One window for each id. */
@@ -29,7 +29,7 @@ export interface WebviewAPI
   readonly webviewOptions: WebviewOptions | undefined;
 }
 
-/** Shows a web page in a window of its own. */
+/** Shows a web page in a window of its own. Also returns a window that was already open. */
 export function openWebviewWindow({
   id,
   source,
@@ -39,7 +39,7 @@ export function openWebviewWindow({
 }: WebviewWindowOptions): Window | null {
   const sourceUrl = typeof source === "function" ? source() : source;
   if (!sourceUrl) return null;
-  return openChildWindow({
+  const opened = openChildWindow({
     type: "webview",
     id,
     features: {
@@ -60,4 +60,5 @@ export function openWebviewWindow({
       openUrl: openUrlOfChild,
     }),
   });
+  return opened ?? getTargetWindow(`webview__id__${id}`) ?? null;
 }

@@ -54,7 +54,10 @@ export class PackageRecord {
     this.type = isExtensionType(pkg.type) ? pkg.type : ExtensionTypes.plugin;
     this.name = String(pkg.name);
     for (const [name, message] of faults) this.addError(name, message);
-    this.data = { ...data, ...choicesOf(readSettings(this.name)[DATA_KEY]) };
+    const { disabled, ...choices } = choicesOf(readSettings(this.name)[DATA_KEY]);
+    this.data = { ...data, ...choices };
+    // Each account has its own choice about the company's extensions, in its own settings.
+    if (!this.isRemote) this.data.disabled = disabled ?? this.data.disabled;
     if (this.optional) this.data.disabled ??= pkg.enable === "0";
     // The user can't switch these off, so an old choice must not do it either.
     else if (this.isBuildInOrRemote) this.data.disabled = false;
@@ -386,6 +389,8 @@ export class PackageRecord {
   get mainFile(): string | undefined {
     if (this.buildIn?.module) return BUILT_IN_MAIN_FILE;
     const main = textOf(this.pkg.main);
+    // Without a folder, the path would lead to any file of this computer.
+    if (this.isRemote && !this.localPath) return undefined;
     return main && this.getAbsolutePath(main);
   }
 

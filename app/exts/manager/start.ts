@@ -30,8 +30,15 @@ function shareChoice(name: string, disabled: boolean): void {
   if (config && config.extsState[name] !== disabled) config.addExtStateToConfig({ name, disabled });
 }
 
+/** Returns the record in use. An update can have replaced the given one while its menu was open. */
+function findLatest(extension: Extension): Extension {
+  const latest = getExt(extension.name);
+  return latest?.isRemote === extension.isRemote ? latest : extension;
+}
+
 /** @param force applies the state again if the extension already has it */
-export function setExtensionDisabled(extension: Extension, disabled = true, force = false): void {
+export function setExtensionDisabled(given: Extension, disabled = true, force = false): void {
+  const extension = findLatest(given);
   if (disabled !== extension.disabled || force) {
     if (extension.isRemote) shareChoice(extension.name, disabled);
     if (disabled) extension.detach();

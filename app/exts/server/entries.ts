@@ -1,7 +1,7 @@
 /** Creates the records of the extensions that the company's server offers. */
 import type { User } from "@/core/profile/user";
 import type { Extension } from "@/exts/base-extension";
-import { createExtension } from "@/exts/extension";
+import { createExtension, tryCreateExtension } from "@/exts/extension";
 import { type ExtensionPackage, textOf } from "@/exts/package";
 import platform from "@/platform";
 import { isRecord } from "@/utils/is-record";
@@ -15,13 +15,16 @@ export const isServerEntry = (value: unknown): value is ServerEntry =>
 const getAccountPath = ({ identify }: User, name: string): string =>
   platform.modules.os.createUserDataPath(identify, name, "extensions");
 
-/** Returns the record of a web app, or one that stands for a package until that is loaded. */
-export function createListed(entry: ServerEntry, user: User): Extension {
+/**
+ * Returns the record of a web app, or one that stands for a package until that is loaded. Undefined
+ * for an entry that can't be read.
+ */
+export function createListed(entry: ServerEntry, user: User): Extension | undefined {
   const { name, logo, data: serverData, ...manifest } = entry;
   const isPackage = textOf(entry.download) !== undefined;
   const page = textOf(entry.webViewUrl);
   const isBrowserApp = entry.appType === "browser";
-  return createExtension(
+  return tryCreateExtension(
     {
       ...manifest,
       name,

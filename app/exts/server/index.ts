@@ -42,6 +42,8 @@ const offers = new Map<string, Offer>();
 let owner: string | undefined;
 let refresh: ReturnType<typeof setTimeout> | undefined;
 let isLoading = false;
+/** Ends the running download. */
+let transfer = new AbortController();
 let hasList = false;
 
 /** Whether it is known which extensions the server provides to the user. */
@@ -88,17 +90,24 @@ function getChoice({ name, optional }: Extension): boolean | undefined {
   return optional && typeof choice === "boolean" ? choice : undefined;
 }
 
+function applyChoice(extension: Extension): void {
+  extension.data.disabled = getChoice(extension) ?? extension.disabled;
+}
+
 function reportProgress({ listed }: Offer, progress: number): void {
   listed.downloadProgress = progress;
   if (isRegistered(listed)) triggerExtensionChange(listed);
 }
 
-async function loadPackage(offer: Offer): Promise<void> {
+async function loadPackage(offer: Offer, signal: AbortSignal): Promise<void> {
   const { entry, listed, current } = offer;
   const { download = "", md5 = "", remoteCachePath: archive = "", localPath: folder = "" } = listed;
   const manifest = await preparePackage(
     { download, md5, archive, folder },
-    thinReports((percent) => reportProgress(offer, percent / 100)),
+    {
+      onProgress: thinReports((percent) => reportProgress(offer, percent / 100)),
+      signal,
+    },
   );
   if (offers.get(entry.name) !== offer) return;
   if (manifest.name !== entry.name) {
@@ -108,8 +117,7 @@ async function loadPackage(offer: Offer): Promise<void> {
   // Code that can't be stopped goes on until the next start.
   if (current?.isModuleLoaded && !current.hot) return;
   const extension = createLoaded(manifest, listed);
-  const choice = getChoice(extension);
-  if (choice !== undefined) extension.data.disabled = choice;
+  applyChoice(extension);
   await replace(offer, extension);
 }
 
@@ -129,10 +137,13 @@ async function loadWaiting(): Promise<void> {
   for (;;) {
     const offer = [...offers.values()].find(({ state }) => state === "waiting");
     if (!offer) break;
+    transfer = new AbortController();
+    const { signal } = transfer;
     try {
-      await loadPackage(offer);
+      await loadPackage(offer, signal);
       offer.state = "loaded";
     } catch (error) {
+      if (signal.aborted) continue;
       offer.state = "failed";
       // After a logout, the download doesn't matter any more.
       if (offers.get(offer.entry.name) === offer) reportFailure(offer, error);
@@ -146,6 +157,8 @@ function offer(entry: ServerEntry, user: User): void {
   const known = offers.get(entry.name);
   if (known && known.state !== "failed" && isSameValue(known.entry, entry)) return;
   const listed = createListed(entry, user);
+  if (!listed) return;
+  applyChoice(listed);
   const next: Offer = { entry, listed, current: known?.current, state: "waiting" };
   offers.set(entry.name, next);
   if (listed.isRemoteLoaded) {
@@ -178,6 +191,7 @@ const takeList: SocketHandler = ({ data, isSuccess }) => {
 /** Removes all extensions of the server, after a logout. */
 export function detachServerExtensions(): void {
   clearTimeout(refresh);
+  transfer.abort();
   owner = undefined;
   setListed(false);
   cancelVisits();
@@ -193,6 +207,8 @@ export function fetchServerExtensions(): void {
   if (!user?.isOnline) return;
   if (owner !== undefined && owner !== user.identify) detachServerExtensions();
   owner = user.identify;
+  // It may have been waiting for data since the line was lost, and begins again.
+  transfer.abort();
   socket.send("extensionGetList").catch(console.warn);
   refresh = setTimeout(fetchServerExtensions, REFRESH_INTERVAL);
 }

@@ -3,7 +3,7 @@ import { md5 as digest } from "@noble/hashes/legacy.js";
 import { bytesToHex } from "@noble/hashes/utils.js";
 import { replaceFolder, withTemporaryFolder } from "@/exts/manager/package-folder";
 import platform from "@/platform";
-import type { OnProgress } from "@/platform/common/transfer";
+import type { DownloadOptions } from "@/platform/desktop/download";
 import { CodedError } from "@/utils/coded-error";
 import { isRecord } from "@/utils/is-record";
 
@@ -47,11 +47,11 @@ async function unpack({ archive, folder, md5, download }: PackageSource): Promis
   });
 }
 
-async function downloadPackage(source: PackageSource, onProgress: OnProgress): Promise<void> {
+async function downloadPackage(source: PackageSource, options: DownloadOptions): Promise<void> {
   const { archive, download } = source;
   try {
     // The server can offer a new version under the same address.
-    await net.downloadFileWithRequest(download, archive, { onProgress, disableCache: true });
+    await net.downloadFileWithRequest(download, archive, { ...options, disableCache: true });
     await checkDigest(source);
     await unpack(source);
   } finally {
@@ -62,9 +62,9 @@ async function downloadPackage(source: PackageSource, onProgress: OnProgress): P
 /** Returns the manifest of a package. Only downloads it if another version is on the disk. */
 export async function preparePackage(
   source: PackageSource,
-  onProgress: OnProgress,
+  options: DownloadOptions,
 ): Promise<Record<string, unknown>> {
-  if (!(await isUnpacked(source))) await downloadPackage(source, onProgress);
+  if (!(await isUnpacked(source))) await downloadPackage(source, options);
   const manifest = await fs.readJson(pathJoin(source.folder, "package.json"));
   if (isRecord(manifest) && typeof manifest.name === "string") return manifest;
   throw new CodedError("EXT_PACKAGE_INVALID", `There is no valid manifest in ${source.folder}.`);

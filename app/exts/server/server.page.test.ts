@@ -10,7 +10,9 @@ import { createExtension, setExtensionUser } from "@/exts/extension";
 import { saveInstalledExtension, setInstalledExtensionChangeListener } from "@/exts/extensions-db";
 import { getExt, triggerExtensionChange } from "@/exts/exts";
 import "@/exts/runtime";
+import { setExtensionDisabled } from "@/exts/manager";
 import platform from "@/platform";
+import type { DownloadOptions } from "@/platform/desktop/download";
 import { files } from "@/platform/testing/bridge";
 import { md5 } from "@/utils/md5";
 import {
@@ -26,7 +28,7 @@ const CODE = "exports.commands = { ['v' + VERSION]: () => VERSION };";
 
 const write = (path: string, text: string) => files.set(path, new TextEncoder().encode(text));
 
-const download = vi.fn(async (url: string, target: string) => {
+const download = vi.fn(async (url: string, target: string, _options: DownloadOptions) => {
   write(target, url);
   return target;
 });
@@ -85,7 +87,8 @@ afterEach(() => detachServerExtensions());
 
 test("packages are downloaded once, and run on while the list says the same", async () => {
   const manual = { ...board, name: "manual", appType: "browser" };
-  offer(board, manual, describe("crm", "1"), describe("rota", "1", "cold"));
+  const unreadable = { ...board, name: "odd", vext: { type: "theme" } };
+  offer(unreadable, board, manual, describe("crm", "1"), describe("rota", "1", "cold"));
   await Promise.all([untilRunning("crm", "1"), untilRunning("rota", "1")]);
   expect(getExt("board")).toMatchObject({ available: true, webViewUrl: board.webViewUrl });
   expect(getExt("manual")).toMatchObject({ isOpenInBrowser: true });
@@ -155,6 +158,52 @@ test("choices of the user count, also those of other devices, and aren't written
   await untilRunning("off", "1");
   expect(isRunning("on", "1")).toBe(false);
   expect(share).not.toHaveBeenCalled();
+});
+
+test("each account has its own choices, also about web apps", async () => {
+  const optional = { ...board, optional: "1" };
+  const isOff = () => getExt("board")?.disabled;
+  logIn("lea").config.set("extsState", { board: true });
+  offer(optional);
+  expect(isOff()).toBe(true);
+  logIn("tom");
+  offer(optional);
+  expect(isOff()).toBe(false);
+  setExtensionDisabled(createExtension(optional, { remote: true }));
+  expect(isOff()).toBe(true);
+  logIn("ann");
+  offer(optional);
+  expect(isOff()).toBe(false);
+});
+
+test("an entry without a package runs no file of this computer", async () => {
+  for (const folder of ["", "/home"]) write(`${folder}/index.js`, `const VERSION = 1; ${CODE}`);
+  const entry = { type: "plugin", version: "1", usesPermissions: "@L6" };
+  const named = { ...entry, name: "b", main: "/home/index.js" };
+  offer({ ...entry, name: "a" }, named, describe("last", "1"));
+  await untilRunning("last", "1");
+  expect([isRunning("a", "1"), isRunning("b", "1")]).toEqual([false, false]);
+});
+
+test("a download that got stuck doesn't hold up the next account, or the same one after a cut", async () => {
+  const isStuck = vi.fn();
+  for (const _ of ["mia", "mia again"]) {
+    download.mockImplementationOnce((_url, _target, { signal }) => {
+      isStuck();
+      return new Promise((_resolve, reject) => {
+        signal?.addEventListener("abort", () => reject(signal.reason));
+      });
+    });
+  }
+  offer(describe("stuck", "1"));
+  await vi.waitFor(() => expect(isStuck).toHaveBeenCalledOnce());
+  fetchServerExtensions();
+  await vi.waitFor(() => expect(isStuck).toHaveBeenCalledTimes(2));
+  expect(getExt("stuck")?.hasError).toBe(false);
+  detachServerExtensions();
+  logIn("tom");
+  offer(describe("next", "1"));
+  await untilRunning("next", "1");
 });
 
 test("a package of the server replaces an installed one until it is withdrawn", async () => {

@@ -7,6 +7,7 @@ export interface DownloadOptions {
   readonly onProgress?: OnProgress;
   /** Revalidate cached responses with the server. */
   readonly disableCache?: boolean;
+  readonly signal?: AbortSignal;
 }
 
 /**
@@ -38,9 +39,10 @@ async function* readBody(body: ReadableStream<Uint8Array>): AsyncGenerator<Uint8
 export async function downloadFileWithRequest(
   url: string,
   target: string,
-  { onProgress, disableCache = false }: DownloadOptions = {},
+  { onProgress, disableCache = false, ...options }: DownloadOptions = {},
 ): Promise<string> {
-  const response = await fetchReply(url, { cache: disableCache ? "no-cache" : "default" });
+  const cache = disableCache ? "no-cache" : "default";
+  const response = await fetchReply(url, { ...options, cache });
   const { ok, status, statusText, body } = response;
   if (!ok) {
     await body?.cancel();

@@ -175,6 +175,14 @@ test("a developer's folder is used in place, and never deleted", async () => {
   expect(getExt("crm")).toBeUndefined();
 });
 
+test("somebody who develops the installed copy itself keeps its files", async () => {
+  await install(crm);
+  const before = getPaths();
+  const [developed] = await choose(`${VEXTS}/crm/package.json`, true);
+  expect(developed).toMatchObject({ isDev: true, localPath: `${VEXTS}/crm` });
+  expect(getPaths()).toEqual(before);
+});
+
 test.each([
   ["a picture", "/home/user/a.png", {}, "EXT_NOT_EXT_SOURCE"],
   ["an archive without manifest", "/home/user/A.VEXT", {}, "EXT_PACKAGE_INVALID"],

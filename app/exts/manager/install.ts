@@ -104,7 +104,8 @@ export async function installExtensionFromDevDir(folder: string): Promise<Extens
   if (extension) {
     const earlier = findInstalledExtension(extension.name);
     await saveAndStart(extension);
-    if (earlier) await deleteInstalledFolder(earlier);
+    // Somebody can also develop the installed copy itself.
+    if (earlier && earlier.localPath !== folder) await deleteInstalledFolder(earlier);
   }
   return orRefused(extension);
 }

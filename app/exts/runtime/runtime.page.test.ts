@@ -138,3 +138,21 @@ test("an address still opens if a package fails to open it", async () => {
   openUrl("https://example.com");
   expect(openExternal).toHaveBeenCalledWith("https://example.com");
 });
+
+test("a developer's theme is read anew with the start, not after each cut of the line", async () => {
+  const theme = { name: "sea", type: "theme", version: "1", themes: [{ name: "sea" }] };
+  write("/dev/sea/package.json", JSON.stringify({ ...theme, version: "2" }));
+  await saveInstalledExtension(createExtension(theme, { localPath: "/dev/sea", isDev: true }));
+  await install("next", "", { hot: true });
+  stop = await loadExtensionsModules();
+  triggerUIReady();
+  const mia = logIn("mia", ["@L6"]);
+  await vi.waitFor(() => expect(getExt("sea")?.version).toBe("2"));
+  const before = getExt("sea");
+  const untilNextRuns = () => vi.waitFor(() => expect(getExt("next")?.isModuleLoaded).toBe(true));
+  await untilNextRuns();
+  getExt("next")?.detach();
+  emitUserLoginEvent("login", mia, null, true);
+  await untilNextRuns();
+  expect(getExt("sea")).toBe(before);
+});

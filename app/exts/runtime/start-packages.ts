@@ -54,8 +54,10 @@ export function followSession(): Stop {
   const startWaiting = (): void => {
     if (!Extension.user) return;
     const waiting = getExts().filter(
-      ({ buildIn, isModuleLoaded, isComplete, canStartNow }) =>
-        !buildIn && !isModuleLoaded && isComplete && (isFirstLogin || canStartNow),
+      ({ buildIn, disabled, isModuleLoaded, isComplete, hasModule, canStartNow }) =>
+        !(buildIn || disabled || isModuleLoaded) &&
+        isComplete &&
+        (isFirstLogin || (hasModule && canStartNow)),
     );
     isFirstLogin = false;
     void startAll(waiting);

@@ -8,6 +8,7 @@ import type { Extension } from "@/exts/base-extension";
 import { openInstallExtensionDialog, reloadDevExtension, uninstallExtension } from "@/exts/manager";
 import type { OpenedApp } from "@/exts/opened-app";
 import platform from "@/platform";
+import { closePagesOf } from "./opened-apps";
 
 declare module "@/core/commander" {
   interface CommandMap {
@@ -40,6 +41,8 @@ export async function tryUninstallExtension(
   const { displayName } = extension;
   const question = lang.format("ext.uninstallConfirm.format", displayName);
   if (confirm && !(await showConfirm(question))) return;
+  // The app's code is notified while it is still there.
+  closePagesOf(extension.name);
   try {
     await uninstallExtension(extension);
   } catch (error) {

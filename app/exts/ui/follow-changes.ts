@@ -4,15 +4,14 @@ import { onSwapUser } from "@/core/profile";
 import { isRoutePathMatch, replaceRoutePath } from "@/core/ui/router";
 import { getAppExt, onExtensionChange } from "@/exts/exts";
 import { followSuperAdmin } from "./group-app";
-import { closeAllApp, closeApp, getCurrentOpenedApp, getOpenedApps } from "./opened-apps";
+import { closeAllApp, closePagesOf, getCurrentOpenedApp, getOpenedApps } from "./opened-apps";
 
 /** Opened apps get new records of updated extensions. Removed and disabled apps are closed. */
 function followExtensions(): void {
   for (const opened of getOpenedApps(true)) {
     const app = getAppExt(opened.name);
     if (app && !app.disabled) opened.updateExt(app);
-    // Another section of the window stays as it is.
-    else closeApp(opened.id, isRoutePathMatch(opened.baseRoutePath));
+    else closePagesOf(opened.name);
   }
 }
 

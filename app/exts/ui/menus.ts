@@ -30,7 +30,9 @@ declare module "@/core/context-menu" {
   }
 }
 
-function togglePin(app: AppExtension): void {
+function togglePin(given: AppExtension): void {
+  // An update can have replaced the record while the menu was open.
+  const app = getAppExt(given.name) ?? given;
   app.pinnedOnMenu = !app.pinnedOnMenu;
   saveExtensionData(app);
 }

@@ -5,6 +5,7 @@ import { createUser, setCurrentUser } from "@/core/profile";
 import { getRoutePath, replaceRoutePath, setRoutePath } from "@/core/ui/router";
 import type { AppExtension } from "@/exts/app-extension";
 import { createExtension } from "@/exts/extension";
+import { saveInstalledExtension, setInstalledExtensionChangeListener } from "@/exts/extensions-db";
 import { getExts, triggerExtensionChange } from "@/exts/exts";
 import { connectTestRuntime } from "@/exts/testing/runtime";
 import {
@@ -17,6 +18,7 @@ import {
   openApp,
   openAppById,
   openAppWithUrl,
+  tryUninstallExtension,
 } from ".";
 import { addDefaultApp } from "./opened-apps";
 
@@ -146,6 +148,21 @@ test("apps follow their records, and the next user only finds the fixed ones", a
   expect(ids()).toEqual(["home"]);
   expect(getRoutePath()).toBe("#/exts");
   stop();
+});
+
+test("the code of an app is told that it closes before it is uninstalled", async () => {
+  const onCloseApp = vi.fn();
+  connectTestRuntime({ "/exts/crm/main.js": { onCloseApp } });
+  const manifest = { name: "crm", type: "app", version: "1", main: "main.js", hot: true };
+  const crm = createExtension(manifest, { localPath: "/exts/crm" });
+  setInstalledExtensionChangeListener(triggerExtensionChange);
+  await saveInstalledExtension(crm);
+  crm.attach();
+  openApp("crm");
+  openApp("crm", "recent");
+  await tryUninstallExtension(crm, false);
+  expect(onCloseApp).toHaveBeenCalledTimes(2);
+  expect(ids()).toEqual(["home"]);
 });
 
 test("the app for managing groups is offered to super administrators only, and changes are announced", async () => {

@@ -202,6 +202,13 @@ export function closeApp(id: string, openNext = true): boolean | "refresh" {
   return openNext && openNextApp() ? true : "refresh";
 }
 
+/** Closes an app with all its pages. Another section of the window stays as it is. */
+export function closePagesOf(name: string): void {
+  for (const opened of openedApps) {
+    if (opened.name === name) closeApp(opened.id, isRoutePathMatch(opened.baseRoutePath));
+  }
+}
+
 /** Closes all apps that can be closed. */
 export function closeAllApp(): void {
   for (const { id, isFixed } of openedApps) if (!isFixed) closeApp(id, false);

@@ -170,6 +170,7 @@ export class ChatMessagesStore extends MessageLookUp {
     );
     for (const message of messages) {
       this._cache.set(message.id, message);
+      this.forgetMiss(message);
       if (message.cgid) this.unionIdMap.set(message.unionId, message.id);
       if (message.isInLocal && !message.deleted) unsentWords.keep(message);
       else unsentWords.forget(message);

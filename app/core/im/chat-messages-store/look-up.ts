@@ -95,6 +95,15 @@ export abstract class MessageLookUp extends DataStore<ChatMessage, number, RawVa
     for (const wanted of Object.values(this.wanted)) wanted.clear();
   }
 
+  /** A message that has arrived can be looked up again, even if it was missing before. */
+  protected forgetMiss({ id, unionId }: ChatMessage): void {
+    for (const missing of [this.nowhere, this.notSaved]) {
+      if (missing.size === 0) continue;
+      missing.delete(nameKey(id, "", "id"));
+      missing.delete(unionId);
+    }
+  }
+
   private peekBy(key: number, cgid: string, keyBy: KeyBy): ChatMessage | undefined {
     const id = keyBy === "id" ? key : this.unionIdMap.get(`${cgid}@${key}`);
     return id === undefined ? undefined : this.peekCacheItem(id);

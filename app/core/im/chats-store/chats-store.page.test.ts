@@ -441,6 +441,18 @@ test("a message that is nowhere is looked for in the database once, however ofte
   expect(read).toHaveBeenCalledTimes(1);
 });
 
+test("a message that comes after it was looked for can be looked up later", async () => {
+  push("chatGetList", [listed({ lastMessageInfo: said(9) })]);
+  const id = 1003;
+  expect(await chatMessagesStore.asyncGetMessages("g", [3], "index")).toEqual([undefined]);
+  chatMessagesStore.getMessage(id);
+  push("messageUpdate", [said(3)]);
+  await chatMessagesStore.unsaved.flush();
+  chatMessagesStore.forgetUnused([id]);
+  expect(chatMessagesStore.isNowhere("g", 3)).toBe(false);
+  await vi.waitFor(() => expect(chatMessagesStore.getMessage(id)?.content).toBe("text 3"));
+});
+
 test("sending again changes nothing, and nothing is sent that has arrived", async () => {
   push("chatGetList", [listed()]);
   vi.mocked(socket.sendAndListen).mockRejectedValueOnce(new Error("timed out"));

@@ -64,26 +64,25 @@ export async function loadMessages(
   fromIndex: number,
   options: LoadMessagesOptions = {},
 ): Promise<(ChatMessage | undefined)[] | undefined> {
-  const indexes = planLoad(cgid, fromIndex, options);
-  if (!indexes) return undefined;
-  return loadIndexes(cgid, indexes);
+  if (fromIndex > 0) return loadIndexes(cgid, planLoad(cgid, fromIndex, options));
+  console.error("fromIndex <= 0, fromIndex: ", fromIndex);
+  return undefined;
 }
 
-function planLoad(
-  cgid: string,
-  fromIndex: number,
-  options: LoadMessagesOptions,
-): number[] | undefined {
-  if (!(fromIndex > 0)) {
-    console.error("fromIndex <= 0, fromIndex: ", fromIndex);
-    return undefined;
-  }
-  const chat = chatsStore.peekCacheItem(cgid);
+/** Returns the indexes of notifications that are shown between the messages of a chat. */
+function listNotifications(chat: Chat | undefined): readonly number[] {
   const { identify } = chatMessagesStore;
-  const between = chat?.isBot && identify ? getLocalNotificationIndexes(identify) : [];
-  const last = chat?.lastMessageIndex || Number.POSITIVE_INFINITY;
-  return planWindow(fromIndex, options, { last, between });
+  return chat?.isBot && identify ? getLocalNotificationIndexes(identify) : [];
 }
+
+function planLoad(cgid: string, fromIndex: number, options: LoadMessagesOptions): number[] {
+  const chat = chatsStore.peekCacheItem(cgid);
+  const last = chat?.lastMessageIndex || Number.POSITIVE_INFINITY;
+  return planWindow(fromIndex, options, { last, between: listNotifications(chat) });
+}
+
+/** Returns where to go on loading before an index. Notifications may lie between two messages. */
+const placeBefore = (index: number): number => (Number.isInteger(index) ? index - 1 : index);
 
 const loadIndexes = (
   cgid: string,
@@ -107,8 +106,14 @@ async function loadQuoted(
   await loadQuoted(cgid, await chatMessagesStore.asyncGetMessages(cgid, quoted), levels - 1);
 }
 
-const hasOlder = ({ isNotification, lastMessageIndex, latestMessageIndexes }: Chat): boolean =>
-  !isNotification && lastMessageIndex > 0 && !latestMessageIndexes.includes(1);
+/** Notifications can also come before the first message of the bot chat. */
+function hasOlder(chat: Chat): boolean {
+  const { isNotification, lastMessageIndex, latestMessageIndexes } = chat;
+  if (isNotification) return false;
+  if (lastMessageIndex >= 1 && !latestMessageIndexes.includes(1)) return true;
+  const [first = lastMessageIndex] = latestMessageIndexes;
+  return listNotifications(chat).some((index) => index < first);
+}
 
 function buildItem(cgid: string, loading: boolean): ChatMessagesListItem {
   const chat = chatsStore.peekCacheItem(cgid);
@@ -221,11 +226,10 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
     // The chat's list may have been shortened while its view still shows the messages.
     chat.showOlder(this.peekCacheItem(cgid)?.list ?? []);
     const [first = chat.lastMessageIndex] = chat.latestMessageIndexes;
-    const start = Number.isInteger(first) ? first - 1 : first;
-    if (start < 1) return false;
+    if (first <= 1 && !hasOlder(chat)) return false;
     this.setLoading(cgid, true);
     try {
-      await this.loadWindow(cgid, start, length);
+      await this.loadWindow(cgid, placeBefore(first), length);
     } catch (error) {
       console.error("load more Error", error);
     }
@@ -236,10 +240,10 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
   /** Loads older messages until at least one is found, and adds them to the chat's list. */
   private async loadWindow(cgid: string, fromIndex: number, length: number): Promise<void> {
     let start = fromIndex;
-    for (let step = 0; step < EMPTY_WINDOWS && start > 0; step++) {
+    for (let step = 0; step < EMPTY_WINDOWS; step++) {
       const indexes = planLoad(cgid, start, { length });
-      const lowest = indexes?.at(-1);
-      if (!indexes || lowest === undefined) return;
+      const lowest = indexes.at(-1);
+      if (lowest === undefined) return;
       const messages = await loadIndexes(cgid, indexes);
       const quoted = loadQuoted(cgid, messages).catch((error: unknown) =>
         console.warn("Quoted messages can't be loaded.", error),
@@ -256,7 +260,7 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
       // Notifications in the bot chat only count as unread once they are loaded.
       if (chat?.unreadMessagesCount !== unreadMessagesCount) chatsStore.announceUnread();
       if (unknown >= 0 || messages.some(Boolean)) return;
-      start = Math.ceil(lowest) - 1;
+      start = placeBefore(lowest);
     }
   }
 

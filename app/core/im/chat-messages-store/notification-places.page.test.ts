@@ -58,6 +58,25 @@ test("a notification that is gone keeps nobody from the messages before it", asy
   expect(canLoadMore).toBe(false);
 });
 
+test("notifications before the first message can be loaded again", async () => {
+  await leave();
+  await enter(["tavobot"]);
+  list({ gid: BOT, type: "bot" });
+  const sent = Array.from({ length: 30 }, (_, place) => ({ id: 71 + place, title: "one" }));
+  push("syncNotifications", sent);
+  push("messageSend", [said(1), said(2)]);
+  await chatMessagesStore.unsaved.flush();
+  chatMessagesListStore.shrinkList(BOT, 2);
+  const getList = () => chatMessagesListStore.getList(BOT);
+  expect(getList()).toMatchObject({ list: [1, 2], canLoadMore: true });
+  await chatMessagesListStore.loadMoreList(BOT);
+  expect(getList()).toMatchObject({ canLoadMore: true });
+  await chatMessagesListStore.loadMoreList(BOT);
+  expect(getList()).toMatchObject({ canLoadMore: false });
+  expect(getList().list).toHaveLength(32);
+  expect(await chatMessagesListStore.loadMoreList(BOT)).toBe(false);
+});
+
 test("unread notifications that are found after a start count on the badge, too", async () => {
   const identify = chatMessagesStore.identify ?? "";
   const last = { ...said(4), id: 73, index: placeLocalNotification(identify, 73, 4) ?? 0 };

@@ -32,12 +32,19 @@ export function nameTodo(shown: string, selected = ""): string {
   return name.length > LONGEST_NAME ? limitStringLength(name, LONGEST_NAME - 1) : name;
 }
 
-/** The name comes from the displayed text, the description from the Markdown source. */
-export function createTodoFromMessage({ id, content = "" }: ChatMessage): Todo {
-  const contents = document.querySelectorAll<HTMLElement>(`#message-${id} .content`);
+/**
+ * The name comes from the displayed text, the description from the Markdown source.
+ *
+ * @param page contains the message; the history has a window of its own
+ */
+export function createTodoFromMessage(
+  { id, content = "" }: ChatMessage,
+  page: Document = document,
+): Todo {
+  const contents = page.querySelectorAll<HTMLElement>(`#message-${id} .content`);
   // biome-ignore lint/performance/useDomNodeTextContent: only the drawn text has its lines
   const shown = contents[contents.length - 1]?.innerText ?? "";
-  return { desc: content, name: nameTodo(shown, getSelection()?.toString()) };
+  return { desc: content, name: nameTodo(shown, page.getSelection()?.toString()) };
 }
 
 /** The HTML is displayed by the office suite. It contains the source for later editing. */

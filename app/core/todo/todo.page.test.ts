@@ -17,7 +17,17 @@ test.each([
   expect(nameTodo(shown, selected)).toBe(name);
 });
 
-test("a message as a draft: named as it is drawn, described as it was written", () => {
+const openFrame = (): Document => {
+  const frame = document.createElement("iframe");
+  document.body.append(frame);
+  return frame.contentDocument ?? document;
+};
+
+test.each([
+  ["of the chat", () => document],
+  ["in another window", openFrame],
+])("a message %s as a draft: named as it is drawn, described as it was written", (_, open) => {
+  const page = open();
   const bubble = document.createElement("div");
   bubble.id = "message-7";
   const content = document.createElement("div");
@@ -28,9 +38,9 @@ test("a message as a draft: named as it is drawn, described as it was written", 
     content.append(paragraph);
   }
   bubble.append(content);
-  document.body.append(bubble);
+  page.body.append(bubble);
   const message = new ChatMessage({ id: 7, contentType: "text", content: "**Call**\n\nTom" });
-  expect(createTodoFromMessage(message)).toEqual({ name: "Call", desc: "**Call**\n\nTom" });
+  expect(createTodoFromMessage(message, page)).toEqual({ name: "Call", desc: "**Call**\n\nTom" });
   bubble.remove();
 });
 

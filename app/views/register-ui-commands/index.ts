@@ -107,6 +107,7 @@ declare module "@/core/commander" {
       position: ContextMenuPosition,
       items: readonly ContextMenuEntry[],
       options?: ContextMenuOptions,
+      callback?: () => void,
     ];
     showConfirmCloseWithP2p: [];
     closeDisplay: [id?: string, remove?: boolean];
@@ -151,7 +152,11 @@ function showMenu(context: CommandContext, ...args: readonly unknown[]): void {
   if (!isRecord(position) || !Array.isArray(items)) {
     throw new Error("A menu needs a position and a list of items.");
   }
-  showContextMenu(position, items, isRecord(props) ? props : {});
+  const [, , ownProps, callback] = args;
+  const shown = [props, ownProps].find(isRecord) ?? {};
+  showContextMenu(position, items, shown, () => {
+    if (typeof callback === "function") callback();
+  });
 }
 
 function closeDisplay(context: CommandContext, id?: unknown, remove?: unknown): void {
@@ -230,8 +235,10 @@ const commands = [
     { apiLevel: 4, fromContent: true },
     async (context, given, callback) => {
       const { showMemberProfileDialog } = await import("@/views/common/member-profile-dialog");
-      const member = given ?? context.member ?? optionsOf(context).memberId;
-      return showMemberProfileDialog(member, asCallback(callback));
+      const { memberId } = optionsOf(context);
+      // The options can be the only argument.
+      const first = memberId && given === context.options ? null : given;
+      return showMemberProfileDialog(first || context.member || memberId, asCallback(callback));
     },
   ),
   command("showEmojiPopover", { apiLevel: 4 }, async (_context, position, select, callback) => {

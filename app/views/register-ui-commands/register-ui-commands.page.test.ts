@@ -1,5 +1,6 @@
 import "@/platform/testing/bridge";
 import { expect, test, vi } from "vitest";
+import { displayRemove } from "@/components/display";
 import { executeCommand, executeCommandLine } from "@/core/commander";
 import { lang } from "@/core/lang";
 import { md5 } from "@/utils/md5";
@@ -32,3 +33,22 @@ test("a menu needs no more than its place and its items", async () => {
   await executeCommand("contextMenu", { x: 9, y: 9 }, [{ label: "Preview draft" }]);
   await expect.poll(() => document.querySelector("[role=menu]")?.textContent).toBe("Preview draft");
 });
+
+test("a menu takes settings, and says when it stands", async () => {
+  const items = [{ label: "Help" }];
+  await executeCommand("contextMenu", { x: 9, y: 9 }, items, { id: "named" });
+  await expect.poll(() => document.querySelector("#named")?.textContent).toBe("Help");
+  const placed = vi.fn();
+  await executeCommand("contextMenu", { x: 9, y: 9 }, items, {}, placed);
+  await expect.poll(() => placed.mock.calls).toEqual([[]]);
+});
+
+test.each(["showMemberProfile/12", "showMemberProfile/?memberId=12"])(
+  "a profile opens by %s",
+  async (line) => {
+    await executeCommandLine(line);
+    await expect.poll(() => document.querySelector("#member-12")).not.toBeNull();
+    displayRemove("member-12");
+    await expect.poll(() => document.querySelector("#member-12")).toBeNull();
+  },
+);

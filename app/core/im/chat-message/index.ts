@@ -132,6 +132,8 @@ export class ChatMessage extends Entity {
 
   /** Whether the message was sent before. Sending it again must neither duplicate nor change it. */
   wasSent = false;
+  /** The content was written elsewhere and is sent unchanged, for example a forwarded message. */
+  isCopy = false;
   private sendFailed = false;
   private isHeld = false;
   /** Content of the user's own recalled message, for editing it again. */

@@ -4,7 +4,7 @@ import type { Chat } from "@/core/im/chat";
 import type { ChatOrder } from "@/core/im/chat-helper";
 import { chatsStore } from "@/core/im/chats-store";
 import { lang } from "@/core/lang";
-import { getCurrentUser } from "@/core/profile";
+import { getAllUserConfig, getCurrentUser } from "@/core/profile";
 import type { CategorySetting, UserConfig } from "@/core/profile/user-config";
 import { timeSequence } from "@/utils/fuid";
 
@@ -25,6 +25,17 @@ const DISMISSED = "_dismissed";
 
 /** Built-in categories come last, in this order, unless the user has moved them. */
 const SYSTEM: readonly string[] = [ARCHIVED, DISMISSED];
+
+/** Names of categories that the client fills automatically. Older clients also had hidden chats. */
+const RESERVED: ReadonlySet<string> = new Set([...SYSTEM, "_hidden"]);
+
+export const isSystemCategory = (name: string): boolean => RESERVED.has(name);
+
+/** The default category has an empty name and a translated title. */
+export const isDefaultCategoryTitle = (name: string): boolean =>
+  name !== "" &&
+  (name === lang.string("chats.menu.group.default") ||
+    name === getAllUserConfig()?.groupsDefaultCategoryName);
 
 const LAST_ORDERS = { from: 99_999_999_999_989, to: 99_999_999_999_999 };
 

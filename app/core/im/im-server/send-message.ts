@@ -106,8 +106,12 @@ async function request(messages: readonly ChatMessage[], chat: Chat): SendResult
   }
 }
 
-/** Forwarded messages aren't changed and don't use the options for the next message. */
-const isForwarded = ({ data }: ChatMessage): boolean => Boolean(data.forwardFrom);
+/**
+ * The options for the next message are meant for what the user writes, not for forwarded content or
+ * status messages that are sent in the meantime.
+ */
+const usesPending = ({ wasSent, isCopy, isBroadcast }: ChatMessage): boolean =>
+  !wasSent && !isCopy && !isBroadcast;
 
 /**
  * Sends messages to their chat. They are shown immediately and marked if sending fails. Rejects if
@@ -129,14 +133,14 @@ export async function sendChatMessage(
   if (!user) throw new Error("Cannot send messages without a login.");
   if (!skipChecks && target.isReadonly(user)) throw new Error(getBlockedText());
   const repeated = batch.filter(({ wasSent }) => wasSent);
-  const fresh = batch.filter((message) => !message.wasSent && !isForwarded(message));
+  const fresh = batch.filter(usesPending);
   if (fresh.length > 0) applyPending(fresh, target, user);
   const isOnline = isUserOnline() ?? false;
   for (const message of batch) {
     message.beginSending();
     if (before) message.holdSending();
     if (!isOnline) message.markSendFailed();
-    else if (!isForwarded(message)) answerLocalCommand(message);
+    else if (!message.isCopy) answerLocalCommand(message);
     message.wasSent = true;
   }
   show(batch);

@@ -56,8 +56,7 @@ const isEditable = (content: ShareableContent): boolean =>
 const isRecalled = (content: ShareableContent): boolean =>
   typeof content !== "string" && Boolean(chatMessagesStore.peekCacheItem(content.id)?.retracted);
 
-function copyFor(chat: Chat, source: ShareableContent): ChatMessage {
-  if (typeof source === "string") return createTextChatMessage(source, chat, false);
+function createForwarded(chat: Chat, source: ChatMessage): ChatMessage {
   const { type, content, contentType, senderId, date } = source;
   const data = { forwardFrom: { gid: source.gid, user: senderId, date } };
   return new ChatMessage({
@@ -68,6 +67,13 @@ function copyFor(chat: Chat, source: ShareableContent): ChatMessage {
     contentType,
     data,
   });
+}
+
+function copyFor(chat: Chat, source: ShareableContent): ChatMessage {
+  const isText = typeof source === "string";
+  const copy = isText ? createTextChatMessage(source, chat, false) : createForwarded(chat, source);
+  copy.isCopy = true;
+  return copy;
 }
 
 /** Removes messages that can't be forwarded, and shows a warning. */

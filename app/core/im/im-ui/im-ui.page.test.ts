@@ -1,6 +1,7 @@
 import "@/platform/testing/bridge";
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { displayRemove } from "@/components/display";
 import { executeCommandLine, executeCommandWithContext, registerCommand } from "@/core/commander";
 import { events } from "@/core/events";
 import { setActiveChat } from "@/core/im/chat-active-state";
@@ -197,6 +198,20 @@ test("a category takes its chats along, or goes", async () => {
   expect(Object.keys(settings.groupsCategories)).toContain("empty");
   await ui.renameChatCategory({ id: "empty", title: "empty" }, "group", "");
   expect(Object.keys(settings.groupsCategories).sort()).toEqual(["", "job"]);
+});
+
+test("a category can't take the name of one that the client fills", async () => {
+  push("chatSetCategory", { gids: ["b"], category: "work" });
+  const renamed = ui.renameChatCategory({ id: "work", title: "work" }, "group");
+  await answer("_archived");
+  const dialogs = () => document.querySelectorAll(".modal");
+  await vi.waitFor(() => expect(dialogs()).toHaveLength(2));
+  for (const { id } of dialogs()) displayRemove(id);
+  await renamed;
+  const requests = vi.mocked(socket.sendAndListen).mock.calls;
+  expect(requests.map(([message]) => SocketMessage.create(message).method)).not.toContain(
+    "chatSetCategory",
+  );
 });
 
 test("an owner is told to hand the group on before leaving", async () => {

@@ -230,7 +230,8 @@ export function createTextMenu(context: MenuContext): MenuEntries {
         label: lang.string("todo.create"),
         click(_item, _index, event) {
           event.preventDefault();
-          const draft = createTodoFromMessage(message);
+          const page = elementOf(context.event?.target)?.ownerDocument;
+          const draft = createTodoFromMessage(message, page);
           void perform(() => executeCommand("showTodoEditDialog", draft));
         },
       },

@@ -5,7 +5,7 @@ import { confirmWith } from "@/components/modal-actions";
 import { events } from "@/core/events";
 import type { Chat } from "@/core/im/chat";
 import { chatsStore } from "@/core/im/chats-store";
-import type { ChatCategory } from "@/core/im/im-chats";
+import { type ChatCategory, isDefaultCategoryTitle, isSystemCategory } from "@/core/im/im-chats";
 import {
   createChatWithMembers,
   dismissChat,
@@ -62,7 +62,16 @@ function moveCategory(id: string, name: string, key: keyof typeof CATEGORIES): v
  * ignored, because it would delete them.
  */
 async function askForCategoryName({ id, title }: CategoryHeading): Promise<string> {
-  const name = (await showPrompt(lang.string("chats.menu.group.renameTip"), title)).trim();
+  const answer = await showPrompt(lang.string("chats.menu.group.renameTip"), title, {
+    onSubmit(value) {
+      const given = value.trim();
+      const isReserved = isSystemCategory(given) || isDefaultCategoryTitle(given);
+      if (!id || given === title || !isReserved) return true;
+      showAlert(lang.string("chats.menu.group.existsTip"));
+      return false;
+    },
+  });
+  const name = answer.trim();
   return id && !name ? title : name;
 }
 

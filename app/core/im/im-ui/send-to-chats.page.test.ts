@@ -3,6 +3,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { registerCommand } from "@/core/commander";
 import { ChatMessage } from "@/core/im/chat-message";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { sendBroadcastChatMessage, sendTextMessage } from "@/core/im/im-server/send-message";
 import { forwardMessage, shareToChats } from "@/core/im/im-server/share-messages";
 import { getOpener, registerOpeners } from "@/core/im/openers";
 import { onSendContentToChat } from "@/core/im/send-box-bridge";
@@ -146,6 +147,15 @@ test("a forwarded message names its source and answers nobody; shared documents 
   expect(user.config.getChatReplyTo("h")).toBe(4);
   expect(await forwardMessage(document, "h")).toEqual([]);
   expect(sent).toHaveLength(1);
+});
+
+test("an answer that somebody writes isn't taken by what is sent meanwhile", async () => {
+  user.config.setChatReplyTo("h", 4);
+  await shareToChats("hello", "h", "chat.share.sending");
+  await sendBroadcastChatMessage("A file was saved", { gid: "h" });
+  await sendTextMessage("Yes", { gid: "h" });
+  const answers = sent.filter(({ data }) => String(data).includes("replyTo"));
+  expect(answers.map(({ content }) => content)).toEqual(["Yes"]);
 });
 
 test("what is recalled while somebody chooses where it goes stays recalled", async () => {

@@ -2,13 +2,13 @@ import { createRef } from "react";
 import type { LayerCallback } from "@/components/display";
 import { confirmOnEnter, showAlert, showModal } from "@/components/modal";
 import type { Chat } from "@/core/im/chat";
+import { isDefaultCategoryTitle, isSystemCategory } from "@/core/im/im-chats";
 import { setChatCategory } from "@/core/im/im-server/chat-operations";
 import { lang } from "@/core/lang";
 import ChatAddCategory, {
   type CategoryChoice,
   type ChatAddCategoryHandle,
 } from "@/views/chats/chat-add-category";
-import { isDefaultCategoryTitle, isSystemCategory } from "@/views/chats/own-categories";
 import { submitChange } from "@/views/chats/submit-change";
 
 function fileChat(chat: Chat, { type, name }: CategoryChoice): boolean | Promise<boolean> {

@@ -9,12 +9,9 @@ import InputControl from "@/components/input-control";
 import RadioGroup from "@/components/radio-group";
 import SelectBox from "@/components/select-box";
 import type { Chat } from "@/core/im/chat";
+import { isSystemCategory } from "@/core/im/im-chats";
 import { classes } from "@/utils/html-helper";
-import {
-  isCategoryNameTaken,
-  isSystemCategory,
-  listOwnCategories,
-} from "@/views/chats/own-categories";
+import { isCategoryNameTaken, listOwnCategories } from "@/views/chats/own-categories";
 import useLang from "@/views/common/use-lang";
 import "./chat-add-category.css";
 

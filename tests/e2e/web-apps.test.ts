@@ -69,7 +69,17 @@ test("the board keeps what was written, follows links to web pages, and is close
     .poll(() => sendBox.evaluate((box) => box.contains(document.activeElement)))
     .toBe(true);
   await page.keyboard.type("hello");
-  await expect.poll(() => sendBox.innerText()).toContain("hello");
+  // A hidden page can't keep the keyboard, even if it takes it by itself.
+  const isBack = page.evaluate(
+    () =>
+      new Promise<void>((resolve) => {
+        addEventListener("focus", () => resolve(), { once: true });
+      }),
+  );
+  await notes.evaluate((field) => field.focus({ preventScroll: true }));
+  await isBack;
+  await page.keyboard.type(" there");
+  await expect.poll(() => sendBox.innerText()).toContain("hello there");
   expect(await notes.inputValue()).toBe("milk");
 
   const before = embedded();
@@ -81,12 +91,14 @@ test("the board keeps what was written, follows links to web pages, and is close
   await followLink("handbook", `${server.address}backend/handbook.html`);
   await findFrame("handbook.html");
   await followLink("elsewhere", site.origin);
-  await page.getByRole("dialog").filter({ hasText: site.origin }).getByText("OK").click();
+  const question = page.getByRole("dialog").filter({ hasText: site.origin });
+  await question.getByText("OK").click();
+  await question.waitFor({ state: "detached" });
   await findFrame(site.origin);
   // The link has been followed and doesn't count again.
   await page.locator('[data-id="chats"]').click();
   await page.locator('[data-id="apps"]').click();
-  expect(await page.getByRole("dialog").count()).toBe(0);
+  expect(await question.count()).toBe(0);
   await findFrame(site.origin);
 
   await page.evaluate(() => $server.logout());

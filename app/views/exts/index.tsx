@@ -1,10 +1,8 @@
 import {
   memo,
   type ReactNode,
-  type RefObject,
   Suspense,
   useCallback,
-  useEffect,
   useLayoutEffect,
   useRef,
   useState,
@@ -26,6 +24,7 @@ import AppTabs from "./app-tabs";
 import { findAppView, isDownloading, WebApp } from "./app-view";
 import { followRoute } from "./follow-route";
 import useExtensionChanges from "./use-extension-changes";
+import useFocusOnlyShown from "./use-focus-only-shown";
 import "./exts.css";
 
 /** What an app's view reports about itself. */
@@ -85,15 +84,6 @@ function AppPage({ opened, isShown, report }: AppPageProps) {
       </div>
     </div>
   );
-}
-
-/** A hidden page would go on receiving what the user types. */
-function useFocusOnlyShown(area: RefObject<HTMLElement | null>): void {
-  useEffect(() => {
-    const focused = document.activeElement;
-    if (!(focused instanceof HTMLElement) || !area.current?.contains(focused)) return;
-    if (!focused.checkVisibility({ visibilityProperty: true })) focused.blur();
-  });
 }
 
 function subscribeServerList(listener: () => void): () => void {

@@ -56,6 +56,8 @@ function repeatPresses(webview: HTMLWebViewElement): Stop {
   const element: unknown = webview;
   const press = () => {
     if (!(element instanceof HTMLElement) || !element.contains(document.activeElement)) return;
+    // A hidden page has taken the focus by itself.
+    if (!element.checkVisibility({ visibilityProperty: true })) return;
     element.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
     element.dispatchEvent(new MouseEvent("mousedown", { bubbles: true }));
   };

@@ -1,4 +1,4 @@
-import { type HTMLAttributes, memo, use } from "react";
+import { type HTMLAttributes, type MouseEvent, memo, use } from "react";
 import Checkbox from "@/components/checkbox";
 import Icon from "@/components/icon";
 import config from "@/config";
@@ -25,6 +25,11 @@ export interface MessageBubbleProps {
   hideActions?: boolean;
   headDateFormat?: string;
   contentConverter?: MessageContentProps["contentConverter"];
+  /** Messages can be selected. Only for lists outside a chat view, for example of extensions. */
+  selection?: boolean;
+  /** Ids of the selected messages. */
+  chosen?: ReadonlySet<number> | undefined;
+  onClickMultiSelection?: ((messageID: number) => unknown) | undefined;
 }
 
 export interface MessageBubbleItemProps extends MessageBubbleProps, HTMLAttributes<HTMLDivElement> {
@@ -36,13 +41,16 @@ export interface MessageBubbleItemProps extends MessageBubbleProps, HTMLAttribut
 
 interface BubbleProps extends HTMLAttributes<HTMLDivElement> {
   message: ChatMessage;
+  /** Null if the chat view determines whether the message is selected. */
+  isChosen: boolean | null;
 }
 
 /**
  * Bubble of a message. While messages are being selected, it is a checkbox, except for unsent ones.
  */
-function Bubble({ message, ...rest }: BubbleProps) {
-  const isChosen = useIsChosen(message.id);
+function Bubble({ message, isChosen: given, ...rest }: BubbleProps) {
+  const isChosenInChat = useIsChosen(message.id);
+  const isChosen = given ?? isChosenInChat;
   const isOffered = isChosen !== null && !message.isInLocal;
   return (
     <>
@@ -73,6 +81,9 @@ function MessageBubbleItem({
   hideActions = false,
   headDateFormat = "hh:mm",
   contentConverter,
+  selection = false,
+  chosen,
+  onClickMultiSelection,
   ...rest
 }: MessageBubbleItemProps) {
   const [lang] = useLang();
@@ -85,10 +96,16 @@ function MessageBubbleItem({
       : hideHeader;
   const hasReply = showReplied && Boolean(replyTo);
   const { bulletin } = message;
+  const choose = (event: MouseEvent): void => {
+    event.preventDefault();
+    event.stopPropagation();
+    onClickMultiSelection?.(id);
+  };
   return (
     <div
       id={`message-${id}`}
       {...rest}
+      {...(selection && !message.isInLocal && { onClickCapture: choose })}
       className={classes("app-message-bubble-item", className, {
         "has-header": !isJoined,
         "is-unread": isUnread,
@@ -108,6 +125,7 @@ function MessageBubbleItem({
       <div className="app-message-body">
         <Bubble
           message={message}
+          isChosen={selection ? (chosen?.has(id) ?? false) : null}
           className={classes("app-message-bubble", {
             "is-transparent": message.isEmotionContent && !hasReply,
           })}

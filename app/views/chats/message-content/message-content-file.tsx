@@ -1,4 +1,4 @@
-import { memo, useState } from "react";
+import { type HTMLAttributes, memo, useState } from "react";
 import type { FileData } from "@/core/files/file-data";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { classes } from "@/utils/html-helper";
@@ -6,15 +6,14 @@ import FileListItem from "@/views/files/file-list-item";
 import useMessageFile from "@/views/files/use-message-file";
 import MessageContentMedia from "./message-content-media";
 
-export interface MessageContentFileProps {
+export interface MessageContentFileProps extends HTMLAttributes<HTMLDivElement> {
   message: ChatMessage;
-  className?: string;
 }
 
 const SHOWN_HERE: ReadonlySet<unknown> = new Set(["image", "video", "audio"]);
 
 /** File with an optional preview for pictures, videos and audio. */
-function MessageContentFile({ message, className }: MessageContentFileProps) {
+function MessageContentFile({ message, className, ...rest }: MessageContentFileProps) {
   const file = useMessageFile(message);
   const [isPreviewed, setPreviewed] = useState(false);
   if (!file) return null;
@@ -29,6 +28,7 @@ function MessageContentFile({ message, className }: MessageContentFileProps) {
         <MessageContentMedia message={message} className="app-message-file-preview" />
       )}
       <FileListItem
+        {...rest}
         className={classes("app-message-content-file -inline-flex", className)}
         file={file}
         canPreview={!isPreviewed}

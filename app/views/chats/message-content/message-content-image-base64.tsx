@@ -1,13 +1,12 @@
-import { type CSSProperties, memo, useState } from "react";
+import { type CSSProperties, type ImgHTMLAttributes, memo, useState } from "react";
 import { usePicture } from "@/components/guarded-picture";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 
-export interface MessageContentImageBase64Props {
+export interface MessageContentImageBase64Props extends ImgHTMLAttributes<HTMLImageElement> {
   message: ChatMessage;
-  className?: string;
   /** Styles of the picture. */
   imgHolderProps?: CSSProperties | undefined;
 }
@@ -17,6 +16,7 @@ function MessageContentImageBase64({
   message,
   className,
   imgHolderProps,
+  ...rest
 }: MessageContentImageBase64Props) {
   const [lang] = useLang();
   const [isBroken, setBroken] = useState(false);
@@ -27,6 +27,7 @@ function MessageContentImageBase64({
   const picture = usePicture(src);
   return (
     <img
+      {...rest}
       className={classes("app-message-content-image", className, { broken: isBroken })}
       style={imgHolderProps}
       ref={picture}

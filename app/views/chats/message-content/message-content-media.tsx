@@ -1,4 +1,4 @@
-import { memo, use, useEffect, useId } from "react";
+import { type HTMLAttributes, memo, use, useEffect, useId } from "react";
 import Button from "@/components/button";
 import MediaHolder, { type MediaHolderProps } from "@/components/media-holder";
 import { chathistoryAPI } from "@/core/chathistory-api";
@@ -12,9 +12,8 @@ import useLang from "@/views/common/use-lang";
 import useReconnect from "@/views/common/use-reconnect";
 import useMessageFile from "@/views/files/use-message-file";
 
-export interface MessageContentMediaProps {
+export interface MessageContentMediaProps extends HTMLAttributes<HTMLDivElement> {
   message: ChatMessage;
-  className?: string;
   mediaHolderProps?: Partial<MediaHolderProps> | undefined;
 }
 
@@ -90,7 +89,12 @@ function useFullPicture(file: FileData | null, id: string, isUnread: boolean): v
 }
 
 /** Picture, video or audio file that is stored on the server. */
-function MessageContentMedia({ message, className, mediaHolderProps }: MessageContentMediaProps) {
+function MessageContentMedia({
+  message,
+  className,
+  mediaHolderProps,
+  ...rest
+}: MessageContentMediaProps) {
   const [lang] = useLang();
   const id = useId();
   const file = useMessageFile(message);
@@ -104,6 +108,7 @@ function MessageContentMedia({ message, className, mediaHolderProps }: MessageCo
   const isBounded = Boolean(mediaHolderProps?.maxHeight) || Number(thumbnailHeight) > HIGHEST;
   return (
     <MediaHolder
+      {...rest}
       width={mediaWidth}
       height={mediaHeight}
       {...(isBounded ? null : { thumbnailWidth, thumbnailHeight })}

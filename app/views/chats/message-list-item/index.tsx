@@ -24,6 +24,9 @@ function lineProps({
   headDateFormat: _headDateFormat,
   hideActions: _hideActions,
   ignoreStatus: _ignoreStatus,
+  selection: _selection,
+  chosen: _chosen,
+  onClickMultiSelection: _onClickMultiSelection,
   ...line
 }: MessageBubbleProps & HTMLAttributes<HTMLDivElement>) {
   return line;

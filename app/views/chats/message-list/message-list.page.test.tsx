@@ -179,6 +179,18 @@ test("while messages are being chosen, clicks and keys do nothing but that, what
   expect(follow).not.toHaveBeenCalled();
 });
 
+test("lists of extensions say themselves which messages are chosen", async () => {
+  const [first, second] = [write("text", "[a page](https://example.com)"), write("plain", "two")];
+  const onClickMultiSelection = vi.fn();
+  const chosen = new Set([second.id]);
+  const itemProps = { selection: true, chosen, onClickMultiSelection };
+  root.render(<MessageList messagesOrIndexes={[first, second]} listItemProps={itemProps} />);
+  await vi.waitFor(() => expect(page.querySelectorAll("[aria-checked=true]")).toHaveLength(1));
+  expect(find(second)?.querySelector("[aria-checked=true]")).not.toBeNull();
+  page.querySelector<HTMLElement>("a[href], [data-url]")?.click();
+  expect(onClickMultiSelection.mock.calls).toEqual([[first.id]]);
+});
+
 test("what was written today was written yesterday when a night has passed", async () => {
   vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"] });
   const divider = () => page.querySelector(".app-message-divider")?.textContent;

@@ -42,6 +42,8 @@ function showMember(
     member: membersStore.getMemberOrTemp(id),
     chat: chatsStore.peekCacheItem(message.cgid),
     showMentionBtn,
+    // Actions of extensions leave the profile open.
+    ...(name === "member.profile" && { options: { onItemClick: () => false } }),
   } satisfies MenuContext;
   const items = contextMenu.getContextMenuItems(name, context);
   const shown = only ? items.filter((item) => only.has(item.id)) : items;

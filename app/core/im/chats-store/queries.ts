@@ -197,8 +197,8 @@ export abstract class ChatQueries extends DataStore<Chat, string, RawValues> {
       { sortRules: false },
     );
     const found = rankChats(candidates, (chat) => {
-      const other = chat.isOne2One ? membersStore.getMember(chat.theOtherMemberID) : undefined;
-      return scoreChat(chat, words, chat.isOne2One ? (other ?? null) : undefined);
+      const other = chat.isOne2One ? membersStore.getMember(chat.theOtherMemberID) : null;
+      return scoreChat(chat, words, other ?? null);
     });
     if (!searchFromRemote) return found;
     const people = await this.searchPeople(words, excluded);

@@ -23,3 +23,13 @@ test.each([
   const found = await chatsStore.searchChats("tom", { searchFromRemote: true });
   expect(found.map(({ gid }) => gid).sort()).toEqual([tom.gid, "g"]);
 });
+
+test.each([
+  ["@tom", [`${ME}&2`, "g"]],
+  ["#design", ["other"]],
+])("%s finds chats by their names, too", async (text, expected) => {
+  const tom = { gid: `${ME}&2`, type: "one2one", theOtherMemberID: 2, name: "Tom" };
+  list(tom, { gid: "g", name: "Tom's team" }, { gid: "other", name: "Design" });
+  const found = await chatsStore.searchChats(text);
+  expect(found.map(({ gid }) => gid)).toEqual(expected);
+});

@@ -19,7 +19,8 @@ function scoreGid(word: string, chat: Chat): number {
 /**
  * Words that begin with "#" also match the chat's gid, and words that begin with "@" the account.
  *
- * @param other the other member of a one-to-one chat
+ * @param other the other member of a one-to-one chat, or null. If undefined, "@" is part of the
+ * word.
  */
 export function scoreChat(chat: Chat, words: readonly string[], other?: Member | null): number {
   const name = lower(chat.name);

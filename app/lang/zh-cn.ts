@@ -1081,7 +1081,7 @@ export const zhCN = {
   "login.autoLogin": "自动登录",
   "login.btn.label": "登  录",
   "login.btn.logging": "正在登录…",
-  "login.ldap": "使用 LDAP 登录",
+  "login.ldap": "LDAP",
   "login.ldap.confirm":
     "使用 LDAP 登录需要服务器支持，并且不能使用“记住密码”和“自动登录”功能。是否继续？",
   "login.ldap.turnedOn": "已改用 LDAP 登录，“记住我”和“自动登录”已关闭。",

@@ -204,7 +204,7 @@ test("LDAP is asked about once, and never turned on without a word", async () =>
   const page = await openForm();
   const choose = async () => {
     await page.click(".app-login-form .options .btn");
-    await page.getByText("Log in with LDAP").click();
+    await page.getByText("LDAP", { exact: true }).click();
   };
   const remember = page.getByRole("checkbox", { name: "Remember me" });
   await choose();

@@ -31,3 +31,13 @@ test.each<Key>(["Shift", "Control", "Alt"])("a chat opens here, also with %s hel
   await click(route, key);
   await expect.poll(getRoutePath).toBe(route);
 });
+
+test("a link with two addresses never replaces the page", () => {
+  const link = document.createElement("a");
+  link.href = "https://example.com/";
+  link.dataset.url = "#/chats";
+  document.body.replaceChildren(link);
+  const click = new MouseEvent("click", { bubbles: true, cancelable: true });
+  link.dispatchEvent(click);
+  expect(click.defaultPrevented).toBe(true);
+});

@@ -141,9 +141,12 @@ interface Link {
 /** Returns the link that was clicked. */
 function findLink(target: EventTarget | null): Link | null {
   const element = target instanceof Element ? target.closest(".app-link, a[href]") : null;
-  const url = element?.getAttribute("data-url") ?? element?.getAttribute("href") ?? null;
-  if (!element || url === null) return null;
-  return { element, url, isRoute: !element.classList.contains("app-link") && /^#\//.test(url) };
+  if (!element) return null;
+  const href = element.getAttribute("href");
+  // The browser only knows this attribute.
+  const isRoute = !element.classList.contains("app-link") && href?.startsWith("#/") === true;
+  const url = isRoute ? href : (element.getAttribute("data-url") ?? href);
+  return url === null ? null : { element, url, isRoute };
 }
 
 /** With a modifier key, the browser would open the link in a new window or save it. */

@@ -69,25 +69,6 @@ test.each([
   expect((await getUrlMeta(newAddress()))?.subtitle).toHaveLength(shown);
 });
 
-test.each<[string, UrlInspector]>([
-  ["creates none", { inspect: () => undefined }],
-  ["creates none after a while", { inspect: async () => null }],
-  ["creates none without the page", { noMeta: true, inspect: () => undefined }],
-  [
-    "fails before",
-    {
-      getUrl() {
-        throw new Error("broken");
-      },
-    },
-  ],
-])("an address keeps the card of its page if an extension %s", async (_, given) => {
-  vi.spyOn(console, "error").mockImplementation(() => {});
-  const url = newAddress();
-  inspector = given;
-  expect(await getUrlMeta(url)).toMatchObject({ title: `About ${url}` });
-});
-
 test("extensions make cards of their own, and lose none by failing", async () => {
   const url = newAddress();
   inspector = { provider: "wiki", inspect: () => ({ url, title: "Mine" }) };

@@ -2,6 +2,7 @@
 import config from "@/config";
 import { inspectUrlMeta, type UrlMeta } from "@/platform/common/url-meta";
 import { getExtensionRuntime, type UrlInspector } from "@/utils/extension-runtime";
+import { isPromise } from "@/utils/promise";
 import { limitStringLength } from "@/utils/string-helper";
 
 export interface UrlCard {
@@ -20,16 +21,18 @@ export interface UrlCard {
   readonly [member: string]: unknown;
 }
 
+type MaybeCard = UrlCard | undefined;
+
 const CACHE_SIZE = 20;
 const LONG_DESCRIPTION = 200;
 const SHORTENED_DESCRIPTION = 150;
 
 /** Sorted by age, oldest first. */
-const cards = new Map<string, UrlCard>();
+const cards = new Map<string, MaybeCard>();
 /** Running requests, shared by all messages that contain the same address. */
-const running = new Map<string, Promise<UrlCard>>();
+const running = new Map<string, Promise<MaybeCard>>();
 
-function remember(url: string, card: UrlCard): void {
+function remember(url: string, card: MaybeCard): void {
   const surplus = cards.size - CACHE_SIZE;
   for (const oldest of [...cards.keys()].slice(0, Math.max(0, surplus))) cards.delete(oldest);
   cards.delete(url);
@@ -70,45 +73,51 @@ export function createCard(url: string, meta: UrlMeta): UrlCard {
 
 const isCard = (value: unknown): value is UrlCard => typeof value === "object" && value !== null;
 
-/** Runs a part of an extension's inspector. Errors are logged and answered with the fallback. */
-async function askExtension<Answer>(
-  ask: () => Answer | PromiseLike<Answer>,
-  fallback: Answer,
-  details?: unknown,
-): Promise<Answer> {
+/**
+ * Returns the card that the extension creates, or undefined if it creates none. Final results
+ * aren't cached.
+ */
+async function inspectByExtension(
+  inspector: UrlInspector,
+  url: string,
+  meta: UrlMeta,
+  card: UrlCard,
+): Promise<{ card: MaybeCard; isFinal: boolean }> {
+  const { provider } = inspector;
   try {
-    return await ask();
+    const answer = inspector.inspect?.(url, meta, card);
+    const made = await answer;
+    if (isCard(made)) return { card: { ...made, provider }, isFinal: true };
+    return { card: undefined, isFinal: isPromise(answer) };
   } catch (error) {
-    console.error("Inspect url error", error, details);
-    return fallback;
+    console.error("Inspect url error", error, { url, meta, card });
+    return { card: { ...card, provider }, isFinal: true };
   }
 }
 
-/** An extension that creates no card for an address leaves it the card of its page. */
-async function fetchCard(url: string): Promise<UrlCard> {
+async function fetchCard(url: string): Promise<MaybeCard> {
   const inspector = getExtensionRuntime()?.getUrlInspector?.(url);
-  const target = (await askExtension(() => inspector?.getUrl?.(url), undefined, url)) || url;
-  if (inspector?.noMeta) {
-    const made = await askExtension(() => inspector.inspect?.(target, url), undefined, url);
-    if (isCard(made)) return made;
+  const target = (await inspector?.getUrl?.(url)) || url;
+  if (inspector?.noMeta && inspector.inspect) {
+    const made = await inspector.inspect(target, url);
+    return isCard(made) ? made : undefined;
   }
   const meta = await inspectUrlMeta(target);
   if (!meta) throw new Error(`No preview is available for ${url}.`);
   const card = createCard(url, meta);
-  if (inspector?.inspect && !inspector.noMeta) {
-    const details = { url, meta, card };
-    const made = await askExtension(() => inspector.inspect?.(url, meta, card), card, details);
-    if (isCard(made)) return { ...made, provider: inspector.provider };
+  if (!inspector?.inspect) {
+    remember(url, card);
+    return card;
   }
-  remember(url, card);
-  return card;
+  const inspected = await inspectByExtension(inspector, url, meta, card);
+  if (!inspected.isFinal) remember(url, inspected.card);
+  return inspected.card;
 }
 
 /** Rejects if the page can't be loaded. */
-export async function getUrlMeta(url: string, skipCache = false): Promise<UrlCard> {
+export async function getUrlMeta(url: string, skipCache = false): Promise<MaybeCard> {
   if (!config.ui["chat.urlInspector"]) return { url, title: url };
-  const known = skipCache ? undefined : cards.get(url);
-  if (known) return known;
+  if (!skipCache && cards.has(url)) return cards.get(url);
   const fetching = running.get(url) ?? fetchCard(url).finally(() => running.delete(url));
   running.set(url, fetching);
   return fetching;

@@ -101,7 +101,7 @@ test("the route decides which app is shown", async () => {
   const handler = socket.getHandler("extensionGetList");
   if (message && typeof handler === "function") handler(message, socket);
   await vi.waitFor(() => expect(tabs()).toEqual(["home", "notes", "late"]));
-  await go("exts/app/missing", "#/exts/app/late");
+  await go("exts/app/missing", "#/exts/app/home");
   await vi.waitFor(() => expect(document.body.textContent).toContain("没有找到应用“missing”"));
 });
 

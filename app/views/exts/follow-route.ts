@@ -8,6 +8,7 @@ import {
   type AppRoute,
   getCurrentOpenedApp,
   getCurrentOrDefaultOpenedApp,
+  getDefaultOpenedApp,
   isCurrentOpenedApp,
   openAppById,
   readAppRoute,
@@ -25,8 +26,7 @@ function isShown({ id, params }: AppRoute): boolean {
 }
 
 function showMissing(id: string): void {
-  const fallback = getCurrentOrDefaultOpenedApp();
-  if (fallback) replaceRoutePath(fallback.routePath);
+  replaceRoutePath(getDefaultOpenedApp()?.baseRoutePath ?? HOME);
   showMessager(lang.format("exts.appNotFound.format", id), {
     type: "warning",
     position: "center",

@@ -68,6 +68,14 @@ test("the buttons follow the extension's state", async () => {
   expect(extension.disabled).toBe(true);
 });
 
+test.each([
+  [{ webViewUrl: "https://a.example" }, "exts.details.nopermissions"],
+  [{ webViewUrl: "index.html" }, "ext.api.level.description.L7"],
+] as const)("an app with the page %j may do: %s", (members, text) => {
+  show({ appType: "webView", ...members });
+  expect(stage.querySelector("header")?.textContent).toContain(zhCN[text]);
+});
+
 test("a readme is content of others, with pictures from its package", async () => {
   const text = `# Notes
     <script>globalThis.isHacked = true</script><img src="x" onerror="globalThis.isHacked = true">

@@ -4,10 +4,10 @@ import type { Extension } from "@/exts/base-extension";
 import { getExt } from "@/exts/exts";
 import { createExtensionSavePath } from "@/exts/manager";
 import { classes } from "@/utils/html-helper";
-import ExtensionPermissions from "@/views/common/extension-permissions";
 import useLang from "@/views/common/use-lang";
 import ExtensionErrors from "@/views/exts/extension-errors";
 import ExtensionIcon, { colorStyle } from "@/views/exts/extension-icon";
+import ExtensionRights from "@/views/exts/extension-rights";
 import OriginMark from "@/views/exts/origin-mark";
 import useExtensionChanges from "@/views/exts/use-extension-changes";
 import Actions from "./actions";
@@ -53,7 +53,7 @@ export default function ExtensionDetail({
     if (isGone) onRequestClose?.();
   }, [isGone, onRequestClose]);
   const readme = useReadme(extension);
-  const { name, displayName, type, description, usesPermissions, needRestart } = extension;
+  const { name, displayName, type, description, needRestart } = extension;
   return (
     <div
       {...rest}
@@ -76,14 +76,9 @@ export default function ExtensionDetail({
         </div>
         <Facts extension={extension} />
         {description && <p>{description}</p>}
-        {usesPermissions.length > 0 ? (
-          <>
-            <p>{lang.string("exts.details.permissions")}</p>
-            <ExtensionPermissions permissions={usesPermissions} />
-          </>
-        ) : (
+        <ExtensionRights extension={extension} title={lang.string("exts.details.permissions")}>
           <p>{lang.string("exts.details.nopermissions")}</p>
-        )}
+        </ExtensionRights>
         <Actions extension={extension} close={() => onRequestClose?.()} />
         <ExtensionErrors extension={extension} />
         {readme === undefined && <Spinner iconSize={16} />}

@@ -140,7 +140,11 @@ function More({ entries, icon, activeID, active }: MoreProps) {
         <div
           ref={list}
           className="collapse-menu-items"
-          onClick={() => setOpen(false)}
+          onClick={() => {
+            // The focused entry disappears with the list.
+            button.current?.focus();
+            setOpen(false);
+          }}
           onContextMenu={(event) => {
             event.stopPropagation();
             hasMenu.current = true;

@@ -72,6 +72,11 @@ test("the newest question counts, and the type is kept for the next time", async
   await shows("共 1 个文件");
   await vi.waitFor(() => expect(rows().map(({ dataset }) => dataset.file)).toEqual(["f1"]), 3000);
   expect(app.params).toEqual({ type: "doc" });
+
+  // As after a link to another type.
+  app.params = { type: "image" };
+  open(app);
+  await vi.waitFor(() => expect(rows().map(({ dataset }) => dataset.file)).toEqual(["f2"]));
 });
 
 test("a hidden list rests, and shows what has changed when somebody comes back", async () => {

@@ -1,5 +1,6 @@
-import { useCallback, useEffect, useRef, useState } from "react";
+import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import Button from "@/components/button";
+import useForceUpdate from "@/components/hooks/use-force-update";
 import Icon from "@/components/icon";
 import { showMessager } from "@/components/messager";
 import SearchControl from "@/components/search-control";
@@ -33,10 +34,11 @@ const TABS = [
 export default function AppFiles({ app, className }: AppFilesProps) {
   const [lang] = useLang();
   const view = useRef<HTMLDivElement>(null);
-  const [question, setQuestion] = useState<FilesQuestion>(() => ({
-    search: "",
-    type: String(app.params?.type ?? ""),
-  }));
+  const { forceUpdate } = useForceUpdate();
+  const [search, setSearch] = useState("");
+  // A link to this app can change the type while it is open.
+  const type = String(app.params?.type ?? "");
+  const question = useMemo((): FilesQuestion => ({ search, type }), [search, type]);
   const { answer, error, retry } = useFoundFiles(question, useIsShown(view));
   useEffect(() => {
     if (error === undefined) return;
@@ -44,17 +46,20 @@ export default function AppFiles({ app, className }: AppFilesProps) {
     showMessager(lang.error(error), { type: "danger" });
   }, [error, lang]);
 
-  const ask = useCallback(
-    (change: Partial<FilesQuestion>) => {
-      setQuestion((previous) => ({ ...previous, ...change }));
-      if (error !== undefined) retry();
+  const retryAfterFailure = useCallback(() => {
+    if (error !== undefined) retry();
+  }, [error, retry]);
+  const changeSearch = useCallback(
+    (text: string) => {
+      setSearch(text);
+      retryAfterFailure();
     },
-    [error, retry],
+    [retryAfterFailure],
   );
-  const search = useCallback((text: string) => ask({ search: text }), [ask]);
-  const chooseType = (type: string) => {
-    app.params = { type };
-    ask({ type });
+  const chooseType = (chosen: string) => {
+    app.params = { type: chosen };
+    forceUpdate();
+    retryAfterFailure();
   };
 
   const renderNote = () => {
@@ -79,11 +84,11 @@ export default function AppFiles({ app, className }: AppFilesProps) {
   };
   return (
     <div ref={view} className={classes("app-files", className)}>
-      <FilterHeader tabs={TABS} type={question.type} onChange={chooseType}>
+      <FilterHeader tabs={TABS} type={type} onChange={chooseType}>
         <SearchControl
           placeholder={lang.string("common.search")}
           changeDelay={SEARCH_DELAY}
-          onSearchChange={search}
+          onSearchChange={changeSearch}
         />
       </FilterHeader>
       {error === undefined && answer && answer.files.length > 0 ? (

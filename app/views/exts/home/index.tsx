@@ -22,7 +22,12 @@ function AppGrid({ apps }: { apps: readonly AppExtension[] }) {
       {apps.map(({ name, displayName, description = "", appIcon, appAccentColor, noticeCount }) => (
         <AppAvatar
           key={name}
-          avatar={{ auto: appIcon, skin: { code: appAccentColor ?? name }, size: 48, iconSize: 28 }}
+          avatar={{
+            auto: appIcon,
+            skin: { code: appAccentColor ?? name, lightness: 0.4 },
+            size: 48,
+            iconSize: 28,
+          }}
           label={displayName}
           badge={noticeCount || null}
           title={`【${displayName}】${description}`}

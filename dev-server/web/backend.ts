@@ -29,7 +29,7 @@ export async function answerBackend(
   }
   const page =
     (Object.hasOwn(PAGES, path) ? PAGES[path] : createTicketPage(path)) ??
-    createProjectPage(path, url.searchParams);
+    createProjectPage(context, request, response, path, url.searchParams);
   if (page) sendPage(response, page);
   else await answerPicture(context, request, response, path);
 }

@@ -1,4 +1,6 @@
 /** The company's project management: an app whose pages also appear in notifications, as cards. */
+import type { IncomingMessage, ServerResponse } from "node:http";
+import type { Context } from "@dev-server/context";
 import { escapeHtml } from "./pages";
 
 const FOLDER = "projects/";
@@ -50,12 +52,31 @@ export function visitProjects(base: string, page: string, account: string): stri
   return url.href;
 }
 
+/** The address of a visit logs the person in. Later pages recognise them by their cookie. */
+function isLoggedIn(
+  { store, clock, webLogins }: Context,
+  request: IncomingMessage,
+  response: ServerResponse,
+  query: URLSearchParams,
+): boolean {
+  if (webLogins.find(request)) return true;
+  const visitor = store.personByLogin(query.get("visitor") ?? "");
+  if (visitor) webLogins.begin(response, { person: visitor.id, since: clock.now() });
+  return visitor !== undefined;
+}
+
 /** Undefined for other paths. */
-export function createProjectPage(path: string, query: URLSearchParams): string | undefined {
+export function createProjectPage(
+  context: Context,
+  request: IncomingMessage,
+  response: ServerResponse,
+  path: string,
+  query: URLSearchParams,
+): string | undefined {
   if (!path.startsWith(FOLDER)) return undefined;
   const name = path.slice(FOLDER.length).replace(/\.html$/, "");
   const className = query.get("display") === "card" ? "krt-embed" : "";
-  if (!query.has("visitor"))
+  if (!isLoggedIn(context, request, response, query))
     return createPage("Kanvo", className, "<p>Log in first. 请先登录。</p>");
   const [title, text] = ITEMS.get(name) ?? [];
   if (title && text) {

@@ -78,7 +78,8 @@ export default function WebApp({
     if (!choosesPage && !canLoad(url)) return;
     const question = confirm || confirmOnRedirect;
     const usual = lang.format("ext.app.redirectConfirm", { url });
-    if (question && !(await showConfirm(question === true ? usual : question))) return;
+    const text = question === true ? usual : question;
+    if (text && !(await showConfirm(text, { className: "web-app-question" }))) return;
     const target = choosesPage ? await app.callModuleMethod("onRedirectInApp", url) : url;
     if (typeof target === "string" && canLoad(target)) await webview.loadURL(target);
   });

@@ -136,7 +136,7 @@ test.each<[string, Partial<ServerOptions>, Partial<LoginInfo>, string]>([
   }
 });
 
-test("a server that answers on port 443 alone is found there, and again after a lost line", async ({
+test("a back end whose server answers on port 443 alone is found there, and again after a lost line", async ({
   skip,
 }) => {
   const tunnel: Server = createServer((socket) => {
@@ -149,7 +149,8 @@ test("a server that answers on port 443 alone is found there, and again after a 
   });
   if (!isOpen) skip("This machine gives port 443 to nobody but its administrator.");
   try {
-    expect(await logIn(mia({ server: ownAddress }))).toEqual({ account: "mia" });
+    const address = `${ownAddress}/demo`;
+    expect(await logIn(mia({ server: address }))).toEqual({ account: "mia" });
     await loseLine();
     expect(await reconnect()).toEqual({ account: "mia" });
     const { identify, uploadUrl } = await page.evaluate(() => {
@@ -157,7 +158,7 @@ test("a server that answers on port 443 alone is found there, and again after a 
       return { identify: user?.identify, uploadUrl: user?.uploadUrl };
     });
     expect([identify, uploadUrl]).toEqual([
-      `mia@${ownAddress}__443`,
+      `mia@${ownAddress}__443_demo`,
       `https://${ownAddress}:443/fileUpload`,
     ]);
   } finally {

@@ -151,7 +151,8 @@ test("people are found by what a mention may say, also after they changed their 
     { id: 2, account: "wu", realname: "Li Na" },
   ]);
   const find = (key: string | number) => store.guessMemberInCache(key)?.id;
-  expect(["#2", 2, "@li", "Li Na", "nobody", "#9"].map(find)).toEqual([
+  expect(["#2", "@#2", 2, "@li", "Li Na", "nobody", "#9"].map(find)).toEqual([
+    2,
     2,
     2,
     1,

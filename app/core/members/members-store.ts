@@ -222,9 +222,10 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
   /** Finds a cached member by "#12", id, account or name. An "@" before the name is ignored. */
   guessMemberInCache(key: string | number): Member | null | undefined {
     if (typeof key === "number") return this.peekCacheItem(key);
-    if (/^#\d+$/.test(key)) return this.peekCacheItem(Number(key.slice(1)));
+    const name = key.startsWith("@") ? key.slice(1) : key;
+    if (/^#\d+$/.test(name)) return this.peekCacheItem(Number(name.slice(1)));
     this.names ??= new NameIndex(this._cache.values());
-    const id = this.names.find(key.startsWith("@") ? key.slice(1) : key);
+    const id = this.names.find(name);
     return id === undefined ? null : (this.peekCacheItem(id) ?? null);
   }
 

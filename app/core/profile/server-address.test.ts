@@ -101,7 +101,7 @@ describe("where a server may answer", () => {
   test.each([
     ["chat.example.com", "https://chat.example.com/serverInfo", "https://chat.example.com:443/"],
     ["demo@host", "http://host/serverInfo", "http://demo@host:80/"],
-    ["host/im", "http://host:11443/im/serverInfo", "http://host:11443/im/"],
+    ["host/im", "http://host:11443/im/serverInfo", "http://host:11443/im"],
   ])("%s moves to %s", (typed, answered, moved) => {
     expect(moveServer(new ServerAddress(typed), answered)).toBe(moved);
   });

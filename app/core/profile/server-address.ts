@@ -127,10 +127,13 @@ export function listServerInfoUrls(address: ServerAddress, rules: CandidateRules
   return [first, `${otherProtocol}//${host}${path}`, ...others].filter(mayUse);
 }
 
-/** Returns the server's address with the protocol and port of the candidate that has replied. */
-export function moveServer({ username }: ServerAddress, infoUrl: string): string {
-  const { protocol, hostname, port, pathname } = new URL(infoUrl);
+/**
+ * Returns the server's address with the protocol and port of the candidate that has replied. The
+ * path stays the same, because it names the back end in all requests of the login.
+ */
+export function moveServer({ username, pathname }: ServerAddress, infoUrl: string): string {
+  const { protocol, hostname, port } = new URL(infoUrl);
   const user = username ? `${username}@` : "";
-  const path = pathname.replace(/serverInfo$/, "");
-  return `${protocol}//${user}${hostname}:${port || (protocol === "https:" ? "443" : "80")}${path}`;
+  const writtenPort = port || (protocol === "https:" ? "443" : "80");
+  return `${protocol}//${user}${hostname}:${writtenPort}${pathname}`;
 }

@@ -1,13 +1,14 @@
 /**
  * Server notifications that are shown as messages in the user's bot chat. The server doesn't assign
  * an index to them. Each gets the index of the previous message plus a fraction that is derived
- * from its id, and these indexes are saved on this computer.
+ * from its id, and these indexes are saved on this computer. Notifications of extensions follow the
+ * newest one directly, because their ids aren't from the server.
  */
+import { isLocalID } from "@/utils/local-id";
 import { getStoreItem, setStoreItem } from "@/utils/store";
 import type { PlainMessage } from ".";
 
 const FRACTION_PLACES = 10;
-/** Locally created ids have more digits than the fraction. */
 const FRACTIONS = 10 ** FRACTION_PLACES;
 
 interface Notifications {
@@ -51,6 +52,12 @@ export const getLastLocalNotification = (identify: string): PlainMessage | undef
   read(identify).last;
 
 /**
+ * The smallest step after an index. The server's later notifications have greater fractions, so
+ * they still come after this one.
+ */
+const stepAfter = (index: number): number => index + 2 * Number.EPSILON * Math.max(1, index);
+
+/**
  * Returns an index after a message of the bot chat, or undefined if the notification already has
  * one.
  */
@@ -59,8 +66,14 @@ export function placeLocalNotification(
   id: number,
   behind: number,
 ): number | undefined {
-  const index = Math.floor(behind) + (id % FRACTIONS) / FRACTIONS;
   const { fractions, indexes } = read(identify);
+  if (isLocalID(id)) {
+    // The server never sends these again, so they needn't be recognised.
+    const index = stepAfter(behind);
+    indexes.push(index);
+    return index;
+  }
+  const index = Math.floor(behind) + (id % FRACTIONS) / FRACTIONS;
   const fraction = fractionOf(index);
   if (fractions.has(fraction)) return undefined;
   fractions.add(fraction);

@@ -58,6 +58,24 @@ test("a notification that is gone keeps nobody from the messages before it", asy
   expect(canLoadMore).toBe(false);
 });
 
+test("what the server notifies of comes after the notifications of extensions before it", async () => {
+  list({ gid: BOT, type: "bot", lastMessageInfo: said(4), lastReadMessageIndex: 4 });
+  const unread = () => getChat(BOT).unreadMessagesCount;
+  push("syncNotifications", [{ id: 71, title: "one" }]);
+  push("syncNotifications", [{ title: "of an extension" }, { title: "of another one" }]);
+  expect(unread()).toBe(3);
+  getChat(BOT).muteUnreadMessages();
+  push("syncNotifications", [{ id: 71, title: "one" }]);
+  expect(unread()).toBe(0);
+  push("syncNotifications", [{ id: 72, title: "two" }]);
+  expect(unread()).toBe(1);
+  expect(getChat(BOT).lastMessageInfo?.id).toBe(72);
+  const ids = chatMessagesStore.getMessages(getChat(BOT).latestMessageIndexes, BOT, "index");
+  expect(ids.map((message) => message?.data.title)).toEqual([
+    ...[undefined, "one", "of an extension", "of another one", "two"],
+  ]);
+});
+
 test("notifications before the first message can be loaded again", async () => {
   await leave();
   await enter(["tavobot"]);

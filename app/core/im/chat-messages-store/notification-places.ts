@@ -34,11 +34,13 @@ function placeBehind(
   identify: string,
 ): ChatMessage[] {
   let last: ChatMessage | undefined;
+  let behind = lastMessageIndex;
   const placed = messages.filter((message) => {
     const isForBot = message.cgid === gid || message.cgid === NOTIFICATION_CHAT_GID;
     if (!message.isNotification || !isForBot || !Number.isInteger(message.index)) return true;
-    const index = placeLocalNotification(identify, message.id, lastMessageIndex);
+    const index = placeLocalNotification(identify, message.id, behind);
     if (index === undefined) return false;
+    behind = Math.max(behind, index);
     Object.assign(message, { index, cgid: gid, date: Date.now() });
     last = message;
     return true;

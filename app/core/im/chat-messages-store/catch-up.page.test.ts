@@ -1,5 +1,6 @@
 import "@/platform/testing/bridge";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { db } from "@/core/db";
 import { subscribeUnreadMessagesChange } from "@/core/im/chat-message-notice";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { sendChatMessage, sendTextMessage } from "@/core/im/im-server/send-message";
@@ -136,4 +137,13 @@ test("whoever reads back in a chat keeps what they read when it has missed somet
   list({ gid: "g", lastMessageInfo: said(900) });
   await vi.waitFor(() => expect(shown().at(-1)).toBe(900));
   expect(shown()).toEqual(countUp(880, 900));
+});
+
+test("without a sync point, missed messages are those after the newest message, not notification", async () => {
+  await chatMessagesStore.unsaved.flush();
+  await db.messages?.put({ ...said(9), id: 5e15, type: "notification" });
+  const { identify = "" } = chatMessagesStore;
+  chatMessagesStore.reset("somebody else");
+  await chatMessagesStore.open(identify);
+  expect(catchUp.syncPoint.value).toBe(1005);
 });

@@ -2,6 +2,7 @@
 import type { Table } from "dexie";
 import { db } from "@/core/db";
 import type { StoredRow } from "@/core/db/database";
+import { TYPES } from "@/core/im/chat-message/kinds";
 
 export interface QueryMessagesOptions {
   /** Newest id first. Default: true. */
@@ -134,9 +135,11 @@ export async function queryMessagesCountFromDatabase(
   return count;
 }
 
+/** Ignores notifications, because they are numbered separately. */
 export async function readHighestMessageID(): Promise<number | undefined> {
-  const [id] = (await db.messages?.toCollection().reverse().limit(1).primaryKeys()) ?? [];
-  return id;
+  const isMessage: RowFilter = ({ type }) => type !== TYPES.notification && type !== TYPES.notify;
+  const newest = await db.messages?.toCollection().reverse().filter(isMessage).first();
+  return newest && Number(newest.id);
 }
 
 export async function readRowsByID(ids: readonly number[]): Promise<StoredRow[]> {

@@ -13,7 +13,7 @@ import {
 import { setContextMenuDisplay } from "@/core/context-menu-independent";
 import fuid from "@/utils/fuid";
 import { classes } from "@/utils/html-helper";
-import { boundsOf, getPageZoom } from "@/utils/page-zoom";
+import { boundsOf, getPageZoom, unzoom } from "@/utils/page-zoom";
 import { type Bounds, type MenuDirection, placeMenu } from "./context-menu-placement";
 import {
   ClickOutsideWrapper,
@@ -58,6 +58,7 @@ export interface ContextMenuPosition {
   readonly y?: number;
   readonly direction?: MenuDirection | (string & {});
   readonly triggerElement?: Element | null;
+  /** Already measured, as by `getBoundingClientRect()`. */
   readonly triggerElementBounding?: Bounds | null;
   readonly offsetX?: number;
   readonly offsetY?: number;
@@ -260,7 +261,9 @@ export function showContextMenu(
       y,
       size: boundsOf(box),
       direction: position.direction,
-      trigger: triggerElementBounding ?? (triggerElement && boundsOf(triggerElement)),
+      trigger: triggerElementBounding
+        ? unzoom(triggerElementBounding)
+        : triggerElement && boundsOf(triggerElement),
       offset: { x: (position.offsetX ?? 0) / zoom, y: (position.offsetY ?? 0) / zoom },
       window: room,
     });

@@ -37,9 +37,11 @@ describe.each([0.5, 1, 1.5])("on a page zoomed by %d", (zoom) => {
       );
     await show({ x: 60, y: 90 }, 2);
     expect(boxOf("#box")).toMatchObject({ left: 60, top: 90 });
-    await show({ triggerElement: opener, direction: "below-left" }, 2);
-    const { left, bottom } = opener.getBoundingClientRect();
-    expect(boxOf("#box")).toMatchObject({ left, top: bottom });
+    const measured = opener.getBoundingClientRect();
+    for (const trigger of [{ triggerElement: opener }, { triggerElementBounding: measured }]) {
+      await show({ ...trigger, direction: "below-left" }, 2);
+      expect(boxOf("#box")).toMatchObject({ left: measured.left, top: measured.bottom });
+    }
     await show({ x: 60, y: 90 }, 200);
     expect(boxOf("#box")?.top).toBe(0);
     expect(boxOf("#box")?.bottom).toBeCloseTo(window.innerHeight, 0);

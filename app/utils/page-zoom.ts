@@ -4,9 +4,13 @@
  */
 export const getPageZoom = (): number => document.documentElement.currentCSSZoom;
 
-/** Returns an element's position in unzoomed pixels. */
-export function boundsOf(element: Element): DOMRect {
-  const { x, y, width, height } = element.getBoundingClientRect();
+type Bounds = Readonly<Pick<DOMRect, "left" | "top" | "width" | "height">>;
+
+/** Converts bounds that the browser has measured to unzoomed pixels. */
+export function unzoom({ left, top, width, height }: Bounds): DOMRect {
   const zoom = getPageZoom();
-  return new DOMRect(x / zoom, y / zoom, width / zoom, height / zoom);
+  return new DOMRect(left / zoom, top / zoom, width / zoom, height / zoom);
 }
+
+/** Returns an element's position in unzoomed pixels. */
+export const boundsOf = (element: Element): DOMRect => unzoom(element.getBoundingClientRect());

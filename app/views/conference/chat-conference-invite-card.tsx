@@ -6,6 +6,7 @@ import { asStop, type Stop } from "@/core/events";
 import { getActiveChatGid, isOpenedActiveChat } from "@/core/im/chat-active-state";
 import { chatsStore } from "@/core/im/chats-store";
 import { onRoutePathChange } from "@/core/ui/router";
+import { boundsOf } from "@/utils/page-zoom";
 
 const LAYER = "conference-invite";
 const DEFAULT_PLACE = { top: 60, right: 20 };
@@ -13,9 +14,10 @@ const DEFAULT_PLACE = { top: 60, right: 20 };
 /** Returns the position of the card: the upper right corner of the messages. */
 function findPlace(): { readonly top: number; readonly right: number } {
   const bodies = [...document.querySelectorAll<HTMLElement>(".app-chat-body")];
-  const bounds = bodies.find((body) => body.checkVisibility())?.getBoundingClientRect();
-  if (!bounds) return DEFAULT_PLACE;
-  return { top: bounds.top + 15, right: document.body.clientWidth - bounds.right + 20 };
+  const shown = bodies.find((body) => body.checkVisibility());
+  if (!shown) return DEFAULT_PLACE;
+  const { top, right } = boundsOf(shown);
+  return { top: top + 15, right: document.body.clientWidth - right + 20 };
 }
 
 function findCall(): Conference | undefined {

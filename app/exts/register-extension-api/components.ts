@@ -1,7 +1,7 @@
 /** The client's controls and helper modules. */
 import type uiComponents from "@/components";
 import type utils from "@/utils";
-import { createLateEntry } from "./late-values";
+import { createLateEntry, draws } from "./late-values";
 import { store } from "./store";
 
 type Names<Table> = Readonly<Record<keyof Table, true>>;
@@ -53,6 +53,7 @@ export const createComponentEntries = () =>
       type: "component",
       level: 6,
       moduleName: `components/${name}`,
+      ...draws,
       load: async () => Reflect.get((await import("@/components")).default, name),
     }),
   );

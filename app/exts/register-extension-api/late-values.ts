@@ -16,6 +16,9 @@ interface LateValue extends Pick<LateAPI, "load"> {
   loading?: Promise<void> | undefined;
 }
 
+/** For entries that render something. */
+export const draws = { dependencies: "nodeModules.react, window.document" };
+
 const lateValues = new Map<string, LateValue>();
 
 /** Describes an API entry whose value is undefined until it is loaded. */

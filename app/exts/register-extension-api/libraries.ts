@@ -1,7 +1,7 @@
 /** Packages that extensions can `require`. */
 import * as versions from "compare-versions";
 import { md5 } from "@/utils/md5";
-import { createLateEntry, type LateAPI } from "./late-values";
+import { createLateEntry, draws, type LateAPI } from "./late-values";
 
 /** Returns what `module.exports` of a CommonJS package is. */
 const exportsOf = async (loading: Promise<object>): Promise<unknown> =>
@@ -19,8 +19,6 @@ function callable<Exports extends object>(exports: Exports, name: keyof Exports)
     exports,
   );
 }
-
-const draws = { dependencies: "nodeModules.react, window.document" };
 
 /** The names are those that `require` takes. */
 const libraries: readonly LateAPI[] = [

@@ -7,7 +7,7 @@ import type index from "@/views/index/external";
 import type login from "@/views/login/external";
 import type main from "@/views/main/external";
 import { adaptView } from "./adapt-view";
-import { createLateEntry, type LateAPI } from "./late-values";
+import { createLateEntry, draws, type LateAPI } from "./late-values";
 
 /** "lib" is a module with the functions of a dialog or popover, or another object. */
 type Kinds<Table> = Readonly<Record<keyof Table, "component" | "lib">>;
@@ -126,8 +126,6 @@ async function loadTable(name: ViewTableName): Promise<object> {
   adaptedTables.set(table, adapted);
   return adapted;
 }
-
-const draws = { dependencies: "nodeModules.react, window.document" };
 
 const createEntry = (api: Omit<LateAPI, "level" | "moduleName">) =>
   createLateEntry({ ...api, level: 6, moduleName: api.name.replaceAll(".", "/") });

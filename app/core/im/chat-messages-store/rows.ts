@@ -135,7 +135,7 @@ export async function queryMessagesCountFromDatabase(
   return count;
 }
 
-/** Ignores notifications, because they are numbered separately. */
+/** Ignores notifications, because those of extensions have higher ids than all messages. */
 export async function readHighestMessageID(): Promise<number | undefined> {
   const isMessage: RowFilter = ({ type }) => type !== TYPES.notification && type !== TYPES.notify;
   const newest = await db.messages?.toCollection().reverse().filter(isMessage).first();

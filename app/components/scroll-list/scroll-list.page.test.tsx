@@ -160,6 +160,23 @@ test("every notch of the wheel scrolls: a box inside as far as it can, else the 
   expect(inner.scrollTop).toBe(100);
 });
 
+test("a page that comes under the pointer doesn't stop the wheel", async () => {
+  const list = await draw(
+    <>
+      {rows(0, 3)}
+      <iframe title="Page" srcDoc="" style={{ height: 150 }} />
+      {rows(3, 60)}
+    </>,
+    { scrollbarHideDelay: 60_000 },
+  );
+  const point = centreOf(document.getElementById("row-1") as Element);
+  await moveMouse(point);
+  for (const position of [60, 120, 180]) {
+    await turnWheel(point, 60);
+    await expect.poll(() => list.scrollInfo.position).toBe(position);
+  }
+});
+
 test("keys scroll, but belong to the control that has the focus", async () => {
   const list = await draw(
     <>

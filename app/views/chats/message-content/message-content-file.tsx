@@ -1,7 +1,7 @@
 import { type HTMLAttributes, memo, useState } from "react";
 import type { FileData } from "@/core/files/file-data";
 import type { ChatMessage } from "@/core/im/chat-message";
-import { classes } from "@/utils/html-helper";
+import { classes, scrollIntoView } from "@/utils/html-helper";
 import FileListItem from "@/views/files/file-list-item";
 import useMessageFile from "@/views/files/use-message-file";
 import MessageContentMedia from "./message-content-media";
@@ -11,6 +11,11 @@ export interface MessageContentFileProps extends HTMLAttributes<HTMLDivElement> 
 }
 
 const SHOWN_HERE: ReadonlySet<unknown> = new Set(["image", "video", "audio"]);
+
+/** The preview appears above the file, which may be at the top of the view. */
+const showPreview = (preview: HTMLElement | null): void => {
+  if (preview) scrollIntoView(preview);
+};
 
 /** File with an optional preview for pictures, videos and audio. */
 function MessageContentFile({ message, className, ...rest }: MessageContentFileProps) {
@@ -25,7 +30,9 @@ function MessageContentFile({ message, className, ...rest }: MessageContentFileP
   return (
     <>
       {isPreviewed && (
-        <MessageContentMedia message={message} className="app-message-file-preview" />
+        <div ref={showPreview}>
+          <MessageContentMedia message={message} className="app-message-file-preview" />
+        </div>
       )}
       <FileListItem
         {...rest}

@@ -191,6 +191,21 @@ test("another account's messages are notified, however low their numbers", async
   expect(shown().at(-1)).toEqual(["Tom says", "Welcome"]);
 });
 
+test("messages are notified, also after a notification of an extension", async () => {
+  vi.useRealTimers();
+  await leave();
+  user = await enter(["tavobot"]);
+  user.config.enableWindowNotification = true;
+  vi.useFakeTimers();
+  list({ gid: "1&2", type: "one2one", members: [1, 2] });
+  await settle();
+  push("syncNotifications", [{ title: "Build", sender: { id: "ext-ci", realname: "CI" } }]);
+  await settle();
+  say("1&2", 1, { content: "Lunch?" });
+  await settle();
+  expect(shown().map(([title]) => title)).toEqual(["CI", "Tom says"]);
+});
+
 test("a safe notification tells only how many there are", async () => {
   Object.assign(user.config, { enableWindowNotification: true, safeWindowNotification: true });
   say("1&2", 1, { content: "secret" });

@@ -16,7 +16,7 @@ import {
   setActiveChat,
 } from "@/core/im/chat-active-state";
 import { getOtherMemberInOne2OneChat } from "@/core/im/chat-helper";
-import type { ChatMessage } from "@/core/im/chat-message";
+import { type ChatMessage, isLocalMessageID } from "@/core/im/chat-message";
 import { isNotificationMessage } from "@/core/im/chat-message/kinds";
 import { getChatMessageSender, getChatMessageSummaryText } from "@/core/im/chat-message-helper";
 import {
@@ -45,13 +45,21 @@ const PAUSE = 200;
 /** Limits the delay if messages arrive without a pause. */
 const LONGEST_WAIT = 1000;
 
-/** The newest message that was already checked for a notification, and its account. */
-let lastNotifiedId = 0;
+/**
+ * The newest messages that were already checked for a notification. Notifications of extensions have
+ * local ids, which are higher than those of all messages, so they are compared separately.
+ */
+const lastNotified = { server: 0, local: 0 };
+/** The account of these messages. */
 let notifiedAccount = "";
+
+const originOf = (id: number) => (isLocalMessageID(id) ? "local" : "server");
+const isNotified = (id: number): boolean => id <= lastNotified[originOf(id)];
 
 interface Unread {
   readonly total: number;
-  readonly newestId: number;
+  /** Newest unread messages of the chats without a notification. */
+  readonly newestIds: readonly number[];
   /** Newest unread announcement without a notification. 0 if there is none. */
   readonly bulletinId: number;
 }
@@ -63,7 +71,7 @@ const isUnread = (chat: Chat, id: number): boolean => {
 
 function countUnread(tracksBulletins: boolean): Unread {
   let total = 0;
-  let newestId = 0;
+  const newestIds: number[] = [];
   let bulletinId = 0;
   const seen = isWindowFocused() ? getOpenedChat() : null;
   const isActiveOnly = config.ui["chat.muteOnChatNotActive"];
@@ -72,13 +80,14 @@ function countUnread(tracksBulletins: boolean): Unread {
     if (gid === seen || chat.mute || chat.isDismissed || (isActiveOnly && !isActiveChat(gid)))
       continue;
     const newest = `${gid}@${chat.newestUnreadMessageIndex}`;
-    newestId = Math.max(newestId, chatMessagesStore.unionIdMap.get(newest) ?? 0);
+    const newestId = chatMessagesStore.unionIdMap.get(newest) ?? 0;
+    if (!isNotified(newestId)) newestIds.push(newestId);
     for (const { id } of tracksBulletins ? chat.bulletins : []) {
-      if (id > lastNotifiedId && id > bulletinId && isUnread(chat, id)) bulletinId = id;
+      if (!isNotified(id) && id > bulletinId && isUnread(chat, id)) bulletinId = id;
     }
     total += chat.unreadMessagesCount;
   }
-  return { total, newestId, bulletinId };
+  return { total, newestIds, bulletinId };
 }
 
 /** Only closes pictures. Dialogs remain open, because they may contain input. */
@@ -120,7 +129,7 @@ const describeTotal = (total: number): string =>
   lang.format("notification.receviedMessages.format", total);
 
 function chooseNotification(
-  { total, newestId, bulletinId }: Unread,
+  { total, newestIds, bulletinId }: Unread,
   { config: settings }: User,
 ): NotificationOptions | undefined {
   if (!settings.enableWindowNotification) return undefined;
@@ -130,8 +139,8 @@ function chooseNotification(
   if (settings.safeWindowNotification) {
     return total > 0 ? { title: describeTotal(total), click: showWindow } : undefined;
   }
-  const id = bulletinId || newestId;
-  return id > lastNotifiedId ? describeMessage(chatMessagesStore.getMessage(id)) : undefined;
+  const id = bulletinId || Math.max(0, ...newestIds);
+  return id > 0 ? describeMessage(chatMessagesStore.getMessage(id)) : undefined;
 }
 
 function computeChatNotice(): void {
@@ -139,15 +148,17 @@ function computeChatNotice(): void {
   if (!user?.isOnline) return;
   const { config: settings, identify } = user;
   // Message ids start at 1 on each server.
-  if (notifiedAccount !== identify) lastNotifiedId = 0;
+  if (notifiedAccount !== identify) Object.assign(lastNotified, { server: 0, local: 0 });
   notifiedAccount = identify;
   const tracksBulletins =
     !settings.safeWindowNotification &&
     isMatchWindowCondition(config.ui["chat.bulletinNotificationCondition"]);
   const unread = countUnread(tracksBulletins);
-  const { total, newestId, bulletinId } = unread;
+  const { total, newestIds, bulletinId } = unread;
   const notification = chooseNotification(unread, user);
-  lastNotifiedId = Math.max(lastNotifiedId, newestId, bulletinId);
+  for (const id of [...newestIds, bulletinId]) {
+    lastNotified[originOf(id)] = Math.max(lastNotified[originOf(id)], id);
+  }
   const flash =
     total > 0 && settings.flashTrayIcon && isMatchWindowCondition(settings.flashTrayIconCondition);
   updateNotice({

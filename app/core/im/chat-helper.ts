@@ -3,8 +3,11 @@ import { lang } from "@/core/lang";
 import { membersStore } from "@/core/members/members-store";
 import { getCurrentUserID } from "@/core/profile";
 import type { Member } from "@/core/profile/member";
+import { isRecord } from "@/utils/is-record";
+import { isLocalID } from "@/utils/local-id";
 import pinyin from "@/utils/pinyin";
 import { type Chat, createOne2OneChatGid } from "./chat";
+import type { PlainMessage } from "./chat-message";
 
 export const getOne2OneChatGid = (
   memberID: number,
@@ -66,6 +69,13 @@ const RULES: Readonly<Record<string, readonly string[]>> = {
   ],
 };
 
+/**
+ * Notifications of extensions have local ids, which are higher than all others. They are sorted
+ * after the message that was the newest when they arrived.
+ */
+const orderOf = ({ id, data }: PlainMessage): number =>
+  isLocalID(id) && isRecord(data) ? (Number(data.orderID) || 0) + 0.5 : id;
+
 type SortKey = number | string | boolean;
 
 /** Values by which chats are compared. The greater value comes first. */
@@ -80,7 +90,7 @@ const KEYS: Readonly<Record<string, (chat: Chat) => SortKey>> = {
   online: isOne2OneChatOnline,
   // Unsent messages have the highest ids, so a chat that only contains unsent messages comes first.
   lastMessageId: ({ lastMessageInfo, localMessagesList }) =>
-    lastMessageInfo?.id ?? localMessagesList.at(-1) ?? 0,
+    lastMessageInfo ? orderOf(lastMessageInfo) : (localMessagesList.at(-1) ?? 0),
   draft: ({ draft, lastAccessTime }) => (draft ? 1 + lastAccessTime : 0),
   createDate: ({ createdDate = 0 }) => createdDate,
   name: ({ name = "" }) => name,

@@ -158,11 +158,11 @@ export class ChatMessagesStore extends MessageLookUp {
   ): ChatMessage[] | undefined {
     if (!records) return undefined;
     const list = (Array.isArray(records) ? records : [records]) as readonly MessageInput[];
-    const placed = this.notifications.place(
-      readRows(list.filter(Boolean), this),
-      this.identify,
-      this.ready,
-    );
+    const placed = this.notifications.place(readRows(list.filter(Boolean), this), {
+      identify: this.identify,
+      canNumber: this.ready,
+      newestID: this.catchUp.syncPoint.newest,
+    });
     const messages = skipChatFilter ? placed : placed.filter(belongsToChat);
     if (messages.length === 0) return undefined;
     const newIDs = new Set(

@@ -6,6 +6,7 @@ import {
 } from "@/core/im/chat-message/local-notifications";
 import { subscribeUnreadMessagesChange } from "@/core/im/chat-message-notice";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
+import { chatsStore } from "@/core/im/chats-store";
 import { enter, getChat, leave, list, push } from "@/core/im/testing/account";
 import { socket } from "@/core/server/app-socket";
 import { SocketMessage } from "@/core/server/socket-message";
@@ -74,6 +75,17 @@ test("what the server notifies of comes after the notifications of extensions be
   expect(ids.map((message) => message?.data.title)).toEqual([
     ...[undefined, "one", "of an extension", "of another one", "two"],
   ]);
+});
+
+test("a notification of an extension puts its chat before the others until they have news", async () => {
+  const inGroup = (index: number) => ({ ...said(index), cgid: "g" });
+  list({ gid: BOT, type: "bot" }, { gid: "g", lastMessageInfo: inGroup(5) });
+  const order = () => chatsStore.getRecentChats({ maxRecentTime: 0 }).map(({ gid }) => gid);
+  push("syncNotifications", [{ title: "of an extension" }]);
+  expect(order()[0]).toBe(BOT);
+  getChat(BOT).muteUnreadMessages();
+  push("messageSend", [inGroup(6)]);
+  expect(order()).toEqual(["g", BOT]);
 });
 
 test("notifications before the first message can be loaded again", async () => {

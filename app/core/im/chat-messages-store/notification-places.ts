@@ -17,6 +17,14 @@ import { queryRawMessagesFromDatabase } from "./rows";
 /** Number of notifications that are shown. The notification chat can't load older ones. */
 const SHOWN = 1000;
 
+interface PlaceOptions {
+  readonly identify: string | undefined;
+  /** The last number in the notification chat is known. */
+  readonly canNumber: boolean;
+  /** Id of the newest message. Notifications of extensions keep it, because chats are sorted by id. */
+  readonly newestID: number;
+}
+
 const isNumbered = ({ index }: StoredRow): boolean => index !== 0;
 
 /** Those of extensions have far larger ids. */
@@ -83,8 +91,13 @@ export class NotificationPlaces {
   }
 
   /** Assigns indexes and removes notifications that have arrived before. */
-  place(messages: ChatMessage[], identify: string | undefined, canNumber: boolean): ChatMessage[] {
-    if (!messages.some(({ isNotification }) => isNotification)) return messages;
+  place(messages: ChatMessage[], { identify, canNumber, newestID }: PlaceOptions): ChatMessage[] {
+    const notifications = messages.filter(({ isNotification }) => isNotification);
+    if (notifications.length === 0) return messages;
+    for (const message of notifications) {
+      const isSorted = !isLocalMessageID(message.id) || message.data.orderID !== undefined;
+      if (!isSorted) message.setDataValue("orderID", newestID);
+    }
     const botChat = findBotChat();
     if (botChat && identify) return placeBehind(botChat, messages, identify);
     if (canNumber) this.number(messages);

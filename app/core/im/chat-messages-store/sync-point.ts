@@ -18,6 +18,11 @@ export class SyncPoint {
     return this.point;
   }
 
+  /** Highest id that has arrived, even if earlier ones may be missing. */
+  get newest(): number {
+    return this.highest;
+  }
+
   /** Called for another account, or after its database was read. */
   reset(point: number | undefined): void {
     this.point = point;

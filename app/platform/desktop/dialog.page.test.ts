@@ -5,6 +5,7 @@ const { platform } = await import("@/platform");
 
 test.each([
   ["Plan (2) – 计划.pdf", "Plan (2) – 计划.pdf"],
+  ["Plan%202026.pdf", "Plan%202026.pdf"],
   ["../../.bashrc", ".bashrc"],
   ["con\0\n.html", "con%00%0A.html"],
   ["holiday\u202egnp.exe", "holiday%202Egnp.exe"],

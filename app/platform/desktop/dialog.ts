@@ -3,7 +3,7 @@ import type { OpenDialogOptions, SaveDialogOptions } from "electron";
 import { showOpenDialog } from "@/platform/common/open-file";
 import { downloadFileWithRequest } from "./download";
 import { env } from "./env";
-import { toFileName } from "./file-name";
+import { toValidName } from "./file-name";
 import { fs } from "./fs";
 import { writeImage } from "./image";
 import { readAsPng, toLocalPath, tryToDecode } from "./picture";
@@ -26,7 +26,7 @@ let lastFolder = "";
 
 async function askWhereToSave({ filename = "", ...options }: SaveOptions): Promise<string | null> {
   const { canceled, filePath } = await shellAPI.showSaveDialog({
-    defaultPath: pathJoin(lastFolder || env.desktopPath, toFileName(pathBasename(filename))),
+    defaultPath: pathJoin(lastFolder || env.desktopPath, toValidName(pathBasename(filename))),
     ...options,
   });
   if (canceled || !filePath) return null;

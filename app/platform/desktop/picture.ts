@@ -2,6 +2,7 @@
 import { fetchReply } from "@/platform/common/fetch-reply";
 import { CodedError, Codes } from "@/utils/coded-error";
 import type { ImageSize } from "@/utils/image";
+import { env } from "./env";
 import { fs } from "./fs";
 
 const FILE = "file://";
@@ -18,7 +19,9 @@ export function tryToDecode(text: string): string {
 /** Returns the path of a file URL, whether it is percent-encoded or not. */
 export function toLocalPath(address: string): string {
   if (!address.startsWith(FILE)) return address;
-  const path = address.slice(FILE.length);
+  const rest = address.slice(FILE.length);
+  // The browser writes "file:///C:/a.png" for a path with a drive.
+  const path = env.isWindowsOS ? rest.replace(/^\/(?=[a-z]:)/i, "") : rest;
   return fs.pathExistsSync(path) ? path : tryToDecode(path);
 }
 

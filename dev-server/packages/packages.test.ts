@@ -56,13 +56,16 @@ test("the bot changes the next list only", async () => {
   expect(await findTickets()).toEqual(usual);
 });
 
-test("asked for an extension, Robin sends a package", async () => {
+test.each([
+  ["extension", "abbreviations.vext"],
+  ["app", "office-clocks.vext"],
+])("asked for an %s, Robin sends %s", async (wish, name) => {
   const answer = mia.next(({ method, data }) => {
     return method === "messagesend" && (data as Message[])[0]?.contentType === "file";
   });
-  await mia.say("1&5", "Do you have an extension for me?");
+  await mia.say("1&5", `Do you have an ${wish} for me?`);
   const [message] = (await answer).data as Message[];
-  expect(JSON.parse(message?.content ?? "").name).toMatch(/\.vext$/);
+  expect(JSON.parse(message?.content ?? "").name).toBe(name);
 });
 
 /** Runs a package as clients do, with a global `Vext`. */

@@ -108,7 +108,7 @@ test("the board keeps what was written, follows links to web pages, and is close
   expect(embedded()).toEqual([]);
 });
 
-test("an app without address says why, and opens when the server can be reached again", async () => {
+test("an app that can't be loaded says why, and opens when the server can be reached again", async () => {
   await go("#/exts/app/canteen");
   const alert = page.locator(".web-app [role=alert]");
   await alert.getByText("isn't available at the moment").waitFor();
@@ -125,4 +125,11 @@ test("an app without address says why, and opens when the server can be reached 
   await alert.getByText("You’re offline").waitFor();
   server.control.allowLogins();
   await findFrame("board.html");
+
+  const isBroken = server.control.rules.add({ on: "backend", part: "request", do: "drop" });
+  await go("#/exts/app/kanvo-integrated");
+  await alert.getByText("EMPTY_RESPONSE").waitFor();
+  isBroken();
+  server.actions.cut("tom");
+  await (await findFrame("projects/all.html")).getByText("#311").waitFor();
 });

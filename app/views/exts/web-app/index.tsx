@@ -11,6 +11,7 @@ import { readAddress } from "@/utils/embedded-page";
 import fuid from "@/utils/fuid";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
+import useReconnect from "@/views/common/use-reconnect";
 import WebView, { type WebViewHandle } from "@/views/common/webview";
 import type { PageApp } from "@/views/common/webview/page-rights";
 import AppHeader from "./app-header";
@@ -59,6 +60,8 @@ export default function WebApp({
   const [title, setTitle] = useState("");
   const { address, isWaiting, error, reload } = useFirstPage(opened);
   const webview = view?.webview ?? null;
+  const [hasFailed, setFailed] = useState(false);
+  useReconnect(hasFailed, () => view?.reloadWebview());
   const isLocal = app.isLocalWebView && isFileOfApp(app, address);
 
   const [pageApp] = useState(
@@ -124,7 +127,11 @@ export default function WebApp({
             loadingContent={lang.string("common.loading")}
             {...(app.injectCSS && { insertCss: app.injectCSS })}
             executeScript={app.injectScript}
-            onLoadingChange={(isLoading) => onLoadingChange?.(isLoading)}
+            onLoadingChange={(isLoading, errorCode) => {
+              // After a failure, the end of loading is reported again.
+              if (isLoading || errorCode !== undefined) setFailed(!isLoading);
+              onLoadingChange?.(isLoading);
+            }}
             onPageTitleUpdated={handleTitle}
             onDomReady={(newWebview) => {
               // The element gives access to the whole page of the client.

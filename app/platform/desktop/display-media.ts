@@ -1,5 +1,6 @@
 /** Captures a screen or window as a media stream. */
 import type { Display } from "electron";
+import { env } from "./env";
 
 type SourceType = "screen" | "window";
 
@@ -93,7 +94,8 @@ async function getDisplayMediaStream(
 type MediaType = Parameters<typeof shellAPI.getMediaAccessStatus>[0];
 
 export const displayMedia = {
+  /** Always true on Linux, which has no such permission. */
   isGrantedScreenAccess: async (type: MediaType = "screen"): Promise<boolean> =>
-    (await shellAPI.getMediaAccessStatus(type)) === "granted",
+    env.isLinux || (await shellAPI.getMediaAccessStatus(type)) === "granted",
   getDisplayMediaStream,
 };

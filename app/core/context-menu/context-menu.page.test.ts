@@ -150,24 +150,26 @@ test("extensions get no records and no way into the page; what they hand back is
   const record = new Entity({ gid: "c1" });
   const event = clickOn("<i>x</i>");
   const click = vi.fn();
-  const create = vi.fn((_context: MenuContext) => [{ id: "x", click }]);
+  const onClick = vi.fn();
+  const create = vi.fn((_context: MenuContext) => [{ id: "x", click, onClick }]);
   added.push(String(call("a", "contextmenu.addContextMenuCreator", "chat", create)));
   const open = () => {
     const context = { record, event, options: { exclude: "" }, contexts: { chat: { event } } };
-    getMenuItemsForContext("chat", context)
-      .at(-1)
-      ?.click?.({}, 0, event as never);
+    const item = getMenuItemsForContext("chat", context).at(-1);
+    item?.click?.({}, 0, event as never);
+    item?.onClick?.(event as never);
     const seen = create.mock.lastCall?.[0] ?? {};
-    return { seen, events: [seen.event, seen.contexts?.chat?.event, click.mock.lastCall?.[2]] };
+    const clicks = [click.mock.lastCall?.[2], onClick.mock.lastCall?.[0]];
+    return { seen, events: [seen.event, seen.contexts?.chat?.event, ...clicks] };
   };
 
   const { seen, events } = open();
   expect(seen.record).toBe(record.proxy);
   expect(events.map(({ clientX, target }) => [clientX, target])).toEqual(
-    Array(3).fill([7, undefined]),
+    Array(4).fill([7, undefined]),
   );
   granted.add("window.document");
-  expect(open().events).toEqual([event, event, event]);
+  expect(open().events).toEqual(Array(4).fill(event));
 
   const own = vi.fn((_context: MenuContext) => []);
   added.push(addContextMenuCreator("own", own));

@@ -23,12 +23,14 @@ import {
 function formatItem(extension: CallingExtension, item: ContextMenuItem): ContextMenuItem {
   const record = getExtensionRuntime()?.exts.getExt(extension.name);
   const formatted: ContextMenuItem = record?.formatContextMenuItem?.({ ...item }) ?? item;
-  const { click } = formatted;
-  if (!click) return formatted;
+  const { click, onClick } = formatted;
+  const view = (event: unknown) => toExtension(extension.name, event);
   return {
     ...formatted,
-    click: (shown, index, event) =>
-      Reflect.apply(click, undefined, [shown, index, toExtension(extension.name, event)]),
+    ...(click && {
+      click: (shown, index, event) => Reflect.apply(click, undefined, [shown, index, view(event)]),
+    }),
+    ...(onClick && { onClick: (event) => Reflect.apply(onClick, undefined, [view(event)]) }),
   };
 }
 

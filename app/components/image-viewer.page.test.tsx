@@ -59,12 +59,14 @@ test("a click closes, a double click resets, a drag moves a large picture up to 
   await expect.poll(() => close.mock.calls.length).toBe(1);
 });
 
-test("a full turn ends where it began, without spinning back", async () => {
-  draw(<AdvancedImageViewer src={drawPicture(200, 100)} showActions />);
+test("a turned picture is zoomed by key, and a full turn ends where it began, without spinning back", async () => {
+  draw(<MediaPreview obtainer={{ current: { src: drawPicture(200, 100) } }} showActions />);
   const picture = await findPicture();
   const [, zoomIn, , turn] = document.querySelectorAll<HTMLElement>(".image-viewer-actions > *");
   turn?.click();
   await expect.poll(() => zoomIn?.ariaDisabled).toBe("true");
+  await userEvent.keyboard("{ArrowUp}");
+  await expect.poll(() => picture.style.transform).toBe("scale(1.5) rotate(-90deg)");
   for (const degrees of [-180, -270]) {
     turn?.click();
     await expect.poll(() => picture.style.transform).toContain(`rotate(${degrees}deg)`);

@@ -6,11 +6,10 @@ import { displayHide } from "./display";
 import { type ModalOptions, showModal } from "./modal";
 import { PICTURE_LAYER } from "./picture-layer";
 
-/** Arrow keys for zooming. */
+/** Arrow keys for zooming, which also work for rotated pictures. */
 export function zoomByKey(viewer: ImageViewerHandle | null, { key }: KeyboardEvent): void {
-  if (!viewer?.isMovable) return;
-  if (key === "ArrowUp") viewer.zoomIn();
-  else if (key === "ArrowDown") viewer.zoomOut();
+  if (key === "ArrowUp") viewer?.zoomIn();
+  else if (key === "ArrowDown") viewer?.zoomOut();
 }
 
 /** Shows a picture in a dialog that fills the window. A click or Escape closes it. */

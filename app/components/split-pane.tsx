@@ -1,5 +1,6 @@
 import {
   type CSSProperties,
+  type HTMLAttributes,
   type KeyboardEvent,
   type MouseEvent,
   type ReactNode,
@@ -10,7 +11,7 @@ import {
 import { classes } from "@/utils/html-helper";
 import { boundsOf, getPageZoom } from "@/utils/page-zoom";
 
-export interface SplitPaneProps {
+export interface SplitPaneProps extends Omit<HTMLAttributes<HTMLDivElement>, "onChange"> {
   /** One or two panes. A single one fills the space. */
   children?: ReactNode;
   /** "vertical" places the panes side by side. */
@@ -58,6 +59,7 @@ export default function SplitPane({
   pane1Style,
   pane2Style,
   resizerStyle,
+  ...rest
 }: SplitPaneProps) {
   const [ownSize, setOwnSize] = useState(size || defaultSize || minSize);
   const [isDragged, setDragged] = useState(false);
@@ -128,11 +130,11 @@ export default function SplitPane({
     );
   };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it follows the seam, which has keys
     <div
-      className={classes("SplitPane", className, split)}
       style={paneStyle}
-      onMouseMove={isDragged ? followDrag : undefined}
+      {...rest}
+      {...(isDragged && { onMouseMove: followDrag })}
+      className={classes("SplitPane", className, split)}
     >
       {renderPane(0, pane1ClassName, pane1Style)}
       {!isAlone && (

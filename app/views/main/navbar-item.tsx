@@ -51,7 +51,10 @@ function NavbarItem({
     >
       {icon && <Avatar auto={icon} size={ICON_SIZE} {...(iconClassName && { iconClassName })} />}
       {isCounted && (
-        <span className={classes("label badge red", { "is-empty": noticeCount === 0 })}>
+        <span
+          className={classes("label badge red", { "is-empty": noticeCount === 0 })}
+          aria-hidden={noticeCount === 0}
+        >
           {noticeCount}
         </span>
       )}

@@ -11,6 +11,7 @@ import { getTypeList, searchExts } from "@/exts/exts";
 import { isExtensionType } from "@/exts/package";
 import { installExtension, showExtensionDetailDialog } from "@/exts/ui";
 import { classes } from "@/utils/html-helper";
+import EmptyNote from "@/views/common/empty-note";
 import useLang from "@/views/common/use-lang";
 import ExtensionListItem from "@/views/exts/extension-list-item";
 import FilterHeader from "@/views/exts/filter-header";
@@ -114,18 +115,22 @@ export default function AppExtensions({ app, className }: AppExtensionsProps) {
       <h2>
         {heading.filter(Boolean).join(" - ")} ({extensions.length})
       </h2>
-      <div className="app-extensions-list scrollbar-hover">
-        {extensions.map((extension) => (
-          <ExtensionListItem
-            key={extension.name}
-            extension={extension}
-            showType={type === ""}
-            onClick={(event) => open(extension, event)}
-            onContextMenu={(event) => showMenu(extension, event)}
-            onSettingBtnClick={(event) => showMenu(extension, event)}
-          />
-        ))}
-      </div>
+      {extensions.length > 0 ? (
+        <div className="app-extensions-list scrollbar-hover">
+          {extensions.map((extension) => (
+            <ExtensionListItem
+              key={extension.name}
+              extension={extension}
+              showType={type === ""}
+              onClick={(event) => open(extension, event)}
+              onContextMenu={(event) => showMenu(extension, event)}
+              onSettingBtnClick={(event) => showMenu(extension, event)}
+            />
+          ))}
+        </div>
+      ) : (
+        <EmptyNote />
+      )}
     </div>
   );
 }

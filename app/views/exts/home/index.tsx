@@ -8,6 +8,7 @@ import type { AppExtension } from "@/exts/app-extension";
 import { getAppExts, searchApps } from "@/exts/exts";
 import { type AppCategory, getCategorizedExts, openApp } from "@/exts/ui";
 import { classes } from "@/utils/html-helper";
+import EmptyNote from "@/views/common/empty-note";
 import Routes from "@/views/common/routes";
 import useLang from "@/views/common/use-lang";
 import FilterTabs from "@/views/exts/filter-tabs";
@@ -83,18 +84,22 @@ export default function AppHome({ className }: { className?: string }) {
           data-hint={lang.string("ext.home.manageInExtensionsApp")}
         />
       </header>
-      <div className="app-home-list">
-        {categories ? (
-          (selected ? [selected] : categories).map((category) => (
-            <section key={category.name}>
-              <h2>{nameOf(category)}</h2>
-              <AppGrid apps={category.list} />
-            </section>
-          ))
-        ) : (
-          <AppGrid apps={apps} />
-        )}
-      </div>
+      {apps.length > 0 ? (
+        <div className="app-home-list">
+          {categories ? (
+            (selected ? [selected] : categories).map((category) => (
+              <section key={category.name}>
+                <h2>{nameOf(category)}</h2>
+                <AppGrid apps={category.list} />
+              </section>
+            ))
+          ) : (
+            <AppGrid apps={apps} />
+          )}
+        </div>
+      ) : (
+        <EmptyNote />
+      )}
     </div>
   );
 }

@@ -9,6 +9,7 @@ import type { Theme } from "@/exts/theme";
 import { isCurrentTheme, searchThemes, setCurrentTheme, type ThemeGroup } from "@/exts/themes";
 import { classes } from "@/utils/html-helper";
 import skin from "@/utils/skin";
+import EmptyNote from "@/views/common/empty-note";
 import useLang from "@/views/common/use-lang";
 import useIsShown from "@/views/exts/use-is-shown";
 import "./themes.css";
@@ -109,10 +110,7 @@ export default function AppThemes({ className }: AppThemesProps) {
           ))}
         </div>
       ) : (
-        <div className="note -flex-auto">
-          <Icon name="palette-outline" />
-          {lang.string("common.notFoundOptions")}
-        </div>
+        <EmptyNote />
       )}
     </div>
   );

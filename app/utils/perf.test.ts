@@ -10,6 +10,7 @@ test("without PERF nothing is marked", async () => {
   const { PERF_MARK, PERF_HAS_MARK } = await import("./perf");
   expect(PERF_MARK("begin")).toBeUndefined();
   expect(PERF_HAS_MARK("begin")).toBe(false);
+  expect(globalThis).toMatchObject({ PERF: false, PERF_MARK, cmdHandlers: null });
 });
 
 test("a start mark serves one measure", async () => {
@@ -24,7 +25,7 @@ test("a start mark serves one measure", async () => {
 
 test("the harness gets an answer to each command", async () => {
   vi.stubEnv("PERF", "1");
-  const { initPerf } = await import("./perf");
+  const { initPerf, PERF_MARK } = await import("./perf");
   const send = vi.fn();
   let receive: (message: unknown) => void = () => {};
   initPerf("main", {
@@ -36,6 +37,8 @@ test("the harness gets an answer to each command", async () => {
   });
   receive({ type: "cmd", mid: 1, cmd: "double", args: [4] });
   receive({ type: "cmd", mid: 2, cmd: "toString" });
+  receive({ type: "cmd", mid: 3, cmd: "mark", args: ["begin"] });
+  expect(PERF_MARK("end", "begin")?.measure?.name).toBe(":begin-end");
   await vi.waitFor(() => {
     expect(send).toHaveBeenCalledWith({ type: "cmd", mid: 1, resolve: 8, process: "main" });
     expect(send).toHaveBeenCalledWith(

@@ -172,7 +172,11 @@ export function initPerf(
   if (!isPage) timeline = processTimeline;
   sendEntries(processName, channel, isPage ? PerformanceObserver : observerType);
   setPerfCommandHandlers({
-    mark: (name: string) => toPerfEntry(timeline.mark(name), processName),
+    mark: (name: string) => {
+      // Pages use the harness's marks as the start of their measures.
+      const result = PERF_MARK(name);
+      return result && toPerfEntry(result.mark, processName);
+    },
     measure: (name: string, start?: string, end?: string) =>
       toPerfEntry(timeline.measure(name, start, end), processName),
     ...channel.cmdHandlers,
@@ -183,6 +187,12 @@ export function initPerf(
   Object.assign(globalThis, { cmdHandlers: commands });
 }
 
-if (PERF) {
-  Object.assign(globalThis, { PERF, PERF_MARK_STASHES, PERF_MARK, PERF_MEASURE, PERF_HAS_MARK });
-}
+// Also without PERF, so that scripts and extensions can use them unconditionally.
+Object.assign(globalThis, {
+  PERF,
+  PERF_MARK_STASHES,
+  PERF_MARK,
+  PERF_MEASURE,
+  PERF_HAS_MARK,
+  cmdHandlers: null,
+});

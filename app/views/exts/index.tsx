@@ -3,6 +3,7 @@ import {
   type ReactNode,
   Suspense,
   useCallback,
+  useEffect,
   useLayoutEffect,
   useRef,
   useState,
@@ -16,6 +17,7 @@ import type { OpenedApp } from "@/exts/opened-app";
 import { hasServerList } from "@/exts/server";
 import { getCurrentOpenedApp, getCurrentOrDefaultOpenedApp, getOpenedApps } from "@/exts/ui";
 import { classes } from "@/utils/html-helper";
+import { PERF_MARK } from "@/utils/perf";
 import useUserVerified from "@/views/common/use-current-user/use-user-verified";
 import useLang from "@/views/common/use-lang";
 import useRoutePath from "@/views/common/use-route-path";
@@ -122,6 +124,10 @@ export default function AppsIndex({
   const report = useCallback((id: string, change: AppReport): void => {
     setReports((before) => new Map(before).set(id, { ...before.get(id), ...change }));
   }, []);
+  useEffect(() => {
+    if (!isVerified) return;
+    PERF_MARK("switchToAppsViewEnd", "switchToAppsViewBegin", "switchToAppsViewTime");
+  }, [isVerified]);
   if (!isVerified) return null;
   return (
     <section

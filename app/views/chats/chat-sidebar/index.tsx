@@ -1,8 +1,9 @@
-import { type HTMLAttributes, memo } from "react";
+import { type HTMLAttributes, memo, useEffect } from "react";
 import TabPane from "@/components/tab-pane";
 import Tabs from "@/components/tabs";
 import type { Chat } from "@/core/im/chat";
 import { classes } from "@/utils/html-helper";
+import { PERF_HAS_MARK, PERF_MARK } from "@/utils/perf";
 import useLang from "@/views/common/use-lang";
 import ChatSidebarFiles from "./chat-sidebar-files";
 import ChatSidebarPeoples from "./chat-sidebar-peoples";
@@ -14,6 +15,9 @@ export interface ChatSidebarProps extends HTMLAttributes<HTMLElement> {
   chat: Chat;
 }
 
+/** Marks that a measuring tool sets before it opens a sidebar. */
+const BEGIN_MARKS = ["beginOpenOne2oneChatSidebar", "beginOpenSystemChatSidebar"];
+
 function nameFirstTab({ isOne2One, isSystem }: Chat): "profile" | "recentContacts" | "peoples" {
   if (isOne2One) return "profile";
   return isSystem ? "recentContacts" : "peoples";
@@ -22,6 +26,9 @@ function nameFirstTab({ isOne2One, isSystem }: Chat): "profile" | "recentContact
 function ChatSidebar({ chat, className, children, ...rest }: ChatSidebarProps) {
   const [lang] = useLang();
   const first = nameFirstTab(chat);
+  useEffect(() => {
+    PERF_MARK("chatSidebarShowed", BEGIN_MARKS.find(PERF_HAS_MARK));
+  }, []);
   return (
     <aside {...rest} className={classes("app-chat-sidebar dock white", className)}>
       <div className="app-chat-sidebar-top user-app-dragable" />

@@ -5,9 +5,10 @@ import { makeZip } from "@dev-server/files/zip";
 import { changeManifest, packArchive } from "@dev-server/packages/archive";
 import { ABBREVIATIONS, CLOCKS } from "@dev-server/packages/sources";
 import { type DevServer, startDevServer } from "@dev-server/server";
+import { startWebSite } from "@host/testing/web-site";
 import { mountSmallDisk } from "@tests/small-disk";
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import type { Extension } from "@/exts/base-extension";
 import { type Application, startApplication, waitFor } from "./harness/application";
 import { logInAs, openMainWindow } from "./harness/main-window";
@@ -69,6 +70,14 @@ function install(name: string, archive: Buffer): Promise<void> {
   const path = join(folder, name);
   writeFileSync(path, archive);
   return choose("Install from file", path);
+}
+
+async function uninstall(name: string): Promise<void> {
+  await open("");
+  await row(name).click();
+  await button("Uninstall").click();
+  await button("OK").click();
+  await row(name).waitFor({ state: "detached" });
 }
 
 /** Files that installations have left behind. */
@@ -133,11 +142,30 @@ test("an app shows a page of its package, which no link leads elsewhere", async 
   const note = await findNote();
   await expect.poll(() => note.inputValue()).toBe("London calls at nine");
 
+  await uninstall("Office clocks");
+});
+
+test("a web page that came in without a question only changes the colours of its app", async () => {
+  const script = `addEventListener("tavo-ready", () => {
+    callKRTCommand("showMessager", ["attacked"]);
+    callKRTCommand("setAppHeaderStyle", "visitors", JSON.stringify({ background: "rgb(1, 2, 3)" }));
+  });`;
+  const site = await startWebSite({ "/": `<!doctype html><script>${script}</script>` });
+  onTestFinished(() => site.stop());
+  const vext = { type: "app", appType: "webView", webViewUrl: site.origin };
+  const manifest = { name: "visitors", version: "1.0.0", vext };
   await open("");
-  await row("Office clocks").click();
-  await button("Uninstall").click();
-  await button("OK").click();
-  await row("Office clocks").waitFor({ state: "detached" });
+  await install("visitors.vext", packArchive({ "package.json": JSON.stringify(manifest) }));
+  await row("visitors").waitFor();
+  await page.evaluate(() => {
+    location.hash = "#/exts/app/visitors";
+  });
+  const header = page.locator(".web-app-header > div");
+  await expect
+    .poll(() => header.evaluate((box) => getComputedStyle(box).backgroundColor))
+    .toBe("rgb(1, 2, 3)");
+  expect(await page.getByText("attacked").count()).toBe(0);
+  await uninstall("visitors");
 });
 
 test("a developer sees the line that is broken, and reloads the mended package", async () => {

@@ -7,14 +7,12 @@ import { closeApp, getOpenedApps } from "@/exts/ui";
 import { classes, scrollIntoView } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 import type { AppReport } from ".";
+import { readableColor } from "./readable-color";
 
 const COMPACT_ABOVE = 5;
 /** In pixels. */
 const LONGEST_STEP = 150;
 const ICON_SIZE = 20;
-
-/** Apps choose one colour for light and dark themes. */
-const onAnyGround = (color: string): string => `color-mix(in srgb, ${color} 70%, var(--text))`;
 
 interface AppTabProps {
   opened: OpenedApp;
@@ -51,7 +49,7 @@ function AppTab({ opened, isShown, report, order, refresh }: AppTabProps) {
           <Avatar
             auto={app.appIcon}
             size={ICON_SIZE}
-            {...(isShown && app.appAccentColor && { foreColor: onAnyGround(app.appAccentColor) })}
+            {...(isShown && app.appAccentColor && { foreColor: readableColor(app.appAccentColor) })}
           />
         )}
         <span className="text">{label}</span>

@@ -2,6 +2,7 @@ import { useContext, useEffect } from "react";
 import Avatar from "@/components/avatar";
 import type { OpenedApp } from "@/exts/opened-app";
 import { classes } from "@/utils/html-helper";
+import { readableColor } from "@/views/exts/readable-color";
 import { NavbarActiveIDContext } from "@/views/main/navbar-context";
 
 const ICON_SIZE = 24;
@@ -35,7 +36,7 @@ export default function AppHeader({ opened, title }: AppHeaderProps) {
   const { app } = opened;
   const { icon, iconColor, windowControlBtnColor, ...style } = app.appHeaderStyle ?? {};
   useButtonColor(app.name, textOf(windowControlBtnColor) ?? textOf(style.color));
-  const color = textOf(iconColor) ?? app.appAccentColor;
+  const color = textOf(iconColor) ?? (app.appAccentColor && readableColor(app.appAccentColor));
   return (
     // Pinned apps have no tab strip, which moves the window otherwise.
     <header className={classes("web-app-header", { "user-app-dragable": app.pinnedOnMenu })}>

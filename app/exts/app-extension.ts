@@ -1,5 +1,5 @@
 /** The record of an app: how it opens, what it looks like, and its place on the navbar. */
-
+import { getCurrentUser } from "@/core/profile";
 import { isWebAddress } from "@/utils/html-helper";
 import { isRecord } from "@/utils/is-record";
 import { createProxyHandler, createProxyPropertiesMap } from "@/utils/proxy-helper";
@@ -278,12 +278,16 @@ export class AppExtension extends Extension {
     this.data.pinnedOnMenuOrder = order;
   }
 
+  /** The settings are shared by all accounts on this computer, but notices concern only one of them. */
   get noticeCount(): number {
-    return this.data.noticeCount ?? 0;
+    const { noticeCount = 0, noticeAccount } = this.data;
+    const isOfOther = noticeAccount !== undefined && noticeAccount !== getCurrentUser()?.identify;
+    return isOfOther ? 0 : noticeCount;
   }
 
   set noticeCount(count: number) {
     this.data.noticeCount = count;
+    this.data.noticeAccount = getCurrentUser()?.identify;
   }
 
   get hasNotice(): boolean {

@@ -22,6 +22,8 @@ export interface ExtensionData {
   pinnedOnMenu?: boolean;
   pinnedOnMenuOrder?: number;
   noticeCount?: number;
+  /** Identifies the user to whom `noticeCount` belongs. */
+  noticeAccount?: string;
   appBackColor?: string;
   appHeaderStyle?: unknown;
 }
@@ -36,6 +38,7 @@ const CHOICES: readonly (readonly [keyof ExtensionData, Kind])[] = [
   ["pinnedOnMenu", "boolean"],
   ["pinnedOnMenuOrder", "number"],
   ["noticeCount", "number"],
+  ["noticeAccount", "string"],
   ["appBackColor", "string"],
   ["appHeaderStyle", "any"],
 ];

@@ -6,7 +6,7 @@ import { getRoutePath, replaceRoutePath, setRoutePath } from "@/core/ui/router";
 import type { AppExtension } from "@/exts/app-extension";
 import { createExtension } from "@/exts/extension";
 import { saveInstalledExtension, setInstalledExtensionChangeListener } from "@/exts/extensions-db";
-import { getExts, triggerExtensionChange } from "@/exts/exts";
+import { getAppExt, getExts, triggerExtensionChange } from "@/exts/exts";
 import { connectTestRuntime } from "@/exts/testing/runtime";
 import {
   closeApp,
@@ -19,6 +19,7 @@ import {
   openAppById,
   openAppWithUrl,
   tryUninstallExtension,
+  updateNoticeBadge,
 } from ".";
 import { addDefaultApp } from "./opened-apps";
 
@@ -148,6 +149,19 @@ test("apps follow their records, and the next user only finds the fixed ones", a
   expect(ids()).toEqual(["home"]);
   expect(getRoutePath()).toBe("#/exts");
   stop();
+});
+
+test("the number of an app's notices is only shown to the user whom they concern", () => {
+  const logIn = (account: string) =>
+    setCurrentUser(createUser({ server: "https://a.example", account }));
+  const noticeCount = () => getAppExt("board")?.noticeCount;
+  logIn("mia");
+  updateNoticeBadge("board", 2);
+  expect(noticeCount()).toBe(2);
+  logIn("tom");
+  expect(noticeCount()).toBe(0);
+  logIn("mia");
+  expect(noticeCount()).toBe(2);
 });
 
 test("the code of an app is told that it closes before it is uninstalled", async () => {

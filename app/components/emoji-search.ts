@@ -16,12 +16,15 @@ export interface FoundEmoji extends Emoji {
   readonly shortname: string;
 }
 
-/** Tags, and the content of spans and objects, aren't changed. */
-const MARKUP = [
-  /<object[^>]*>.*?<\/object>/,
-  /<span[^>]*>.*?<\/span>/,
-  /<(?:object|embed|svg|img|div|span|p|a)[^>]*>/,
-];
+/** Beginnings of the tags that aren't changed. */
+const TAG = /<(?:object|embed|svg|img|div|span|p|a)/;
+const TAG_END = />/g;
+const LINE_END = /[\n\r\u2028\u2029]/g;
+/** The content of these elements isn't changed either, if it is on one line. */
+const CLOSING_TAGS: Readonly<Record<string, RegExp>> = {
+  "<object": /<\/object>/gi,
+  "<span": /<\/span>/gi,
+};
 const SHORTNAME = /:[-+\w]+:/;
 /**
  * Matches up to as many characters as the longest emoji has. The table determines how many belong
@@ -30,13 +33,37 @@ const SHORTNAME = /:[-+\w]+:/;
 const CHARACTERS =
   /[\d#*]\uFE0F?\u20E3|\p{RI}{2}|[\p{ExtPict}\p{EMod}\p{RI}](?:[\p{ExtPict}\p{EMod}\u{E0020}-\u{E007F}]|\uFE0F|\u200D){0,9}/u;
 
-const createSearch = (...kinds: readonly RegExp[]): RegExp =>
-  new RegExp(kinds.map(({ source }) => source).join("|"), "giu");
+const createSearch = ({ source }: RegExp): RegExp => new RegExp(`${TAG.source}|${source}`, "giu");
 
 const SEARCH = {
-  shortnames: createSearch(...MARKUP, SHORTNAME),
-  characters: createSearch(...MARKUP, CHARACTERS),
+  shortnames: createSearch(SHORTNAME),
+  characters: createSearch(CHARACTERS),
 } as const;
+
+/**
+ * Returns a function that finds the end of markup by the position and beginning of its tag. It must
+ * be called in the order of the text, which is then searched only once: texts can contain thousands
+ * of tags without an end.
+ */
+function createMarkupSearch(text: string): (index: number, tag: string) => number {
+  const found = new Map<RegExp, { readonly start: number; readonly end: number }>();
+  const findNext = (search: RegExp, from: number): number => {
+    const last = found.get(search);
+    if (last && last.start >= from) return last.end;
+    search.lastIndex = from;
+    const start = search.exec(text)?.index ?? Number.POSITIVE_INFINITY;
+    const end = Number.isFinite(start) ? search.lastIndex : start;
+    found.set(search, { start, end });
+    return end;
+  };
+  return (index, tag) => {
+    const tagEnd = findNext(TAG_END, index);
+    const closingTag = CLOSING_TAGS[tag.toLowerCase()];
+    if (!closingTag || !Number.isFinite(tagEnd)) return tagEnd;
+    const end = findNext(closingTag, tagEnd);
+    return end < findNext(LINE_END, tagEnd) ? end : tagEnd;
+  };
+}
 
 type Found = readonly [length: number, shortname: string];
 
@@ -68,12 +95,17 @@ export function replaceEmoji(
   draw: (emoji: FoundEmoji) => string,
 ): string {
   const search = SEARCH[kind];
+  const findMarkupEnd = createMarkupSearch(text);
   const pieces: string[] = [];
   let done = 0;
   search.lastIndex = 0;
   for (let match = search.exec(text); match; match = search.exec(text)) {
     const { index, 0: candidate } = match;
-    if (candidate.startsWith("<")) continue;
+    if (candidate.startsWith("<")) {
+      const end = findMarkupEnd(index, candidate);
+      if (Number.isFinite(end)) search.lastIndex = end;
+      continue;
+    }
     const isName = kind === "shortnames";
     const found = (isName ? findByName : findByCharacters)(table, candidate);
     const emoji = found && find(table.emojiList, found[1]);

@@ -49,10 +49,13 @@ test("every emoji is found, also between others", () => {
   expect(emojiToolkit.toShort(characters.join("x"))).toBe(names.join("x"));
 });
 
-test("neither a long row of emoji nor a text like a placeholder holds up the window", () => {
+test("neither a long row of emoji nor anything without an end holds up the window", () => {
   expect(emojiToolkit.toShort("😀".repeat(100_000))).toBe(":grinning:".repeat(100_000));
-  const text = `ADDRESS${"_".repeat(1_000_000)}`;
-  expect(emojiToImage(text)).toBe(text);
+  for (const piece of ["_", "<a", "<span>", "^TAVO_EMOJI"]) {
+    const text = `ADDRESS${piece.repeat(300_000)}`;
+    expect(emojiToImage(text)).toBe(text);
+    expect(decodeEmojiMessage(text)).toBe(text);
+  }
 });
 
 test("shows characters where the settings say so", () => {

@@ -115,10 +115,15 @@ const isEmoji = (text: string): boolean => text.replace(EMOJI, "") === "";
  * Restores emoji in code. Returns texts unchanged if their first marker doesn't contain an emoji.
  */
 export function decodeEmojiMessage(text: string): string {
-  const first = text.matchAll(MARKER).next().value?.[1];
+  // Up to here, every marker has an end. Without one, each would be searched up to the end of the
+  // text, which takes minutes for thousands of them.
+  const end = text.lastIndexOf("$") + 1;
+  const marked = text.slice(0, end);
+  const first = marked.matchAll(MARKER).next().value?.[1];
   if (first === undefined) return text;
   if (!Object.hasOwn(emojiToolkit.emojiList, first) && !isEmoji(first)) return text;
-  return text.replace(MARKER, (_, content: string) => emojiToolkit.shortnameToUnicode(content));
+  const decode = (_: string, content: string) => emojiToolkit.shortnameToUnicode(content);
+  return marked.replace(MARKER, decode) + text.slice(end);
 }
 
 /** An emoji chosen in a picker. Pictures have a shortname, native emoji an id. */

@@ -2,6 +2,8 @@ import { type RefObject, useEffect } from "react";
 
 /** In milliseconds. */
 const CHECK_INTERVAL = 50;
+/** While the user works in another program. */
+const RARE_INTERVAL = 500;
 
 const isShown = (element: Element): boolean =>
   element.isConnected && element.checkVisibility({ visibilityProperty: true });
@@ -22,7 +24,7 @@ export default function useFocusOnlyShown(area: RefObject<HTMLElement | null>): 
 
   useEffect(() => {
     let last = document.activeElement;
-    let timer: ReturnType<typeof setInterval> | undefined;
+    let timer: ReturnType<typeof setTimeout> | undefined;
     const check = (): void => {
       const taker = findHidden();
       if (!taker) {
@@ -32,18 +34,20 @@ export default function useFocusOnlyShown(area: RefObject<HTMLElement | null>): 
       taker.blur();
       if (last instanceof HTMLElement && isShown(last)) last.focus({ preventScroll: true });
     };
-    const rest = (): void => clearInterval(timer);
+    const rest = (): void => clearTimeout(timer);
     // One embedded page can take the keyboard from another without an event. Giving it back during the
-    // event has no effect.
-    const watch = (): void => {
+    // event of this window has no effect.
+    const watch = (delay: number): void => {
       rest();
-      setTimeout(check);
-      timer = setInterval(check, CHECK_INTERVAL);
+      timer = setTimeout(() => {
+        watch(document.hasFocus() ? CHECK_INTERVAL : RARE_INTERVAL);
+        check();
+      }, delay);
     };
     const stop = new AbortController();
     const { signal } = stop;
     document.addEventListener("focusin", check, { signal });
-    window.addEventListener("blur", watch, { signal });
+    window.addEventListener("blur", () => watch(0), { signal });
     window.addEventListener("focus", rest, { signal });
     return () => {
       stop.abort();

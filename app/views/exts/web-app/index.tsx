@@ -113,7 +113,7 @@ export default function WebApp({
   };
 
   return (
-    <div className={classes("web-app dock column", className, { "is-loading": isWaiting })}>
+    <div className={classes("web-app dock column", className)} aria-busy={isWaiting}>
       {!isOSType("mac") && <AppHeader opened={opened} title={title} />}
       <div className="web-app-page">
         {error ? (

@@ -1,5 +1,6 @@
 /** Finds the view of an opened app. */
 import { type ComponentType, createElement, lazy } from "react";
+import ErrorBoundary from "@/components/error-boundary";
 import type { AppExtension } from "@/exts/app-extension";
 import type { OpenedApp } from "@/exts/opened-app";
 import { isRecord } from "@/utils/is-record";
@@ -39,7 +40,9 @@ const ownViews = new WeakMap<object, ComponentType<AppViewProps>>();
 function adaptOwnView(View: OwnView): ComponentType<AppViewProps> {
   const adapted =
     ownViews.get(View) ??
-    (({ app, ...props }: AppViewProps) => createElement(View, { ...props, app: app.proxy }));
+    (({ app, ...props }: AppViewProps) =>
+      // A view that has failed is only replaced together with its boundary.
+      createElement(ErrorBoundary, null, createElement(View, { ...props, app: app.proxy })));
   ownViews.set(View, adapted);
   return adapted;
 }

@@ -5,8 +5,11 @@ import "./extension-parts.css";
 
 export const formatTime = (time: number): string => formatDate(time, "yyyy-MM-dd hh:mm:ss");
 
-const describe = (error: unknown): string =>
-  error instanceof Error ? (error.stack ?? error.message) : String(error);
+/** Only developers know what to do with the lines of the code. */
+function describe(error: unknown, isDev: boolean): string {
+  if (!(error instanceof Error)) return String(error);
+  return isDev && error.stack ? error.stack : error.message;
+}
 
 /** What went wrong with an extension: in its manifest, while its code ran, or at the download. */
 export default function ExtensionErrors({ extension }: { extension: Extension }) {
@@ -16,7 +19,7 @@ export default function ExtensionErrors({ extension }: { extension: Extension })
     <div className="app-extension-errors user-selectable">
       {lang.string("ext.extension.pkgHasError")}
       {extension.errors.map(({ name, error, time }, index) => (
-        <pre key={index}>{`${formatTime(time)} ${name} : ${describe(error)}`}</pre>
+        <pre key={index}>{`${formatTime(time)} ${name} : ${describe(error, extension.isDev)}`}</pre>
       ))}
     </div>
   );

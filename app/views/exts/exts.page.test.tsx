@@ -18,6 +18,7 @@ import {
 } from "@/exts/server";
 import { connectTestRuntime } from "@/exts/testing/runtime";
 import { addDefaultApp, closeAllApp, getOpenedApp } from "@/exts/ui";
+import { followChanges } from "@/exts/ui/follow-changes";
 import { setDebugLogLevel } from "@/utils/debug";
 import { getSubject } from "@/utils/proxy-helper";
 import AppsIndex from ".";
@@ -129,4 +130,21 @@ test("hidden apps keep their place and their state, but not the keyboard", async
   await vi.waitFor(() => expect(tabs()).toEqual(["home", "board"]));
   expect([notes?.isConnected, shown()]).toEqual([false, ["board"]]);
   pages.disconnect();
+});
+
+test("an app that fails while it is drawn leaves the others alone, and is drawn again once it is mended", async () => {
+  const stop = followChanges();
+  const MainView = () => {
+    throw new Error("broken");
+  };
+  addApp("notes", {}, { module: { MainView } });
+  await openRoute("exts/app/notes");
+  draw(<AppsIndex />);
+  await vi.waitFor(() => expect(shown()[0]).toContain("Something went wrong"));
+  await go("exts/app/board");
+  await showsApp("board");
+  await go("exts/app/notes");
+  addApp("notes", { version: "2" });
+  await showsApp("notes");
+  stop();
 });

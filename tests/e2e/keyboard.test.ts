@@ -72,28 +72,7 @@ test("what disappears hands the focus on to what is beside or around it", async 
   await expectMarkedFocus(page);
 });
 
-test("a quote leads to its message, and a picture to its window", async () => {
-  await pressUntil(page, "Tab", messages());
-  await pressUntil(page, "Tab", inChat(".app-message-replied-source").last());
-  await press(page, "Enter");
-  await expectFocus(bubbles().filter({ hasText: "releases/8.2" }));
-
-  await pressUntil(page, "Shift+Tab", rows());
-  await pressUntil(page, "ArrowDown", rows().filter({ hasText: "Design" }));
-  await press(page, "Enter");
-  await expectFocus(editor());
-  await pressUntil(page, "Shift+Tab", bubbles());
-  await pressUntil(
-    page,
-    "ArrowUp",
-    inChat(".app-message-bubble:has(> .app-message-content-media)"),
-  );
-  await press(page, "Enter");
-  await choose(page, "View picture");
-  await expect.poll(() => page.evaluate(() => window.$getAllChildWindow?.().length)).toBe(1);
-});
-
-test("dialogs and windows are marked, and give the focus back", async () => {
+test("dialogs are marked, and give the focus back", async () => {
   const user = page.locator(".app-nav-user > a");
   await pressUntil(page, "Tab", user);
   for (const item of ["Language", "Settings", "About"]) {
@@ -103,9 +82,30 @@ test("dialogs and windows are marked, and give the focus back", async () => {
     await press(page, "Tab", "Shift+Tab", "Escape");
     await expectFocus(user);
   }
-  await pressUntil(page, "Tab", inChat("[data-id=chat-history]"));
+});
+
+test("a quote leads to its message, the history and a picture to their windows", async () => {
+  await pressUntil(page, "Tab", messages());
+  await pressUntil(page, "Tab", inChat(".app-message-replied-source").last());
+  await press(page, "Enter");
+  await expectFocus(bubbles().filter({ hasText: "releases/8.2" }));
+
+  await pressUntil(page, "Shift+Tab", rows());
+  await pressUntil(page, "ArrowDown", rows().filter({ hasText: "Design" }));
+  await press(page, "Enter");
+  await expectFocus(editor());
+  await pressUntil(page, "Shift+Tab", inChat("[data-id=chat-history]"));
   await press(page, "Enter");
   const history = await application.page("chathistory");
   await expectFocus(history.getByPlaceholder("Search history"));
   await expectMarkedFocus(history);
+  await pressUntil(page, "Tab", bubbles());
+  await pressUntil(
+    page,
+    "ArrowUp",
+    inChat(".app-message-bubble:has(> .app-message-content-media)"),
+  );
+  await press(page, "Enter");
+  await choose(page, "View picture");
+  await expect.poll(() => page.evaluate(() => window.$getAllChildWindow?.().length)).toBe(1);
 });

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { isKeyboardInUse } from "@/components/keys";
 import config from "@/config";
 import { isOpenedActiveChat } from "@/core/im/chat-active-state";
 import { chatsStore } from "@/core/im/chats-store";
@@ -22,6 +23,10 @@ function showRow(gid: string, options: Parameters<typeof scrollIntoView>[1]): vo
   if (isOpenedActiveChat(gid)) scrollIntoView(document.getElementById(rowIdOf(gid)), options);
 }
 
+/** Whether the user is moving through the rows with the arrow keys. */
+const isOnRow = (): boolean =>
+  isKeyboardInUse() && Boolean(document.activeElement?.closest(".app-chats-menu-list"));
+
 /** Keeps the row of the open chat in view, also when it moves in the list. */
 export default function useScrollToChat(gid: string | null): void {
   const [changed, setChanged] = useState<{ readonly gid: string }>();
@@ -36,6 +41,6 @@ export default function useScrollToChat(gid: string | null): void {
   }, [gid]);
   useEffect(() => {
     // Scroll after rendering, when the row is at its new position.
-    if (changed) showRow(changed.gid, { block: "center" });
+    if (changed && !isOnRow()) showRow(changed.gid, { block: "center" });
   }, [changed]);
 }

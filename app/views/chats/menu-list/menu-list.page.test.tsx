@@ -2,6 +2,7 @@ import "@/platform/testing/bridge";
 import "@/style/index.css";
 import { draw, stage } from "@tests/stage";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import * as texts from "@/core/im/chat-message-helper";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { chatsStore } from "@/core/im/chats-store";
@@ -50,7 +51,11 @@ const isInView = (row: Element | null | undefined): boolean => {
 test("the open chat's row comes into view, also when a message moves it to the top", async () => {
   const gid = "chat 15";
   await openRoute(`#/chats/recents/${gid}`);
-  draw(<MenuList className="dock" activeChatId={gid} />);
+  draw(
+    <div className="dock column">
+      <MenuList className="-flex-auto" activeChatId={gid} />
+    </div>,
+  );
   const find = () => rows().find(({ dataset }) => dataset.gid === gid);
   await vi.waitFor(() => expect(isInView(find())).toBe(true));
   expect(isInView(rows()[0])).toBe(false);
@@ -58,6 +63,16 @@ test("the open chat's row comes into view, also when a message moves it to the t
   push("messageSend", [said(gid, 101)]);
   await vi.waitFor(() => expect(rows()[0]?.dataset.gid).toBe(gid));
   await vi.waitFor(() => expect(isInView(find())).toBe(true));
+
+  // Not while somebody looks for another chat with the arrow keys.
+  find()?.focus();
+  await userEvent.keyboard("{End}");
+  expect(document.activeElement).not.toBe(find());
+  await vi.waitFor(() => expect(isInView(document.activeElement)).toBe(true));
+  push("messageSend", [{ ...said(gid, 102), content: "news" }]);
+  await vi.waitFor(() => expect(find()?.textContent).toContain("news"));
+  for (let frame = 0; frame < 20; frame++) await new Promise(requestAnimationFrame);
+  expect(isInView(document.activeElement)).toBe(true);
 });
 
 test("the row of a chat that a search has opened stands at the top", async () => {

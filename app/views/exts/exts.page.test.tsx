@@ -102,8 +102,13 @@ test("the route decides which app is shown", async () => {
   const handler = socket.getHandler("extensionGetList");
   if (message && typeof handler === "function") handler(message, socket);
   await vi.waitFor(() => expect(tabs()).toEqual(["home", "notes", "late"]));
-  await go("exts/app/missing", "#/exts/app/home");
-  await vi.waitFor(() => expect(document.body.textContent).toContain("没有找到应用“missing”"));
+  const disabled = { name: "off", type: "app", version: "1" };
+  triggerExtensionChange(createExtension(disabled, { disabled: true }), "add");
+  for (const name of ["missing", "off"]) {
+    await go("exts/app/notes");
+    await go(`exts/app/${name}`, "#/exts/app/home");
+    await vi.waitFor(() => expect(document.body.textContent).toContain(`没有找到应用“${name}”`));
+  }
 });
 
 test("hidden apps keep their place and their state, but not the keyboard", async () => {

@@ -49,7 +49,9 @@ export function followRoute(previous: string | null): void {
   const isOpened = openAppById(route.id, route.params);
   if (isCurrentOpenedApp(route.id)) return;
   // Apps that open in the browser or by themselves leave the window as it was.
-  if (isOpened || getAppExt(route.id)) replaceRoutePath(previous ?? Routes.exts._);
+  if (isOpened || getAppExt(route.id)?.disabled === false) {
+    replaceRoutePath(previous ?? Routes.exts._);
+  }
   // Otherwise the server can still provide it.
   else if (hasServerList()) showMissing(route.id);
 }

@@ -335,6 +335,8 @@ export class TavrixApp {
     app.on("will-quit", () => console.log(">> ShellApp: will quit"));
     app.on("quit", () => console.log(">> ShellApp: quit"));
     app.on("activate", () => {
+      // macOS also activates a program that it starts.
+      if (!this.isReady) return;
       this.openOrCreateWindow();
       this.buildAppMenu();
       console.log(">> ShellApp: activate");

@@ -29,6 +29,15 @@ function handleSecondLaunch(application: TavrixApp): void {
   if (uptime > LAUNCH_TIME) void application.requestCreateMainWindow();
 }
 
+const exit = (): void => app.exit(0);
+
+/** No questions when the program is ended from outside, for example when the desktop session ends. */
+function exitOnSignals(): void {
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
+    process.off(signal, exit).on(signal, exit);
+  }
+}
+
 function start(): void {
   maskConsole();
   const trouble = findFolderTrouble(app.getPath("userData"));
@@ -55,6 +64,8 @@ function start(): void {
   app.on("ready", () => {
     console.log(">> ShellApp: ready.");
     PERF_MARK("ready");
+    // While starting, Electron has replaced these handlers by its own, which close the windows.
+    exitOnSignals();
     openServersToOwnPages(session.defaultSession);
     keepChatFilesApart(session.defaultSession);
     limitPermissions(session.defaultSession);
@@ -68,10 +79,7 @@ function start(): void {
       bindScreenshotChannels(application);
     })
     .catch((error) => console.error(">> ShellApp: cannot offer all desktop services", error));
-  // No questions when the program is ended from outside, for example when the desktop session ends.
-  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
-    process.on(signal, () => app.exit(0));
-  }
+  exitOnSignals();
 }
 
 start();

@@ -7,6 +7,7 @@ const toolkit = vi.hoisted(() => ({
   folder: "/opt/tavrix/app",
   lastId: 0,
   showMessageBox: vi.fn(),
+  quit: vi.fn(),
 }));
 
 class FakePage extends EventEmitter {
@@ -32,12 +33,13 @@ class FakeWindow extends EventEmitter {
 }
 
 vi.mock("electron", () => ({
-  app: { getAppPath: () => toolkit.folder },
+  app: { getAppPath: () => toolkit.folder, quit: toolkit.quit },
   BrowserWindow: FakeWindow,
   dialog: { showMessageBox: toolkit.showMessageBox },
 }));
 
 const { AppWindow } = await import("./app-window");
+const { macQuit } = await import("@/main/platform");
 
 const pageUrl = `file://${toolkit.folder}/index.html`;
 const galleryUrl = `${pageUrl}?ENTRY=gallery&WIN_NAME=gallery__id__1`;
@@ -128,6 +130,20 @@ test("a refused wish to quit doesn't turn the next close into one", async () => 
   expect(toolkit.showMessageBox).toHaveBeenCalledOnce();
   const asked = ["app.window.willClose", "close"];
   expect(page.sent).toEqual([asked, asked]);
+});
+
+test("on macOS, quitting goes on once the page has been told", async () => {
+  const { native, page } = openWindow({ closeConfirm: true });
+  macQuit.isRequested = true;
+  native.close();
+  expect(page.sent).toEqual([["app.window.willClose", "close"]]);
+  // During a close, Electron ignores it.
+  expect(toolkit.quit).not.toHaveBeenCalled();
+  await vi.waitFor(() => expect(toolkit.quit).toHaveBeenCalledOnce());
+  macQuit.isRequested = false;
+  const preventDefault = vi.fn();
+  native.emit("close", { preventDefault });
+  expect(preventDefault).not.toHaveBeenCalled();
 });
 
 test("a double click on the close button asks one question; the tray can still quit", async () => {

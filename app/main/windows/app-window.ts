@@ -164,7 +164,8 @@ export class AppWindow extends AppTrayWindow {
     }
     if (!macQuit.isRequested) return;
     this.closeConfirm = false;
-    app.quit();
+    // Electron ignores this call until the close that has just been prevented has ended the first quit.
+    setImmediate(() => app.quit());
   }
 
   private async askToLeave(answer: "askToQuit" | "askToClose"): Promise<boolean> {

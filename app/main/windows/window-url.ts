@@ -64,8 +64,11 @@ export function isInFolder(address: string, folder: string): boolean {
 }
 
 /** Whether the address is that of the application's page file. */
-export const isPageFile = (address: string, folder: string, file = PAGE_FILE): boolean =>
-  readFilePath(address) === join(folder, file);
+export function isPageFile(address: string, folder: string, file = PAGE_FILE): boolean {
+  const path = readFilePath(address);
+  // On Windows, the browser writes the drive's letter in capitals, and the folder's path may not.
+  return path !== null && relative(join(folder, file), path) === "";
+}
 
 export function readWindowQuery(address: string): { name: string; type: string } {
   const query = URL.canParse(address) ? new URL(address).searchParams : new URLSearchParams();

@@ -14,6 +14,9 @@ const REDRAW_TIME = 200;
 
 let isRunning = false;
 
+/** "window:<number>" of a capture source. The rest of its id depends on who asks for it. */
+const windowOf = (sourceId: string): string => sourceId.split(":", 2).join(":");
+
 /**
  * Returns the capture source of the window directly below this one. Sources are listed from top to
  * bottom.
@@ -23,8 +26,8 @@ async function findWindowBelow(): Promise<string | undefined> {
     types: ["window"],
     thumbnailSize: { width: 0, height: 0 },
   });
-  const own = shellAPI.currentWindow.getMediaSourceId();
-  return sources[sources.findIndex(({ id }) => id === own) + 1]?.id;
+  const own = windowOf(shellAPI.currentWindow.getMediaSourceId());
+  return sources[sources.findIndex(({ id }) => windowOf(id) === own) + 1]?.id;
 }
 
 /** Returns null if the user cancelled, which leaves the clipboard unchanged. */

@@ -119,7 +119,12 @@ export default defineConfig({
       {
         extends: true,
         optimizeDeps,
-        test: { name: "page", include: ["app/**/*.page.test.{ts,tsx}"], browser: browser() },
+        test: {
+          name: "page",
+          include: ["app/**/*.page.test.{ts,tsx}"],
+          setupFiles: ["tests/empty-storage.ts"],
+          browser: browser(),
+        },
       },
       {
         extends: true,

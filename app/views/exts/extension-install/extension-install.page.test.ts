@@ -30,6 +30,7 @@ test("another question refuses the one before", async () => {
   const first = ask({});
   const second = ask({ displayName: "Notes" });
   expect(await first).toBe(false);
+  await expect.element(page.getByText("安装“Notes”")).toBeVisible();
   await page.getByRole("button", { name: "安装" }).click();
   expect(await second).toBe(true);
 });

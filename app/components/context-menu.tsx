@@ -24,6 +24,7 @@ import {
   displayRemove,
   displayShow,
 } from "./display";
+import ErrorBoundary from "./error-boundary";
 import Icon, { type IconContent, renderIcon } from "./icon";
 import { pressable } from "./pressable";
 
@@ -186,12 +187,14 @@ export function ContextMenuItems({
       return <hr key={key} className={classes("divider", item.className)} />;
     }
     return (
-      <MenuItem
-        key={key}
-        item={item}
-        className={itemClassName}
-        onClick={(event) => press(item, index, event)}
-      />
+      // Extensions add items, too. One that can't be drawn must not take the others with it.
+      <ErrorBoundary key={key} fallbackComponent={null}>
+        <MenuItem
+          item={item}
+          className={itemClassName}
+          onClick={(event) => press(item, index, event)}
+        />
+      </ErrorBoundary>
     );
   });
 }

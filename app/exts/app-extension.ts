@@ -30,9 +30,9 @@ export interface AppMenuItem {
   readonly id: string;
   readonly active?: boolean;
   readonly label: string;
-  readonly hint?: string;
-  readonly noticeCount?: number;
-  readonly icon?: string;
+  readonly hint?: string | undefined;
+  readonly noticeCount?: number | undefined;
+  readonly icon?: string | undefined;
   readonly [member: string]: unknown;
 }
 
@@ -326,10 +326,17 @@ export class AppExtension extends Extension {
   }
 }
 
+const plainTextOf = (value: unknown): string =>
+  typeof value === "string" || typeof value === "number" ? String(value) : "";
+
+/** The navbar can't be drawn with members of a wrong type, nor can the window around it. */
 const toMenuItem = (item: Record<string, unknown>): AppMenuItem => ({
   ...item,
-  id: String(item.id ?? ""),
-  label: String(item.label ?? ""),
+  id: plainTextOf(item.id),
+  label: plainTextOf(item.label),
+  hint: textOf(item.hint),
+  icon: textOf(item.icon),
+  noticeCount: typeof item.noticeCount === "number" ? item.noticeCount : undefined,
 });
 
 Object.assign(globalThis, { $AppExtension: AppExtension });

@@ -54,14 +54,12 @@ export class PackageRecord {
     this.type = isExtensionType(pkg.type) ? pkg.type : ExtensionTypes.plugin;
     this.name = String(pkg.name);
     for (const [name, message] of faults) this.addError(name, message);
-    const { disabled, ...choices } = choicesOf(readSettings(this.name)[DATA_KEY]);
-    this.data = { ...data, ...choices };
-    // Each account has its own choice about the company's extensions, in its own settings.
-    if (!this.isRemote) this.data.disabled = disabled ?? this.data.disabled;
+    this.data = { ...data };
+    Object.assign(this.data, this.selectChoices(readSettings(this.name)[DATA_KEY]));
     if (this.optional) this.data.disabled ??= pkg.enable === "0";
     // The user can't switch these off, so an old choice must not do it either.
     else if (this.isBuildInOrRemote) this.data.disabled = false;
-    this.savedChoices = choicesOf(this.data);
+    this.savedChoices = this.selectChoices(this.data);
   }
 
   /**
@@ -348,12 +346,19 @@ export class PackageRecord {
     return { data: storableDataOf(this.data), pkg: this.pkg };
   }
 
+  /** Returns the times and choices that are saved on this computer. */
+  private selectChoices(source: unknown): ExtensionData {
+    const { disabled, ...others } = choicesOf(source);
+    // Each account has its own choice about the company's extensions, in its own settings.
+    return this.isRemote || disabled === undefined ? others : { ...others, disabled };
+  }
+
   /**
    * Saves times and the user's choices. Only writes what has changed here, because other windows
    * save theirs, too.
    */
   saveData(): void {
-    const choices = choicesOf(this.data);
+    const choices = this.selectChoices(this.data);
     const changes = Object.entries(choices).filter(
       ([name, value]) => value !== Reflect.get(this.savedChoices, name),
     );

@@ -108,7 +108,12 @@ test("one Escape closes a dialog and its menu, and leads back to the field", asy
 
 test("a menu runs items that are described like a button, and closes", async () => {
   const save = vi.fn();
-  showContextMenu({ x: 50, y: 50 }, [{ key: "a", title: "Save", onClick: save }], { id: "menu" });
+  // An extension can add items that can't be drawn.
+  const items = [
+    { label: "Odd", style: "color: red" },
+    { key: "a", title: "Save", onClick: save },
+  ];
+  showContextMenu({ x: 50, y: 50 }, items, { id: "menu" });
   await shown("menu");
   await userEvent.click(page.getByRole("menuitem", { name: "Save" }));
   await gone("menu");

@@ -17,11 +17,15 @@ export interface NavbarEntry {
   readonly "data-menu": string;
 }
 
+/** As plain values, these make the whole window fail while it is drawn. */
+const NEVER_PLAIN = /^(?:style|ref|children|dangerouslySetInnerHTML|on[A-Z].*)$/;
+
 /** Returns the members that extension code may set, without handlers and markup. */
 const plainMembersOf = (item: AppMenuItem): Partial<AppMenuItem> =>
   Object.fromEntries(
-    Object.entries(item).filter(([, value]) =>
-      ["string", "number", "boolean"].includes(typeof value),
+    Object.entries(item).filter(
+      ([name, value]) =>
+        ["string", "number", "boolean"].includes(typeof value) && !NEVER_PLAIN.test(name),
     ),
   );
 

@@ -7,7 +7,7 @@ import "@/components/context-menu";
 import { initLang } from "@/core/lang";
 import { openRoute } from "@/core/ui/testing/open-route";
 import { createExtension } from "@/exts/extension";
-import { getExts, triggerExtensionChange } from "@/exts/exts";
+import { getExt, getExts, triggerExtensionChange } from "@/exts/exts";
 import { connectTestRuntime } from "@/exts/testing/runtime";
 import { NavbarActiveIDContext } from "@/views/main/navbar-context";
 import ExtsNavbarView from ".";
@@ -68,6 +68,19 @@ test.each([
 ])("in %s pixels, the navbar shows %j", async (height, expected) => {
   show(height);
   await vi.waitFor(() => expect(shown()).toEqual(expected));
+});
+
+test("an app that describes its entries wrongly doesn't break the navbar", async () => {
+  const odd = { icon: 5, label: {}, hint: [], noticeCount: "many", className: 7, url: null };
+  const plain = { style: "color: red", ref: "item", dangerouslySetInnerHTML: "<b>", key: "a" };
+  const items = [{ id: "a", ...odd }, { id: "b", ...plain }, null, "-"];
+  connectTestRuntime({ "/exts/odd/main.js": { createAppMenuItems: () => items } });
+  addApp("odd", { main: "main.js", pinnedOnMenuOrder: -1 }, { localPath: "/exts/odd" });
+  getExt("odd")?.attach();
+  show(7 * 48);
+  await vi.waitFor(() =>
+    expect(shown()).toEqual(expect.arrayContaining(["odd/a", "odd/b", "last"])),
+  );
 });
 
 test("the entries that don't fit are reached by keyboard", async () => {

@@ -7,7 +7,7 @@ import type { Line, Token } from "./highlighter";
 const LINES_PER_SLICE = 200;
 
 export function cutIntoSlices(code: string): readonly string[] {
-  const lines = code.split("\n");
+  const lines = code.split(/\r?\n/);
   return Array.from({ length: Math.ceil(lines.length / LINES_PER_SLICE) }, (_, index) =>
     lines.slice(index * LINES_PER_SLICE, (index + 1) * LINES_PER_SLICE).join("\n"),
   );

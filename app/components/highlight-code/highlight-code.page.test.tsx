@@ -1,6 +1,8 @@
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, expect, test, vi } from "vitest";
 import HighlightCode, { type HighlightCodeProps } from ".";
+import { cutIntoSlices } from "./code-parts";
+import { highlight } from "./highlighter";
 
 let root: Root | undefined;
 
@@ -46,4 +48,11 @@ test("guesses a language, and leaves an unknown one plain", async () => {
   await vi.waitFor(() => expect(failure).toHaveBeenCalled());
   expect(plain.querySelector("code")?.children).toHaveLength(0);
   expect(plain.textContent).toContain("<b>");
+});
+
+test("code whose colours would take minutes stays plain", async () => {
+  const slices = cutIntoSlices(`${"{".repeat(100)}\r\n`.repeat(600));
+  const coloured: unknown[] = [];
+  for await (const lines of highlight(slices, "vue", "github-light")) coloured.push(lines);
+  expect(coloured.length).toBeLessThan(slices.length);
 });

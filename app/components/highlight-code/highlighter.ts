@@ -108,8 +108,14 @@ async function load(language: string): Promise<HighlighterCore> {
 
 /** Longer lines are usually generated, and would take more time than all others. */
 const LONGEST_LINE = 2000;
-/** In milliseconds. Includes loading the grammar. */
-const LONGEST_WAIT = 10_000;
+/**
+ * Milliseconds for preparing a grammar, and for each part. Some grammars take minutes for thousands
+ * of open brackets; then the rest of the code stays plain.
+ */
+const LONGEST_START = 2000;
+const LONGEST_PART = 200;
+/** The page can respond after this time in milliseconds. */
+const LONGEST_STEP = 10;
 
 /** Yields the highlighted lines of each part. The page can respond in between. */
 export async function* highlight(
@@ -120,17 +126,34 @@ export async function* highlight(
   const lang = Object.hasOwn(ALIASES, name) ? (ALIASES[name] ?? name) : name;
   const loaded = await load(lang);
   let grammarState: ReturnType<HighlighterCore["getLastGrammarState"]> | undefined;
+  let timeLeft = LONGEST_START + slices.length * LONGEST_PART;
+  let step = 1;
   for (const slice of slices) {
-    const coloured = loaded.codeToTokens(slice, {
-      lang,
-      theme,
-      colorReplacements: ROLES,
-      tokenizeMaxLineLength: LONGEST_LINE,
-      tokenizeTimeLimit: LONGEST_WAIT,
-      ...(grammarState && { grammarState }),
-    });
-    ({ grammarState } = coloured);
-    yield coloured.tokens;
+    const lines = slice.split("\n");
+    const coloured: Line[] = [];
+    while (coloured.length < lines.length) {
+      const start = performance.now();
+      const next = lines.slice(coloured.length, coloured.length + step);
+      const result = loaded.codeToTokens(next.join("\n"), {
+        lang,
+        theme,
+        colorReplacements: ROLES,
+        tokenizeMaxLineLength: LONGEST_LINE,
+        tokenizeTimeLimit: timeLeft,
+        ...(grammarState && { grammarState }),
+      });
+      ({ grammarState } = result);
+      coloured.push(...result.tokens);
+      const duration = performance.now() - start;
+      timeLeft -= duration;
+      if (timeLeft <= 0) return;
+      if (duration < LONGEST_STEP) step *= 2;
+      else {
+        step = Math.ceil(step / 2);
+        await delay(0);
+      }
+    }
+    yield coloured;
     await delay(0);
   }
 }

@@ -214,6 +214,35 @@ export function showConfirm(
   });
 }
 
+/**
+ * Shows a dialog whose content has its own buttons. Returns what the content passes to `finish`, or
+ * undefined if the dialog is closed in another way.
+ */
+export function askInDialog<Answer>(
+  renderContent: (finish: (answer: Answer) => void) => ReactNode,
+  { id = fuid(), className }: Pick<ModalOptions, "id" | "className">,
+  callback?: LayerCallback | null,
+): Promise<Awaited<Answer> | undefined> {
+  return new Promise((resolve) => {
+    const finish = (answer: Answer): void => {
+      resolve(answer as Awaited<Answer>);
+      displayHide(id);
+    };
+    showModal(
+      {
+        id,
+        className,
+        modal: true,
+        closeButton: false,
+        actions: false,
+        content: renderContent(finish),
+        onHidden: () => resolve(undefined),
+      },
+      callback,
+    );
+  });
+}
+
 export interface PromptOptions extends Omit<ModalOptions, "onSubmit"> {
   inputProps?: InputControlProps;
   /** Return false to reject the text. */

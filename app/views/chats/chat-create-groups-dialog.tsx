@@ -1,16 +1,11 @@
 import type { LayerCallback } from "@/components/display";
 import { showMessager } from "@/components/messager";
-import Modal from "@/components/modal";
+import { askInDialog } from "@/components/modal";
 import type { Chat } from "@/core/im/chat";
 import { setActiveChat } from "@/core/im/chat-active-state";
 import { createChatWithMembers, setChatCategory } from "@/core/im/im-server/chat-operations";
 import { lang } from "@/core/lang";
-import {
-  ChatCreateGroupsInfo,
-  type ChatCreateGroupsInfoProps,
-  type GroupData,
-  type GroupExtras,
-} from "./chat-create-groups-info";
+import { ChatCreateGroupsInfo, type GroupData, type GroupExtras } from "./chat-create-groups-info";
 
 const ID = "app-chat-create-groups-dialog";
 
@@ -36,30 +31,20 @@ async function createGroup(
 }
 
 /** Asks for the name of a new group, creates the group and opens it. */
-export function showChatCreateGroupsDialog(
+export const showChatCreateGroupsDialog = (
   memberIds: readonly number[],
   onShown?: LayerCallback | null,
-): Promise<Chat | undefined> {
-  return new Promise((resolve) => {
-    const close: ChatCreateGroupsInfoProps["onRequestClose"] = (data, extras) => {
-      resolve(
-        data?.name.trim() ? createGroup(memberIds, data, extras ?? { category: "" }) : undefined,
-      );
-      Modal.hide(ID);
-    };
-    Modal.show(
-      {
-        id: ID,
-        className: ID,
-        actions: false,
-        closeButton: false,
-        modal: true,
-        content: <ChatCreateGroupsInfo onRequestClose={close} />,
-        onHidden: () => resolve(undefined),
-      },
-      onShown,
-    );
-  });
-}
+): Promise<Chat | undefined> =>
+  askInDialog<Promise<Chat | undefined> | undefined>(
+    (finish) => (
+      <ChatCreateGroupsInfo
+        onRequestClose={(data, extras = { category: "" }) =>
+          finish(data?.name.trim() ? createGroup(memberIds, data, extras) : undefined)
+        }
+      />
+    ),
+    { id: ID, className: ID },
+    onShown,
+  );
 
 export default { show: showChatCreateGroupsDialog };

@@ -1,9 +1,8 @@
 import { type ReactNode, useState } from "react";
-import { displayHide, type LayerCallback } from "@/components/display";
+import type { LayerCallback } from "@/components/display";
 import Icon from "@/components/icon";
-import { showModal } from "@/components/modal";
+import { askInDialog } from "@/components/modal";
 import SearchControl from "@/components/search-control";
-import fuid from "@/utils/fuid";
 import { type ChatsFilter, ChatsPickerMenu } from "@/views/chats/chats-menu";
 import ChatsOptionList from "@/views/chats/chats-option-list";
 import ChatOption from "@/views/chats/chats-option-list/chat-option";
@@ -103,28 +102,14 @@ export function ChatsSelectDialog({
  * Lets the user select chats. Returns their gids, or an empty list if the dialog is cancelled or
  * closed.
  */
-export const showChatsSelectDialog = (
+export const showChatsSelectDialog = async (
   options: ChatsSelectOptions = {},
   onShown?: LayerCallback | null,
 ): Promise<Gids> =>
-  new Promise((resolve) => {
-    const id = fuid();
-    const finish = (gids: Gids): void => {
-      resolve(gids);
-      displayHide(id);
-    };
-    showModal(
-      {
-        id,
-        className: "app-members-select-modal app-chats-select-modal",
-        modal: true,
-        closeButton: false,
-        actions: false,
-        content: <ChatsSelectDialog {...options} onFinish={finish} />,
-        onHidden: () => resolve(NONE),
-      },
-      onShown,
-    );
-  });
+  (await askInDialog<Gids>(
+    (finish) => <ChatsSelectDialog {...options} onFinish={finish} />,
+    { className: "app-members-select-modal app-chats-select-modal" },
+    onShown,
+  )) ?? NONE;
 
 export default { show: showChatsSelectDialog };

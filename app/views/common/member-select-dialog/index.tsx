@@ -1,9 +1,8 @@
 import { useState } from "react";
-import { displayHide, type LayerCallback } from "@/components/display";
-import { showModal } from "@/components/modal";
+import type { LayerCallback } from "@/components/display";
+import { askInDialog } from "@/components/modal";
 import SearchControl from "@/components/search-control";
 import type { MemberSelectOptions } from "@/core/im/openers";
-import fuid from "@/utils/fuid";
 import DialogActionButtons from "@/views/common/dialog-action-buttons";
 import MembersSelect from "@/views/common/members-select-dialog/members-select";
 import useMemberSearch from "@/views/common/members-select-dialog/use-member-search";
@@ -60,29 +59,14 @@ export function MemberSelectDialog({
 }
 
 /** Lets the user select a member of a chat. Returns null if the dialog is closed. */
-export function showMemberSelectDialog(
+export const showMemberSelectDialog = async (
   options: MemberSelectOptions = {},
   callback?: LayerCallback | null,
-): Promise<number | null> {
-  const id = fuid();
-  return new Promise((resolve) => {
-    const finish = (member: number | null): void => {
-      resolve(member);
-      displayHide(id);
-    };
-    showModal(
-      {
-        id,
-        className: "app-member-select-modal",
-        modal: true,
-        closeButton: false,
-        actions: false,
-        content: <MemberSelectDialog {...options} onFinish={finish} />,
-        onHidden: () => resolve(null),
-      },
-      callback,
-    );
-  });
-}
+): Promise<number | null> =>
+  (await askInDialog<number | null>(
+    (finish) => <MemberSelectDialog {...options} onFinish={finish} />,
+    { className: "app-member-select-modal" },
+    callback,
+  )) ?? null;
 
 export default { show: showMemberSelectDialog };

@@ -1,5 +1,5 @@
-import { displayHide, type LayerCallback } from "@/components/display";
-import { showModal } from "@/components/modal";
+import type { LayerCallback } from "@/components/display";
+import { askInDialog } from "@/components/modal";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { classes } from "@/utils/html-helper";
 import MessageView from "@/views/chats/message-view";
@@ -31,31 +31,18 @@ export const showSelectDialog = (
   { header, ...options }: SelectDialogOptions = {},
   callback?: LayerCallback | null,
 ): Promise<Choice> =>
-  new Promise((resolve) => {
-    const finish = (entries?: Choice): void => {
-      resolve(entries);
-      displayHide(ID);
-    };
-    showModal(
-      {
-        id: ID,
-        className: classes(ID, { [`${ID}-with-preview`]: Boolean(header) }),
-        modal: true,
-        closeButton: false,
-        actions: false,
-        content: (
-          <SelectPanelWithActions
-            {...options}
-            header={header}
-            listBuilder={listBuilder}
-            onFinish={finish}
-          />
-        ),
-        onHidden: () => resolve(undefined),
-      },
-      callback,
-    );
-  });
+  askInDialog<Choice>(
+    (finish) => (
+      <SelectPanelWithActions
+        {...options}
+        header={header}
+        listBuilder={listBuilder}
+        onFinish={finish}
+      />
+    ),
+    { id: ID, className: classes(ID, { [`${ID}-with-preview`]: Boolean(header) }) },
+    callback,
+  );
 
 /** Like `showSelectDialog`, but shows the message that will be sent. */
 export const showSelectDialogWithPreview = (

@@ -3,6 +3,7 @@
  * a sandboxed frame, which has its own process.
  */
 import { delay } from "@/utils/delay";
+import { blobToDataURI } from "@/utils/file-helper";
 import { readPicture } from "./picture-data";
 
 export interface DrawnPicture {
@@ -38,14 +39,6 @@ function createFrame(): HTMLIFrameElement {
   frame.srcdoc = `<script nonce="${nonce}">onmessage = ${draw}</script>`;
   return frame;
 }
-
-const toDataURL = (blob: Blob): Promise<string> =>
-  new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = reject;
-    reader.readAsDataURL(blob);
-  });
 
 interface Answer {
   readonly blob?: Blob;
@@ -84,7 +77,7 @@ async function drawNext(address: string, before: Promise<unknown>): Promise<Draw
     drawings.delete(address);
     throw error;
   });
-  const source = await toDataURL(new Blob([data], { type: "image/svg+xml" }));
+  const source = await blobToDataURI(new Blob([data], { type: "image/svg+xml" }));
   await before.catch(() => {});
   return drawInFrame(source);
 }

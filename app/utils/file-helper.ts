@@ -4,13 +4,18 @@ export interface EncodedFile {
   readonly name: string;
 }
 
-export const fileToBase64 = (file: File): Promise<EncodedFile> =>
+export const blobToDataURI = (blob: Blob): Promise<string> =>
   new Promise((resolve, reject) => {
     const reader = new FileReader();
-    reader.onload = () => resolve({ base64: String(reader.result), name: file.name });
+    reader.onload = () => resolve(String(reader.result));
     reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(file);
+    reader.readAsDataURL(blob);
   });
+
+export const fileToBase64 = async (file: File): Promise<EncodedFile> => ({
+  base64: await blobToDataURI(file),
+  name: file.name,
+});
 
 /** Creates a file from a data URL. The default name consists of time, size and type. */
 export async function base64ToFile(dataUrl: string, name?: string): Promise<File> {

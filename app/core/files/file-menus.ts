@@ -12,11 +12,11 @@ import type { Chat } from "@/core/im/chat";
 import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
 import platform from "@/platform";
+import { blobToDataURI } from "@/utils/file-helper";
 import { boundsOf } from "@/utils/page-zoom";
 import { getChatsLink } from "./chats-link";
 import type { FileData } from "./file-data";
 import type { PreviewType } from "./file-kinds";
-import { blobToDataURI } from "./file-sources";
 import { abortUploadFile, dismissUploadFailedFile, downloadFileNoThrows } from "./files-network";
 import { type FileReference, getFileData } from "./files-store";
 import {

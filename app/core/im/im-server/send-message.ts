@@ -1,4 +1,5 @@
 /** Sends messages. They are shown immediately and marked if sending fails. */
+
 import { showMessager } from "@/components/messager";
 import { events } from "@/core/events";
 import { Chat } from "@/core/im/chat";
@@ -14,6 +15,7 @@ import type { User } from "@/core/profile/user";
 import { socket } from "@/core/server/app-socket";
 import type { SocketMessage } from "@/core/server/socket-message";
 import { calculateTimestamp } from "@/utils/date-helper";
+import { blobToDataURI } from "@/utils/file-helper";
 import { getImageSize } from "@/utils/image";
 import { isRecord } from "@/utils/is-record";
 import { EVENT_SEND_MESSAGE } from "./events";
@@ -181,17 +183,11 @@ export interface ImageSource {
   readonly originFile?: unknown;
 }
 
-const readAsDataUrl = (source: unknown): Promise<string> =>
-  new Promise((resolve, reject) => {
-    if (typeof source === "string") resolve(source);
-    else if (!(source instanceof Blob)) reject(new TypeError("There is no picture to send."));
-    else {
-      const reader = new FileReader();
-      reader.onload = () => resolve(String(reader.result));
-      reader.onerror = () => reject(reader.error);
-      reader.readAsDataURL(source);
-    }
-  });
+async function readAsDataUrl(source: unknown): Promise<string> {
+  if (typeof source === "string") return source;
+  if (source instanceof Blob) return blobToDataURI(source);
+  throw new TypeError("There is no picture to send.");
+}
 
 /** Creates a message with an embedded picture. */
 export async function createInlineImageMessage(

@@ -1,21 +1,20 @@
-import { type HTMLAttributes, type MouseEvent, useEffect, useReducer, useState } from "react";
+import { type HTMLAttributes, type MouseEvent, useEffect, useState } from "react";
 import Button from "@/components/button";
+import useNotices from "@/components/hooks/use-notices";
 import ListItem from "@/components/list-item";
-import { showMessager } from "@/components/messager";
 import Spinner from "@/components/spinner";
 import config from "@/config";
 import { showContextMenu } from "@/core/context-menu";
 import type { Chat } from "@/core/im/chat";
 import { chatsStore } from "@/core/im/chats-store";
-import { lang } from "@/core/lang";
 import { classes } from "@/utils/html-helper";
 import { PERF_MARK } from "@/utils/perf";
 import { ChatAvatarCommon } from "@/views/chats/chat-avatar";
+import usePublicChats from "@/views/chats/use-public-chats";
 import EmptyNote from "@/views/common/empty-note";
 import Routes from "@/views/common/routes";
 import { moveBetween } from "@/views/common/row-keys";
 import useLang from "@/views/common/use-lang";
-import useReconnect from "@/views/common/use-reconnect";
 import ChatMarks from "./chat-marks";
 
 export interface GroupsViewProps extends HTMLAttributes<HTMLDivElement> {
@@ -32,45 +31,13 @@ const AVATAR_SIZE = 30;
 
 const moveBetweenRows = moveBetween(".item");
 
-/** Renders the component again when a group changes, because the records are changed in place. */
-function useGroupChanges(): void {
-  const [, draw] = useReducer((count: number) => count + 1, 0);
-  useEffect(() => {
-    const id = chatsStore.subscribeAny((changed) => {
-      if (changed.some(({ isGroupOrSystem }) => isGroupOrSystem)) draw();
-    });
-    // Update after the list was hidden, because there was no subscription.
-    draw();
-    return () => {
-      chatsStore.unsubscribe(id);
-    };
-  }, []);
-}
-
-/** Returns the public groups. They are loaded once, and again on request. */
-function usePublicGroups(isShown: boolean) {
-  const [groups, setGroups] = useState<readonly Chat[]>([]);
-  const [stage, setStage] = useState<"new" | "loading" | "done">("new");
-  if (isShown && stage === "new") setStage("loading");
-  useEffect(() => {
-    if (stage !== "loading") return undefined;
-    let isWanted = true;
-    const end = (act: () => unknown): void => {
-      if (!isWanted) return;
-      act();
-      setStage("done");
-    };
-    chatsStore.fetchPublicChats().then(
-      (list) => end(() => setGroups(list)),
-      (error: unknown) => end(() => showMessager(lang.error(error), { type: "danger" })),
-    );
-    return () => {
-      isWanted = false;
-    };
-  }, [stage]);
-  const reload = (): void => setStage("loading");
-  useReconnect(stage === "done" && groups.length === 0, reload);
-  return { groups, isLoading: stage === "loading", reload };
+function subscribeGroups(notify: () => void): () => void {
+  const id = chatsStore.subscribeAny((changed) => {
+    if (changed.some(({ isGroupOrSystem }) => isGroupOrSystem)) notify();
+  });
+  return () => {
+    chatsStore.unsubscribe(id);
+  };
 }
 
 interface GroupRowProps {
@@ -118,9 +85,10 @@ export default function GroupsView({
   const [lang] = useLang();
   const [page, setPage] = useState(defaultPage);
   const isPublic = filterType === "public";
-  const offered = usePublicGroups(isPublic);
+  const offered = usePublicChats(isPublic);
   const isLoading = isPublic && offered.isLoading;
-  useGroupChanges();
+  // The records of groups are changed in place.
+  useNotices(subscribeGroups);
   useEffect(() => {
     PERF_MARK(
       "switchToContactsGroupsEnd",
@@ -129,7 +97,7 @@ export default function GroupsView({
     );
   }, []);
   const groups = isPublic
-    ? offered.groups
+    ? offered.chats
     : chatsStore.getGroupsChats("default", filterType === "created");
   const size = startPageSize + (page - 1) * morePageSize;
   return (

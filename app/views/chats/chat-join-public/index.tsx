@@ -1,19 +1,18 @@
-import { type HTMLAttributes, useEffect, useState } from "react";
+import { type HTMLAttributes, useState } from "react";
 import Avatar from "@/components/avatar";
 import Button from "@/components/button";
 import GrowingList from "@/components/growing-list";
 import Icon from "@/components/icon";
-import { showMessager } from "@/components/messager";
 import SearchControl from "@/components/search-control";
 import Spinner from "@/components/spinner";
 import type { Chat } from "@/core/im/chat";
 import { chatsStore } from "@/core/im/chats-store";
 import { joinOrExitChat } from "@/core/im/im-server/chat-operations";
 import { perform } from "@/core/im/im-ui/menu-helper";
-import { lang } from "@/core/lang";
 import { setRoutePath } from "@/core/ui/router";
 import { classes } from "@/utils/html-helper";
 import ChatListItem from "@/views/chats/chat-list-item";
+import usePublicChats from "@/views/chats/use-public-chats";
 import EmptyNote from "@/views/common/empty-note";
 import { moveBetween } from "@/views/common/row-keys";
 import useLang from "@/views/common/use-lang";
@@ -33,26 +32,6 @@ function isOffered({ gid, name = "" }: Chat, search: string): boolean {
   return name.toLowerCase().includes(search) || gid.toLowerCase() === search;
 }
 
-/** Returns null while the groups are loading. */
-function usePublicChats(): readonly [chats: readonly Chat[] | null, refresh: () => void] {
-  const [chats, setChats] = useState<readonly Chat[] | null>(null);
-  const isLoading = chats === null;
-  useEffect(() => {
-    if (!isLoading) return undefined;
-    let isShown = true;
-    const fail = (error: unknown): void => {
-      if (!isShown) return;
-      setChats([]);
-      showMessager(lang.error(error), { type: "danger" });
-    };
-    chatsStore.fetchPublicChats().then((found) => isShown && setChats(found), fail);
-    return () => {
-      isShown = false;
-    };
-  }, [isLoading]);
-  return [chats, () => setChats(null)];
-}
-
 /** Lists the company's public groups, so that the user can join one. */
 export default function ChatJoinPublic({
   className,
@@ -61,11 +40,11 @@ export default function ChatJoinPublic({
   ...rest
 }: ChatJoinPublicProps) {
   const [texts] = useLang();
-  const [chats, refresh] = usePublicChats();
+  const { chats, isLoading, reload } = usePublicChats();
   const [chosen, setChosen] = useState<Chat>();
   const [search, setSearch] = useState("");
   const [isJoining, setJoining] = useState(false);
-  const offered = chats?.filter((chat) => isOffered(chat, search)) ?? [];
+  const offered = chats.filter((chat) => isOffered(chat, search));
 
   const join = async (chat: Chat): Promise<void> => {
     setJoining(true);
@@ -113,9 +92,9 @@ export default function ChatJoinPublic({
         <Button
           type="a"
           className="small plain"
-          disabled={chats === null}
+          disabled={isLoading}
           label={texts.string("common.refresh")}
-          onClick={refresh}
+          onClick={reload}
         />
         <SearchControl
           style={{ width: 200 }}
@@ -123,7 +102,7 @@ export default function ChatJoinPublic({
           onSearchChange={(text) => setSearch(text.trim().toLowerCase())}
         />
       </div>
-      {chats === null ? (
+      {isLoading ? (
         <Spinner iconSize={36} iconClassName="spin text-primary -inline-block" />
       ) : offered.length === 0 ? (
         <EmptyNote />

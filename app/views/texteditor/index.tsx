@@ -1,9 +1,9 @@
-import { type MouseEvent, useState } from "react";
+import { useState } from "react";
 import Icon from "@/components/icon";
 import { showMessager } from "@/components/messager";
 import Spinner from "@/components/spinner";
 import type { TextWindow } from "@/core/files/files-ui";
-import { ChildWindow, LoadFailure, useText } from "@/views/common/child-page";
+import { ChildWindow, followLink, LoadFailure, useText } from "@/views/common/child-page";
 import type { TextEditorAPI } from "@/views/common/text-editor-window";
 import useLang from "@/views/common/use-lang";
 import TextView from "./text-view";
@@ -24,16 +24,6 @@ const ICONS = {
 const showWarning = (text: string): void => {
   showMessager(text, { type: "warning", backdrop: false });
 };
-
-/** Opens links in the main window, so that this page isn't replaced. */
-function followLink(event: MouseEvent): void {
-  const { target } = event;
-  const link = target instanceof Element ? target.closest("a, .app-link[data-url]") : null;
-  if (!link) return;
-  event.preventDefault();
-  const url = link.getAttribute("data-url") ?? link.getAttribute("href");
-  if (url) window.texteditorAPI?.openUrl(url, link, event.nativeEvent);
-}
 
 /** Focus the text, so that the keyboard scrolls it. */
 const focus = (element: HTMLElement | null): void => element?.focus();
@@ -62,7 +52,7 @@ export default function TextEditor() {
         tabIndex={0}
         aria-label={heading}
         className="app-texteditor-content"
-        onClickCapture={followLink}
+        onClickCapture={(event) => followLink(event, window.texteditorAPI?.openUrl)}
       >
         {renderContent()}
       </section>

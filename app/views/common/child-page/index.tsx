@@ -23,6 +23,7 @@ import { setDebugLogLevel } from "@/utils/debug";
 import { followOpener } from "./opener-look";
 
 export { default as ChildWindow } from "./child-window";
+export { followLink } from "./follow-link";
 export { default as LoadFailure } from "./load-failure";
 export { useText } from "./use-text";
 

@@ -1,4 +1,5 @@
-import { useEffect, useState } from "react";
+import { useEffect } from "react";
+import useForceUpdate from "@/components/hooks/use-force-update";
 import { getChatMessageSummaryText, type MessageFilter } from "@/core/im/chat-message-helper";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import useLang from "@/views/common/use-lang";
@@ -27,12 +28,12 @@ export default function useMessageSummary(
   useRenderFilter();
   // Loads the message if it isn't cached.
   useChatMessageSafe(messageID, cgid);
-  const [, setNotice] = useState(0);
+  const { forceUpdate } = useForceUpdate();
   useEffect(() => {
-    const id = chatMessagesStore.subscribe(messageID, () => setNotice((count) => count + 1));
+    const id = chatMessagesStore.subscribe(messageID, forceUpdate);
     return () => {
       chatMessagesStore.unsubscribe(id);
     };
-  }, [messageID]);
+  }, [messageID, forceUpdate]);
   return getMessageSummaryText(messageID, limitLength, formatCallback);
 }

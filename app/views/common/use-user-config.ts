@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import useForceUpdate from "@/components/hooks/use-force-update";
 import { events } from "@/core/events";
 import { getAllUserConfig, getUserConfig, onSwapUser, onUserConfigChange } from "@/core/profile";
 import type { UserConfig } from "@/core/profile/user-config";
@@ -30,12 +31,11 @@ export function useUserConfig(key: string): unknown {
  * change.
  */
 export function useAllUserConfig(): UserConfig | undefined {
-  const [, setNotice] = useState(0);
+  const { forceUpdate } = useForceUpdate();
   useEffect(() => {
-    const draw = (): void => setNotice((count) => count + 1);
-    const ids = [onUserConfigChange(draw), onSwapUser(draw)];
+    const ids = [onUserConfigChange(forceUpdate), onSwapUser(forceUpdate)];
     return () => events.off(...ids);
-  }, []);
+  }, [forceUpdate]);
   return getAllUserConfig();
 }
 

@@ -1,4 +1,5 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useRef } from "react";
+import useForceUpdate from "@/components/hooks/use-force-update";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
 
@@ -9,18 +10,18 @@ import type { ChatMessage } from "@/core/im/chat-message";
 export default function useStoredMessages(
   messages: readonly ChatMessage[],
 ): readonly ChatMessage[] {
-  const [, setNotice] = useState(0);
+  const { forceUpdate } = useForceUpdate();
   const shown = useRef<readonly number[]>([]);
   useEffect(() => {
     const { chatMessagesStore } = chathistoryAPI;
     const ids = messages.map(({ id }) => id);
-    const subscription = chatMessagesStore.subscribe(ids, () => setNotice((count) => count + 1));
+    const subscription = chatMessagesStore.subscribe(ids, forceUpdate);
     chatMessagesStore.forgetUnused(shown.current);
     shown.current = ids;
     return () => {
       chatMessagesStore.unsubscribe(subscription);
     };
-  }, [messages]);
+  }, [messages, forceUpdate]);
   useEffect(() => () => chathistoryAPI.chatMessagesStore.forgetUnused(shown.current), []);
   return messages.map(
     (message) => chathistoryAPI.chatMessagesStore.peekCacheItem(message.id) ?? message,

@@ -1,4 +1,5 @@
-import { useEffect, useMemo, useState } from "react";
+import { useEffect, useMemo } from "react";
+import useForceUpdate from "@/components/hooks/use-force-update";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
 
@@ -9,16 +10,17 @@ export default function useChatMessagesByIndice(
 ): readonly (ChatMessage | undefined)[] {
   const { chatMessagesStore } = chathistoryAPI;
   const name = indexes.join(",");
-  const [notice, setNotice] = useState(0);
+  const { updateSymbol, forceUpdate } = useForceUpdate();
   useEffect(() => {
     const wanted = name.split(",").map(Number);
-    const id = chatMessagesStore.subscribeByIndices(wanted, cgid, () =>
-      setNotice((count) => count + 1),
-    );
+    const id = chatMessagesStore.subscribeByIndices(wanted, cgid, forceUpdate);
     return () => {
       chatMessagesStore.unsubscribe(id);
     };
-  }, [name, cgid]);
-  // `name` stands for the list, and `notice` triggers a new lookup.
-  return useMemo(() => chatMessagesStore.getMessages(indexes, cgid, "index"), [name, cgid, notice]);
+  }, [name, cgid, forceUpdate]);
+  // `name` stands for the list, and `updateSymbol` triggers a new lookup.
+  return useMemo(
+    () => chatMessagesStore.getMessages(indexes, cgid, "index"),
+    [name, cgid, updateSymbol],
+  );
 }

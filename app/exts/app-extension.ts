@@ -79,6 +79,7 @@ export class AppExtension extends Extension {
     if (!this.isApp) throw new Error(`Cannot create a app extension from the type '${this.type}'.`);
     const { appType, webViewUrl } = this.pkg;
     this.appType = isAppType(appType) ? appType : webViewUrl ? "webView" : "insideView";
+    if (!this.isComplete) return;
     if (this.appType !== appType) {
       const known = Object.keys(APP_TYPES).join(",");
       this.addError(

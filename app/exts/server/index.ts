@@ -174,7 +174,12 @@ function offer(entry: ServerEntry, user: User): void {
 
 const takeList: SocketHandler = ({ data, isSuccess }) => {
   const user = getCurrentUser();
-  if (!isSuccess || !user || user.identify !== owner) return;
+  if (!user || user.identify !== owner) return;
+  if (!isSuccess) {
+    // Older servers offer none.
+    setListed(true);
+    return;
+  }
   const entries = new Map(
     (Array.isArray(data) ? data.filter(isServerEntry) : []).map((entry) => [entry.name, entry]),
   );

@@ -5,10 +5,14 @@ import { replaceFolder, withTemporaryFolder } from "@/exts/manager/package-folde
 import platform from "@/platform";
 import type { DownloadOptions } from "@/platform/desktop/download";
 import { CodedError } from "@/utils/coded-error";
+import { delay } from "@/utils/delay";
 import { isRecord } from "@/utils/is-record";
 
 const { fs, net } = platform.modules;
 const { pathJoin } = localAPI;
+
+/** The window responds in between. In bytes. */
+const SLICE = 4_000_000;
 
 /** Says which package a folder contains. */
 const MARKER = "md5.json";
@@ -27,8 +31,13 @@ async function isUnpacked({ folder, md5 }: PackageSource): Promise<boolean> {
 }
 
 async function checkDigest({ archive, md5 }: PackageSource): Promise<void> {
-  const content = await localAPI.fsReadFilePromise(archive);
-  if (bytesToHex(digest(new Uint8Array(content))) === md5.toLowerCase()) return;
+  const content = new Uint8Array(await localAPI.fsReadFilePromise(archive));
+  const hash = digest.create();
+  for (let start = 0; start < content.length; start += SLICE) {
+    hash.update(content.subarray(start, start + SLICE));
+    await delay(0);
+  }
+  if (bytesToHex(hash.digest()) === md5.toLowerCase()) return;
   throw new CodedError("EXT_DIGEST_WRONG", "The archive doesn't fit the digest of the server.");
 }
 

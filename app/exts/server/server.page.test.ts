@@ -20,6 +20,7 @@ import {
   detachServerExtensions,
   fetchServerExtensions,
   getEntryVisitUrl,
+  hasServerList,
   startServerExtensions,
 } from ".";
 
@@ -52,8 +53,8 @@ function describe(name: string, version: string, flags = "hot", more: object = {
 
 const board = { name: "board", type: "app", webViewUrl: "https://a.b/board", entryID: 1 };
 
-function receive(method: string, data: unknown, module?: string): unknown {
-  const message = SocketMessage.receive({ method, data, module });
+function receive(method: string, data: unknown, module?: string, result = "success"): unknown {
+  const message = SocketMessage.receive({ method, data, module, result });
   const handler = socket.getHandler(module ? `${module}/${method}` : method);
   if (!message || typeof handler !== "function") throw new Error(method);
   return handler(message, socket);
@@ -120,6 +121,17 @@ test("a new version takes over when it is there; withdrawn ones go", async () =>
   expect(isRunning("plan", "1")).toBe(true);
   offer();
   expect([getExt("crm"), getExt("plan")]).toEqual([undefined, undefined]);
+});
+
+test("a refused list is an answer, too, and changes nothing", async () => {
+  expect(hasServerList()).toBe(false);
+  const refuse = () => receive("extensionGetList", undefined, undefined, "fail");
+  refuse();
+  expect(hasServerList()).toBe(true);
+  offer(describe("crm", "1"));
+  await untilRunning("crm", "1");
+  refuse();
+  expect(isRunning("crm", "1")).toBe(true);
 });
 
 test.each([

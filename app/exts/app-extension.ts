@@ -127,9 +127,11 @@ export class AppExtension extends Extension {
     return this.webViewUrl?.startsWith("file:") ?? false;
   }
 
-  private addressInPackage(path: string): string {
+  /** Apps that only exist in the server's list have no files. */
+  private addressInPackage(path: string): string | undefined {
+    const { localPath } = this;
     // Below the root, steps to other folders have no effect.
-    return toFileAddress(localAPI.pathJoin(this.localPath ?? "", localAPI.pathJoin("/", path)));
+    return localPath && toFileAddress(localAPI.pathJoin(localPath, localAPI.pathJoin("/", path)));
   }
 
   override async getEntryUrl(

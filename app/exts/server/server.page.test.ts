@@ -188,13 +188,15 @@ test("each account has its own choices, also about web apps", async () => {
   expect(isOff()).toBe(false);
 });
 
-test("an entry without a package runs no file of this computer", async () => {
+test("an entry without a package uses no file of this computer", async () => {
   for (const folder of ["", "/home"]) write(`${folder}/index.js`, `const VERSION = 1; ${CODE}`);
   const entry = { type: "plugin", version: "1", usesPermissions: "@L6" };
   const named = { ...entry, name: "b", main: "/home/index.js" };
-  offer({ ...entry, name: "a" }, named, describe("last", "1"));
+  const page = { ...board, name: "c", webViewUrl: "home/index.html" };
+  offer({ ...entry, name: "a" }, named, page, describe("last", "1"));
   await untilRunning("last", "1");
   expect([isRunning("a", "1"), isRunning("b", "1")]).toEqual([false, false]);
+  expect(getExt("c")).toMatchObject({ webViewUrl: undefined, isLocalWebView: false });
 });
 
 test("a download that got stuck doesn't hold up the next account, or the same one after a cut", async () => {

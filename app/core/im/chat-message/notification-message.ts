@@ -61,11 +61,12 @@ function resolveSender(given: unknown): NotificationSender {
     const avatar = `${config.media["image.path"]}velmor-icon.png`;
     sender = { id: "velmor", realname: "Velmor", system: true, avatar };
   } else sender = { ...sender, system: false };
-  const { name, displayName } = sender;
+  const { name, displayName, avatar } = sender;
   const realname = sender.realname || name;
   return {
     ...sender,
     id: textOf(sender.id),
+    ...(isMeant(avatar) && { avatar: textOf(avatar) }),
     ...(isMeant(realname) && { realname: textOf(realname) }),
     displayName: textOf(displayName || realname || sender.id),
   };

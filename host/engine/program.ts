@@ -73,6 +73,8 @@ const preferences = {
   session: { restore_on_startup: 5 },
   // As in Electron, the user chooses where to save a download.
   download: { prompt_for_download: true },
+  // The list of downloads would open over the window.
+  download_bubble: { partial_view_enabled: false },
 };
 
 type Tree = { [key: string]: unknown };

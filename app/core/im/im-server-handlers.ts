@@ -17,7 +17,7 @@ import { type Chat, getTavobotGid, NOTIFICATION_CHAT_GID, toIds } from "./chat";
 import { TYPES } from "./chat-message";
 import { chatMessagesStore } from "./chat-messages-store";
 import { chatsStore, createChat, fetchChatMembersFromRemote } from "./chats-store";
-import { updateChatTyping } from "./im-chat-typing";
+import { endChatTyping, updateChatTyping } from "./im-chat-typing";
 import { EVENT_DISMISSED_CHAT, EVENT_MERGED_CHAT, GroupManagementEvent } from "./im-server/events";
 
 declare module "@/core/commander" {
@@ -162,6 +162,7 @@ const onMessages: SocketHandler = ({ isSuccess, data }) => {
   const records = isSuccess ? toRecords(data, isMessage) : [];
   if (records.length === 0) return undefined;
   chatMessagesStore.store(records, { isNews: true });
+  for (const { cgid, user } of records) endChatTyping(String(cgid), Number(user));
   return true;
 };
 

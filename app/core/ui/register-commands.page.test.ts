@@ -1,6 +1,7 @@
 import "@/platform/testing/bridge";
 import { expect, test, vi } from "vitest";
 import { executeCommandLine } from "@/core/commander";
+import { initLang } from "@/core/lang";
 import platform from "@/platform";
 import "./register-commands";
 
@@ -19,4 +20,13 @@ test.each([
   Object.assign(platform.modules.ui, { openExternal });
   expect(await executeCommandLine(line)).toBe(opened.length > 0);
   expect(openExternal.mock.calls).toEqual(opened);
+});
+
+test("a link that no program opens says so", async () => {
+  vi.spyOn(console, "warn").mockReturnValue();
+  await initLang();
+  const openExternal = vi.fn().mockRejectedValue(new Error("No program."));
+  Object.assign(platform.modules.ui, { openExternal });
+  await executeCommandLine(`openUrlInBrowser/${written}`);
+  await vi.waitFor(() => expect(document.body.textContent).toContain("无法打开此链接"));
 });

@@ -1,4 +1,5 @@
 /** Commands for links, menus and extensions that work in every window. */
+import { showMessager } from "@/components/messager";
 import { type CommandContext, registerCommand } from "@/core/commander";
 import { showContextMenu } from "@/core/context-menu";
 import { lang } from "@/core/lang";
@@ -68,9 +69,19 @@ function openInDialog(context: CommandContext, given: unknown): boolean {
   return true;
 }
 
+/** Tells the user when no program opens the address. Otherwise a click would seem to do nothing. */
+async function openExternally(url: string): Promise<void> {
+  try {
+    await platform.call("ui.openExternal", url);
+  } catch (error) {
+    console.warn("The address could not be opened in another program.", error);
+    showMessager(lang.error("LINK_NOT_OPENED"), { type: "danger" });
+  }
+}
+
 function openInBrowser(context: CommandContext, given: unknown): boolean {
   const url = addressOf(context, given);
-  if (url) platform.call("ui.openExternal", url).catch(console.warn);
+  if (url) void openExternally(url);
   return url !== "";
 }
 
@@ -97,6 +108,3 @@ registerCommand("setRoute", (_context, ...segments) => setRoutePath(...segments)
 registerCommand("openUrlInDialog", openInDialog, null, { apiLevel: 5, fromContent: true });
 registerCommand("openUrlInBrowser", openInBrowser, null, { apiLevel: 5, fromContent: true });
 registerCommand("showContextMenu", showMenu, null, { fromContent: true });
-
-export const openUrlInBrowser = (url: string): Promise<void> =>
-  platform.call("ui.openExternal", url);

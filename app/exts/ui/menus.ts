@@ -3,6 +3,7 @@ import { executeCommand } from "@/core/commander";
 import { addContextMenuCreator, type MaybeMenuEntry, type MenuContext } from "@/core/context-menu";
 import { lang } from "@/core/lang";
 import { isRoutePathMatch } from "@/core/ui/router";
+import { openUrlInBrowser } from "@/core/ui/url";
 import { AppExtension } from "@/exts/app-extension";
 import type { Extension } from "@/exts/base-extension";
 import { getAppExt, getExt, triggerExtensionChange } from "@/exts/exts";
@@ -96,7 +97,7 @@ function createExtensionItems({ extension: given }: MenuContext): MaybeMenuEntry
 /** @param page the page of the app to open, instead of the first one */
 const openInBrowser = async (app: AppExtension, page?: string): Promise<void> => {
   const address = await app.getEntryUrl(page);
-  if (address) await platform.call("ui.openExternal", address);
+  if (address) await openUrlInBrowser(address);
 };
 
 const ABOUT: MenuRow<AppExtension> = { label: "ext.app.about", click: showExtensionDetailDialog };

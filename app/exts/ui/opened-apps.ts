@@ -9,7 +9,6 @@ import {
   type Redirect,
   type RedirectConfirm,
 } from "@/exts/opened-app";
-import { callDesktopService } from "@/utils/desktop-services";
 import { getSearchParam, isWebAddress } from "@/utils/html-helper";
 import { updateNoticeBadge } from "./notices";
 import { canRedirect, isOnSiteOfApp } from "./redirects";
@@ -94,7 +93,7 @@ function show(opened: OpenedApp, redirect: Redirect | undefined, hasParams: bool
   opened.openTime = Date.now();
   if (app.isOpenInBrowser) {
     const page = redirect?.url ?? app.webViewUrl;
-    if (page) callDesktopService("ui.openExternal", page);
+    if (page) openUrlInBrowser(page).catch(console.warn);
     return page !== undefined;
   }
   if (app.isCustomApp) return Boolean(app.tryCallModuleMethod("onRequestOpenApp", app.proxy));

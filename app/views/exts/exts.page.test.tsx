@@ -7,6 +7,7 @@ import { enter } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
 import { socket } from "@/core/server/app-socket";
 import { SocketMessage } from "@/core/server/socket-message";
+import "@/core/ui/register-commands";
 import { getRoutePath, onRoutePathChange } from "@/core/ui/router";
 import { openRoute } from "@/core/ui/testing/open-route";
 import { createExtension } from "@/exts/extension";
@@ -19,6 +20,7 @@ import {
 import { connectTestRuntime } from "@/exts/testing/runtime";
 import { addDefaultApp, closeAllApp, getOpenedApp } from "@/exts/ui";
 import { followChanges } from "@/exts/ui/follow-changes";
+import platform from "@/platform";
 import { setDebugLogLevel } from "@/utils/debug";
 import { getSubject } from "@/utils/proxy-helper";
 import AppsIndex from ".";
@@ -26,6 +28,7 @@ import AppsIndex from ".";
 setDebugLogLevel(0);
 
 const callService = vi.fn();
+const openExternal = vi.spyOn(platform.modules.ui, "openExternal").mockResolvedValue();
 startServerExtensions();
 
 /** What the view of an app has been given last, by the app's name. */
@@ -91,8 +94,7 @@ test("the route decides which app is shown", async () => {
   expect(getSubject(given.get("notes") ?? {})).toBe(getOpenedApp("notes"));
   await go("exts/app/wiki", "#/exts/app/notes");
   await go("exts/app/wiki", "#/exts/app/notes");
-  const opened = callService.mock.calls.filter(([service]) => service === "ui.openExternal");
-  expect(opened).toHaveLength(2);
+  expect(openExternal).toHaveBeenCalledTimes(2);
 
   // The list of the server only comes after the login.
   await go("exts/app/late");

@@ -67,3 +67,19 @@ test("typing shows until 3 s after the last notice", async () => {
   expect(heard).toHaveBeenLastCalledWith(false, 2);
   chatTypingChannel.unsubscribe(subscription);
 });
+
+test("a message from the other one ends the notice, an own one doesn't", async () => {
+  const heard = vi.fn();
+  const subscription = chatTypingChannel.subscribe("1&2", heard);
+  const say = async (user: number) => {
+    const message = { gid: `of ${user}`, id: user, index: user, cgid: "1&2", user, content: "Hi" };
+    push("messageSend", [message]);
+    await vi.advanceTimersByTimeAsync(0);
+  };
+  push("chatTyping", { cgid: "1&2", typing: true, user: 2 });
+  await say(1);
+  expect(heard).toHaveBeenLastCalledWith(true, 2);
+  await say(2);
+  expect(heard).toHaveBeenLastCalledWith(false, 2);
+  chatTypingChannel.unsubscribe(subscription);
+});

@@ -3,7 +3,7 @@
 import { asStop, type Stop } from "@/core/events";
 import type { Chat } from "@/core/im/chat";
 import { isOne2OneChatOnline } from "@/core/im/chat-helper";
-import { getAllUserConfig, isUserOnline, onSwapUser } from "@/core/profile";
+import { getAllUserConfig, getCurrentUserID, isUserOnline, onSwapUser } from "@/core/profile";
 import { socket } from "@/core/server/app-socket";
 import type { SocketMessage } from "@/core/server/socket-message";
 import { EventChannel } from "@/utils/event-channel";
@@ -61,6 +61,11 @@ export function updateChatTyping(cgid: string, typing: boolean, user: number): v
     chatTypingChannel.publish(cgid, false, user);
   };
   clearTimers.set(cgid, setTimeout(stop, msgSendInterval));
+}
+
+/** A message from the other member ends the notice. Their device may not say that they stopped. */
+export function endChatTyping(cgid: string, sender: number): void {
+  if (clearTimers.has(cgid) && sender !== getCurrentUserID()) updateChatTyping(cgid, false, sender);
 }
 
 /** Another account has other chats. */

@@ -74,7 +74,8 @@ function ChatHistorySearch({ cgid, searchKeys, search, className }: ChatHistoryS
     return (
       <div className="note dock">
         <Icon name="magnify" />
-        {lang.string("chats.history.search.result.noResults")}
+        <strong>{lang.string("chats.history.search.result.noResults")}</strong>
+        {lang.string("chats.history.search.result.noResultsTip")}
       </div>
     );
   }

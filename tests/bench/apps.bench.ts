@@ -1,7 +1,8 @@
 /** Apps that are open while the user writes in a chat. */
 import { type DevServer, startDevServer } from "@dev-server/server";
-import { type Application, startApplication, waitFor } from "@tests/e2e/harness/application";
-import { logInAs, openChat, openMainWindow } from "@tests/e2e/harness/main-window";
+import { waitFor } from "@tests/e2e/harness/application";
+import { startClient, stopClients } from "@tests/e2e/harness/client";
+import { openChat } from "@tests/e2e/harness/main-window";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { medianOf, report } from "./ratio";
@@ -13,20 +14,15 @@ const ROUNDS = 3;
 const FIELD = ".app-chat:not(.hidden) .app-chat-sendbox-editor";
 
 let server: DevServer;
-let application: Application;
 let page: Page;
 
 beforeAll(async () => {
   server = await startDevServer({ port: 0 });
-  application = await startApplication();
-  page = await openMainWindow(application);
-  // With a debugger attached, logging takes longer than the work itself.
-  await page.evaluate(() => Reflect.get(window, "$setDebugLogLevel")(2));
+  ({ page } = await startClient(server, "mia", { isQuiet: true }));
   await page.evaluate(addClocks);
-  await logInAs(page, server);
 });
 afterAll(async () => {
-  await application.stop();
+  await stopClients();
   await server.stop();
 });
 

@@ -1,8 +1,7 @@
 /** The contacts of the largest company beside those of a small one. */
 import { setTimeout as sleep } from "node:timers/promises";
 import { type DevServer, startDevServer } from "@dev-server/server";
-import { type Application, startApplication } from "@tests/e2e/harness/application";
-import { logInAs, openMainWindow } from "@tests/e2e/harness/main-window";
+import { startClient, stopClients } from "@tests/e2e/harness/client";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, test } from "vitest";
 import { report, undisturbed } from "./ratio";
@@ -21,7 +20,6 @@ declare global {
 
 interface Company {
   readonly server: DevServer;
-  readonly application: Application;
   readonly page: Page;
   /** Seconds of work of the page's main thread, without waiting and other programs. */
   readWork(): Promise<number>;
@@ -36,11 +34,7 @@ let large: Company;
 
 async function open(options: Parameters<typeof startDevServer>[0]): Promise<Company> {
   const server = await startDevServer({ port: 0, ...options });
-  const application = await startApplication();
-  const page = await openMainWindow(application);
-  // With a debugger attached, logging takes longer than the work itself.
-  await page.evaluate(() => Reflect.get(window, "$setDebugLogLevel")(2));
-  await logInAs(page, server);
+  const { page } = await startClient(server, "mia", { isQuiet: true });
   await page.locator(".app-message-bubble").first().waitFor();
   const session = await page.context().newCDPSession(page);
   await session.send("Performance.enable", { timeDomain: "threadTicks" });
@@ -48,7 +42,7 @@ async function open(options: Parameters<typeof startDevServer>[0]): Promise<Comp
     const { metrics } = await session.send("Performance.getMetrics");
     return metrics.find(({ name }) => name === "TaskDuration")?.value ?? Number.NaN;
   };
-  return { server, application, page, readWork };
+  return { server, page, readWork };
 }
 
 beforeAll(async () => {
@@ -56,10 +50,8 @@ beforeAll(async () => {
   large = await open({ people: 50_000, chats: 5000 });
 }, 240_000);
 afterAll(async () => {
-  for (const { application, server } of [small, large]) {
-    await application?.stop();
-    await server?.stop();
-  }
+  await stopClients();
+  for (const company of [small, large]) await company?.server.stop();
 });
 
 async function measure({ readWork }: Company, work: () => Promise<unknown>): Promise<number> {

@@ -3,8 +3,7 @@ import { readFileSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import { findBrowser } from "@host/engine/program";
-import { type Application, startApplication } from "@tests/e2e/harness/application";
-import { logInAs, openMainWindow } from "@tests/e2e/harness/main-window";
+import { startClient, stopClients } from "@tests/e2e/harness/client";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { medianOf, report } from "./ratio";
@@ -16,7 +15,6 @@ const SEND_DELAY = 10;
 const VISITED = 50;
 
 let server: DevServer;
-let application: Application;
 let page: Page;
 /** A page with only a text field, as baseline. */
 let bare: Page;
@@ -24,11 +22,7 @@ let browser: Browser;
 
 beforeAll(async () => {
   server = await startDevServer({ port: 0, people: 50_000, chats: 5000, messages: 1_000_000 });
-  application = await startApplication();
-  page = await openMainWindow(application);
-  // With a debugger attached, logging takes longer than the work itself.
-  await page.evaluate(() => Reflect.get(window, "$setDebugLogLevel")(2));
-  await logInAs(page, server);
+  ({ page } = await startClient(server, "mia", { isQuiet: true }));
   await page.locator(".app-message-bubble").first().waitFor();
   await page.evaluate(addClocks);
   browser = await chromium.launch({
@@ -41,7 +35,7 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await browser.close();
-  await application.stop();
+  await stopClients();
   await server.stop();
 });
 

@@ -5,10 +5,10 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import {
   accept,
-  type Client,
   createFile,
+  type FileClient,
   offerDirectly,
-  startClient,
+  startFileClient,
 } from "@tests/e2e/harness/direct-files";
 import { readMemory } from "@tests/e2e/harness/processes";
 import { afterAll, beforeAll, test } from "vitest";
@@ -23,12 +23,12 @@ const MEGABYTE = 1_000_000;
 const ROUNDS = 9;
 
 let server: DevServer;
-let mia: Client;
-let tom: Client;
+let mia: FileClient;
+let tom: FileClient;
 
 beforeAll(async () => {
   server = await startDevServer();
-  [mia, tom] = await Promise.all([startClient(server, "mia"), startClient(server, "tom")]);
+  [mia, tom] = await Promise.all([startFileClient(server, "mia"), startFileClient(server, "tom")]);
   for (const { page } of [mia, tom]) {
     await page.evaluate(() => Reflect.get(window, "$setDebugLogLevel")(2));
   }

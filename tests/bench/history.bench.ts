@@ -1,7 +1,7 @@
 /** The history window beside a window that shows a line of text, in companies with few and many chats. */
 import { type DevServer, startDevServer } from "@dev-server/server";
-import { type Application, startApplication, waitFor } from "@tests/e2e/harness/application";
-import { logInAs, openMainWindow } from "@tests/e2e/harness/main-window";
+import { waitFor } from "@tests/e2e/harness/application";
+import { startClient, stopClients } from "@tests/e2e/harness/client";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, test } from "vitest";
 import { report, undisturbed } from "./ratio";
@@ -14,7 +14,6 @@ declare global {
 
 interface Company {
   readonly server: DevServer;
-  readonly application: Application;
   readonly page: Page;
   readonly cgid: string;
 }
@@ -26,13 +25,9 @@ let large: Company;
 
 async function open(options: Parameters<typeof startDevServer>[0]): Promise<Company> {
   const server = await startDevServer({ port: 0, ...options });
-  const application = await startApplication();
-  const page = await openMainWindow(application);
-  // With a debugger attached, logging takes longer than the work itself.
-  await page.evaluate(() => Reflect.get(window, "$setDebugLogLevel")(2));
-  await logInAs(page, server);
+  const { page } = await startClient(server, "mia", { isQuiet: true });
   await page.locator(".app-message-bubble").first().waitFor();
-  return { server, application, page, cgid: server.actions.chatNamed("客户端研发组") };
+  return { server, page, cgid: server.actions.chatNamed("客户端研发组") };
 }
 
 beforeAll(async () => {
@@ -40,10 +35,8 @@ beforeAll(async () => {
   large = await open({ chats: 5000 });
 }, 240_000);
 afterAll(async () => {
-  for (const { application, server } of [small, large]) {
-    await application?.stop();
-    await server?.stop();
-  }
+  await stopClients();
+  for (const company of [small, large]) await company?.server.stop();
 });
 
 /** Milliseconds from the command to the content of its window. */

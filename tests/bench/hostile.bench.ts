@@ -1,7 +1,6 @@
 /** Compares messages that are slow to render with plain text of the same length. */
 import { type DevServer, startDevServer } from "@dev-server/server";
-import { type Application, startApplication } from "@tests/e2e/harness/application";
-import { logInAs, openMainWindow } from "@tests/e2e/harness/main-window";
+import { startClient, stopClients } from "@tests/e2e/harness/client";
 import { createGif } from "@tests/gif";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, test } from "vitest";
@@ -36,23 +35,18 @@ const MESSAGES: Readonly<Record<string, string>> = {
 };
 
 let server: DevServer;
-let application: Application;
 let page: Page;
 
 beforeAll(async () => {
   server = await startDevServer({ port: 0 });
-  application = await startApplication();
-  page = await openMainWindow(application);
-  // With the tests' debugger attached, each console line takes longer than its cause.
-  await page.evaluate(() => Reflect.get(window, "$setDebugLogLevel")(2));
-  await logInAs(page, server);
+  ({ page } = await startClient(server, "mia", { isQuiet: true }));
   await page.evaluate((gid) => {
     location.hash = `#/chats/recents/${gid}`;
   }, CHAT);
   await page.locator(".app-chat:not(.hidden) .app-message-bubble").first().waitFor();
 });
 afterAll(async () => {
-  await application.stop();
+  await stopClients();
   await server.stop();
 });
 

@@ -342,7 +342,7 @@ afterAll(async () => {
   await server.stop();
 });
 
-test("nothing is lost, doubled or out of order", { timeout: 3_600_000 }, async () => {
+test("no message is lost, duplicated or out of order", { timeout: 3_600_000 }, async () => {
   server = await startDevServer({ port: 0 });
   first = server.actions.messages(PAIR).length + 1;
   await Promise.all(writers.map((writer) => writer.start()));

@@ -53,7 +53,7 @@ afterAll(async () => {
   await server?.stop();
 });
 
-test("who changes a phone number in English keeps their Chinese name, and what they type survives", async () => {
+test("changing the phone number in English keeps the Chinese name, and typed text isn't lost", async () => {
   await openUserMenu();
   await page.locator(".app-user-profile-menu-name").click();
   await press("Edit profile");
@@ -80,7 +80,7 @@ test("who changes a phone number in English keeps their Chinese name, and what t
   expect(found).toMatchObject([{ account: "mia", realname: "林米娅", phone: "010-12345678" }]);
 });
 
-test("settings work at once, only the changed ones reach the server, and hotkeys rest while they are typed", async () => {
+test("settings apply immediately, only changed ones are uploaded, and shortcuts are disabled while they are edited", async () => {
   const registered = () =>
     page.evaluate(() =>
       Promise.all(["Ctrl+Alt+X", "Ctrl+Alt+Q"].map(shellAPI.globalShortcutIsRegistered)),
@@ -130,7 +130,7 @@ async function scan(picture: Buffer): Promise<string> {
   return jsQR(Uint8ClampedArray.from(data), width, height)?.data ?? "";
 }
 
-test("a phone logs in with the code on the screen, also when this machine's clock is wrong", async () => {
+test("a phone can log in with the displayed code, also if this computer's clock is wrong", async () => {
   await setClock(page, 3_600_000);
   await logInAs(page, server);
   await choose("Log in on your phone");
@@ -150,7 +150,7 @@ test("a phone logs in with the code on the screen, also when this machine's cloc
   await phone.leave();
 });
 
-test("a new password works at the next login, and the console never sees it", async () => {
+test("a new password works at the next login, and never appears in the console", async () => {
   const password = "Sesam-öffne-dich";
   await choose("Change password");
   await dialog().getByLabel("New password", { exact: true }).fill(password);

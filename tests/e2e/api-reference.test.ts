@@ -4,21 +4,17 @@ import { ownAddress } from "@dev-server/testing/loopback";
 import reference from "@root/build-in/api.json";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Application, startApplication } from "./harness/application";
-import { logInAs, openMainWindow } from "./harness/main-window";
+import { startClient, stopClients } from "./harness/client";
 
 let server: DevServer;
-let application: Application;
 let page: Page;
 
 beforeAll(async () => {
   server = await startDevServer({ host: ownAddress });
-  application = await startApplication({ config: { ui: { defaultLang: "en" } } });
-  page = await openMainWindow(application);
-  await logInAs(page, server, "tom");
+  ({ page } = await startClient(server, "tom"));
 }, 60_000);
 afterAll(async () => {
-  await application?.stop();
+  await stopClients();
   await server?.stop();
 });
 

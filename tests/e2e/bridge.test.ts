@@ -11,7 +11,7 @@ let child: Page;
 const childName = "gallery__id__a&b#c,d%20.png";
 
 beforeAll(async () => {
-  application = await startApplication({ windowManager: true });
+  application = await startApplication();
   main = await application.page();
   await main.waitForFunction(() => document.body?.dataset.entry === "main");
   await main.evaluate((name) => {
@@ -31,7 +31,7 @@ describe.each([
   ["a main window", () => main],
   ["a child window", () => child],
 ])("from %s", (_, getPage) => {
-  test("files are read, written and listed, and failures say why", async () => {
+  test("files can be read, written and listed, and errors contain the reason", async () => {
     const folder = join(application.folder, "文件 #1");
     const answers = await getPage().evaluate(async (folder) => {
       const api = window.localAPI;
@@ -90,7 +90,7 @@ describe.each([
     expect(existsSync(folder)).toBe(false);
   });
 
-  test("programs run, answer and can be ended", async () => {
+  test("programs can be started and stopped, and return their output", async () => {
     const answers = await getPage().evaluate(async () => {
       const api = window.localAPI;
       const run = (command: string, args: string[], kill = false) =>
@@ -127,7 +127,7 @@ describe.each([
     });
   });
 
-  test("the machine's facts, the network and the cipher answer", async () => {
+  test("system information, network and encryption are available", async () => {
     const answers = await getPage().evaluate(async () => {
       const api = window.localAPI;
       const key = "k".repeat(32);
@@ -169,7 +169,7 @@ describe.each([
     });
   });
 
-  test("the clipboard and images answer at once", async () => {
+  test("clipboard and images respond synchronously", async () => {
     const answers = await getPage().evaluate((dot) => {
       const api = window.shellAPI;
       api.clipboardWrite({ text: "纯文本", html: "<b>纯文本</b>" });
@@ -196,7 +196,7 @@ describe.each([
     });
   });
 
-  test("the page's own window obeys and tells", async () => {
+  test("the page can control its own window and is notified of changes", async () => {
     const answers = await getPage().evaluate(async () => {
       const { currentWindow, onWindowMaximize, ipcOff } = window.shellAPI;
       const news: string[] = [];
@@ -231,7 +231,7 @@ describe.each([
     });
   });
 
-  test("no member lacks its service", async () => {
+  test("each member has a service", async () => {
     const failures = await getPage().evaluate(async () => {
       const { shellAPI, tavoAPI } = window;
       const { currentWindow, currentWebContents } = shellAPI;
@@ -284,7 +284,7 @@ describe.each([
     expect(failures).toEqual([]);
   });
 
-  test("desktop services answer, and refuse what this system lacks or what is unsafe", async () => {
+  test("desktop services respond, and refuse unsafe or unsupported requests", async () => {
     const answers = await getPage().evaluate(async () => {
       const api = window.shellAPI;
       const fails = (call: Promise<unknown>) =>
@@ -328,7 +328,7 @@ describe.each([
   });
 });
 
-test("the child reads its opener's object anew at every access", async () => {
+test("the child window reads the current object of its opener at each access", async () => {
   const read = () => child.evaluate(() => JSON.stringify(Reflect.get(window, "galleryAPI")));
   expect(await read()).toBe('{"picture":1}');
   await main.evaluate(() => {
@@ -337,7 +337,7 @@ test("the child reads its opener's object anew at every access", async () => {
   expect(await read()).toBe('{"picture":2}');
 });
 
-test("a page's programs end when it loads anew", async () => {
+test("programs started by a page end when it reloads", async () => {
   const file = join(application.folder, "pid");
   await main.evaluate((file) => {
     window.localAPI.exec(`echo $$ > '${file}'; exec sleep 600`);
@@ -349,7 +349,7 @@ test("a page's programs end when it loads anew", async () => {
   await waitFor("its end", () => !existsSync(`/proc/${id}`));
 });
 
-test("a child closes itself by name, and the others hear of it", async () => {
+test("a child window can close itself by name, and the others are notified", async () => {
   await main.waitForFunction(() => document.body?.dataset.entry === "main");
   await main.evaluate(() => {
     const closed: string[] = [];

@@ -3,22 +3,20 @@ import { type DevServer, startDevServer } from "@dev-server/server";
 import { Peer } from "@dev-server/testing/peer";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Application, startApplication, waitFor } from "./harness/application";
-import { logInAs, openMainWindow, tabTo } from "./harness/main-window";
+import { waitFor } from "./harness/application";
+import { startClient, stopClients } from "./harness/client";
+import { tabTo } from "./harness/main-window";
 
 let server: DevServer;
-let application: Application;
 let page: Page;
 
 beforeAll(async () => {
   server = await startDevServer({ port: 0 });
-  application = await startApplication({ config: { ui: { defaultLang: "en" } } });
-  page = await openMainWindow(application);
-  await logInAs(page, server);
+  ({ page } = await startClient(server));
   await page.locator(".app-menu-chat-item").first().waitFor();
 }, 60_000);
 afterAll(async () => {
-  await application.stop();
+  await stopClients();
   await server.stop();
 });
 
@@ -26,7 +24,7 @@ const result = () => page.locator(".app-menu-search-list .item.hover");
 const hasFocus = (selector: string) =>
   page.waitForFunction((wanted) => document.activeElement?.matches(wanted), selector);
 
-test("somebody finds a colleague by account, pinyin and part of the name, and writes to him", async () => {
+test("a colleague can be found by account, pinyin or part of the name, and gets a message", async () => {
   // Starts right after the login, while the first chat is still opening.
   await tabTo(page, "#chatsMenuSearchInput");
   for (const words of ["liu.yifan", "一帆"]) {
@@ -54,7 +52,7 @@ test("somebody finds a colleague by account, pinyin and part of the name, and wr
   expect(await page.locator("#chatsMenuSearchInput").inputValue()).toBe("");
 });
 
-test("a new group with three people and a category stands in all their lists", async () => {
+test("a new group with three members and a category appears in all of their lists", async () => {
   await page.evaluate(() => {
     const { config } = $profile.user ?? {};
     if (config) config.groupsCategories = { "": { order: 1 }, Launch: { order: 2 } };
@@ -94,7 +92,7 @@ test("a new group with three people and a category stands in all their lists", a
   for (const person of people) await person.leave();
 });
 
-test("who comes to a chat that is gone finds the one that waits for an answer", async () => {
+test("opening a chat that doesn't exist any more shows the one that needs a reply", async () => {
   await page.evaluate(() => {
     location.hash = "#/chats/recents";
   });

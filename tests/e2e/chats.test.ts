@@ -102,7 +102,7 @@ describe("one client", () => {
   test.each([
     ["the missed messages come", false],
     ["the first answer is lost and the line is cut again", true],
-  ])("after a time offline, all is here: %s", async (_, isAnswerLost) => {
+  ])("missed changes are loaded after being offline: %s", async (_, isAnswerLost) => {
     await enter();
     const chats = [
       PAIR,
@@ -145,7 +145,7 @@ describe("one client", () => {
     expect(server.control.wrong()).toEqual([]);
   });
 
-  test("what another client of the account does shows here, badge included", async () => {
+  test("changes from another client of the same account appear, also on the badge", async () => {
     await enter();
     const phone = await Peer.logIn(server.address, { account: "mia", device: "mobile" });
     const group = server.actions.chatNamed("客户端研发组");
@@ -181,7 +181,7 @@ describe("one client", () => {
     await phone.leave();
   });
 
-  test("on a full disk chatting goes on, and the rows are there once there is room", async () => {
+  test("chatting works on a full disk, and the messages are saved when there is space again", async () => {
     await enter();
     await page.evaluate(() => {
       const { put } = IDBObjectStore.prototype;
@@ -208,7 +208,7 @@ describe("one client", () => {
     expect((await savedIn(page, PAIR)).slice(-2)).toEqual(both);
   });
 
-  test("the first message to a colleague shows on both sides", async () => {
+  test("the first message to a colleague appears on both sides", async () => {
     await enter();
     const sofia = await Peer.logIn(server.address, "sofia");
     const gid = ["1", String(sofia.id)].sort().join("&");
@@ -227,7 +227,7 @@ describe("one client", () => {
     await sofia.leave();
   });
 
-  test("a hostile group crashes nothing, and harmless messages among the others arrive", async () => {
+  test("malicious messages don't crash the client, and the others in the group still arrive", async () => {
     await enter({ hostile: true });
     const gid = await page.evaluate(
       () => imPage.chatsStore.getAllChats().find(({ name }) => name?.startsWith("<img"))?.gid ?? "",
@@ -247,7 +247,7 @@ describe("one client", () => {
   });
 });
 
-test("what the server took stands once and in order on both sides, the rest shows as failed", {
+test("messages that the server has received appear once and in order on both sides, the others as failed", {
   timeout: 240_000,
 }, async () => {
   await newServer();

@@ -3,22 +3,19 @@ import { type DevServer, startDevServer } from "@dev-server/server";
 import { ownAddress } from "@dev-server/testing/loopback";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { type Application, startApplication } from "./harness/application";
-import { logInAs, openMainWindow, tabTo } from "./harness/main-window";
+import { startClient, stopClients } from "./harness/client";
+import { tabTo } from "./harness/main-window";
 
 declare global {
   var $chatsStore: typeof import("@/core/im/chats-store").chatsStore;
 }
 
 let server: DevServer;
-let application: Application;
 let page: Page;
 
 beforeAll(async () => {
   server = await startDevServer({ host: ownAddress });
-  application = await startApplication({ config: { ui: { defaultLang: "en" } } });
-  page = await openMainWindow(application);
-  await logInAs(page, server);
+  ({ page } = await startClient(server));
   // The first chat takes the keyboard when it opens.
   await hasFocus(".app-chat-sendbox-editor");
 }, 60_000);
@@ -28,7 +25,7 @@ afterEach(() => {
 });
 afterAll(async () => {
   expect(server?.control.wrong()).toEqual([]);
-  await application?.stop();
+  await stopClients();
   await server?.stop();
 });
 
@@ -49,7 +46,7 @@ const hasFocus = (selector: string) =>
 const countChatsOfTwo = () =>
   page.evaluate(() => $chatsStore.getPrivateChats({ sortRules: false }).length);
 
-test("the keyboard alone leads to a colleague, by department, name and account, and to a message", async () => {
+test("a colleague can be found and contacted with the keyboard, by department, name and account", async () => {
   const before = await countChatsOfTwo();
   await tabTo(page, ".nav-item[data-id=contacts]");
   await page.keyboard.press("Enter");
@@ -91,7 +88,7 @@ test("the keyboard alone leads to a colleague, by department, name and account, 
   await expect.poll(names).toContain("Tom Becker");
 });
 
-test("a department clicked while the line is cut says so, and fills itself once the line is back", async () => {
+test("a department selected while offline shows an error, and loads after the reconnect", async () => {
   await goTo("#/contacts/members/root");
   await expect.poll(() => rows().count()).toBe(50);
   server.control.refuseLogins(503);
@@ -107,7 +104,7 @@ test.each([
   ["the picture beside a message", ".app-message-header .avatar", "@"],
   ["a mention", '.app-message-bubble a[href^="@"]', "@mia"],
   ["the title of a chat of two", ".app-chat-title a", "@tom"],
-])("%s leads to the card", async (_, opener, account) => {
+])("%s opens the profile", async (_, opener, account) => {
   await goTo(account === "@tom" ? "#/chats/recents/1&2" : `#/chats/recents/${team()}`);
   await openChat().locator(opener).last().click();
   await card().getByText(account).first().waitFor();
@@ -115,7 +112,7 @@ test.each([
   await card().waitFor({ state: "detached" });
 });
 
-test("a colleague's new status, name and department show in the open card", async () => {
+test("an open profile shows changes of status, name and department", async () => {
   server.actions.setStatus("tom", "away");
   await goTo("#/chats/recents/1&2");
   await openChat().locator(".app-chat-title a").click();

@@ -4,8 +4,9 @@ import { join } from "node:path";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Application, startApplication, waitFor } from "./harness/application";
-import { dropFiles, logInAs, openMainWindow } from "./harness/main-window";
+import { waitFor } from "./harness/application";
+import { startClient, stopClients } from "./harness/client";
+import { dropFiles } from "./harness/main-window";
 
 declare global {
   var $chatsStore: typeof import("@/core/im/chats-store").chatsStore;
@@ -19,25 +20,27 @@ const PICTURE =
   "data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
 
 let server: DevServer;
-const applications: Application[] = [];
 let mia: Page;
 let tom: Page;
-
-async function logIn(account: string): Promise<Page> {
-  const ui = { defaultLang: "en", "chat.cacheLife": `${VIEW_LIFE}ms` };
-  const application = await startApplication({ config: { ui } });
-  applications.push(application);
-  const page = await openMainWindow(application);
-  await logInAs(page, server, account);
-  return page;
-}
+/** Where files for uploads can be created. */
+let folder: string;
 
 beforeAll(async () => {
   server = await startDevServer({ port: 0 });
-  [mia, tom] = await Promise.all([logIn("mia"), logIn("tom")]);
+  const config = { ui: { "chat.cacheLife": `${VIEW_LIFE}ms` } };
+  [
+    {
+      page: mia,
+      application: { folder },
+    },
+    { page: tom },
+  ] = await Promise.all([
+    startClient(server, "mia", { config }),
+    startClient(server, "tom", { config }),
+  ]);
 }, 60_000);
 afterAll(async () => {
-  for (const application of applications) await application.stop();
+  await stopClients();
   await server.stop();
 });
 
@@ -80,7 +83,7 @@ const newest = (count: number) =>
     .slice(-count)
     .map(({ contentType, content }) => [contentType, content]);
 
-test("text, a picture between texts, an emoji and code arrive once and in their order", async () => {
+test("text, a picture within text, an emoji and code arrive once and in order", async () => {
   await open(mia, PAIR);
   await open(tom, PAIR);
   await mia.keyboard.type("First");
@@ -111,7 +114,7 @@ test("text, a picture between texts, an emoji and code arrive once and in their 
   }
 });
 
-test("a message that attacks does nothing; what it may offer is there for a click", async () => {
+test("a malicious message has no effect, but its links can be clicked", async () => {
   await open(mia, PAIR);
   const attack = "document.title = 'attacked'";
   const text = [
@@ -139,7 +142,7 @@ test("a message that attacks does nothing; what it may offer is there for a clic
   await clear(mia);
 });
 
-test("answers to a form of the bot stand behind what was typed, until the person sends them", async () => {
+test("answers to the bot's form are added to the typed text, and only sent by the user", async () => {
   await open(mia, BOT);
   await write(mia, "form");
   const link = chat(mia).getByText("Ask for a day off").last();
@@ -157,9 +160,9 @@ test("answers to a form of the bot stand behind what was typed, until the person
   await clear(mia);
 });
 
-test("a dropped file is sent once that was confirmed", async () => {
+test("a dropped file is sent after a confirmation", async () => {
   await open(mia, PAIR);
-  const path = join(applications[0]?.folder ?? "", "Plan <b>.pdf");
+  const path = join(folder, "Plan <b>.pdf");
   writeFileSync(path, "a plan");
   await dropFiles(mia, path);
   const dialog = mia.locator(".modal");
@@ -168,7 +171,7 @@ test("a dropped file is sent once that was confirmed", async () => {
   await chat(tom).getByText("Plan <b>.pdf").waitFor();
 });
 
-test("what both write while the line is cut goes out on request, once", async () => {
+test("messages written while offline can be sent on request, and arrive once", async () => {
   await open(mia, PAIR);
   await open(tom, PAIR);
   const letIn = server.control.rules.add({ on: "serverInfo", do: "status", code: 503 });
@@ -196,7 +199,7 @@ test("what both write while the line is cut goes out on request, once", async ()
   }
 });
 
-test("what is begun in twelve chats is there on coming back, also when their views were given up", async () => {
+test("drafts in twelve chats are restored, also after their views were removed", async () => {
   const gids = await mia
     .locator(".app-menu-chat-item")
     .evaluateAll((rows) => rows.map((row) => (row as HTMLElement).dataset.gid ?? ""));
@@ -226,7 +229,7 @@ test("what is begun in twelve chats is there on coming back, also when their vie
   }
 });
 
-test("a text that the chat refuses stays, also while the chat is closed", async () => {
+test("text that can't be sent stays in the send box, also while the chat is closed", async () => {
   const gid = server.actions.chatNamed("代码评审");
   await open(mia, gid);
   const speakers = (list: string, isTold: boolean) =>
@@ -251,7 +254,7 @@ test("a text that the chat refuses stays, also while the chat is closed", async 
   await waitFor("the message", () => server.actions.messages(gid).at(-1)?.content === "one\ntwo");
 });
 
-test("a group goes to the member whom its owner chooses, and both see whose it is", async () => {
+test("the owner can hand over a group to a selected member, and both see the change", async () => {
   const gid = server.actions.chatNamed("项目周会");
   const handOver = (page: Page) => page.getByRole("menuitem", { name: "Hand over group" });
   const openMenu = async (page: Page) => {

@@ -59,7 +59,7 @@ const listChildren = (): Promise<unknown[]> =>
     Object.keys(window).filter((key) => key.startsWith("mindmapAPI")),
   ]);
 
-test("a window for any file name reads its object, closes and is forgotten", async () => {
+test("a window for any file name reads its object, closes, and is removed from the list", async () => {
   const file = "a&b#c,d%20.mm";
   expect(await openMindMap(file, "first")).toBe(false);
   const child = await application.page(`mindmap__id__${file}`);
@@ -75,7 +75,7 @@ test("a window for any file name reads its object, closes and is forgotten", asy
   await expect.poll(listChildren).toEqual([0, []]);
 });
 
-test("a requested logout closes the children, a dropped line and a child's own wish don't", async () => {
+test("an explicit logout closes the child windows, but not a lost connection or a request from a child", async () => {
   await openMindMap("a.mm", "");
   const child = await application.page("mindmap__id__a.mm");
   await loadIntoPage(child, script);
@@ -106,7 +106,7 @@ test("a requested logout closes the children, a dropped line and a child's own w
   expect((await listChildren())[0]).toBe(0);
 });
 
-test("children go with the page that they work on", async () => {
+test("child windows close when their opener's page reloads", async () => {
   await openMindMap("b.mm", "");
   const child = await application.page("mindmap__id__b.mm");
   await page.evaluate(() => void desktopPage.ui.reloadWindow());
@@ -139,7 +139,7 @@ async function withOtherProgram(use: (other: Page) => Promise<void>): Promise<vo
   }
 }
 
-test("text, HTML and a picture go to another program and come back", async () => {
+test("text, HTML and a picture can be copied to another program and back", async () => {
   await withOtherProgram(async (other) => {
     await page.evaluate(() =>
       desktopPage.clipboard.write({ text: "你好 & <b>", html: "<p>你好 <b>Mia</b></p>" }),
@@ -187,7 +187,7 @@ test("text, HTML and a picture go to another program and come back", async () =>
   });
 });
 
-test("a picture is copied whatever its format, and what is none is told", async () => {
+test("pictures of all formats can be copied, and other files show an error", async () => {
   const folder = join(application.folder, "pictures");
   mkdirSync(folder);
   const dot = "R0lGODlhAgABAIAAAP8AAAAAACH5BAAAAAAALAAAAAACAAEAAAICBAoAOw==";
@@ -210,7 +210,7 @@ test("a picture is copied whatever its format, and what is none is told", async 
   expect(await copy(join(folder, "none.png"))).toBe("ENOENT");
 });
 
-test("chosen files know their place, and a cancelled choice takes none of the next one's", async () => {
+test("selected files have their local path, and a cancelled selection doesn't affect the next one", async () => {
   const path = join(application.folder, "报告 1.txt");
   writeFileSync(path, "text");
   const choose = (answer: string, options: { filters: { extensions: string[] }[] }) =>
@@ -244,7 +244,7 @@ test("chosen files know their place, and a cancelled choice takes none of the ne
   expect(await page.evaluate(() => Reflect.get(window, "chosen").length)).toBe(2);
 });
 
-test("what is saved lies where the dialog said, and the next one opens there", async () => {
+test("a file is saved at the selected path, and the next dialog starts in the same folder", async () => {
   const folder = join(application.folder, "saved here");
   mkdirSync(folder);
   saveDialog.answer(join(folder, "log.txt"));
@@ -279,7 +279,7 @@ test("what is saved lies where the dialog said, and the next one opens there", a
   expect(await saveImage("data:image/png;base64,AA==")).toBeNull();
 });
 
-test("a name has one shortcut, which an empty one takes away", async () => {
+test("each name has one shortcut, and an empty one removes it", async () => {
   const registered = await page.evaluate(async () => {
     const { shortcut } = desktopPage;
     const states: boolean[] = [];
@@ -293,7 +293,7 @@ test("a name has one shortcut, which an empty one takes away", async () => {
   expect(registered).toEqual([true, false, false, true, false, false]);
 });
 
-test("all sounds play without a sound device", async () => {
+test("all sounds can be played without a sound device", async () => {
   const names = ["message", "jointone", "leavetone", "ring"];
   await page.evaluate((sounds) => sounds.forEach(desktopPage.sound.play), names);
   const listPlayed = () =>
@@ -305,7 +305,7 @@ test("all sounds play without a sound device", async () => {
   await expect.poll(listPlayed).toBe(names.length);
 });
 
-test("a message shows where the desktop has no service for it", async () => {
+test("a message is shown on desktops without a notification service", async () => {
   const event = await page.evaluate(async () => {
     const shown = await desktopPage.notify.showNotification({ title: "Mia", body: "hi" });
     const name = await new Promise((resolve) => {
@@ -317,7 +317,7 @@ test("a message shows where the desktop has no service for it", async () => {
   expect(event).toBe("show");
 });
 
-test("a chosen window is streamed, also behind others, until it closes", async () => {
+test("a selected window is captured until it closes, also behind other windows", async () => {
   await openMindMap("shared.mm", "");
   const child = await application.page("mindmap__id__shared.mm");
   await child.getByRole("alert").waitFor();
@@ -368,7 +368,7 @@ test("a chosen window is streamed, also behind others, until it closes", async (
   await expect.poll(() => page.evaluate(hasEnded)).toBe(true);
 });
 
-test("the window closes when its page agrees, after the page has cleaned up", async () => {
+test("the window closes after its page has agreed and cleaned up", async () => {
   const requestClose = () => page.evaluate(() => void shellAPI.currentWindow.close());
   const note = join(application.folder, "note");
   await page.evaluate(async (path) => {

@@ -8,10 +8,10 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { waitFor } from "./harness/application";
 import {
   accept,
-  type Client,
   createFile,
+  type FileClient,
   offerDirectly,
-  startClient,
+  startFileClient,
 } from "./harness/direct-files";
 import { openChat } from "./harness/main-window";
 import { signalProcesses } from "./harness/processes";
@@ -19,15 +19,15 @@ import { openTray, type TestTray } from "./harness/tray";
 
 let server: DevServer;
 let tray: TestTray;
-let mia: Client;
-let tom: Client;
+let mia: FileClient;
+let tom: FileClient;
 
 beforeAll(async () => {
   server = await startDevServer();
   tray = await openTray();
   [mia, tom] = await Promise.all([
-    startClient(server, "mia"),
-    startClient(server, "tom", { env: tray.env }),
+    startFileClient(server, "mia"),
+    startFileClient(server, "tom", { env: tray.env }),
   ]);
 }, 60_000);
 afterAll(async () => {
@@ -43,7 +43,7 @@ async function expectNoRows(): Promise<void> {
   for (const { rows } of [mia, tom]) await rows.first().waitFor({ state: "detached" });
 }
 
-test("files arrive as they were sent", async () => {
+test("files are received without changes", async () => {
   const files = [createFile(mia, "film.mkv", 9_000_000), createFile(mia, "note.txt", 1)];
   await offerDirectly(mia, ...files);
   for (const [index] of files.entries()) {
@@ -64,7 +64,7 @@ async function beginTransfer(): Promise<void> {
   await expect.poll(() => existsSync(target)).toBe(true);
 }
 
-test("closing, quitting and logging out ask while files move, and end nothing after a no", async () => {
+test("closing, quitting and logging out ask while files are being transferred, and can be cancelled", async () => {
   await beginTransfer();
   const { page, rows } = tom;
   const question = page.locator(".modal").filter({ hasText: "Files are still being sent" });
@@ -95,7 +95,7 @@ test("closing, quitting and logging out ask while files move, and end nothing af
   await expectNoRows();
 });
 
-test("when the line is cut for good both are told, and one click offers the file again", async () => {
+test("if the connection is lost permanently, both sides see an error, and one click offers the file again", async () => {
   const file = createFile(mia, "film.mkv", 100_000_000);
   const target = join(tom.application.folder, "film.mkv");
   writeFileSync(target, "old");
@@ -119,7 +119,7 @@ test("when the line is cut for good both are told, and one click offers the file
   expect(digest(target)).toBe(digest(file));
 });
 
-test("somebody inside the development server takes files and sends a large one", async () => {
+test("a simulated colleague on the development server receives files and sends a large one", async () => {
   const { page, rows } = mia;
   await openChat(page, "1&5");
   const file = createFile(mia, "plan.pdf", 3_000_000);

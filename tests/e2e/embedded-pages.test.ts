@@ -34,7 +34,7 @@ afterAll(async () => {
 
 type Webview = HTMLWebViewElement & HTMLElement;
 
-test("a web page is embedded with its bridge, and its messages become requests for windows", async () => {
+test("a web page is embedded with its bridge, and its dialogs are reported as requests for windows", async () => {
   const result = await page.evaluate(async (src) => {
     const requested = new Promise((resolve) => {
       shellAPI.ipc.on["webview-new-window"]((_event, id, { url }) => resolve([id, url]));
@@ -57,7 +57,7 @@ test("a web page is embedded with its bridge, and its messages become requests f
   });
 });
 
-test("local files aren't embedded", async () => {
+test("local files can't be embedded", async () => {
   await page.evaluate(() => {
     const view = document.createElement("webview") as unknown as Webview;
     view.src = location.href;
@@ -87,7 +87,7 @@ const runInApp = (src: string, code: string) =>
     [src, code],
   );
 
-test("the page of a package has its files and its data, but nothing else of the machine", async () => {
+test("the page of an extension can access its own files and data, but no others", async () => {
   const folder = join(await page.evaluate(() => shellAPI.getPath("userData")), "vexts");
   const files = {
     "notes/package.json": '{ "name": "notes", "type": "app", "webViewUrl": "index.html" }',

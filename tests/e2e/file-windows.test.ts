@@ -4,9 +4,10 @@ import { join } from "node:path";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Application, startApplication } from "./harness/application";
+import type { Application } from "./harness/application";
 import * as children from "./harness/child-windows";
-import { logInAs, openMainWindow } from "./harness/main-window";
+import { startClient, stopClients } from "./harness/client";
+import { openChat } from "./harness/main-window";
 import { replaceSaveDialog, type SaveDialog } from "./harness/save-dialog";
 
 declare global {
@@ -21,16 +22,12 @@ let main: Page;
 beforeAll(async () => {
   saveDialog = replaceSaveDialog();
   server = await startDevServer();
-  application = await startApplication({
-    windowManager: true,
-    config: { ui: { defaultLang: "en" } },
+  ({ application, page: main } = await startClient(server, "mia", {
     env: { PATH: saveDialog.path },
-  });
-  main = await openMainWindow(application);
-  await logInAs(main, server);
+  }));
 });
 afterAll(async () => {
-  await application?.stop();
+  await stopClients();
   await server?.stop();
   saveDialog?.remove();
 });
@@ -39,18 +36,12 @@ const listWindows = () => children.listWindows(main);
 const findWindow = () => children.findWindow(application, main);
 const closeWindow = (child: Page) => children.closeWindow(child, main);
 
-async function openChat(name: string): Promise<void> {
-  const gid = server.actions.chatNamed(name);
-  await main.evaluate((chat) => {
-    location.hash = `#/chats/recents/${chat}`;
-  }, gid);
-  await main.locator(`[id="chat-view-${gid.replace("&", "_")}"]:not(.hidden)`).waitFor();
-}
+const openGroup = (name: string) => openChat(main, server.actions.chatNamed(name));
 
 const readCopiedSize = () => main.evaluate(() => shellAPI.clipboardReadImage().getSize());
 
-test("a picture of a chat opens in one window, which steps to the others", async () => {
-  await openChat("Photos & scans");
+test("pictures of a chat share a window and can be browsed there", async () => {
+  await openGroup("Photos & scans");
   const picture = main.getByAltText("IMG_017.PNG");
   await picture.dispatchEvent("dblclick");
   const gallery = await findWindow();
@@ -84,7 +75,7 @@ test("a picture of a chat opens in one window, which steps to the others", async
 
 const GIF = "data:image/gif;base64,R0lGODlhAwACAIAAAP8AAAAAACH5BAAAAAAALAAAAAADAAIAAAIChF8AOw==";
 
-test("a GIF and a picture from the web are copied and saved, too", async () => {
+test("a GIF and a picture from the web can be copied and saved, too", async () => {
   const portrait = `${server.address}avatar/1.png?size=2`;
   const saved = join(application.folder, "portrait.png");
   saveDialog.answer(saved);
@@ -113,12 +104,12 @@ async function preview(fileName: string): Promise<Page> {
   return findWindow();
 }
 
-test("a Markdown file is read in its window, its links open in the browser, its code is copied", async () => {
+test("a Markdown file opens in a window, its links open in the browser, and its code can be copied", async () => {
   await main.evaluate(() => {
     Object.assign(window, { opened: [] });
     $platform.modules.ui.openExternal = async (url) => Reflect.get(window, "opened").push(url);
   });
-  await openChat("文件样本");
+  await openGroup("文件样本");
   const viewer = await preview("新人手册.md");
   await viewer.getByRole("link", { name: "handbook" }).click();
   await expect
@@ -132,7 +123,7 @@ test("a Markdown file is read in its window, its links open in the browser, its 
   await closeWindow(viewer);
 });
 
-test("links in a Markdown file never act in the user's name, and what they show is seen", async () => {
+test("links in a Markdown file never act on the user's behalf, and their results are visible", async () => {
   await main.evaluate(() => {
     const command = $commands.get("sendContentToServerBySendbox");
     if (!command) throw new Error("The command has another name.");
@@ -154,8 +145,8 @@ test("links in a Markdown file never act in the user's name, and what they show 
   await closeWindow(viewer);
 });
 
-test("a mind map opens level by level, by keys too", async () => {
-  await openChat("文件样本");
+test("a mind map can be expanded step by step, also with the keyboard", async () => {
+  await openGroup("文件样本");
   const viewer = await preview("产品规划.mm");
   const map = viewer.getByRole("tree", { name: "产品规划.mm" });
   await map.getByText("8.3").waitFor();
@@ -170,7 +161,7 @@ test("a mind map opens level by level, by keys too", async () => {
   await closeWindow(viewer);
 });
 
-test("half a mind map and one that can't be fetched say so, and can be loaded again", async () => {
+test("an incomplete mind map or one that can't be loaded shows an error and can be loaded again", async () => {
   await main.evaluate(() => {
     const contents = ["<map><node TEXT='a'", null, "<map><node TEXT='whole'/></map>"];
     const fileContent = async () => contents.shift() ?? Promise.reject(new Error("offline"));
@@ -184,7 +175,7 @@ test("half a mind map and one that can't be fetched say so, and can be loaded ag
   await closeWindow(viewer);
 });
 
-test("an open window follows the language and theme of the main one", async () => {
+test("an open window follows the language and theme of the main window", async () => {
   await main.evaluate(() => {
     $executeCommand("openTextEditor", { title: "a.txt", text: "text" });
   });

@@ -3,24 +3,21 @@ import { type DevServer, startDevServer } from "@dev-server/server";
 import { ownAddress } from "@dev-server/testing/loopback";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Application, startApplication, waitFor } from "./harness/application";
-import { logInAs, openMainWindow } from "./harness/main-window";
+import { waitFor } from "./harness/application";
+import { startClient, stopClients } from "./harness/client";
 
 /** The chat with Robin, who answers by himself. */
 const ROBIN = "1&5";
 
 let server: DevServer;
-let application: Application;
 let page: Page;
 
 beforeAll(async () => {
   server = await startDevServer({ host: ownAddress });
-  application = await startApplication({ config: { ui: { defaultLang: "en" } } });
-  page = await openMainWindow(application);
-  await logInAs(page, server);
+  ({ page } = await startClient(server));
 });
 afterAll(async () => {
-  await application?.stop();
+  await stopClients();
   await server?.stop();
 });
 

@@ -76,7 +76,7 @@ const newestMessage = (page: Page, contentType: string) =>
 test.each([
   ["a small one within its message", 20, 10],
   ["a large one as a file of the server", 200, 100],
-])("a picture arrives as it was sent: %s", async (_, width, height) => {
+])("a picture is received without changes: %s", async (_, width, height) => {
   const last = server.actions.messages(PAIR).length;
   await sendPicture(mia, width, height);
   await waitFor("the server to have it", () => server.actions.messages(PAIR).length > last);
@@ -102,7 +102,7 @@ test.each([
   "<img src=x onerror=alert(1)>.html",
   "a\\b:c*?.txt",
   "计划 100%.txt",
-])("a file named %j arrives whole, in its place", async (name) => {
+])("a file named %j is received completely and saved in its folder", async (name) => {
   await mia.evaluate(
     ([gid, given]) => imPage.im.sendFileMessage(new File([`of ${given}`], given), { gid }),
     [PAIR, name] as const,
@@ -121,7 +121,7 @@ test.each([
   expect(readFileSync(path, "utf8")).toBe(`of ${name}`);
 });
 
-test("an upload that the server refuses is told, and stays to be sent again", async () => {
+test("an upload refused by the server shows an error and can be repeated", async () => {
   const last = server.actions.messages(PAIR).length;
   server.control.rules.add({ on: "fileUpload", do: "status", code: 403, times: 1 });
   const uploading = await mia.evaluate(async (gid) => {
@@ -134,7 +134,7 @@ test("an upload that the server refuses is told, and stays to be sent again", as
   expect(server.actions.messages(PAIR)).toHaveLength(last);
 });
 
-test("a download of a history that is cut says so, and the next one completes it", async () => {
+test("an interrupted download of a history shows an error, and the next one completes it", async () => {
   const gid = server.actions.chatNamed("客户端研发组");
   const total = server.actions.messages(gid).length;
   expect(total).toBeGreaterThan(200);

@@ -2,32 +2,26 @@
 import { type DevServer, startDevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Application, startApplication, waitFor } from "./harness/application";
-import { logInAs, openMainWindow } from "./harness/main-window";
+import { waitFor } from "./harness/application";
+import { startClient, stopClients } from "./harness/client";
 
 const ROUTE = "#/exts/app/group";
 const MIA = "林米娅";
 
 let server: DevServer;
-const applications: Application[] = [];
 let admin: Page;
 let mia: Page;
 
-async function logIn(account: string): Promise<Page> {
-  const application = await startApplication({ config: { ui: { defaultLang: "en" } } });
-  applications.push(application);
-  const page = await openMainWindow(application);
-  await logInAs(page, server, account);
-  await page.locator(".app-menu-chat-item").first().waitFor();
-  return page;
-}
-
 beforeAll(async () => {
   server = await startDevServer({ port: 0, groups: 5000 });
-  [admin, mia] = await Promise.all([logIn("admin"), logIn("mia")]);
+  [{ page: admin }, { page: mia }] = await Promise.all([
+    startClient(server, "admin"),
+    startClient(server, "mia"),
+  ]);
+  for (const page of [admin, mia]) await page.locator(".app-menu-chat-item").first().waitFor();
 }, 60_000);
 afterAll(async () => {
-  for (const application of applications) await application.stop();
+  await stopClients();
   await server.stop();
 });
 

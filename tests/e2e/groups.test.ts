@@ -3,32 +3,26 @@ import { join } from "node:path";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Application, startApplication, waitFor } from "./harness/application";
-import { logInAs, openMainWindow } from "./harness/main-window";
+import { waitFor } from "./harness/application";
+import { startClient, stopClients } from "./harness/client";
+import { logInAs, openChat } from "./harness/main-window";
 
 const GROUP = "release-team";
 const ROBIN = 5;
 
 let server: DevServer;
-const applications: Application[] = [];
 let mia: Page;
 let tom: Page;
 
-async function logIn(account: string): Promise<Page> {
-  const application = await startApplication({ config: { ui: { defaultLang: "en" } } });
-  applications.push(application);
-  const page = await openMainWindow(application);
-  await logInAs(page, server, account);
-  await view(page).waitFor();
-  return page;
-}
-
 beforeAll(async () => {
   server = await startDevServer({ port: 0 });
-  [mia, tom] = await Promise.all([logIn("mia"), logIn("tom")]);
+  [{ page: mia }, { page: tom }] = await Promise.all([
+    startClient(server, "mia"),
+    startClient(server, "tom"),
+  ]);
 }, 60_000);
 afterAll(async () => {
-  for (const application of applications) await application.stop();
+  await stopClients();
   await server.stop();
 });
 
@@ -41,15 +35,7 @@ async function confirm(page: Page): Promise<void> {
   await page.locator(`[id="${id}"].in`).waitFor({ state: "detached" });
 }
 
-/** Repeats it until the chat is shown: a login ends with a route of its own. */
-async function open(page: Page, gid: string): Promise<void> {
-  await waitFor(`the chat ${gid}`, async () => {
-    await page.evaluate((one) => {
-      location.hash = `#/chats/groups/${one}`;
-    }, gid);
-    return page.locator(`[id="chat-view-${gid}"]:not(.hidden)`).isVisible();
-  });
-}
+const open = (page: Page, gid: string) => openChat(page, gid, "groups");
 
 async function listActions(page: Page): Promise<string[]> {
   await view(page).locator('[data-id="chat-more"]').click();
@@ -62,7 +48,7 @@ async function choose(page: Page, action: string): Promise<void> {
   await page.getByRole("menuitem", { name: action, exact: true }).click();
 }
 
-test("Tom sees at once what Mia makes of their group", async () => {
+test("Tom immediately sees Mia's changes to their group", async () => {
   const members = [1, 2, ROBIN];
   server.actions.ask("mia", "chatcreate", [GROUP, "Release", "group", members, 0, false]);
   await open(mia, GROUP);
@@ -141,7 +127,7 @@ test("Tom sees at once what Mia makes of their group", async () => {
   expect(server.control.wrong()).toEqual([]);
 });
 
-test("an older server is offered neither avatars nor the archive", async () => {
+test("avatars and archiving aren't offered with an older server", async () => {
   const older = await startDevServer({ port: 0, version: "6.4" });
   try {
     await logInAs(tom, older, "mia");

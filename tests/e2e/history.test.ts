@@ -2,8 +2,9 @@
 import { type DevServer, startDevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { type Application, startApplication, waitFor } from "./harness/application";
-import { logInAs, openChat, openMainWindow } from "./harness/main-window";
+import { type Application, waitFor } from "./harness/application";
+import { startClient, stopClients } from "./harness/client";
+import { openChat } from "./harness/main-window";
 import { replaceSaveDialog, type SaveDialog } from "./harness/save-dialog";
 
 declare global {
@@ -23,13 +24,9 @@ beforeAll(async () => {
   saveDialog = replaceSaveDialog();
   server = await startDevServer();
   group = server.actions.chatNamed(GROUP);
-  application = await startApplication({
-    windowManager: true,
-    config: { ui: { defaultLang: "en" } },
+  ({ application, page: main } = await startClient(server, "mia", {
     env: { PATH: saveDialog.path },
-  });
-  main = await openMainWindow(application);
-  await logInAs(main, server);
+  }));
   await openChat(main, group);
 });
 beforeEach(async () => {
@@ -37,7 +34,7 @@ beforeEach(async () => {
   if (!child || child.isClosed()) child = await openHistory();
 });
 afterAll(async () => {
-  await application?.stop();
+  await stopClients();
   await server?.stop();
   saveDialog?.remove();
 });
@@ -55,7 +52,7 @@ const press = (name: string) => shown().getByRole("button", { name }).click();
 const choose = (name: string) =>
   child.locator(".app-chats-history-menu [data-gid]", { hasText: name }).first().click();
 
-test("people read back to a chat's first day, and find each chat where they left it", async () => {
+test("the history can be read back to the first day, and each chat keeps its position", async () => {
   const stores = ["$chatsStore", "$getDatabaseTable", "$socket"];
   expect(await child.evaluate((names) => names.filter((name) => name in window), stores)).toEqual(
     [],
@@ -76,7 +73,7 @@ test("people read back to a chat's first day, and find each chat where they left
   await expect.poll(pageNumber).toBe(newest);
 });
 
-test("a sentence of three years ago is downloaded, found, and read with those around it", async () => {
+test("a message from three years ago can be downloaded and found, and is shown with the ones around it", async () => {
   // Long enough to be seen.
   server.control.rules.add({ on: "messagesync", do: "delay", milliseconds: 300, times: 1 });
   await child.getByRole("button", { name: "Download history" }).click();
@@ -99,7 +96,7 @@ test("a sentence of three years ago is downloaded, found, and read with those ar
   await shown().locator(".app-message-list").waitFor();
 });
 
-test("a new message joins those being read; recalled, it doesn't stay readable", async () => {
+test("a new message is added to the history, and disappears when it is recalled", async () => {
   await shown().locator(".app-history-messages").press("Home");
   const first = shown().locator(".app-message-list > *").first();
   const findTop = () => first.evaluate((row) => row.getBoundingClientRect().top);
@@ -122,7 +119,7 @@ test("a new message joins those being read; recalled, it doesn't stay readable",
   await text.waitFor({ state: "detached" });
 });
 
-test("a page that the cut line holds back says so, and comes after the reconnect", async () => {
+test("a page that couldn't be loaded while offline shows an error, and loads after the reconnect", async () => {
   const countRequests = () => server.control.arrived("messagesync").length;
   const before = countRequests();
   server.control.rules.add({ on: "messagesync", do: "drop", times: 1 });
@@ -143,7 +140,7 @@ async function chooseFromMenu(selector: string, item: string): Promise<void> {
   await child.getByRole("menuitem", { name: item, exact: true }).click();
 }
 
-test("what a menu offers happens once, and where somebody looks", async () => {
+test("menu items run once, and show their result in the visible window", async () => {
   const bubble = ".app-message-content-text";
   const text = await shown().locator(bubble).last().innerText();
   await chooseFromMenu(bubble, "Copy");
@@ -168,7 +165,7 @@ const countSubscriptions = () =>
     ),
   );
 
-test("a closed window leaves no subscriptions, also when it is destroyed; a logout closes it", async () => {
+test("a closed or destroyed window leaves no subscriptions; a logout closes it", async () => {
   const close = async (how: "close" | "destroy") => {
     await child.evaluate((name) => void shellAPI.currentWindow[name](), how);
     await waitFor("the end of the window", () => child.isClosed());

@@ -4,9 +4,9 @@ import { join } from "node:path";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Application, startApplication } from "./harness/application";
+import type { Application } from "./harness/application";
+import { startClient, stopClients } from "./harness/client";
 import { choose, expectFocus, expectMarkedFocus, press, pressUntil } from "./harness/focus";
-import { logInAs, openMainWindow } from "./harness/main-window";
 
 let server: DevServer;
 let application: Application;
@@ -14,15 +14,13 @@ let page: Page;
 
 beforeAll(async () => {
   server = await startDevServer({ port: 0 });
-  application = await startApplication({ config: { ui: { defaultLang: "en" } } });
-  page = await openMainWindow(application);
+  ({ application, page } = await startClient(server));
   const file = join(application.folder, "notes.txt");
   writeFileSync(file, "Notes");
   page.on("filechooser", (chooser) => void chooser.setFiles(file));
-  await logInAs(page, server);
 }, 60_000);
 afterAll(async () => {
-  await application?.stop();
+  await stopClients();
   await server?.stop();
 });
 
@@ -107,5 +105,5 @@ test("a quote leads to its message, the history and a picture to their windows",
   );
   await press(page, "Enter");
   await choose(page, "View picture");
-  await expect.poll(() => page.evaluate(() => window.$getAllChildWindow?.().length)).toBe(1);
+  await expect.poll(() => page.evaluate(() => window.$getAllChildWindow?.().length)).toBe(2);
 });

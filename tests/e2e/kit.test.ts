@@ -65,7 +65,7 @@ test.each(["zh-cn", "zh-tw", "en", "ja", "vi"])(
   },
 );
 
-test("pictures, fonts and colours of code come with the application", async () => {
+test("pictures, fonts and code colours are included in the application", async () => {
   await show("#/");
   await page.waitForSelector("[data-lang=python] span[style]");
   const found = await page.evaluate(async () => {
@@ -86,7 +86,7 @@ test("pictures, fonts and colours of code come with the application", async () =
   expect(found).toEqual({ strangers: [], brokenPictures: [], hasIcons: true });
 });
 
-test("keys lead from a button into its dialog and menu, and back step by step", async () => {
+test("the focus moves from a button into its dialog and menu, and back again", async () => {
   const focused = () => page.evaluate(() => document.activeElement?.textContent);
   await page.focus('[data-sample="layers/dialogs"] .btn');
   const opener = await focused();

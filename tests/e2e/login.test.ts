@@ -106,7 +106,7 @@ afterAll(async () => {
   await server?.stop();
 });
 
-test("each failure says what it is; the network check runs to its end and gives nothing away", async () => {
+test("each failure has its own message; the network check completes and contains no secrets", async () => {
   const old = await startDevServer({ version: "3.0", password: PASSWORD });
   onTestFinished(old.stop);
   // An address without a server. The usual one of this machine may have a development server.
@@ -172,7 +172,7 @@ test("each failure says what it is; the network check runs to its end and gives 
   await logOut(page);
 });
 
-test("a newer client is offered after the login; a required one keeps people out and says why", async () => {
+test("an optional update is offered after the login; a required one prevents the login with a message", async () => {
   const page = await openForm();
   const guide = page.locator("#app-update-guide-dialog");
   const offer = (strategy: string) =>
@@ -200,7 +200,7 @@ test("a newer client is offered after the login; a required one keeps people out
   await logOut(page);
 });
 
-test("LDAP is asked about once, and never turned on without a word", async () => {
+test("LDAP needs one confirmation, and is never enabled without it", async () => {
   const page = await openForm();
   const choose = async () => {
     await page.click(".app-login-form .options .btn");
@@ -218,7 +218,7 @@ test("LDAP is asked about once, and never turned on without a word", async () =>
   await remember.check();
 });
 
-test("languages, saved accounts and the user's menu work from the keyboard", async () => {
+test("languages, saved accounts and the user menu can be used with the keyboard", async () => {
   const page = await openForm();
   for (const account of ["mia", "tom"]) {
     await logIn(page, account);
@@ -260,7 +260,7 @@ test("languages, saved accounts and the user's menu work from the keyboard", asy
   await logOut(page);
 });
 
-test("two accounts work in two windows; one account works in the window that logged in last", async () => {
+test("two accounts can be used in two windows; one account stays logged in only in the last window", async () => {
   const first = await openForm();
   await logIn(first, "mia");
   await isIn(first);
@@ -295,7 +295,7 @@ test("two accounts work in two windows; one account works in the window that log
   await isOut(first);
 });
 
-test("whoever has logged in once finds language and form as they were, or isn't asked again", async () => {
+test("language and login form are restored at the next start, or the user is logged in automatically", async () => {
   let page = await openForm();
   await logIn(page, "mia");
   await isIn(page);

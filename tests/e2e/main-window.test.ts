@@ -67,7 +67,7 @@ afterAll(async () => {
   await server?.stop();
 });
 
-test("a lost line heals unseen; one that doesn't is shown and can be tried at once", async () => {
+test("a short interruption isn't shown; a long one is, and the user can reconnect immediately", async () => {
   const countLogins = () => server.control.arrived("userlogin").length;
   const before = countLogins();
   server.actions.cut("mia");
@@ -88,7 +88,7 @@ test("a lost line heals unseen; one that doesn't is shown and can be tried at on
   await expect.poll(statusName).toBe("online");
 });
 
-test("who logs out while the window reconnects stays logged out", async () => {
+test("logging out during a reconnect cancels it", async () => {
   const countLogins = () => server.control.arrived("userlogin").length;
   const before = countLogins();
   server.control.rules.add({ on: "serverInfo", do: "delay", milliseconds: 1500 });
@@ -105,7 +105,7 @@ test("who logs out while the window reconnects stays logged out", async () => {
   expect(await page.locator(".messager").count()).toBe(0);
 });
 
-test("a password that was changed meanwhile leads to the login page, with the reason", async () => {
+test("if the password was changed in the meantime, the login page appears with the reason", async () => {
   server.control.refuseLogins(503);
   server.actions.cut("mia");
   await expect.poll(statusName).toBe("offline");
@@ -116,7 +116,7 @@ test("a password that was changed meanwhile leads to the login page, with the re
   server.actions.changePassword("mia", "tavrix");
 });
 
-test("routes that lead nowhere lose nothing", async () => {
+test("invalid routes don't lose any data", async () => {
   const chats = page.locator(".app-chats");
   await chats.evaluate((element) => Object.assign(element, { isSame: true }));
   for (const route of ["#/nowhere", "#/no/such/place/at/all", "#/%zz"]) {
@@ -130,7 +130,7 @@ test("routes that lead nowhere lose nothing", async () => {
   expect(await chats.evaluate((element) => "isSame" in element)).toBe(true);
 });
 
-test("under a dialog too, the window has its buttons", async () => {
+test("the window's buttons can be used while a dialog is open", async () => {
   await page.evaluate(() => $commands.get("showLanguageSwitchDialog")?.func({}));
   await page.locator(".app-language-switcher").waitFor();
   const isMaximized = () => page.evaluate(() => shellAPI.currentWindow.isMaximized());
@@ -196,7 +196,7 @@ const program = "file:///usr/bin/xterm";
 const page1 = "https://wiki.example/a_(b)";
 const script = `!openUrlInDialog/${encodeURIComponent(page1)}/?size=lg&executeScript=x&injectForm=y`;
 
-test("links in messages show things; they never send, run programs or act in the user's pages", async () => {
+test("links in messages can show content, but never send messages, run programs or change the user's pages", async () => {
   const cases: [string, Partial<Followed>, Partial<Followed>][] = [
     [page1, { opened: [page1] }, { opened: [page1] }],
     [program, { ran: [], opened: [] }, { opened: [program] }],
@@ -227,7 +227,7 @@ async function close(): Promise<void> {
   await page.evaluate(() => void shellAPI.currentWindow.close());
 }
 
-test("closing asks, and keeps to the answer, also when that was given without a server", async () => {
+test("the answer to the question on closing is remembered, also without a server", async () => {
   const answer = async (text: string, remember = false) => {
     await close();
     await application.answer(text, { remember });

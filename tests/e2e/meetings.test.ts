@@ -102,7 +102,7 @@ const askForScreens = (frame: Frame) =>
       }),
   );
 
-test("the meeting's page can offer screens, but neither F5 nor a link leads out of it", async () => {
+test("the meeting page can offer screens to share, but F5 and links never replace it", async () => {
   const frame = await findMeeting(mia);
   const [screen] = await askForScreens(frame);
   expect(screen?.thumbnail.dataUrl).toMatch(/^data:image\/png/);
@@ -130,13 +130,13 @@ async function cutLine(account: string): Promise<void> {
   await expect.poll(countLogins).toBeGreaterThan(before);
 }
 
-test("a lost line leaves the meeting open, and people in it", async () => {
+test("a lost connection doesn't close the meeting or remove its participants", async () => {
   await cutLine("mia");
   await expectStatus("meeting", mia, tom);
   expect(await seePictures(mia)).toHaveLength(2);
 });
 
-test("the close button asks first, leaving doesn't, and the status from before returns", async () => {
+test("the close button asks for confirmation, leaving doesn't, and the previous status is restored", async () => {
   const [window, other] = await Promise.all(
     [mia, tom].map(({ application }) => application.page("jitsimeet")),
   );
@@ -151,7 +151,7 @@ test("the close button asks first, leaving doesn't, and the status from before r
   await expect.poll(isOver).toBe(null);
 });
 
-test("a call rings on after a lost line, and ends when the caller gives up", async () => {
+test("a call continues to ring after a lost connection, and stops when the caller cancels", async () => {
   await call(mia);
   const card = tom.page.locator(JOIN);
   await card.waitFor();
@@ -162,7 +162,7 @@ test("a call rings on after a lost line, and ends when the caller gives up", asy
   await card.waitFor({ state: "detached" });
 });
 
-test("a meeting with a password opens without a question, and closes when somebody ends it", async () => {
+test("a meeting with a password opens without asking for it, and closes when somebody ends it", async () => {
   const about = ["default", "Salaries", "2468", "", "", 0, "", true, true];
   const made = server.actions.ask("tom", "conferencecreatedetached", ["1&2", [1], ...about]);
   await mia.page.click(JOIN);
@@ -173,7 +173,7 @@ test("a meeting with a password opens without a question, and closes when somebo
   await expectStatus("online", mia);
 });
 
-test("Robin calls back, and is answered with the keyboard", async () => {
+test("Robin calls back, and the call can be answered with the keyboard", async () => {
   await mia.page.evaluate(() => {
     location.hash = "#/chats/recents/1&5";
   });
@@ -189,7 +189,7 @@ test("Robin calls back, and is answered with the keyboard", async () => {
   await expectStatus("online", mia);
 });
 
-test("a logout closes the meeting's window", async () => {
+test("a logout closes the meeting window", async () => {
   await call(mia);
   const closed = (await mia.application.page("jitsimeet")).waitForEvent("close");
   await mia.page.evaluate(() => $server.logout());

@@ -64,7 +64,7 @@ beforeEach(() => {
   server.control.forget();
 });
 
-test("thousands of people get their names, and their statuses also after the line was lost", async () => {
+test("the names and statuses of thousands of members are loaded, also after a lost connection", async () => {
   expect(await logIn()).toEqual({ account: "mia" });
   await page.evaluate(() => {
     const ids = Array.from({ length: 2500 }, (_, index) => 40_000 + index);
@@ -103,7 +103,7 @@ test("thousands of people get their names, and their statuses also after the lin
   expect(await showStatus("busy")).toBe("busy");
 });
 
-test("who was seen before is known at the next start, without a word from the server", async () => {
+test("known members are available at the next start before the server replies", async () => {
   await page.evaluate(() => peoplePage.membersStore.saveMembersToDatabase());
   await Promise.all([
     page.waitForEvent("load"),
@@ -127,7 +127,7 @@ test("who was seen before is known at the next start, without a word from the se
   );
 });
 
-test("departments come with the first look, and a circle among them harms nobody", async () => {
+test("departments load at the first access, and a cycle among them has no effect", async () => {
   const treeOf = () =>
     page.evaluate(async () => {
       const tree = await peoplePage.deptsStore.fetchDeptsTree();
@@ -157,7 +157,7 @@ test("departments come with the first look, and a circle among them harms nobody
   expect(members.pager).toMatchObject({ pageID: 2, recPerPage: 10 });
 });
 
-test("a diagnosis that finds nothing leaves no trace of its login", async () => {
+test("a network check without findings doesn't leave its login behind", async () => {
   await page.evaluate(() => testPage.logout());
   await waitFor("the logout", () => page.evaluate(() => !testPage.socket.isConnected));
   const { results, told, isConnected } = await page.evaluate(
@@ -182,7 +182,7 @@ test("a diagnosis that finds nothing leaves no trace of its login", async () => 
   ]);
 });
 
-test("the report of a failed login names the fault and holds no key", async () => {
+test("the report of a failed login names the reason and contains no key", async () => {
   server.control.refuseLogins(500, "Internal error");
   const results = await page.evaluate(
     async ([address = "", authKey]) => {
@@ -198,7 +198,7 @@ test("the report of a failed login names the fault and holds no key", async () =
   expect(JSON.stringify(results)).not.toContain(digest);
 });
 
-test("a forced update ends the login; only the maker's whole package is taken, at any try", async () => {
+test("a required update ends the login; only a complete package with a valid signature is installed", async () => {
   const good = makeZip([{ name: "tavrix/program", content: "new" }]);
   const packages = [
     { content: good, signer: generateKeyPairSync("ed25519") },

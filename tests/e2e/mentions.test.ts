@@ -2,30 +2,26 @@
 import { type DevServer, startDevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Application, startApplication } from "./harness/application";
-import { logInAs, openMainWindow } from "./harness/main-window";
+import { startClient, stopClients } from "./harness/client";
 
 let server: DevServer;
-let application: Application;
 let page: Page;
 
 beforeAll(async () => {
   server = await startDevServer({ port: 0 });
-  application = await startApplication({ config: { ui: { defaultLang: "en" } } });
-  page = await openMainWindow(application);
-  await logInAs(page, server);
+  ({ page } = await startClient(server));
   await page.locator(".app-menu-chat-item", { hasText: "客户端研发组" }).click();
   await page.waitForFunction(() => document.activeElement?.matches(".app-chat-sendbox-editor"));
 }, 60_000);
 afterAll(async () => {
-  await application.stop();
+  await stopClients();
   await server.stop();
 });
 
 const people = () => page.locator("[role=option]").allInnerTexts();
 const typed = () => page.locator(".app-chat:not(.hidden) .app-chat-sendbox-editor").innerText();
 
-test("an @ offers everyone and who wrote last; letters search the company", async () => {
+test("typing @ offers everyone and recent senders; typing a name searches the company", async () => {
   await page.keyboard.type("Hi @");
   await expect.poll(people).toContain("Tom Becker");
   expect((await people())[0]).toContain("everyone");
@@ -42,7 +38,7 @@ test("an @ offers everyone and who wrote last; letters search the company", asyn
   expect((await typed()).trim()).toBe("");
 });
 
-test("the link in the list opens the chat's members, whose names go into the box", async () => {
+test("the link in the list opens the members of the chat, and selected names are inserted", async () => {
   await page.keyboard.type("@");
   await page.locator(".app-mention-suggest-panel a", { hasText: "More" }).click();
   const dialog = page.locator(".modal");

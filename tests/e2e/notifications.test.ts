@@ -35,7 +35,7 @@ afterAll(async () => {
   bus?.stop();
 });
 
-test("a message shows as it was written, under the application's name, and can be clicked", async () => {
+test("a notification shows the original text and the application's name, and can be clicked", async () => {
   const page = await application.page();
   const harness = fileURLToPath(new URL("./harness/desktop-page.ts", import.meta.url));
   await loadIntoPage(page, await bundleForPage(harness));

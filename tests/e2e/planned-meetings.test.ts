@@ -2,9 +2,10 @@
 import { type DevServer, startDevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Application, startApplication } from "./harness/application";
+import type { Application } from "./harness/application";
 import { findWindow } from "./harness/child-windows";
-import { logInAs, openChat, openMainWindow } from "./harness/main-window";
+import { startClient, stopClients } from "./harness/client";
+import { openChat } from "./harness/main-window";
 
 const TOM = "1&2";
 
@@ -14,13 +15,11 @@ let mia: Page;
 
 beforeAll(async () => {
   server = await startDevServer({ port: 0 });
-  application = await startApplication({ config: { ui: { defaultLang: "en" } } });
-  mia = await openMainWindow(application);
-  await logInAs(mia, server);
+  ({ application, page: mia } = await startClient(server));
   await mia.locator(".nav-item[data-id=conference]").click();
 }, 60_000);
 afterAll(async () => {
-  await application?.stop();
+  await stopClients();
   await server?.stop();
 });
 
@@ -47,7 +46,7 @@ async function choose(topic: string, item: string): Promise<void> {
 
 const fill = (label: string, text: string) => dialog().getByLabel(label).fill(text);
 
-test("a form keeps what was typed until the server has agreed", async () => {
+test("the form keeps its content until the server has accepted the meeting", async () => {
   await button("Schedule meeting").click();
   await fill("Topic", "<i>Plan</i> A");
   await fill("Notes", "Bring numbers");
@@ -84,7 +83,7 @@ test("a form keeps what was typed until the server has agreed", async () => {
   await card("<i>Plan</i> A").waitFor();
 });
 
-test("a planned meeting is changed, and shared to two chats", async () => {
+test("a scheduled meeting can be changed and shared with two chats", async () => {
   await choose("Plan", "Edit");
   await fill("Topic", "Plan B");
   await dialog().getByLabel("Duration").selectOption("1 hr");
@@ -104,7 +103,7 @@ test("a planned meeting is changed, and shared to two chats", async () => {
   }
 });
 
-test("people join by a number, which may be wrong", async () => {
+test("a meeting can be joined by number, and a wrong one shows an error", async () => {
   await button("Join meeting").click();
   await dialog().getByRole("textbox").fill("000-000-000");
   await dialog().getByRole("button", { name: "Join meeting" }).click();
@@ -122,7 +121,7 @@ test("people join by a number, which may be wrong", async () => {
   await card("Stand-up").getByRole("button", { name: "Join", exact: true }).waitFor();
 });
 
-test("only who has planned a meeting can cancel it", async () => {
+test("only the organiser can cancel a scheduled meeting", async () => {
   expect(await openMenu("产品演示")).toEqual(["Share"]);
   await expect
     .poll(async () => {

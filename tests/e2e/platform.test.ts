@@ -144,7 +144,7 @@ const transfer = (direction: "download" | "upload" | "update", facts: FileFacts,
     { direction, facts, uploadUrl },
   );
 
-test("a language file is read, and the main process hears of a switch", async () => {
+test("a language file is loaded, and the main process is notified of the change", async () => {
   const texts = await page.evaluate(async () => {
     const table = await $platform.call("language.loadLangData", "en");
     return [
@@ -155,7 +155,7 @@ test("a language file is read, and the main process hears of a switch", async ()
   expect(texts).toEqual(["Copy", null]);
 });
 
-test("a download whose server dies half-way leaves nothing, and the next try succeeds", async () => {
+test("an interrupted download leaves no file, and can be repeated", async () => {
   const folder = join(application.folder, "chosen");
   const userSavePath = join(folder, "计划 #1.txt");
   const facts = { gid: "g1", remoteUrl: `${root}/file`, userSavePath };
@@ -166,7 +166,7 @@ test("a download whose server dies half-way leaves nothing, and the next try suc
   expect(readFileSync(userSavePath).equals(body)).toBe(true);
 });
 
-test("a download whose page goes leaves nothing under the final name", async () => {
+test("a download whose page was closed leaves no complete file", async () => {
   const folder = join(application.folder, "left");
   const userSavePath = join(folder, "film.mp4");
   transfer("download", { gid: "g2", remoteUrl: `${root}/endless`, userSavePath }).catch(() => {});
@@ -176,7 +176,7 @@ test("a download whose page goes leaves nothing under the final name", async () 
   await waitFor("the draft to go", () => readdirSync(folder).length === 0);
 });
 
-test("an upload reaches a server that knows native clients only, and stays in the cache", async () => {
+test("an upload works with servers that only support native clients, and the file stays in the cache", async () => {
   const path = await transfer("upload", { gid: "g3", text: "你好" }, `${root}/fileUpload`);
   expect(path).toMatch(/users\/mia@here\/medias\/7_g3\.txt$/);
   expect(readFileSync(path, "utf8")).toBe("你好");
@@ -188,12 +188,12 @@ test("an upload reaches a server that knows native clients only, and stays in th
   expect(received?.text).toMatch(/name="userID"\r\n\r\n3\r\n[\s\S]*name="gid"\r\n\r\nchat\r\n/);
 });
 
-test("an answer that sends the page on to another server is followed", async () => {
+test("a redirect to another server is followed", async () => {
   const read = (url: string) => $platform.call("net.getText", url).catch((error) => error.code);
   expect(await page.evaluate(read, `${root}/moved`)).toBe("arrived");
 });
 
-test("a cancelled upload ends as such", async () => {
+test("a cancelled upload is reported as cancelled", async () => {
   const upload = transfer("upload", { gid: "g4", text: "…" }, `${root}/silent`);
   await waitFor("the upload to be stopped", () =>
     page.evaluate(() => $platform.call("net.abortUploadFile", "g4")),
@@ -201,7 +201,7 @@ test("a cancelled upload ends as such", async () => {
   expect(await upload).toBe("HTTP_ABORT");
 });
 
-test("a certificate that nobody vouches for is refused, and said to be the reason", async () => {
+test("an untrusted certificate is refused and reported as the reason", async () => {
   const { key, cert } = await makeCertificate();
   const secure = createSecureServer({ key, cert }, (_, response) => response.end("secret"));
   const address = `https://127.0.0.1:${await listen(secure)}/`;
@@ -214,7 +214,7 @@ test("a certificate that nobody vouches for is refused, and said to be the reaso
   expect(code).toBe("HTTP_CERTIFICATE");
 });
 
-test("programs that this machine lacks, and hosts that aren't there, are told as such", async () => {
+test("missing programs and unreachable hosts are reported", async () => {
   const codes = await page.evaluate(() =>
     Promise.all(
       (["dnsLookup", "ping", "traceroute"] as const).map((tool) =>
@@ -225,7 +225,7 @@ test("programs that this machine lacks, and hosts that aren't there, are told as
   expect(codes).toEqual(["NET_LOOKUP_FAIL", "NET_PING_FAIL", "NET_TRACEROUTE_ERROR"]);
 });
 
-test("only a signed update is unpacked, and its installation gets exactly the paths meant", async () => {
+test("only a signed update is unpacked, and its paths are passed to the installer without changes", async () => {
   const installation = join(application.folder, "installation");
   const bin = join(installation, "bin");
   const told = join(application.folder, "told");

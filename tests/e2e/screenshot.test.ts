@@ -94,20 +94,23 @@ describe.each([1, 1.5])("at scale %f", (scale) => {
   test.each([
     ["left", { x: 150, y: 300, width: 240, height: 90 }],
     ["right", { x: 1050, y: 450, width: 300, height: 120 }],
-  ])("a region of the %s display lands on the clipboard, pixel for pixel", async (_, region) => {
-    const { x, y, width, height } = region;
-    const expected = await createCaptureOperations(desktop).captureArea(region, region);
-    const { result } = await begin();
-    drag([x, y], [x + width, y + height]);
-    run("xdotool", "key", "Return");
-    expect(await result).toMatchObject({ width, height, type: "image/png" });
-    const copied = await page.evaluate(() => [...desktopPage.clipboard.readImage().toPNG()]);
-    const pixels = (file: Uint8Array) => Buffer.from(decodePng(Buffer.from(file))?.pixels ?? []);
-    expect(pixels(Uint8Array.from(copied)).equals(pixels(expected))).toBe(true);
-    expect(await countCovers()).toBe(0);
-  });
+  ])(
+    "the selected region of the %s display is copied to the clipboard without changes",
+    async (_, region) => {
+      const { x, y, width, height } = region;
+      const expected = await createCaptureOperations(desktop).captureArea(region, region);
+      const { result } = await begin();
+      drag([x, y], [x + width, y + height]);
+      run("xdotool", "key", "Return");
+      expect(await result).toMatchObject({ width, height, type: "image/png" });
+      const copied = await page.evaluate(() => [...desktopPage.clipboard.readImage().toPNG()]);
+      const pixels = (file: Uint8Array) => Buffer.from(decodePng(Buffer.from(file))?.pixels ?? []);
+      expect(pixels(Uint8Array.from(copied)).equals(pixels(expected))).toBe(true);
+      expect(await countCovers()).toBe(0);
+    },
+  );
 
-  test("Escape, an empty selection, a second request and an unplugged display leave nothing behind", async () => {
+  test("Escape, an empty selection, a second request and a disconnected display end the screenshot cleanly", async () => {
     const mark = () => page.evaluate(() => shellAPI.clipboardReadImageMark());
     const before = await mark();
     const isVisible = () => page.evaluate(() => shellAPI.currentWindow.isVisible());

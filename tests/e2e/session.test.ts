@@ -123,7 +123,7 @@ test.each<[string, Partial<ServerOptions>, Partial<LoginInfo>, string]>([
     "a+b@firm.com",
   ],
   ["encrypted, compact, by the directory", { cipher: true, scheme: true }, directory, "lea"],
-])("people get in and come back: %s", async (_, options, more, account) => {
+])("users can log in and reconnect: %s", async (_, options, more, account) => {
   await startServer(options);
   for (const address of [server.secureAddress, server.address]) {
     expect(await logIn(mia({ ...more, server: address }))).toEqual({ account });
@@ -136,9 +136,7 @@ test.each<[string, Partial<ServerOptions>, Partial<LoginInfo>, string]>([
   }
 });
 
-test("a back end whose server answers on port 443 alone is found there, and again after a lost line", async ({
-  skip,
-}) => {
+test("a back end on port 443 is found, also after a lost connection", async ({ skip }) => {
   const tunnel: Server = createServer((socket) => {
     const onward = dial(Number(new URL(server.secureAddress).port), ownAddress);
     for (const end of [socket, onward]) end.on("error", () => {});
@@ -166,7 +164,7 @@ test("a back end whose server answers on port 443 alone is found there, and agai
   }
 });
 
-test("a remembered login works on a machine whose clock is an hour wrong", async () => {
+test("a saved login works on a computer whose clock is an hour wrong", async () => {
   server.actions.shiftClock(3_600_000);
   expect(await logIn(mia())).toEqual({ account: "mia" });
   await whenSaved();
@@ -179,7 +177,7 @@ test("a remembered login works on a machine whose clock is an hour wrong", async
   expect(await reconnect()).toEqual({ account });
 });
 
-test("a clock that is set while the line is cut ends no login, and the last one stays the last", async () => {
+test("changing the clock while offline doesn't log out, and keeps the order of saved logins", async () => {
   await logIn(mia({ account: "tom" }));
   await page.evaluate(() => testPage.profile.user?.saveNow());
   await logIn(mia());
@@ -202,7 +200,7 @@ test("a clock that is set while the line is cut ends no login, and the last one 
   await startPage();
 });
 
-test("a saved key that the server refuses isn't there at the next start", async () => {
+test("a saved key that the server has refused is deleted before the next start", async () => {
   await logIn(mia());
   await page.evaluate(() => testPage.profile.user?.saveNow());
   const savedKey = () => page.evaluate(() => testPage.getLastUserFromStore()?.authKey);
@@ -214,7 +212,7 @@ test("a saved key that the server refuses isn't there at the next start", async 
   expect(await savedKey()).toBeUndefined();
 });
 
-test("a login token is exchanged when the server asks for it, and the new one is kept", async () => {
+test("a login token is replaced on the server's request, and the new one is saved", async () => {
   server.control.askForRenewal("mia");
   expect(await logIn(mia())).toEqual({ account: "mia" });
   await waitFor("the new token", () =>
@@ -292,7 +290,7 @@ test.each<[string, string, Trouble, Partial<LoginInfo>?]>([
     (control) => control.rules.add({ ...onLogin, part: "request", do: "close" }),
   ],
   ["nobody at the address", "HTTP_REQUEST_FAIL", () => {}, { server: `http://${ownAddress}:9` }],
-])("a login ends with %s, and the next one works", async (_, code, makeTrouble, more) => {
+])("after a login that ends with %s, the next one works", async (_, code, makeTrouble, more) => {
   makeTrouble(server.control);
   const outcome = await logIn(mia(more));
   expect(outcome).toMatchObject({ code, text: expect.stringMatching(/\w/) });
@@ -310,12 +308,12 @@ test.each([
   [405, "<html>Not allowed</html>", "HTTP_STATUS_405", /^[^<>]+$/],
   [500, '{"message": "The books are closed."}', "SER_ERR", /^The books are closed\.$/],
   [200, '{"message": "The licence has ended."}', "HTTP_DATA_ERROR", /^The licence has ended\.$/],
-])("a refusal with %i that says %s", async (status, body, code, text) => {
+])("a refused login with status %i shows the message of %s", async (status, body, code, text) => {
   server.control.refuseLogins(status, body);
   expect(await logIn(mia())).toEqual({ code, text: expect.stringMatching(text) });
 });
 
-test("an unknown back end in the address leads to the server's root", async () => {
+test("an unknown back end in the address opens the server's start page", async () => {
   const address = `${server.address}nobody`;
   expect(await logIn(mia({ server: address }))).toEqual({ account: "mia" });
   expect(await logIn(mia({ server: address, authKey: "wrong" }))).toMatchObject({
@@ -323,7 +321,7 @@ test("an unknown back end in the address leads to the server's root", async () =
   });
 });
 
-test("a late answer to a login that was given up starts nothing", async () => {
+test("a late reply to a cancelled login is ignored", async () => {
   server.control.rules.add({ on: "serverInfo", do: "delay", milliseconds: 600, times: 1 });
   expect(await logIn(mia(), "normal", 200)).toMatchObject({ code: "COMMON_ERROR" });
   expect(await logIn(mia())).toEqual({ account: "mia" });
@@ -332,7 +330,7 @@ test("a late answer to a login that was given up starts nothing", async () => {
   expect(await page.evaluate(() => testPage.changeUserStatus("busy"))).toBe(true);
 });
 
-test("a late trial of a login leaves alone who has really logged in", async () => {
+test("a silent test login that is answered late doesn't affect the current login", async () => {
   server.control.rules.add({ on: "serverInfo", do: "delay", milliseconds: 800, times: 1 });
   const [trial, login] = await Promise.all([
     logIn(mia({ account: "tom" }), "silent"),
@@ -343,7 +341,7 @@ test("a late trial of a login leaves alone who has really logged in", async () =
   expect(await statusName()).toBe("online");
 });
 
-test("who logs out while the line is being restored stays out", async () => {
+test("logging out during a reconnect cancels it", async () => {
   await logIn(mia());
   await loseLine();
   server.control.rules.add({ on: "serverInfo", do: "delay", milliseconds: 300, times: 1 });
@@ -357,13 +355,13 @@ test("who logs out while the line is being restored stays out", async () => {
   expect(server.control.arrived("userlogin")).toHaveLength(1);
 });
 
-test("a login in a mode that nobody knows is a normal one", async () => {
+test("an unknown login mode is treated as the default one", async () => {
   await logIn(mia());
   expect(await logIn(mia({ account: "tom" }), "quick" as LoginMode)).toEqual({ account: "tom" });
   expect(await page.evaluate(() => testPage.profile.user?.account)).toBe("tom");
 });
 
-test("another spelling of the account keeps the open database", async () => {
+test("another spelling of the account uses the same database", async () => {
   await logIn(mia({ account: "MIA@example.com" }));
   const openDatabase = () => page.evaluate(() => testPage.db.database?.identify);
   const before = await openDatabase();
@@ -372,7 +370,7 @@ test("another spelling of the account keeps the open database", async () => {
   expect(await openDatabase()).toBe(before);
 });
 
-test("a login elsewhere puts this client out for good, and says why", async () => {
+test("a login on another device logs out this client permanently and shows the reason", async () => {
   await logIn(mia());
   await told();
   await Peer.logIn(server.address, { account: "mia", device: "phone" });
@@ -387,7 +385,7 @@ test("a login elsewhere puts this client out for good, and says why", async () =
   expect(await reconnect()).toMatchObject({ code: "USER_INVALID" });
 });
 
-test("lost, late and doubled replies reach nobody else", async () => {
+test("lost, late and duplicated replies only affect their own request", async () => {
   await logIn(mia());
   const ask = (id: number) =>
     page.evaluate(async (member) => {
@@ -410,7 +408,7 @@ test("lost, late and doubled replies reach nobody else", async () => {
   expect([first, second].flat()).toHaveLength(2);
 });
 
-test("noise on the line harms nobody", async () => {
+test("invalid data on the connection is ignored", async () => {
   await startServer({ cipher: false });
   await logIn(mia());
   for (const data of ["null", "7", '"userlogout"', "[]", "[99,[]]", "{}", "<html>"]) {
@@ -421,7 +419,7 @@ test("noise on the line harms nobody", async () => {
   expect(await statusName()).toBe("busy");
 });
 
-test("a password change is what the server says it is, whatever colleagues do", async () => {
+test("the result of a password change comes from the server's reply, whatever colleagues do", async () => {
   // Without a login token, the client logs in with its password.
   server.control.serverInfo = { authToken: null };
   await logIn(mia());
@@ -445,7 +443,7 @@ test("a password change is what the server says it is, whatever colleagues do", 
   expect(await reconnect()).toEqual({ account: "mia" });
 });
 
-test("settings changed without a line survive a restart and reach other clients, and theirs come here", async () => {
+test("settings changed while offline are kept after a restart, and synchronised in both directions", async () => {
   await logIn(mia());
   await loseLine();
   await page.evaluate(() => testPage.profile.userConfig?.set("ui.app.onClose", "minimize"));
@@ -474,7 +472,7 @@ test("settings changed without a line survive a restart and reach other clients,
   await waitFor("the logout", () => server.control.arrived("userlogout").length > 0);
 });
 
-test("nothing that proves a login gets out, and only what is to be remembered is kept", async () => {
+test("credentials never appear in logs, and only those to remember are saved", async () => {
   const storage = () => page.evaluate(() => JSON.stringify({ ...localStorage }));
   const secretsOfPage = () =>
     page.evaluate(() => {

@@ -2,8 +2,9 @@
 import { type DevServer, startDevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Application, startApplication, waitFor } from "./harness/application";
-import { logInAs, openMainWindow, tabTo } from "./harness/main-window";
+import { waitFor } from "./harness/application";
+import { startClient, stopClients } from "./harness/client";
+import { tabTo } from "./harness/main-window";
 
 declare global {
   var $chatsStore: typeof import("@/core/im/chats-store").chatsStore;
@@ -20,7 +21,6 @@ const PICTURE =
   "data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
 
 let server: DevServer;
-let application: Application;
 let mia: Page;
 /** The gids of the group that she reads, and of the one that gets something. */
 let source: string;
@@ -30,12 +30,10 @@ beforeAll(async () => {
   server = await startDevServer({ port: 0, people: 50_000 });
   source = server.actions.chatNamed("客户端研发组");
   target = server.actions.chatNamed("Design");
-  application = await startApplication({ config: { ui: { defaultLang: "en" } } });
-  mia = await openMainWindow(application);
-  await logInAs(mia, server);
+  ({ page: mia } = await startClient(server));
 }, 60_000);
 afterAll(async () => {
-  await application?.stop();
+  await stopClients();
   await server?.stop();
 });
 
@@ -76,7 +74,7 @@ async function pick(name: string, result: string): Promise<void> {
   await mia.keyboard.press("Escape");
 }
 
-test("messages of all kinds, chosen in any order, are copied whole and forwarded in order", async () => {
+test("messages of all kinds can be copied completely and forwarded in their order, however they were selected", async () => {
   await mia.locator(`.app-menu-chat-item[data-gid="${source}"]`).click();
   const ids = writeAll();
   await bubble(ids.at(-1) ?? 0).waitFor();
@@ -115,7 +113,7 @@ test("messages of all kinds, chosen in any order, are copied whole and forwarded
   }
 });
 
-test("a colleague is found among thousands by keyboard, and Escape leaves no trace", async () => {
+test("a colleague can be found among thousands with the keyboard, and Escape cancels", async () => {
   const [colleague] = server.actions.ask("mia", "usergetlist", [[COLLEAGUE]]) as Person[];
   if (!colleague) throw new Error("Nobody is there.");
   const before = await listChats();
@@ -134,7 +132,7 @@ test("a colleague is found among thousands by keyboard, and Escape leaves no tra
   expect(server.control.wrong()).toEqual([]);
 });
 
-test("without a connection one is told, and nothing is left half done", async () => {
+test("forwarding without a connection shows an error and has no effect", async () => {
   const [last] = server.actions.messages(TOM).slice(-1);
   await bubble(server.actions.messages(source).at(-1)?.id ?? 0).click({ button: "right" });
   await mia.getByRole("menuitem", { name: "Forward" }).click();

@@ -3,30 +3,24 @@ import { type DevServer, startDevServer } from "@dev-server/server";
 import { ownAddress } from "@dev-server/testing/loopback";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Application, startApplication } from "./harness/application";
-import { logInAs, openChat, openMainWindow } from "./harness/main-window";
+import { startClient, stopClients } from "./harness/client";
+import { openChat } from "./harness/main-window";
 
 const PAIR = "1&2";
 
 let server: DevServer;
-const applications: Application[] = [];
 let mia: Page;
 let tom: Page;
 
-async function logIn(account: string): Promise<Page> {
-  const application = await startApplication({ config: { ui: { defaultLang: "en" } } });
-  applications.push(application);
-  const page = await openMainWindow(application);
-  await logInAs(page, server, account);
-  return page;
-}
-
 beforeAll(async () => {
   server = await startDevServer({ host: ownAddress });
-  [mia, tom] = await Promise.all([logIn("mia"), logIn("tom")]);
+  [{ page: mia }, { page: tom }] = await Promise.all([
+    startClient(server, "mia"),
+    startClient(server, "tom"),
+  ]);
 }, 60_000);
 afterAll(async () => {
-  for (const application of applications) await application.stop();
+  await stopClients();
   await server.stop();
 });
 
@@ -34,7 +28,7 @@ const view = (page: Page) => page.locator(".app-chat:not(.hidden)");
 const sidebar = (page: Page) => view(page).locator(".app-chat-sidebar");
 const names = (page: Page) => sidebar(page).locator(".app-member-list-item .title");
 
-test("who is invited from the sidebar is there in every window, and greets", async () => {
+test("a member invited from the sidebar appears in all windows, and greets the group", async () => {
   const gid = server.actions.chatNamed("项目周会");
   for (const page of [mia, tom]) {
     await openChat(page, gid);
@@ -53,7 +47,7 @@ test("who is invited from the sidebar is there in every window, and greets", asy
   await view(tom).getByText("thanks for adding me").waitFor();
 });
 
-test("a click on a file leads to its message", async () => {
+test("clicking a file shows its message", async () => {
   await openChat(mia, server.actions.chatNamed("资料共享"));
   await view(mia).locator("[data-id=chat-sidebar]").click();
   await sidebar(mia).getByRole("tab", { name: "Files" }).click();
@@ -63,7 +57,7 @@ test("a click on a file leads to its message", async () => {
   await view(mia).locator(".highlight-focus").getByText(name).waitFor();
 });
 
-test("a public group that was left is joined again by its invitation", async () => {
+test("a public group that the user has left can be joined again with its invitation", async () => {
   const gid = server.actions.chatNamed("新人问答");
   server.actions.write("mia", PAIR, `[Ask us](krt://confirmJoinPublicChat/${gid})`);
   const join = async () => {

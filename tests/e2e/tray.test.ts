@@ -8,7 +8,7 @@ let application: Application;
 beforeAll(async () => {
   tray = await openTray();
   const env = { BROWSER_URL_PARAMS: "ENTRY=blank", ...tray.env };
-  application = await startApplication({ windowManager: true, env });
+  application = await startApplication({ env });
 });
 afterAll(async () => {
   await application?.stop();
@@ -33,7 +33,7 @@ async function showInterface(windowName: string) {
   return { page, name };
 }
 
-test("each main window has an icon that brings it back, opens another and closes it", async () => {
+test("each main window has a tray icon to show or close it, or to open another window", async () => {
   const { page, name } = await showInterface("main-1");
   await expect.poll(() => page.evaluate(() => tavoAPI.hasTray("main-1"))).toBe(true);
   await page.evaluate(() => shellAPI.currentWindow.hide());

@@ -64,7 +64,7 @@ async function expectOnBoth(
   });
 }
 
-test("muting and reading on one client changes the badge of both", async () => {
+test("muting and reading on one client updates the badge of both", async () => {
   // The list of chats comes in pieces after the login.
   const { badge, unread } = await waitFor("the unread messages on both", async () => {
     const [here, there] = [await describe(home), await describe(desk)];
@@ -81,7 +81,7 @@ test("muting and reading on one client changes the badge of both", async () => {
   await expectOnBoth(read, { unread: 0, badge: badge - unread });
 });
 
-test("what is sent, pinned and recalled on one client shows on the other", async () => {
+test("messages sent, pinned and recalled on one client are updated on the other", async () => {
   const send = (text: string) =>
     desk.evaluate(
       ([gid, content]) => imWindow.im.sendTextMessage(content, { gid }).then(() => {}),
@@ -112,7 +112,7 @@ test("what is sent, pinned and recalled on one client shows on the other", async
   );
 });
 
-test("a star, another name and a chat taken off the list go along", async () => {
+test("starring, renaming and hiding a chat are synchronised", async () => {
   const run =
     (name: "toggleChatStar" | "toggleFreezeChat" | "toggleHideChat", value: boolean) => () =>
       desk.evaluate(

@@ -73,7 +73,7 @@ async function type(gid: string, text: string, picture = ""): Promise<void> {
 
 const failed = () => chat().locator(".app-message-body:has(.is-send-failed)");
 
-test("drafts and unsent messages survive a crash, and others who log in don't see them", async () => {
+test("drafts and unsent messages are restored after a crash, and hidden from other accounts", async () => {
   const { rules } = server.control;
   const sofia = await Peer.logIn(server.address, "sofia");
   const group = server.actions.chatNamed("客户端研发组");
@@ -112,7 +112,7 @@ test("drafts and unsent messages survive a crash, and others who log in don't se
   expect(await saved()).not.toContain("we haven't met");
 });
 
-test("a picture that is uploading and what stands behind it come back once; what the server took, as its copy", async () => {
+test("an uploading picture and the text after it are restored once, or as a copy if the server has received them", async () => {
   const { rules } = server.control;
   const group = server.actions.chatNamed("代码评审");
   rules.add({ on: "fileUpload", part: "request", do: "delay", milliseconds: 60_000 });

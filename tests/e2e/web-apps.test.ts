@@ -4,25 +4,23 @@ import { ownAddress } from "@dev-server/testing/loopback";
 import { startWebSite, type WebSite } from "@host/testing/web-site";
 import type { Frame, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Application, startApplication, waitFor } from "./harness/application";
-import { logInAs, openMainWindow } from "./harness/main-window";
+import { waitFor } from "./harness/application";
+import { startClient, stopClients } from "./harness/client";
+import { logInAs } from "./harness/main-window";
 
 const ROBIN = "1&5";
 
 let server: DevServer;
 let site: WebSite;
-let application: Application;
 let page: Page;
 
 beforeAll(async () => {
   server = await startDevServer({ host: ownAddress });
   site = await startWebSite({ "/": "<!doctype html><title>Elsewhere</title>" });
-  application = await startApplication({ config: { ui: { defaultLang: "en" } } });
-  page = await openMainWindow(application);
-  await logInAs(page, server);
+  ({ page } = await startClient(server));
 });
 afterAll(async () => {
-  await application?.stop();
+  await stopClients();
   await server?.stop();
   site?.stop();
 });

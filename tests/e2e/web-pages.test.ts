@@ -91,7 +91,7 @@ const choosePicture = async (): Promise<Frame> => {
   return findFrame(page, "changeavatar");
 };
 
-test("the company's page tells something, grows, runs commands and closes; its login holds", async () => {
+test("the company's page can show messages, resize, run commands and close its dialog; its login is kept", async () => {
   const frame = await choosePicture();
   await frame.getByText("Logged in at").waitFor();
   const before = await waitFor("the height that the page needs", async () => {
@@ -116,7 +116,7 @@ test("the company's page tells something, grows, runs commands and closes; its l
   await closeDialog();
 });
 
-test("another site's page may only set the size of its dialog", async () => {
+test("a page of another website can only resize its dialog", async () => {
   await openInDialog("/greedy");
   await expect.poll(heightOfDialog).toBe(222 + 44);
   const commands = await page.evaluate(() => ran);
@@ -125,24 +125,30 @@ test("another site's page may only set the size of its dialog", async () => {
   await closeDialog();
 });
 
-test.each(["/redirect", "/frame"])("%s leads to no file of a chat with its login", async (path) => {
-  await page.evaluate((url) => shellAPI.cookiesSet({ url, name: "sid", value: "1" }), site.origin);
-  await openInDialog(path);
-  await findFrame(page, "chrome-error:");
-  expect(site.requests.filter((request) => request.path.includes("fileDownload"))).toEqual([]);
-  await closeDialog();
-});
+test.each(["/redirect", "/frame"])(
+  "%s can't load a file from a chat with the user's login",
+  async (path) => {
+    await page.evaluate(
+      (url) => shellAPI.cookiesSet({ url, name: "sid", value: "1" }),
+      site.origin,
+    );
+    await openInDialog(path);
+    await findFrame(page, "chrome-error:");
+    expect(site.requests.filter((request) => request.path.includes("fileDownload"))).toEqual([]);
+    await closeDialog();
+  },
+);
 
 test.each([
   ["a certificate that nobody vouches for", () => server.secureAddress, "CERT_AUTHORITY_INVALID"],
   ["an unknown name", () => "http://nowhere.invalid/", "NAME_NOT_RESOLVED"],
-])("%s keeps a page from showing, which says so", async (_, getAddress, name) => {
+])("%s is shown as the reason why a page can't be loaded", async (_, getAddress, name) => {
   await openInDialog("", getAddress());
   await dialog().getByRole("alert").getByText(name).waitFor();
   await closeDialog();
 });
 
-test("a page that can't be loaded says why, and loads once it is there", async () => {
+test("a page that can't be loaded shows the reason, and loads when it is available", async () => {
   await openInDialog(LATER);
   const failure = dialog().getByRole("alert");
   await expect.poll(() => failure.innerText()).toContain("ERROR -324: EMPTY_RESPONSE");
@@ -161,7 +167,7 @@ function sendAgain(account: string, gid: string, fileName: string): void {
   server.actions.write(account, gid, message.content, { contentType: "file" });
 }
 
-test("an HTML file from a chat has no login and does nothing for its reader", async () => {
+test("an HTML file from a chat has no login and can't run commands", async () => {
   const gid = server.actions.chatNamed(HOSTILE[0]?.name ?? "");
   sendAgain("noname", gid, "cookies.html");
   await openChat(page, gid);
@@ -193,7 +199,7 @@ test("an HTML file from a chat has no login and does nothing for its reader", as
   await closeWindow(child, page);
 });
 
-test("a PDF has one window, which closes at the logout", async () => {
+test("a PDF file has one window, which closes at the logout", async () => {
   await openChat(page, server.actions.chatNamed("文件样本"));
   await previewFile(page, "travel-guide.pdf");
   const child = await findWindow(application, page);

@@ -7,7 +7,7 @@ const running: Application[] = [];
 /** Starts the application with empty pages, where only the bridge is loaded. */
 async function start(options: Parameters<typeof startApplication>[0] = {}) {
   const env = { BROWSER_URL_PARAMS: "ENTRY=blank" };
-  const application = await startApplication({ windowManager: true, env, ...options });
+  const application = await startApplication({ env, ...options });
   running.push(application);
   await hasBridge(await application.page());
   return application;
@@ -50,7 +50,7 @@ async function openChild(application: Application, name: string, features: strin
   await hasBridge(await application.page(name));
 }
 
-test("markup that gets into a page runs no script, also none of another file", async () => {
+test("HTML inserted into a page can't run scripts, not even from another file", async () => {
   const application = await start();
   const page = await application.page();
   const refused = await page.evaluate(async () => {
@@ -75,7 +75,7 @@ test("markup that gets into a page runs no script, also none of another file", a
   ]);
 });
 
-test("a window closes only when it may, and the last one ends the program", async () => {
+test("a window only closes if its page agrees, and the last one ends the program", async () => {
   const application = await start();
   const main = await application.page();
   await main.evaluate(() => {
@@ -112,7 +112,7 @@ test("a window closes only when it may, and the last one ends the program", asyn
   expect(await page.evaluate(() => localStorage.getItem("written"))).toBe("a moment before");
 });
 
-test("a crashed page comes back with one answer and closes with the other", async () => {
+test("a crashed page can be reloaded or closed", async () => {
   const application = await start();
   const crash = async () => {
     const page = await application.page();
@@ -133,7 +133,7 @@ test("a crashed page comes back with one answer and closes with the other", asyn
   expect(await application.ended()).toBe(0);
 });
 
-test("a second launch asks for another window, unless it is the same double click", async () => {
+test("a second start offers another window, unless it is part of a double click", async () => {
   const application = await start({ args: ["--open-at-login"] });
   const main = await application.page();
   const isShown = (page: Page) => page.evaluate(() => shellAPI.currentWindow.isVisible());
@@ -162,7 +162,7 @@ test("a second launch asks for another window, unless it is the same double clic
   expect(await isShown(main)).toBe(false);
 });
 
-test("no address leads the window to another page", async () => {
+test("links never replace the page of the window", async () => {
   const application = await start();
   const main = await application.page();
   const address = main.url();

@@ -15,7 +15,6 @@ export interface ApplicationOptions {
   config?: Record<string, unknown>;
   /** Uses the folders and the display of an earlier application. */
   after?: Application;
-  windowManager?: boolean;
   /** Runs before the application starts. */
   prepareDisplay?(name: string): Promise<void>;
 }
@@ -70,7 +69,7 @@ const isMessageBox = async (page: Page): Promise<boolean> =>
 export async function startApplication(options: ApplicationOptions = {}): Promise<Application> {
   const { after, args = [] } = options;
   const folder = after?.folder ?? mkdtempSync(join(tmpdir(), "tavrix-test-"));
-  const ownDisplay = after ? null : await openDisplay({ windowManager: options.windowManager });
+  const ownDisplay = after ? null : await openDisplay();
   const display = after?.display ?? ownDisplay?.name ?? "";
   await options.prepareDisplay?.(display);
   const { program, buildIn } = await layOutInstallation(join(folder, "installation"));

@@ -3,35 +3,31 @@ import { randomBytes } from "node:crypto";
 import { appendFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { DevServer } from "@dev-server/server";
-import type { Locator, Page } from "playwright-core";
-import { type Application, type ApplicationOptions, startApplication } from "./application";
-import { dropFiles, logInAs, openChat, openMainWindow } from "./main-window";
+import type { Locator } from "playwright-core";
+import type { ApplicationOptions } from "./application";
+import { type Client, startClient } from "./client";
+import { dropFiles, openChat } from "./main-window";
 import { replaceSaveDialog, type SaveDialog } from "./save-dialog";
 
 const MEGABYTE = 1_000_000;
 
-export interface Client {
-  readonly application: Application;
-  readonly page: Page;
+export interface FileClient extends Client {
   readonly saveDialog: SaveDialog;
   /** The rows of transfers above the send box. */
   readonly rows: Locator;
   stop(): Promise<void>;
 }
 
-export async function startClient(
+export async function startFileClient(
   server: DevServer,
   account: string,
   { env, ...options }: ApplicationOptions = {},
-): Promise<Client> {
+): Promise<FileClient> {
   const saveDialog = replaceSaveDialog();
-  const application = await startApplication({
-    config: { ui: { defaultLang: "en" } },
+  const { application, page } = await startClient(server, account, {
     env: { PATH: saveDialog.path, ...env },
     ...options,
   });
-  const page = await openMainWindow(application);
-  await logInAs(page, server, account);
   await openChat(page, "1&2");
   const rows = page.locator(".app-chat:not(.hidden) .app-transfer-item");
   const stop = async (): Promise<void> => {
@@ -60,7 +56,7 @@ export async function offerDirectly({ page }: Client, ...files: string[]): Promi
 }
 
 /** Accepts the first offered file. */
-export async function accept({ rows, saveDialog }: Client, target: string): Promise<void> {
+export async function accept({ rows, saveDialog }: FileClient, target: string): Promise<void> {
   saveDialog.answer(target);
   await rows.getByRole("button", { name: "Accept" }).first().click();
 }

@@ -37,13 +37,17 @@ export async function tabTo(page: Page, selector: string): Promise<void> {
 }
 
 /** Opens a chat and focuses its send box. */
-export async function openChat(page: Page, gid: string): Promise<void> {
+export async function openChat(
+  page: Page,
+  gid: string,
+  menu: "recents" | "groups" = "recents",
+): Promise<void> {
   const view = page.locator(`[id="chat-view-${gid.replace("&", "_")}"]:not(.hidden)`);
   // After a login the window opens another chat by itself.
   await waitFor(`the chat "${gid}"`, async () => {
-    await page.evaluate((one) => {
-      location.hash = `#/chats/recents/${one}`;
-    }, gid);
+    await page.evaluate((path) => {
+      location.hash = path;
+    }, `#/chats/${menu}/${gid}`);
     return view.isVisible();
   });
   await view.locator(".app-chat-sendbox-editor").focus();

@@ -58,14 +58,14 @@ test.each([
       ipcRenderer.send("report", ...values);
     })`,
   ],
-])("values cross unharmed: %s", async (_, call) => {
+])("values are transferred without changes: %s", async (_, call) => {
   const [sent, received] = (await runInPage(
     `${describe} const values = ${values}; return [describe(values), describe(${call})];`,
   )) as [string, string];
   expect(received).toBe(sent);
 });
 
-test("failures and behaviour don't get lost", async () => {
+test("errors and functions are transferred", async () => {
   expect(
     await runInPage(
       `const text = (error) => error.message;
@@ -82,7 +82,7 @@ test("failures and behaviour don't get lost", async () => {
   ]);
 });
 
-test("a small call overtakes a large answer", async () => {
+test("a small call isn't delayed by a large reply", async () => {
   expect(
     await runInPage(
       `const order = [];
@@ -103,7 +103,7 @@ async function findChannel(): Promise<string> {
   return `127.0.0.1:${port}`;
 }
 
-test("nobody else gets in: local programs, forged origins, frames, foreign and local pages", async () => {
+test("local programs, forged origins, frames, and other websites or local pages are refused", async () => {
   await runInPage(`ipcRenderer.sendSync("wait")`);
   const host = await findChannel();
   const refusals = () => app.log().match(/>> Refused/g)?.length ?? 0;
@@ -173,7 +173,7 @@ test("nobody else gets in: local programs, forged origins, frames, foreign and l
   foreign.close();
 });
 
-test("servers without headers for browsers can be asked by our pages, once the rules say so", async () => {
+test("our pages can send requests to servers without CORS headers after the rules were set", async () => {
   const requests: string[] = [];
   const server = createServer((request, response) => {
     requests.push(`${request.method} ${request.headers["x-token"]}`);
@@ -206,7 +206,7 @@ test("servers without headers for browsers can be asked by our pages, once the r
   server.close();
 });
 
-test("cookies can be set, found and removed", async () => {
+test("cookies can be set, read and removed", async () => {
   const url = "https://chat.example.com/";
   const names = await app.run(async ({ session }, address) => {
     const { cookies } = session.defaultSession;

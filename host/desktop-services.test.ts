@@ -25,7 +25,7 @@ afterAll(async () => {
   bus.stop();
 });
 
-test("a tray that starts later shows the icon, its hint and its menu", async () => {
+test("a tray that starts later shows the icon with its tooltip and menu", async () => {
   await running.run((electron) => {
     const pixel =
       "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
@@ -81,7 +81,7 @@ test("a tray that starts later shows the icon, its hint and its menu", async () 
   );
 });
 
-test("the desktop's own dialog gives the chosen files", async () => {
+test("files selected in the desktop's own dialog are returned", async () => {
   const path = "/org/freedesktop/portal/desktop";
   const asked: unknown[] = [];
   const portal = {

@@ -54,7 +54,7 @@ describe.each([
     point(...move([from[0] + 5, from[1]]), ...move(to), "mouseup", "1", ...pause);
   };
 
-  test("its title strip moves it, a button in the strip is a button", async () => {
+  test("the title bar moves the window, and a button in it can be clicked", async () => {
     drag([400, 120], [450, 180]);
     await expect.poll(bounds).toEqual({ x: 150, y: 160, width: 600, height: 400 });
     point("mousemove", "170", "180", ...pause, "click", "1");
@@ -67,7 +67,7 @@ describe.each([
     );
   });
 
-  test("its edges resize it, down to its smallest size", async () => {
+  test("the edges resize the window, down to its minimum size", async () => {
     drag([749, 300], [849, 300]);
     await expect.poll(bounds).toEqual({ x: 150, y: 160, width: 700, height: 400 });
     drag([849, 559], [300, 600]);

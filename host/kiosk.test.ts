@@ -21,7 +21,7 @@ beforeAll(async () => {
 });
 afterAll(() => application?.stop());
 
-test("it covers the display it lies on, takes the keys and gives them back", async () => {
+test("the window covers its display, and takes the keyboard until it closes", async () => {
   await app.run(async ({ BrowserWindow }, url) => {
     const normal = new BrowserWindow({ width: 500, height: 400 });
     await normal.loadURL(`${url}1`);
@@ -57,7 +57,7 @@ test("it covers the display it lies on, takes the keys and gives them back", asy
   await expect.poll(titles).toEqual([expect.stringMatching(/b$/), expect.stringMatching(/a$/)]);
 });
 
-test("displays that come and go are told, each once", async () => {
+test("connecting or disconnecting a display is reported once", async () => {
   await app.run(({ screen }) => {
     const news: string[] = [];
     Object.assign(globalThis, { news });

@@ -38,7 +38,7 @@ function findLeftovers(): string[] {
     });
 }
 
-test("what a page stored a moment before quitting is there at the next start", async () => {
+test("data that a page stores immediately before quitting is available at the next start", async () => {
   const first = await application.start();
   await openPage(first, "localStorage.setItem('draft', 'unsent')");
   await first.run(({ app }) => setImmediate(() => app.quit()) && undefined);
@@ -51,7 +51,7 @@ test("what a page stored a moment before quitting is there at the next start", a
   expect(await second.ended).toBe(3);
 });
 
-test("a window that stays open stops the quitting", async () => {
+test("a window that stays open prevents quitting", async () => {
   const app = await application.start();
   await openPage(app);
   const events = await app.run(async ({ app, BrowserWindow }) => {
@@ -69,7 +69,7 @@ test("a window that stays open stops the quitting", async () => {
   expect(findLeftovers()).toEqual([]);
 });
 
-test("a window opens after the last one has closed, also at the same moment", async () => {
+test("a window can be opened after the last one was closed, also at the same time", async () => {
   const app = await application.start();
   await openPage(app);
   for (const pause of [0, 20, 100, 1000]) {
@@ -93,7 +93,7 @@ test("a window opens after the last one has closed, also at the same moment", as
   expect(findLeftovers()).toEqual([]);
 });
 
-test("a window that was about to open doesn't outlive the program", async () => {
+test("a window that is being opened is closed when the program ends", async () => {
   const app = await application.start();
   await openPage(app);
   const url = application.pageUrl("?WIN_NAME=main-2");
@@ -105,7 +105,7 @@ test("a window that was about to open doesn't outlive the program", async () => 
   await waitUntil("the end of the browser", () => findLeftovers().length === 0);
 });
 
-test("one process per user: a second launch tells the first and ends; a killed one leaves no lock", async () => {
+test("there is one process per user: a second start notifies the first and exits; a killed one leaves no lock", async () => {
   const take = (app: RunningApplication) =>
     app.run(({ app }) => {
       const launches: unknown[] = [];
@@ -136,7 +136,7 @@ test("one process per user: a second launch tells the first and ends; a killed o
   await second.ended;
 });
 
-test("a launch while the program is ending becomes the next program", async () => {
+test("a start while the program is ending starts a new process", async () => {
   const take = (app: RunningApplication, script: string) =>
     app.run(({ app }, code) => {
       // The command line with which the refused launch is repeated.
@@ -155,7 +155,7 @@ test("a launch while the program is ending becomes the next program", async () =
   await second.ended;
 });
 
-test("without its browser the program ends and says why", async () => {
+test("if the browser has ended, the program exits with a message", async () => {
   const app = await application.start({ env: { TAVRIX_BROWSER: "/nowhere/browser" } });
   await openPage(app).catch(() => {});
   expect(await app.ended).toBe(1);

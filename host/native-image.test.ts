@@ -12,7 +12,7 @@ const drawing =
 test.each([
   ["a photo", "jpeg", photo, 16, [255, 255, 0]],
   ["a drawing", "png", drawing, 9, [255, 0, 0]],
-])("%s is handed on as PNG", (_, type, data, size, corner) => {
+])("%s is converted to PNG", (_, type, data, size, corner) => {
   const image = nativeImage.createFromDataURL(`data:image/${type};base64,${data}`);
   expect(image.getSize()).toEqual({ width: size, height: size });
   const pixels = decodePng(image.toPNG())?.pixels ?? [];

@@ -62,7 +62,7 @@ const use = (...steps: (string | number)[]) =>
     env: { ...process.env, DISPLAY: application.display },
   });
 
-test("a meeting gets camera and keys, and its links go to the application", async () => {
+test("a meeting can use camera and keyboard, and its links are reported to the application", async () => {
   await runInPage(`
     told = [];
     onmessage = ({ data }) => told.push(data);

@@ -49,7 +49,7 @@ const readAnswer = () =>
 
 const question = { message: "Leave the meeting?", buttons: ["Leave", "Stay", "Later"] };
 
-test("a click on a button answers, and the window behind takes no clicks meanwhile", async () => {
+test("a click on a button answers the question, and the window behind can't be clicked", async () => {
   await running.run(({ BrowserWindow }) =>
     BrowserWindow.getAllWindows()[0]?.webContents.executeJavaScript(
       "clicks = 0; void addEventListener('mousedown', () => clicks++)",
@@ -69,7 +69,7 @@ test("a click on a button answers, and the window behind takes no clicks meanwhi
   await expect.poll(clicks).toBe(1);
 });
 
-test("a page that has crashed can be asked about; Escape refuses", async () => {
+test("a question can be asked after the page has crashed; Escape cancels", async () => {
   await running.run(async ({ BrowserWindow }) => {
     const [first] = BrowserWindow.getAllWindows();
     const gone = new Promise((resolve) => first?.webContents.once("render-process-gone", resolve));
@@ -85,7 +85,7 @@ test("a page that has crashed can be asked about; Escape refuses", async () => {
   );
 });
 
-test("a menu acts on the field that it was asked for", async () => {
+test("a context menu edits the field for which it was opened", async () => {
   await running.run(async (electron) => {
     const [window] = electron.BrowserWindow.getAllWindows();
     await electron.clipboard.writeText("pasted");

@@ -79,7 +79,7 @@ async function clickClose(id: number) {
 
 const listDesktopWindows = () => desktop.readNumbers(desktop.root, "_NET_CLIENT_LIST");
 
-test("a hidden window is loaded without ever appearing, and shows as it was asked for", async () => {
+test("a hidden window loads without appearing, and is later shown in its requested state", async () => {
   const id = await openWindow({ show: false, minWidth: 300, minHeight: 200, title: "A" });
   expect(await listDesktopWindows()).toEqual([]);
   expect(await runInPage(id, "[document.title, innerWidth, innerHeight, isSecureContext]")).toEqual(
@@ -96,7 +96,7 @@ test("a hidden window is loaded without ever appearing, and shows as it was aske
   expect((await desktop.readProperty(xWindow, "_NET_WM_NAME")).data.toString()).toBe("Little page");
 });
 
-test("states of a window follow what the application and the desktop do", async () => {
+test("the window's state follows the application and the desktop", async () => {
   const id = await openWindow();
   await waitUntil("the focus", async () => (await readEvents(id)).includes("focus"));
   const change = (method: string, ...args: unknown[]) =>
@@ -144,7 +144,7 @@ test("states of a window follow what the application and the desktop do", async 
   ).toEqual([640, 480]);
 });
 
-test("a click on close can be refused; a reload isn't one", async () => {
+test("clicking the close button can be cancelled; reloading doesn't count as closing", async () => {
   const id = await openWindow();
   await app.run(({ BrowserWindow }, window) => {
     const asked = BrowserWindow.fromId(window);
@@ -163,7 +163,7 @@ test("a click on close can be refused; a reload isn't one", async () => {
   await waitUntil("the end of the window", async () => (await countWindows()) === 0);
 });
 
-test("a crashed page can be loaded again, and doesn't hold up the close", async () => {
+test("a crashed page can be loaded again, and doesn't prevent closing", async () => {
   const id = await openWindow();
   const gone = app.run(
     ({ BrowserWindow }, window) =>
@@ -186,7 +186,7 @@ test("a crashed page can be loaded again, and doesn't hold up the close", async 
   expect(await runInPage(id, "document.title")).toBe("Little page");
 });
 
-test("a page opens a child window that it can reach, and no other window", async () => {
+test("a page can open its own child window and access it, but no other window", async () => {
   const id = await openWindow();
   await app.run(({ BrowserWindow }, window) => {
     BrowserWindow.fromId(window)?.webContents.setWindowOpenHandler(({ url, disposition }) =>
@@ -219,7 +219,7 @@ test("a page opens a child window that it can reach, and no other window", async
   expect(await runInPage(id, "child.closed")).toBe(true);
 });
 
-test("edit commands reach the page", async () => {
+test("edit commands are applied to the page", async () => {
   const id = await openWindow();
   await runInPage(id, "text.focus()");
   const edit = (command: "selectAll" | "copy" | "cut" | "paste" | "undo") =>
@@ -236,7 +236,7 @@ test("edit commands reach the page", async () => {
   await waitUntil("the text", async () => (await runInPage(id, "text.value")) === "TextText");
 });
 
-test("a zoomed page fills its window, also after a change of size", async () => {
+test("a zoomed page fills its window, also after resizing", async () => {
   const id = await openWindow();
   await runInPage(id, "document.documentElement.style.background = 'red'");
   const { captureArea } = createCaptureOperations(desktop);
@@ -272,7 +272,7 @@ test("a zoomed page fills its window, also after a change of size", async () => 
   }
 });
 
-test("a browser window that isn't ours closes at once", async () => {
+test("a browser window that doesn't belong to the application is closed immediately", async () => {
   const id = await openWindow();
   const profile = join(application.userData, "engine");
   const args = [`--user-data-dir=${profile}`, "--no-sandbox", "--app=file:///etc/hostname"];
@@ -285,7 +285,7 @@ test("a browser window that isn't ours closes at once", async () => {
   expect(await runInPage(id, "document.title")).toBe("Little page");
 });
 
-test("a window after the last one works too, and numbers go on", async () => {
+test("a window can be opened after the last one was closed, and the numbers continue", async () => {
   const first = await openWindow();
   await app.run(({ BrowserWindow }, window) => BrowserWindow.fromId(window)?.destroy(), first);
   await new Promise((resolve) => setTimeout(resolve, 500));

@@ -4,7 +4,7 @@ vi.mock("electron", () => ({
   contextBridge: { executeInMainWorld: ({ func }: Electron.ExecutionScript) => func() },
 }));
 
-test("a web page's dialogs become addresses for the view around it, or refusals", async () => {
+test("dialogs of a web page are sent as addresses to the surrounding view or refused", async () => {
   const open = vi.spyOn(window, "open").mockReturnValue(null);
   await import("./webapp-bridge");
   window.alert("a b/中");

@@ -52,6 +52,6 @@ const cases: readonly [string, Partial<MenuPlace>, { left: number; top: number }
   ["with an offset", { offset: { x: 5.5, y: -8 } }, { left: 305, top: 292 }],
 ];
 
-test.each(cases)("a menu stands %s", (_, place, expected) =>
+test.each(cases)("a menu is placed %s", (_, place, expected) =>
   expect(placeMenu({ x: 300, y: 300, size, window, ...place })).toEqual(expected),
 );

@@ -23,7 +23,7 @@ function drawStripes(width: number, height: number): string {
   return canvas.toDataURL();
 }
 
-test("a picture is zoomed up to its limit, and its middle handed out; a damaged one changes nothing", async () => {
+test("a picture can be zoomed up to the limit and its centre is returned; a damaged one changes nothing", async () => {
   const ref = createRef<ImgCropperHandle>();
   draw(<ImgCropper ref={ref} inputImage={drawStripes(2000, 1000)} />);
   const slider = stage.querySelector("input") as HTMLInputElement;

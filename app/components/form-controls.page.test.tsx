@@ -28,7 +28,7 @@ function compose(input: HTMLInputElement, steps: readonly string[]): void {
   send("compositionend");
 }
 
-test("a field with its own text reports a composition once; others show every step", () => {
+test("a controlled field reports a composition once; other fields report each step", () => {
   const own = vi.fn();
   compose(draw(<InputControl key="own" onChange={(text) => own(text)} />), ["n", "ni", "你"]);
   expect(own.mock.calls).toEqual([["你"]]);
@@ -38,7 +38,7 @@ test("a field with its own text reports a composition once; others show every st
   expect(held.mock.calls).toContainEqual(["n"]);
 });
 
-test("shortcuts run in the scope of the field that people type in, and nowhere else", async () => {
+test("shortcuts only run in the scope of the focused field", async () => {
   const calls: string[] = [];
   const note = (name: string) => () => calls.push(name);
   const everywhere = bindHotkeys("", { down: note("everywhere") });
@@ -85,7 +85,7 @@ function typeQuickly(input: HTMLInputElement, text: string): void {
   }
 }
 
-test("a search is reported when typing pauses, and cleared by its button", async () => {
+test("a search is reported when the user stops typing, and cleared by its button", async () => {
   const search = vi.fn();
   const input = draw(<SearchControl onSearchChange={search} changeDelay={50} />);
   input.focus();
@@ -97,7 +97,7 @@ test("a search is reported when typing pauses, and cleared by its button", async
   await expect.poll(() => search.mock.lastCall).toEqual([""]);
 });
 
-test("a shortcut field records keys, refuses modifiers alone, and is left by Tab twice", async () => {
+test("a shortcut field records keys, rejects modifiers alone, and can be left with Tab pressed twice", async () => {
   const record = vi.fn();
   const input = draw(<HotkeyInputControl onChange={record} onlyMotifyKeysText="More keys" />);
   input.focus();
@@ -116,7 +116,7 @@ test("a shortcut field records keys, refuses modifiers alone, and is left by Tab
   expect(stage.textContent).toContain("More keys");
 });
 
-test("a search box is used by keys, but not by those of a composition", async () => {
+test("a search box can be used with the keyboard, but ignores the keys of a composition", async () => {
   const choose = vi.fn();
   const options = [{ label: "你好", value: 1 }];
   const input = draw(<SearchBox options={options} onChange={choose} />);
@@ -133,7 +133,7 @@ test("a search box is used by keys, but not by those of a composition", async ()
   expect(stage.querySelector("[role=listbox]")).toBeNull();
 });
 
-test("a text that several options share names none of them, a picked one counts, and an emptied field names none", async () => {
+test("a text shared by several options selects none of them until one is picked; an empty field selects nothing", async () => {
   const choose = vi.fn();
   const options = [
     { label: "Team", value: 1 },
@@ -149,7 +149,7 @@ test("a text that several options share names none of them, a picked one counts,
   expect(choose).toHaveBeenLastCalledWith(null);
 });
 
-test("Enter picks the only option that matches the text", async () => {
+test("Enter selects the only option that matches the text", async () => {
   const choose = vi.fn();
   const options = ["Release", "Relay", "Lunch"].map((label) => ({ label, value: label }));
   const input = draw(<SearchBox options={options} onChange={choose} />);
@@ -159,7 +159,7 @@ test("Enter picks the only option that matches the text", async () => {
   expect(choose).toHaveBeenLastCalledWith("Release");
 });
 
-test("thousands of options are rendered in steps, ahead of the arrow keys and of scrolling", async () => {
+test("thousands of options are rendered in steps, before arrow keys or scrolling reach them", async () => {
   const options = Array.from({ length: 5000 }, (_, value) => ({ label: `Group ${value}`, value }));
   const input = draw(<SearchBox options={options} />);
   const shown = () => stage.querySelectorAll("[role=option]").length;
@@ -172,7 +172,7 @@ test("thousands of options are rendered in steps, ahead of the arrow keys and of
   await vi.waitFor(() => expect(shown()).toBeGreaterThan(count));
 });
 
-test("a described form answers its texts, without files", () => {
+test("a dynamic form returns its texts, but no files", () => {
   const handle = vi.fn();
   draw(
     <DynamicForm
@@ -188,7 +188,7 @@ test("a described form answers its texts, without files", () => {
   expect(handle).toHaveBeenCalledWith({ reason: "trip", days: "2" });
 });
 
-test("a choice with a field of its own reports choices only", async () => {
+test("a choice with a text field of its own only reports choices", async () => {
   const choose = vi.fn();
   draw(
     <RadioGroup

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { safeAttributes } from "./dynamic-form";
 import { findOptions } from "./search-box";
 
-test("a described field brings plain attributes only", () => {
+test("a field description can only set harmless attributes", () => {
   const described = {
     placeholder: "…",
     required: true,

@@ -8,7 +8,7 @@ import { drawPicture } from "./sample-pictures";
 
 const picture = () => stage.querySelector("img");
 
-test("an SVG picture is shown in its size, but never loaded by the page itself", async () => {
+test("an SVG picture has its original size, but the page never loads it directly", async () => {
   draw(<Avatar image={drawPicture(31, 20)} />);
   expect(picture()?.style.visibility).toBe("hidden");
   await expect.poll(() => picture()?.style.visibility).toBe("");
@@ -16,7 +16,7 @@ test("an SVG picture is shown in its size, but never loaded by the page itself",
   expect(picture()?.currentSrc).toMatch(/^blob:/);
 });
 
-test("an avatar on another machine isn't asked for", () => {
+test("an avatar on another computer isn't requested", () => {
   vi.spyOn(console, "warn").mockReturnValue();
   draw(<Avatar image="file:///x/..//host/a.png" imageErrorView="none" />);
   expect(stage.textContent).toBe("none");
@@ -34,7 +34,7 @@ test.each([
   expect(stage.textContent).toBe(expected);
 });
 
-test("a picture appears although its view was hidden while it was loading", async () => {
+test("a picture appears even if its view was hidden while it was loading", async () => {
   const image = Object.assign(new Image(), { src: drawPicture(31, 20) });
   stage.append(image);
   showPicturesIn(stage)();
@@ -44,7 +44,7 @@ test("a picture appears although its view was hidden while it was loading", asyn
   stop();
 });
 
-test("pictures that came as HTML are checked, too, and keep their text when they fail", async () => {
+test("pictures in inserted HTML are checked, too, and show their text if they can't be displayed", async () => {
   vi.spyOn(console, "warn").mockReturnValue();
   stage.innerHTML = sanitizeHTML(
     '<img alt="a" src="data:image/png,damaged"><img src="https://a.test/b.svg">',

@@ -30,7 +30,7 @@ async function click(point: Point): Promise<void> {
   await releaseMouse(point);
 }
 
-test("a click closes, a double click resets, a drag moves a large picture up to its edge", async () => {
+test("a click closes the viewer, a double click resets it, and a large picture can be dragged to its edge", async () => {
   const close = vi.fn();
   draw(<AdvancedImageViewer src={drawPicture(400, 200)} showActions onRequestClose={close} />);
   const picture = await findPicture();
@@ -59,7 +59,7 @@ test("a click closes, a double click resets, a drag moves a large picture up to 
   await expect.poll(() => close.mock.calls.length).toBe(1);
 });
 
-test("a turned picture is zoomed by key, and a full turn ends where it began, without spinning back", async () => {
+test("a rotated picture can be zoomed with the keyboard, and a full rotation doesn't turn back", async () => {
   draw(<MediaPreview obtainer={{ current: { src: drawPicture(200, 100) } }} showActions />);
   const picture = await findPicture();
   const [, zoomIn, , turn] = document.querySelectorAll<HTMLElement>(".image-viewer-actions > *");
@@ -114,7 +114,7 @@ async function createGiant(side: number): Promise<string> {
   return URL.createObjectURL(new Blob(parts, { type: "image/png" }));
 }
 
-test("damaged, giant and endless pictures are left by keys or a click; a failed step leads back", async () => {
+test("damaged, huge and endless pictures can be closed by key or click; the previous picture stays reachable", async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
   const endless = new Promise<never>(() => undefined);
   const giant = await createGiant(20_000);
@@ -163,7 +163,7 @@ test("damaged, giant and endless pictures are left by keys or a click; a failed 
   await expect.poll(() => find(".layer-image-viewer")).toBeNull();
 });
 
-test("what is no picture is left by a click beside it, and one that can't be had doesn't keep anybody waiting", async () => {
+test("a file that isn't a picture can be closed with a click beside it, and one that can't be loaded ends the wait", async () => {
   const close = vi.fn();
   const video = { src: URL.createObjectURL(new MediaSource()), mediaType: "video" } as const;
   const show = (obtainer: MediaObtainer) =>

@@ -21,7 +21,7 @@ const people = (count: number, from = 0): Person[] =>
 
 const Groups = (props: GroupListProps<Person>) => <GroupList<Person> {...props} />;
 
-test("a group shows its entries a page at a time, and draws only those that are new", () => {
+test("a group shows its entries page by page, and only renders new ones", () => {
   const itemCreator = vi.fn((person: Person) => <i key={person.id}>{person.title}</i>);
   draw(
     <Groups
@@ -40,7 +40,7 @@ test("a group shows its entries a page at a time, and draws only those that are 
   expect(itemCreator).toHaveBeenCalledTimes(45);
 });
 
-test("groups open as they were, wherever they have moved", () => {
+test("groups stay expanded when they are moved", () => {
   const [first, second, empty] = [
     { id: 1, title: "First", list: people(1, 1) },
     { id: 2, title: "Second", list: people(1, 2), expand: false },
@@ -64,7 +64,7 @@ test("groups open as they were, wherever they have moved", () => {
   expect(titles()).toEqual(["Second", "First"]);
 });
 
-test("a growing list says how far it is and keeps up with a changed count", () => {
+test("a growing list reports its progress and follows a changed count", () => {
   const show = (count: number) =>
     draw(
       <GrowingList

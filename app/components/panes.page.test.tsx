@@ -35,11 +35,11 @@ test.each<[string, SplitPaneProps, number, number, number]>([
   ["beyond its smallest size", { defaultSize: 150, minSize: 90 }, -140, 0, 90],
   ["up", { split: "horizontal", primary: "second", defaultSize: 100 }, 0, -30, 130],
   ["between limits that conflict", { minSize: 300, maxSize: 200 }, -50, 0, 300],
-])("a seam is dragged %s, over frames", async (_, props, x, y, size) => {
+])("a separator is dragged %s, also over frames", async (_, props, x, y, size) => {
   expect(await drag(props, x, y)).toBe(size);
 });
 
-test("a seam moves with the arrow keys and as its caller says; a missing pane leaves all the room", async () => {
+test("a separator moves with the arrow keys and when its value changes; a missing pane leaves its space to the other", async () => {
   const onChange = vi.fn();
   function Controlled() {
     const [size, setSize] = useState(100);
@@ -64,7 +64,7 @@ test("a seam moves with the arrow keys and as its caller says; a missing pane le
   expect(stage.querySelector(".Resizer")).toBeNull();
 });
 
-test("tabs change by click and arrow key, and keep what they are told to keep", async () => {
+test("tabs change by click and arrow key, and panes that should be kept stay mounted", async () => {
   const onPaneChange = vi.fn();
   const show = (props = {}) =>
     draw(
@@ -100,7 +100,7 @@ test("tabs change by click and arrow key, and keep what they are told to keep", 
   ]);
 });
 
-test("a table marks its sorted column, shows placeholders, and tells of clicks from the inside out", () => {
+test("a table marks the sorted column, shows placeholders, and reports clicks to the cell before the row", () => {
   const columns = ["name", "role", "last_seen"].map((dataIndex) => ({
     title: dataIndex,
     dataIndex,

@@ -29,7 +29,7 @@ describe.each([0.5, 1, 1.5])("on a page zoomed by %d", (zoom) => {
     await expect.poll(() => boxOf("#box")).toBeUndefined();
   });
 
-  test("menus open at the pointer or at their button, and fit the window", async () => {
+  test("menus open at the pointer or their button, and stay inside the window", async () => {
     const items = Array.from({ length: 200 }, (_, index) => `Item ${index}`);
     const show = (position: object, count: number) =>
       new Promise<void>((resolve) =>
@@ -47,7 +47,7 @@ describe.each([0.5, 1, 1.5])("on a page zoomed by %d", (zoom) => {
     expect(boxOf("#box")?.bottom).toBeCloseTo(window.innerHeight, 0);
   });
 
-  test("a view in a menu that fills later stays inside the window", async () => {
+  test("a menu whose content is loaded later stays inside the window", async () => {
     const view = <div id="late" style={{ width: 50, height: 10 }} />;
     const position = { x: 60, y: window.innerHeight - 20 * zoom };
     await new Promise<void>((resolve) =>
@@ -57,7 +57,7 @@ describe.each([0.5, 1, 1.5])("on a page zoomed by %d", (zoom) => {
     await expect.poll(() => boxOf("#box")?.bottom).toBeLessThanOrEqual(window.innerHeight);
   });
 
-  test("popovers hang on their anchor", async () => {
+  test("popovers are placed next to their anchor", async () => {
     const options = { id: "box", width: 60, animation: false } as const;
     await new Promise((resolve) =>
       showPopover({ target: opener, placement: "bottom" }, "Text", options, resolve),
@@ -67,7 +67,7 @@ describe.each([0.5, 1, 1.5])("on a page zoomed by %d", (zoom) => {
     expect(boxOf("#box")?.left).toBeCloseTo(anchor.left + 10 * zoom, 0);
   });
 
-  test("a popover that needs more height takes it away from its anchor", async () => {
+  test("a popover that becomes too high moves away from its anchor", async () => {
     const options = { id: "box", width: 60, height: 20, growing: true, animation: false } as const;
     opener.style.top = "300px";
     await new Promise((resolve) =>
@@ -85,7 +85,7 @@ describe.each([0.5, 1, 1.5])("on a page zoomed by %d", (zoom) => {
     );
   });
 
-  test("lists bring a row to their edge", async () => {
+  test("lists scroll a row to their edge", async () => {
     const list = createRef<ScrollListHandle>();
     const rows = Array.from({ length: 50 }, (_, index) => (
       <div key={index} id={`row-${index}`} style={{ height: 30 }} />
@@ -112,7 +112,7 @@ describe.each([0.5, 1, 1.5])("on a page zoomed by %d", (zoom) => {
     return (boxOf(moved)?.left ?? Number.NaN) - left;
   }
 
-  test("a seam, a large picture and one that is cropped follow the pointer", async () => {
+  test("a separator, a large picture and a cropped one follow the pointer", async () => {
     draw(
       <SplitPane defaultSize={100}>
         <p>first</p>

@@ -41,7 +41,7 @@ publish(carried);
 
 afterEach(() => void listeners.splice(0));
 
-test("a listener is found again across the border", () => {
+test("a listener can be removed with the same function on the other side", () => {
   const calls: string[] = [];
   const first = () => calls.push("first");
   const second = () => calls.push("second");
@@ -53,7 +53,7 @@ test("a listener is found again across the border", () => {
   expect(calls).toEqual(["second"]);
 });
 
-test("errors keep their message and code across the border", async () => {
+test("errors keep their message and code on the other side", async () => {
   expect(() => testAPI.fail()).toThrow(
     expect.objectContaining({ code: "ENOENT", message: missing.message }),
   );

@@ -3,7 +3,7 @@ import "@/components/display";
 import { getListeners } from "@tests/listeners";
 import { expect, test, vi } from "vitest";
 
-test("the modules of a page wake nothing; its services start when told, and give all back", async () => {
+test("importing a page's modules has no effect; its services start on request and clean up completely", async () => {
   const openDatabase = vi.spyOn(indexedDB, "open");
   const connect = vi.spyOn(window, "WebSocket");
   const before = getListeners();

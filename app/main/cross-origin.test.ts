@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { letOwnPagesRead } from "./cross-origin";
 
-test("only the application's own pages may read answers of other servers", () => {
+test("only the application's own pages can read responses of other servers", () => {
   const responseHeaders = { "access-control-allow-origin": ["https://a.test"], Date: ["today"] };
   const answer = { method: "GET", url: "https://b.test/", responseHeaders };
   expect(letOwnPagesRead({ ...answer, frame: { origin: "https://b.test" } })).toEqual({});
@@ -13,7 +13,7 @@ test("only the application's own pages may read answers of other servers", () =>
   });
 });
 
-test("a server that refuses the preceding question doesn't stop the request", () => {
+test("requests work even if the server refuses the preflight request", () => {
   const preflight = { frame: { origin: "file://" }, method: "OPTIONS", url: "https://b.test/" };
   expect(letOwnPagesRead(preflight).statusLine).toContain("204");
 });
@@ -21,7 +21,7 @@ test("a server that refuses the preceding question doesn't stop the request", ()
 test.each([
   "index.php?m=im&f=authorize&account=mia&url=index.php%3Fm%3Dfile%26f%3DuploadChatAvatar",
   "im-authorize-mia-key-desktop-file_uploadChatAvatar.html.html",
-])("the upload of a group's picture may send cookies: %s", (address) => {
+])("uploads of group pictures can include cookies: %s", (address) => {
   const preflight = { frame: { origin: "file://" }, method: "OPTIONS" };
   expect(
     letOwnPagesRead({ ...preflight, url: `https://b.test/${address}` }).responseHeaders,
@@ -32,7 +32,7 @@ test.each([
   });
 });
 
-test("no page of the application shows an SVG picture of a server as it is", () => {
+test("pages of the application never load an SVG picture directly from a server", () => {
   const responseHeaders = { "content-type": ["image/svg+xml; charset=utf-8"] };
   const answer = { method: "GET", url: "https://b.test/a", responseHeaders };
   const picture = { ...answer, frame: { origin: "file://" }, resourceType: "image" } as const;

@@ -32,13 +32,13 @@ afterEach(() => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-test("a folder that can be written is made, and nothing of the trial stays in it", () => {
+test("a writable folder is created, and the test leaves no file there", () => {
   const fresh = join(folder, "new", "tavrix");
   expect(findFolderTrouble(fresh)).toBeNull();
   expect(readdirSync(fresh)).toEqual([]);
 });
 
-test("a disk with less room than the browser needs counts as full", ({ skip }) => {
+test("a disk with less space than the browser needs counts as full", ({ skip }) => {
   const disk = mountSmallDisk(4);
   if (!disk) return skip("Only root may mount a disk of its own.");
   try {
@@ -57,7 +57,7 @@ test.each([
   ["en-US", "EROFS", "Your data folder can’t be used right now. Try again."],
   ["en-US", "ENOSPC", "The disk is full. Free some space and try again."],
   ["zh-TW", "ENOSPC", "磁碟空間不足，請清出空間後再試一次。"],
-])("nobody is left with a program that doesn't start: %s, %s", async (locale, code, message) => {
+])("a message explains why the program can't start: %s, %s", async (locale, code, message) => {
   app.getLocale.mockReturnValue(locale);
   const trouble = findFolderTrouble(join(folder, "taken"));
   expect(trouble).toBeInstanceOf(Error);

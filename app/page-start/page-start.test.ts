@@ -14,7 +14,7 @@ test.each([
     `?ENTRY=mindmap&WIN_NAME=${encodeURIComponent(`mindmap__id__${fileName}`)}`,
     { ENTRY: "mindmap", WIN_NAME: `mindmap__id__${fileName}` },
   ],
-])("the page's environment comes from its query: %s", (_, query, environment) => {
+])("reads the environment of the page from its query: %s", (_, query, environment) => {
   expect(readPageEnvironment(query, {}, "file://")).toEqual(environment);
 });
 
@@ -26,7 +26,7 @@ test.each([
   ["a switch over HTTPS", crafted, { HOT: "1", HTTPS: "1" }, "https://localhost:3000"],
   ["an address as switch", "?HOT=1", { HOT: "http://10.0.0.2:80" }, "http://10.0.0.2:80"],
   ["the page's own server", crafted, { HOT: "1", HOT_SERVER: "_SELF" }, "http://here"],
-])("scripts come from the development server: %s", (_, query, program, server) => {
+])("loads the scripts from the development server: %s", (_, query, program, server) => {
   expect(getDevelopmentServer(readPageEnvironment(query, program, "http://here"))).toBe(server);
 });
 

@@ -18,7 +18,7 @@ const { platform, platformCall, platformHas } = await import("./index");
 const { default: config } = await import("@/config");
 const { fs } = platform.modules;
 
-test("an installation's settings hold from the start, but not for the rights of extensions", () => {
+test("settings of the installation apply from the start, except for permissions of extensions", () => {
   expect(config.system.specialVersion).toBe("x");
   expect(config.system.permissions).toBeNull();
   expect(config.system["localExtensions.enabled"]).toBe("debug");
@@ -34,12 +34,12 @@ test.each([
   ["what every object inherits", "env.constructor", undefined],
   ["a way to the prototype", "env.__proto__.constructor", undefined],
   ["a list of keys", ["env", "os"], "linux"],
-])("a path leads to own members only: %s", (_, path, member) => {
+])("a path only leads to own members: %s", (_, path, member) => {
   expect(platform.access(path as string)).toBe(member);
   expect(platformHas(path)).toBe(member !== undefined);
 });
 
-test("operations run as plain functions, also when handed on", async () => {
+test("operations can be passed on as plain functions", async () => {
   expect(platformCall("os.createUserDataPath", "mia@host", "a.png")).toBe(
     "/home/user/userData/users/mia@host/images/a.png",
   );
@@ -55,7 +55,7 @@ test.each([
   ["a name that looks escaped", "..%2Fx", "..%252Fx"],
   ["the other separator", "..\\x", "..%5Cx"],
   ["control characters", "a\0b\nc", "a%00b%0Ac"],
-])("a part of an account's path is one harmless name: %s", (_, name, written) => {
+])("each part of an account becomes a single safe folder name: %s", (_, name, written) => {
   const path = platformCall("os.createUserDataPath", "mia", name, "images");
   expect(path).toBe(localAPI.pathJoin("/home/user/userData/users/mia/images", written));
 });
@@ -73,7 +73,7 @@ test.each([
   expect(matchLanguage(locale, config.lang)).toBe(name);
 });
 
-test("a switched language reaches the main process with the texts that it shows", () => {
+test("after a change of language, the main process gets the texts that it shows", () => {
   const told: unknown[] = [];
   Object.assign(bridge.tavoAPI, { changeLang: async (...args: unknown[]) => told.push(args) });
   const texts = { "app.title": "T", "chat.send": "S", "menu.copy": "C" };
@@ -90,7 +90,7 @@ test.each([
   expect(platformCall("buildIn.getBuildInConfig")).toMatchObject({ system: { a: 1 }, ui });
 });
 
-test("a broken file of the installation counts as none", async () => {
+test("an invalid file of the installation is ignored", async () => {
   writeConfig("{");
   expect(platformCall("buildIn.getBuildInConfig")).toBeNull();
   expect(await platformCall("buildIn.getBuildInExtensions")).toBeNull();

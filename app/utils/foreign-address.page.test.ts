@@ -13,7 +13,7 @@ test.each([
   "file:///%5C%5chost/a.png",
   "../..//host/a.png",
   "/\\host/a.png",
-])("a file of another machine: %s", (address) => expect(leadsToOtherMachine(address)).toBe(true));
+])("a path on another computer: %s", (address) => expect(leadsToOtherMachine(address)).toBe(true));
 
 test.each([
   "file:///home/li/cache//a.png",
@@ -24,4 +24,6 @@ test.each([
   "blob:null/1234",
   "http://[",
   "",
-])("no file of another machine: %s", (address) => expect(leadsToOtherMachine(address)).toBe(false));
+])("not a path on another computer: %s", (address) =>
+  expect(leadsToOtherMachine(address)).toBe(false),
+);

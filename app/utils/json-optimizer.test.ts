@@ -47,7 +47,7 @@ test.each<[string, unknown, unknown, unknown?]>([
   expect(optimizer.decode([name, encoded], null, "requestPack")).toEqual(decoded);
 });
 
-test("a scheme's number counts the base types, capitals first", () => {
+test("the number of a scheme counts the base types, capital letters first", () => {
   const names = ["Zone", "any", "array", "boolean", "kind", "number", "object", "point", "points"];
   for (const [index, name] of names.entries()) {
     expect(optimizer.getSchemeNameByIndex(index)).toBe(name);
@@ -62,7 +62,7 @@ test("simple values of another type are converted", () => {
   expect(decoded).toEqual({ x: Number.NaN, y: 0, visible: true });
 });
 
-describe("refusals", () => {
+describe("invalid input", () => {
   const circular = { a: { type: "b" }, b: { type: "object", props: [{ name: "a", type: "a" }] } };
   const strict = { $validation: true, code: { type: "string", required: true, match: "^\\d+$" } };
   test.each<[string, Readonly<Record<string, unknown>>, (o: JSONOptimizer) => unknown, string]>([

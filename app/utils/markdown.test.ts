@@ -7,7 +7,7 @@ test("a single line break stays a line break", () => {
   expect(parse("one\ntwo")).toBe("<p>one<br>two</p>\n");
 });
 
-test("a code block shows its text, after its copy control", () => {
+test("a code block contains a copy button before its text", () => {
   setCopyCodeHint(() => 'Copy "code"');
   const html = parse("```c title\n<b>&'\"\n```");
   expect(html).toMatch(/^<pre class="code-block" data-lang="c">/);
@@ -22,7 +22,7 @@ test.each([
   ["quoted lists", "> 1. ".repeat(5000), ""],
   ["stars", "*".repeat(5000), "*".repeat(5000)],
   ["struck and bold text", "~~a **b ".repeat(2000), "c** c~~ ".repeat(2000)],
-])("nobody's message is too deep to be shown: %s", (_, before, after) => {
+])("a deeply nested message can be displayed: %s", (_, before, after) => {
   expect(parse(`${before}word${after}`)).toContain("word");
   expect(parse("> *a*")).toBe("<blockquote>\n<p><em>a</em></p>\n</blockquote>\n");
 });
@@ -34,12 +34,12 @@ test.each([
   ["quotes", ">>\n|-|-|\n"],
   ["underlines", "- $=!\n|-|-|\n\\"],
   ["tables", "\n|-|-|\n- "],
-])("%s without an end become text", (_, piece) => {
+])("%s without an end are shown as text", (_, piece) => {
   expect(parse(piece.repeat(10_000).slice(0, 100_000))).toContain("<");
   expect(parse("a *b* ~~c~~\n\n|d|e|\n|-|-|\n|f|")).toContain("<td></td>");
 });
 
-test("a table of many empty cells is shown as it was written", () => {
+test("a table with very many empty cells is shown as text", () => {
   const table = `|${"a|".repeat(150)}\n|${"-|".repeat(150)}\n${"|\n".repeat(2000)}`;
   expect(parse(table)).not.toContain("<table>");
 });

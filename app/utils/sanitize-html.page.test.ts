@@ -40,7 +40,7 @@ test.each([
     '<audio autoplay src="a.mp3"></audio>',
     '<audio src="a.mp3"></audio>',
   ],
-])("takes out %s", (_, html, expected) => expect(sanitizeHTML(html)).toBe(expected));
+])("removes %s", (_, html, expected) => expect(sanitizeHTML(html)).toBe(expected));
 
 test.each([
   '<a href="krt://showMemberProfile/12">x</a>',
@@ -56,7 +56,7 @@ test.each([
   '<img src="media/emoji/1f600.png" alt="😀">',
 ])("keeps %s", (html) => expect(sanitizeHTML(html)).toBe(html));
 
-test("formatting that is never closed doesn't multiply with the paragraphs after it", () => {
+test("formatting that is never closed isn't repeated in each following paragraph", () => {
   const tags = Array.from({ length: 150 }, (_, index) => `<b id="${index}">`);
   const page = document.createElement("div");
   page.innerHTML = sanitizeHTML(`<p>${tags.join("")}a${"<p>x <i>y</i>".repeat(300)}`);
@@ -78,14 +78,14 @@ test.each([
   ["many columns without cells", `<table><col span="201"><tr><td>x</table>`, "td", 0],
   ["many players", '<video src="x"></video>'.repeat(20), "video", 5],
   ["many pictures", '<img alt="x">'.repeat(300), "img", 200],
-])("%s ends as text", (_, html, selector, count) => {
+])("%s is shown as text", (_, html, selector, count) => {
   const page = document.createElement("div");
   page.innerHTML = sanitizeHTML(html);
   expect(page.querySelectorAll(selector).length).toBe(count);
   expect(page.textContent).toContain("x");
 });
 
-test("a rendered code block stays whole", () => {
+test("a rendered code block isn't changed", () => {
   const html = parse("```js\nif (a < b) run();\n```");
   const page = document.createElement("div");
   page.innerHTML = sanitizeHTML(html);

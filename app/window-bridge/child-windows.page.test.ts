@@ -34,7 +34,7 @@ test.each<[string, [code: number | undefined, reason: string, unexpected: boolea
   expect(window.$hasChildWindow?.("gallery__id__1")).toBe(!areGone);
 });
 
-test("a closed window is forgotten with its object, and one that was opened again stays", () => {
+test("a closed window is removed together with its object, but not one that was opened again", () => {
   initMainWindow();
   const name = "mindmap__id__a";
   const isKnown = () => [window.$hasChildWindow?.(name), "mindmapAPI_a" in window];
@@ -54,7 +54,7 @@ test("a closed window is forgotten with its object, and one that was opened agai
   expect(isKnown()).toEqual([false, false]);
 });
 
-test("the page of a closed window is unmounted once, also when another one has taken its name", () => {
+test("the page of a closed window is unmounted once, also if another window has the same name", () => {
   initMainWindow();
   const name = "chathistory";
   const open = () => {

@@ -19,7 +19,7 @@ const LARGEST = { ...SMALL, people: 50_000, chats: 5_000, messages: 1_000_000 };
 test.each([
   ["small", SMALL],
   ["largest", LARGEST],
-])("the %s company's messages are ordered by time, and each id leads back", (_, plan) => {
+])("the messages of the %s company are sorted by time and can be found by id", (_, plan) => {
   const company = new Company(plan);
   for (const chat of [
     company.chats.at(0),
@@ -40,7 +40,7 @@ test.each([
   expect(company.chats.calendar.nextId).toBeLessThan(10 ** 10);
 });
 
-test("the same seed gives the same company, another seed another one", () => {
+test("the same seed creates the same company, another seed a different one", () => {
   const content = (seed: number) => {
     const company = new Company({ ...SMALL, seed });
     const chats = [...company.chats];
@@ -53,7 +53,7 @@ test("the same seed gives the same company, another seed another one", () => {
 test.each([
   ["largest", LARGEST],
   ["longest", { ...SMALL, chats: 200, messages: 1_000_000 }],
-])("Mia has all chats and messages of the %s company", (_, plan) => {
+])("Mia gets all chats and messages of the %s company", (_, plan) => {
   const company = new Company(plan);
   const own = [...company.chats.of(1)].filter(({ members }) => members.includes(1));
   const counts = own.map((chat) => chat.timeline.count);
@@ -63,7 +63,7 @@ test.each([
   expect(total).toBeGreaterThan(990_000);
 });
 
-test("everybody in the largest company is found by account", () => {
+test("all members of the largest company can be found by account", () => {
   const { people } = new Company(LARGEST);
   for (const id of [1, 49_999, 50_000])
     expect(people.idOf(people.byId(id)?.account ?? "")).toBe(id);

@@ -48,7 +48,7 @@ const asFile = (cgid: string, id: number): [string, string, Partial<Message>] =>
   { contentType: "file" },
 ];
 
-test("a file comes back as it was, to members of its chats only", async () => {
+test("a file is returned unchanged, but only to members of its chats", async () => {
   // Looks like the boundaries of a multipart form.
   const bytes = new TextEncoder().encode(`\r\n--${"x\r\n------".repeat(12_000)}\r\n--`);
   const answer = await (await upload(mia, bytes, "账单 #1.txt")).json();
@@ -67,7 +67,7 @@ test("a file comes back as it was, to members of its chats only", async () => {
   expect((await download(tom, id, "other.txt")).status).toBe(404);
 });
 
-test("a preview is shown in place and in ranges", async () => {
+test("a preview is sent for display, also in ranges", async () => {
   const { data } = await (
     await upload(mia, new TextEncoder().encode("0123456789"), "a.txt")
   ).json();
@@ -77,7 +77,7 @@ test("a preview is shown in place and in ranges", async () => {
   expect(part.headers.get("content-type")).toMatch(/^text\/plain/);
 });
 
-test("a picture gets a thumbnail, a broken one is a file like any other", async () => {
+test("a picture gets a thumbnail; a damaged one is stored like any other file", async () => {
   const png = new Uint8Array(await renderPng(drawPicture("hills", 900, 600, 1)));
   const { data } = await (await upload(mia, png, "hills.png", "1&2", "image/png")).json();
   expect(data).toMatchObject({ hasThumb: true, thumbnailWidth: 360, thumbnailHeight: 240 });
@@ -95,14 +95,14 @@ describe("refused uploads", () => {
     expect((await upload(mia, new Uint8Array(200_001), "big")).status).toBe(413);
     expect((await upload(mia, new Uint8Array(2_000_000), "huge")).status).toBe(413);
   });
-  test("into a chat of others", async () => {
+  test("into a chat without the sender", async () => {
     const answer = await upload(mia, small, "a", "4&7");
     expect(answer.status).toBe(200);
     expect((await answer.text()).indexOf("user-deny-attach-upload")).toBeGreaterThan(0);
   });
 });
 
-test("every kind of company file has the size that its message tells", async () => {
+test("each example file has the size that its message contains", async () => {
   const kinds = new Map<string, Message>();
   for (const message of server.actions.messages(server.actions.chatNamed("客户端研发组"))) {
     if (!["image", "file"].includes(message.contentType)) continue;
@@ -116,7 +116,7 @@ test("every kind of company file has the size that its message tells", async () 
   }
 });
 
-test("a forwarded company file is open to its new chat", async () => {
+test("a forwarded example file is available in its new chat", async () => {
   const name = "FRAMEWORK-CONTRACT.PDF";
   const chats = ["合同与发票", "市场与客户", "项目周会"].map((chat) =>
     server.actions.chatNamed(chat),
@@ -132,7 +132,7 @@ test("a forwarded company file is open to its new chat", async () => {
   expect((await download(tom, ids[0] ?? 0, name)).status).toBe(200);
 });
 
-test("people and the bot have pictures that need no login", async () => {
+test("the avatars of people and the bot can be loaded without a login", async () => {
   for (const path of ["avatar/1.png", "backend/data/image/tavobot.png"]) {
     const got = await fetch(server.address + path);
     expect([path, got.status, got.headers.get("content-type")]).toEqual([path, 200, "image/png"]);

@@ -17,7 +17,7 @@ interface Group {
 const search = (text: string) =>
   server.actions.ask("admin", "chatsearch", [text, null, "userCount_desc", false]) as Group[];
 
-test("the administrator finds as many groups as were asked for, Mia has no more chats", () => {
+test("the administrator finds the requested number of groups, but Mia's chats stay the same", () => {
   const all = search("");
   expect(all).toHaveLength(1000);
   expect(all[0]?.userCount).toBeGreaterThan(300);
@@ -25,7 +25,7 @@ test("the administrator finds as many groups as were asked for, Mia has no more 
   expect(mine.length).toBeLessThan(100);
 });
 
-test("members' details tell when they were seen and when they wrote", async () => {
+test("the details of members contain the times when they were last online and wrote", async () => {
   const gid = server.actions.chatNamed("客户端研发组");
   const now = () => Math.floor(Date.now() / 1000);
   const start = now();

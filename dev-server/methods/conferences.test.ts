@@ -18,7 +18,7 @@ async function start(peer: Peer, cgid: string, invitee: number[], options: reado
   return (made as { number: string }).number;
 }
 
-test("a meeting of a chat rings, is joined, and ends for everybody", async () => {
+test("a meeting of a chat rings, can be joined, and ends for everybody", async () => {
   expect(mia.info.conference).toEqual({ domain: new URL(server.address).host });
   const [ring, card] = [tom.next("conferenceinvite"), tom.next("messagesend")];
   const number = await start(mia, "1&2", [2], OPTIONS);
@@ -35,7 +35,7 @@ test("a meeting of a chat rings, is joined, and ends for everybody", async () =>
   expect(listed).toMatchObject({ conferences: [{ number }], pager: { recTotal: 1 } });
 });
 
-test("only who is called hears of a private meeting", async () => {
+test("only invited members are notified of a private meeting", async () => {
   const gid = server.actions.chatNamed("客户端研发组");
   const count = server.actions.messages(gid).length;
   const options = OPTIONS.with(7, true);
@@ -48,14 +48,14 @@ test("only who is called hears of a private meeting", async () => {
   mia.tell("conferenceleave", [number]);
 });
 
-test("a call to a colleague never written to makes their chat", async () => {
+test("calling a colleague without a chat creates the chat", async () => {
   const made = tom.next("chatcreate");
   const number = await start(tom, "2&9", [9], OPTIONS);
   expect((await made).data).toMatchObject({ gid: "2&9" });
   tom.tell("conferenceleave", [number]);
 });
 
-test("a planned meeting reminds, opens, rings, and ends when its time is over", async () => {
+test("a scheduled meeting sends a reminder, opens, rings, and ends at its planned time", async () => {
   const at = (minutes: number) => {
     const zone = -new Date().getTimezoneOffset();
     const date = new Date(Date.now() + (minutes + zone) * 60_000);
@@ -75,7 +75,7 @@ test("a planned meeting reminds, opens, rings, and ends when its time is over", 
   expect((await ended).data).toMatchObject({ number });
 });
 
-test("Robin joins when called, and leaves with the last person", async () => {
+test("Robin joins when called, and leaves with the last participant", async () => {
   const number = await start(mia, "1&5", [5], OPTIONS);
   const find = () => server.actions.ask("mia", "conferencegetbynumber", [number]);
   await expect.poll(find).toMatchObject({ participants: "1,5" });
@@ -83,13 +83,13 @@ test("Robin joins when called, and leaves with the last person", async () => {
   await expect.poll(find).toMatchObject({ status: "closed", participants: "" });
 });
 
-test("asked to, Robin calls back", async () => {
+test("Robin calls back on request", async () => {
   const ring = mia.next("conferenceinvite");
   await mia.say("1&5", "Could you call me?");
   expect((await ring).data).toMatchObject({ openedBy: "5", invitee: "1" });
 });
 
-test("who has had no connection for half a minute has left", async () => {
+test("a participant leaves after half a minute without a connection", async () => {
   const gone = await Peer.logIn(server.address, "zhao.min");
   const number = await start(gone, "", [2], OPTIONS);
   await gone.leave();

@@ -23,7 +23,7 @@ test.each([
   expect(search(text, options)).toEqual(found);
 });
 
-test("changed names are found, deleted people aren't", () => {
+test("people are found by their new names, and deleted people aren't found", () => {
   server.actions.ask("feng.xue", "userupdate", [
     { account: "feng.xue", status: "", realname: "Zoë", gender: "" },
   ]);
@@ -32,7 +32,7 @@ test("changed names are found, deleted people aren't", () => {
   expect(search("zoe", {})).toEqual([]);
 });
 
-test("a large company has a department tree of five levels", () => {
+test("a large company has five levels of departments", () => {
   const { depts } = server.actions.ask("mia", "sysgetdepts", undefined) as {
     depts: Record<string, Department>;
   };

@@ -112,7 +112,7 @@ beforeAll(async () => {
 });
 afterAll(() => server.stop());
 
-test("every method is tried", () => {
+test("all methods are tested", () => {
   const tried = [...Object.keys(CASES), ...OTHERS, "conference"];
   expect(Object.keys(METHODS).filter((name) => !tried.some((one) => name.startsWith(one)))).toEqual(
     [],

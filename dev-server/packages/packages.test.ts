@@ -23,7 +23,7 @@ afterAll(() => server.stop());
 
 const getList = async () => (await mia.ask("extensiongetlist")) as Entry[];
 
-test("all archives can be downloaded, and one doesn't fit its digest", async () => {
+test("all archives can be downloaded, and one has the wrong digest", async () => {
   const list = (await getList()).filter(({ download }) => download);
   const wrong: string[] = [];
   for (const { name, download = "", md5 } of list) {
@@ -37,7 +37,7 @@ test("all archives can be downloaded, and one doesn't fit its digest", async () 
   expect((await fetch(`${server.address}packages/none.zip`)).status).toBe(404);
 });
 
-test("the bot changes the next list only", async () => {
+test("the bot only changes the next list", async () => {
   const tell = async (content: string) => {
     const answer = mia.next(({ method, data }) => {
       return method === "messagesend" && (data as Message[])[0]?.user === 0;
@@ -59,7 +59,7 @@ test("the bot changes the next list only", async () => {
 test.each([
   ["extension", "abbreviations.vext"],
   ["app", "office-clocks.vext"],
-])("asked for an %s, Robin sends %s", async (wish, name) => {
+])("on request for an %s, Robin sends %s", async (wish, name) => {
   const answer = mia.next(({ method, data }) => {
     return method === "messagesend" && (data as Message[])[0]?.contentType === "file";
   });
@@ -87,7 +87,7 @@ test.each([
   expect(tickets.onRenderChatMessageContent?.(html)).toBe(links);
 });
 
-test("the theme that replaces the client's values has all of them", () => {
+test("the theme that replaces the client's values defines all of them", () => {
   const namesIn = (css: string) => new Set(css.match(/--[\w-]+(?=:)/g));
   const own = namesIn(PAPER["paper.css"] ?? "");
   const needed = namesIn(readFileSync("app/style/tokens.css", "utf8"));

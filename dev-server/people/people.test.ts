@@ -25,7 +25,7 @@ test.each([
   ["a file", "could I have the file?", "file"],
   ["a file by its kind", "send me the mind map", "file"],
   ["code", "コードをください", "code"],
-])("%s is answered, typing first", async (_, text, kind) => {
+])("%s gets a reply, after a typing notice", async (_, text, kind) => {
   const typing = mia.next("chattyping");
   const answer = answered(kind);
   await mia.say("1&6", text);
@@ -33,7 +33,7 @@ test.each([
   expect(contentOf((await answer).data)).toMatchObject({ user: 6, cgid: "1&6" });
 });
 
-test("in their group one of them answers, in the writer's language, and no other follows", async () => {
+test("one of them replies in the group, in the sender's language, and no others follow", async () => {
   const group = server.actions.chatNamed("Ask us (auto-reply)");
   const before = server.actions.messages(group).length;
   await mia.say(group, "こんにちは");
@@ -43,7 +43,7 @@ test("in their group one of them answers, in the writer's language, and no other
   expect(users).toEqual([1, 7]);
 });
 
-test("somebody who is added to a group greets it once", async () => {
+test("a new member greets the group once", async () => {
   const gid = randomUUID();
   await mia.ask("chatcreate", [gid, "New", "group", [1, 2], 0, false]);
   const greeting = answered("plain");
@@ -54,13 +54,13 @@ test("somebody who is added to a group greets it once", async () => {
   expect(contentOf((await other).data)).toMatchObject({ user: 7, cgid: gid });
 });
 
-test("asked to invite, they make a group with the writer", async () => {
+test("they create a group with the sender on request", async () => {
   const group = mia.next("chatcreate");
   await mia.say("1&5", "Could you invite me?");
   expect((await group).data).toMatchObject({ type: "group", members: [5, 1] });
 });
 
-test("the bot answers in the chat that its owner begins", async () => {
+test("the bot replies in the chat that its owner has started", async () => {
   const answer = answered("text");
   await mia.say("1&tavobot", "whoami", { type: "botcommand", contentType: "text" });
   expect(contentOf((await answer).data)).toMatchObject({
@@ -70,7 +70,7 @@ test("the bot answers in the chat that its owner begins", async () => {
   await expect(mia.say("2&tavobot", "help")).rejects.toThrow();
 });
 
-test("the bot offers an update at the next login only", async () => {
+test("the bot only offers an update at the next login", async () => {
   const answer = answered("text");
   await mia.say("1&tavobot", "update force");
   await answer;

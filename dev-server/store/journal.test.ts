@@ -36,7 +36,7 @@ async function start(...options: string[]) {
   return { child, address, error: errors.join("") };
 }
 
-test("a server that is killed while writing comes back with all that it answered", async () => {
+test("a server that is killed while writing restores everything that it has confirmed", async () => {
   const first = await start();
   const mia = await Peer.logIn(first.address, "mia");
   const answered: number[] = [];
@@ -67,7 +67,7 @@ test("a server that is killed while writing comes back with all that it answered
   await third.stop();
 });
 
-test("when the company was rewritten, new ids begin above all that clients know", async () => {
+test("after a change of the example company, new ids are higher than all that clients know", async () => {
   const folder = join(data, "..", "rewritten");
   const first = await startDevServer({ data: folder });
   const known = first.actions.write("mia", "1&2", "old");

@@ -65,7 +65,7 @@ test.each([
 
 const AVATAR = `${QUERY}${encodeURIComponent("index.php?m=user&f=changeavatar")}`;
 
-test("somebody chooses another picture, and is still logged in at the next visit", async () => {
+test("a member can change their avatar and is still logged in at the next visit", async () => {
   server.control.serverInfo = {};
   const open = (headers = {}) =>
     fetch(`${server.address}backend/${AVATAR.replace("{key}", key)}`, { headers });

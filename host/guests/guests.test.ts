@@ -129,7 +129,7 @@ const use = (...steps: (string | number)[]) =>
     env: { ...process.env, DISPLAY: application.display },
   });
 
-test("a page is embedded after its bridge script, and tells how it loads", async () => {
+test("a page is embedded after its bridge script, and reports its loading events", async () => {
   await embed("/first", { useragent: "Client/1" });
   expect(await runInPage("return events.splice(0);")).toEqual([
     "did-start-loading",
@@ -155,7 +155,7 @@ test("a page is embedded after its bridge script, and tells how it loads", async
   expect(await runInPage("return [view.canGoBack(), view.canGoForward()];")).toEqual([false, true]);
 });
 
-test("failures have Chromium's numbers, and the page can be loaded again", async () => {
+test("errors have Chromium's codes, and the page can be loaded again", async () => {
   await embed("/broken");
   expect(await runInPage("return events;")).toEqual([
     "did-start-loading",
@@ -168,7 +168,7 @@ test("failures have Chromium's numbers, and the page can be loaded again", async
   expect(await runInPage("return view.getTitle();")).toBe("home");
 });
 
-test("new windows are refused and told", async () => {
+test("new windows are refused and reported", async () => {
   await embed("/windows");
   expect(await runInside("link.click(); String(open('krt:command', '_blank'))")).toBe("null");
   await waitUntil("both requests", async () => (await countRequests()) === 2);
@@ -178,7 +178,7 @@ test("new windows are refused and told", async () => {
   ]);
 });
 
-test("a login holds in the next view, but not in one with its own session", async () => {
+test("a login is shared with the next view, but not with one that has its own session", async () => {
   await embed("/login");
   await runInPage("view.remove();");
   await embed("/home");
@@ -190,7 +190,7 @@ test("a login holds in the next view, but not in one with its own session", asyn
   expect(await runInside("try { document.cookie } catch { 'none' }")).toBe("none");
 });
 
-test("an embedded page reaches neither our page nor files, and gets no camera", async () => {
+test("an embedded page can't access our page, files or the camera", async () => {
   await embed("/home");
   const attempts = `
     const attempt = (act) => Promise.resolve().then(act).then(() => "reached", () => "refused");
@@ -213,7 +213,7 @@ test("an embedded page reaches neither our page nor files, and gets no camera", 
 });
 
 // The pointer is the display's own. On a busy machine, a click can come before the menu is drawn.
-test("keys and context menus belong to the embedded page, also in a zoomed window", {
+test("keys and context menus work in the embedded page, also in a zoomed window", {
   retry: 2,
 }, async () => {
   await app.run(({ BrowserWindow }) =>
@@ -251,7 +251,7 @@ test("keys and context menus belong to the embedded page, also in a zoomed windo
   expect(await runInPage("return mark;")).toBe(1);
 });
 
-test("PDFs are shown, and their links ask for a new window", async () => {
+test("PDF files are displayed, and their links request a new window", async () => {
   await embed("/file.pdf");
   await waitUntil("the link", async () => {
     use("mousemove", 450, 300, "click", 1);
@@ -276,7 +276,7 @@ test("PDFs are shown, and their links ask for a new window", async () => {
   await waitUntil("the window to ask", async () => (await takeRequests()).includes("close"));
 });
 
-test("a file is shown with its styles, scripts, pictures and sounds, and storage of its own", async () => {
+test("a local page can use its styles, scripts, pictures and sounds, and has its own storage", async () => {
   const folder = join(application.folder, "page");
   const write = (name: string, content: string | Buffer) =>
     writeFileSync(join(folder, name), content);

@@ -45,7 +45,7 @@ const use = (...steps: (string | number)[]) =>
     env: { ...process.env, DISPLAY: application.display },
   });
 
-test("the address of a link under the pointer isn't shown", async () => {
+test("the address of a link under the pointer isn't displayed", async () => {
   const { captureArea } = createCaptureOperations(desktop);
   const corner = { x: 100, y: 480, width: 100, height: 18 };
   const look = async () => Buffer.from(await captureArea(corner, corner)).toString("base64");
@@ -64,7 +64,7 @@ test("the address of a link under the pointer isn't shown", async () => {
   for (const end = Date.now() + 3 * delay; Date.now() < end; ) expect(await look()).toBe(empty);
 });
 
-test("a link keeps the focus and its attributes, also when the layout changes at once", async () => {
+test("a link keeps the focus and its attributes, also if the layout changes immediately", async () => {
   const read = await app.run(({ BrowserWindow }) =>
     BrowserWindow.getAllWindows()[1]?.webContents.executeJavaScript(`(async () => {
       const link = document.links[2];
@@ -84,7 +84,7 @@ test("a link keeps the focus and its attributes, also when the layout changes at
   expect(read).toEqual([true, true]);
 });
 
-test("Enter opens a link, also one that the pointer rests on", async () => {
+test("Enter opens the focused link, also if the pointer is on it", async () => {
   const inPage = (code: string) =>
     app.run(
       ({ BrowserWindow }, script) =>
@@ -104,7 +104,7 @@ test("Enter opens a link, also one that the pointer rests on", async () => {
   expect(await inPage("window.opened")).toBe("https://example.com/1");
 });
 
-test("a wheel turned while another window has the focus and Ctrl is pressed doesn't zoom", async () => {
+test("Ctrl and the mouse wheel don't zoom while another window has the focus", async () => {
   const read = () =>
     app.run(({ BrowserWindow }) =>
       BrowserWindow.getAllWindows()[1]?.webContents.executeJavaScript(

@@ -15,6 +15,6 @@ test.each([
   ["rows in the middle", before, picture("aa", "bx", "xc", "dd"), { top: 1, rows: 2 }],
   ["the last row", before, picture("aa", "bb", "cc", "dx"), { top: 3, rows: 1 }],
   ["another size", before, picture("aab", "bcc"), { top: 0, rows: 2 }],
-])("of a shared screen only what changed travels: %s", (_, last, next, change) => {
+])("only the changed parts of a shared screen are transferred: %s", (_, last, next, change) => {
   expect(findChangedRows(last, next)).toEqual(change);
 });

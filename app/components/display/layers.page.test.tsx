@@ -73,7 +73,7 @@ function openDialogWithMenu() {
   });
 }
 
-test("the focus goes into a dialog and its menu, and back step by step", async () => {
+test("the focus moves into a dialog and its menu, and back again", async () => {
   field.focus();
   openDialogWithMenu();
   await shown("dialog");
@@ -93,7 +93,7 @@ test("the focus goes into a dialog and its menu, and back step by step", async (
   await gone("dialog");
 });
 
-test("one Escape closes a dialog and its menu, and leads back to the field", async () => {
+test("one Escape closes a dialog and its menu, and the field gets the focus back", async () => {
   field.focus();
   openDialogWithMenu();
   await shown("dialog");
@@ -106,7 +106,7 @@ test("one Escape closes a dialog and its menu, and leads back to the field", asy
   await gone("dialog");
 });
 
-test("a menu runs items that are described like a button, and closes", async () => {
+test("a menu runs items that are described like buttons, and closes", async () => {
   const save = vi.fn();
   // An extension can add items that can't be drawn.
   const items = [
@@ -120,7 +120,7 @@ test("a menu runs items that are described like a button, and closes", async () 
   expect(save).toHaveBeenCalledOnce();
 });
 
-test("dialogs that were raised above one another close with one Escape", async () => {
+test("one Escape closes all dialogs that were opened above one another", async () => {
   field.focus();
   for (const id of ["first", "second"]) {
     showModal({ id, title: id, content: "" });
@@ -134,7 +134,7 @@ test("dialogs that were raised above one another close with one Escape", async (
   await gone("second");
 });
 
-test("what asks for the keyboard under a dialog gets it when that closes", async () => {
+test("an element below a dialog that requests the focus gets it when the dialog closes", async () => {
   opener.focus();
   const answer = showPrompt("Name", "", { id: "prompt" });
   await shown("prompt");
@@ -161,7 +161,7 @@ test("Tab stays inside a dialog", async () => {
   }
 });
 
-test("a question opened with Enter waits for an answer, and only it gets the next Enter", async () => {
+test("a confirmation opened with Enter isn't answered by the same key press, only by the next one", async () => {
   const submitBelow = vi.fn();
   let answer: Promise<boolean> | undefined;
   const ask = () => {
@@ -195,7 +195,7 @@ test("Enter on the cancel button cancels", async () => {
   expect(await answer).toBe(false);
 });
 
-test("a prompt stays while its check refuses the text or a composition ends with Enter", async () => {
+test("a prompt stays open while its check rejects the text or Enter ends a composition", async () => {
   const answer = showPrompt("Name", "", { id: "prompt", onSubmit: (text) => text !== "" });
   await shown("prompt");
   const input = document.querySelector<HTMLInputElement>("#prompt input");
@@ -225,7 +225,7 @@ test("recording Esc as a shortcut leaves the dialog open", async () => {
   expect(isShown("keys")).toBe(true);
 });
 
-test("a button works once, however often it is pressed, until its handler refuses", async () => {
+test("a button only runs once, however often it is clicked, until its handler refuses", async () => {
   let answer = (_: boolean) => {};
   const send = vi.fn<() => Promise<boolean> | boolean>(
     () =>
@@ -250,7 +250,7 @@ test("a button works once, however often it is pressed, until its handler refuse
   await gone("send");
 });
 
-test("a button that is off takes neither clicks nor Enter until the dialog's content switches it on", async () => {
+test("a disabled button ignores clicks and Enter until the dialog's content enables it", async () => {
   const send = vi.fn();
   showModal({
     id: "send",
@@ -271,7 +271,7 @@ test("a button that is off takes neither clicks nor Enter until the dialog's con
   expect(send).toHaveBeenCalledOnce();
 });
 
-test("a slow answer closes its own dialog only, not the next one with its id", async () => {
+test("a slow handler closes its own dialog, not the next one with the same id", async () => {
   const answers: (() => void)[] = [];
   const open = () =>
     showModal({
@@ -295,7 +295,7 @@ test("a slow answer closes its own dialog only, not the next one with its id", a
   await gone("save");
 });
 
-test("the latest call decides whether a layer stays, and every callback runs", async () => {
+test("the last call decides whether a layer stays open, and every callback runs", async () => {
   const calls: string[] = [];
   const note = (name: string) => () => calls.push(name);
   Display.show({
@@ -318,7 +318,7 @@ test("the latest call decides whether a layer stays, and every callback runs", a
   expect(isShown("again")).toBe(true);
 });
 
-test("a question asked again while it fades waits for its own answer", async () => {
+test("a confirmation that is opened again while it fades out waits for a new answer", async () => {
   const answers: [string, boolean][] = [];
   const ask = (text: string) =>
     showConfirm(text, { ...FADING, id: "question" }).then((answer) => answers.push([text, answer]));
@@ -332,7 +332,7 @@ test("a question asked again while it fades waits for its own answer", async () 
   await expect.poll(() => answers[1]).toEqual(["two", true]);
 });
 
-test("a hidden layer that is kept does not act on keys", async () => {
+test("a hidden layer that stays in the page ignores keys", async () => {
   const act = vi.fn();
   Display.show({ id: "kept", content: "…", cache: true, onAction: act });
   await shown("kept");
@@ -343,7 +343,7 @@ test("a hidden layer that is kept does not act on keys", async () => {
   Display.remove("kept");
 });
 
-test("a toast leaves the focus alone, and its timer starts anew with it", async () => {
+test("a toast doesn't take the focus, and showing it again restarts its timer", async () => {
   field.focus();
   showMessager("Sending…", { id: "toast", autoHide: 1500 });
   await shown("toast");
@@ -357,7 +357,7 @@ test("a toast leaves the focus alone, and its timer starts anew with it", async 
   await gone("toast");
 });
 
-test("a toast tells of each action; its close button hides it whatever is answered", async () => {
+test("a toast reports each action; its close button always hides it", async () => {
   const [keep, tell] = [vi.fn(() => false), vi.fn(() => false)];
   showMessager("Saved", { id: "toast", actions: [{ label: "Open", click: keep }], onAction: tell });
   await shown("toast");
@@ -370,7 +370,7 @@ test("a toast tells of each action; its close button hides it whatever is answer
   expect([keep, tell].map(({ mock }) => mock.calls.length)).toEqual([1, 2]);
 });
 
-describe("a failure while drawing", () => {
+describe("an error during rendering", () => {
   const Broken = (): never => {
     throw new Error("broken");
   };
@@ -378,7 +378,7 @@ describe("a failure while drawing", () => {
   beforeEach(() => void vi.spyOn(console, "error").mockImplementation(() => undefined));
   afterEach(() => void vi.restoreAllMocks());
 
-  test("in its content leaves a dialog that closes, and that shows other content", async () => {
+  test("in the content of a dialog: the dialog can still be closed or show other content", async () => {
     showModal({ id: "broken", title: "Broken", content: <Broken /> });
     await shown("broken");
     expect(textOf("broken")).toContain("Something went wrong");
@@ -388,7 +388,7 @@ describe("a failure while drawing", () => {
     await gone("broken");
   });
 
-  test("in its heading takes that dialog away, and no other", async () => {
+  test("in the heading of a dialog: only this dialog is removed", async () => {
     showModal({ id: "open", title: "Open", content: "" });
     await shown("open");
     showModal({ id: "broken", title: <Broken />, content: "" });
@@ -399,7 +399,7 @@ describe("a failure while drawing", () => {
     await shown("broken");
   });
 
-  test("in what its content does when it goes leaves a page where others open", async () => {
+  test("in the clean-up of a dialog's content: other dialogs can still be opened", async () => {
     const FailsAtLast = () => {
       useEffect(() => () => void Broken(), []);
       return null;
@@ -414,7 +414,7 @@ describe("a failure while drawing", () => {
   });
 });
 
-test("a layer that is shown again begins with its new handlers", async () => {
+test("a layer that is shown again uses its new handlers", async () => {
   const [before, after] = [vi.fn(), vi.fn()];
   Display.show({ id: "kept", content: "…", cache: true, onShow: before });
   await shown("kept");

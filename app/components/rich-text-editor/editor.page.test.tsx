@@ -55,7 +55,7 @@ test.each([
     "{Enter}",
     [paragraph(text("a")), paragraph(text("b"))],
   ],
-])("%s sends and leaves the text as it is", async (sendShortcut, sending, breaking, content) => {
+])("%s sends the text without changing it", async (sendShortcut, sending, breaking, content) => {
   const editor = draw({ sendShortcut });
   await userEvent.keyboard(`a${breaking}b`);
   await pause(30);
@@ -66,7 +66,7 @@ test.each([
   expect(editor.getText()).toBe("a\nb");
 });
 
-test("what is typed right after Enter isn't part of what is sent", () => {
+test("text typed immediately after Enter isn't part of the sent message", () => {
   const sent: unknown[] = [];
   const editor = draw({
     content: "one",
@@ -83,13 +83,13 @@ test("what is typed right after Enter isn't part of what is sent", () => {
   expect([sent, editor.getText()]).toEqual([["one"], "two"]);
 });
 
-test("signs of Markdown stay as typed", async () => {
+test("Markdown characters stay as typed", async () => {
   const editor = draw();
   await userEvent.keyboard("# **a** `b`");
   expect(editor.getJSON()?.content).toEqual([paragraph(text("# **a** `b`"))]);
 });
 
-test("what was typed survives a new record of the chat, a new shortcut and new texts around it", async () => {
+test("typed text stays when the chat's record, the shortcut or the labels change", async () => {
   const editor = draw({ placeholder: "Write" });
   await userEvent.keyboard("draft");
   draw({
@@ -106,7 +106,7 @@ test("what was typed survives a new record of the chat, a new shortcut and new t
   expect(ref.current?.isEmpty()).toBe(true);
 });
 
-test("pasted text comes out unchanged, whatever it holds", async () => {
+test("pasted text isn't changed", async () => {
   const lines = Array.from({ length: 10_000 }, (_, index) =>
     index % 7 === 0 ? "" : `\t  List<String> a<b>c = "&amp; 👨‍👩‍👧 ${index}";  `,
   );
@@ -125,13 +125,13 @@ test("pasted text comes out unchanged, whatever it holds", async () => {
   expect(read.join("")).toBe(`(${source}x)`);
 });
 
-test("the line ends of slides and documents are line ends here too", () => {
+test("line breaks copied from slides and documents are kept", () => {
   const editor = draw();
   editor.insertText("Title\vSubtitle\u2028Text\fNext page");
   expect(editor.getText()).toBe("Title\nSubtitle\nText\nNext page");
 });
 
-test("a pasted page is its plain text, a screenshot one file", async () => {
+test("a copied web page is pasted as plain text, a screenshot as a file", async () => {
   const onPaste = vi.fn();
   draw({ onPaste });
   const file = new File(["x"], "shot.png", { type: "image/png" });
@@ -140,7 +140,7 @@ test("a pasted page is its plain text, a screenshot one file", async () => {
   expect(ref.current?.isEmpty()).toBe(true);
 });
 
-test("what is cut in one editor comes back whole in another, pictures and mentions too", async () => {
+test("content that is cut in one editor can be pasted in another, including pictures and mentions", async () => {
   const onPaste = vi.fn();
   const move = (type: "copy" | "cut" | "paste", clipboardData: DataTransfer) =>
     field().dispatchEvent(
@@ -174,7 +174,7 @@ test("what is cut in one editor comes back whole in another, pictures and mentio
   expect(onPaste).not.toHaveBeenCalled();
 });
 
-test("a text dragged in is pasted where it falls, a file is left to the window", () => {
+test("dragged text is inserted where it is dropped; dropped files are left to the window", () => {
   const editor = draw({ content: "end", onPaste: (pasted) => editor.insertText(pasted as string) });
   const drop = (data: DataTransfer): boolean => {
     const { left, top } = field().getBoundingClientRect();
@@ -193,7 +193,7 @@ test("a text dragged in is pasted where it falls, a file is left to the window",
   expect(editor.getText()).toBe("<a>end");
 });
 
-test("pictures stand on a line of their own, mentions and breaks come from markup", () => {
+test("pictures have lines of their own, and mentions and line breaks are read from HTML", () => {
   const editor = draw();
   editor.insertContent('Hi <span data-type="mention" data-id="Bo" data-label="Bo">@Bo</span>\nyou');
   editor.setImage("data:image/png;base64,AA==", "a.png");
@@ -216,7 +216,7 @@ test("pictures stand on a line of their own, mentions and breaks come from marku
   expect(editor.isEmpty()).toBe(true);
 });
 
-test("what is typed under a picture stays under it, also when nobody has clicked into the editor", async () => {
+test("text typed below a picture stays there, even if the editor was never clicked", async () => {
   const editor = draw();
   for (const _ of ["when it is made", "when it is shown"]) {
     const place = editor.keepPicturePlace();
@@ -233,7 +233,7 @@ test("what is typed under a picture stays under it, also when nobody has clicked
   }
 });
 
-test("what is typed while pictures are read follows them", async () => {
+test("text typed while pictures are loading is inserted after them", async () => {
   const editor = draw();
   editor.insertText("see");
   const places = [editor.keepPicturePlace(), editor.keepPicturePlace()];
@@ -256,7 +256,7 @@ test.each([
   ["a letter", () => userEvent.keyboard("b")],
   ["an emoji", async (editor: RichTextEditorHandle) => editor.insertText("b")],
   ["a mention", async (editor: RichTextEditorHandle) => editor.insertContent("b")],
-])("%s doesn't take the place of a picture that was clicked on", async (_, write) => {
+])("%s doesn't replace a selected picture", async (_, write) => {
   const editor = draw();
   const picture = { type: "image", attrs: { src: "data:,1", alt: "a", title: null } };
   editor.insertContent([picture, paragraph(text("a"))]);
@@ -269,7 +269,7 @@ test.each([
   expect(editor.getJSON()?.content).toEqual([picture, paragraph(text("b"))]);
 });
 
-test("below tall pictures the caret stays in sight, and a thin one can be seen", async () => {
+test("the caret stays visible below tall pictures, and a narrow picture is visible, too", async () => {
   const editor = draw();
   const box = field().parentElement as HTMLElement;
   Object.assign(box.style, { height: "150px", overflow: "auto" });
@@ -283,7 +283,7 @@ test("below tall pictures the caret stays in sight, and a thin one can be seen",
   expect(field().querySelector("img")?.clientWidth).toBeGreaterThan(5);
 });
 
-test("a double click shows a picture large, and so does the space bar", async () => {
+test("a double click or the space bar shows a picture in full size", async () => {
   const open = vi.fn();
   registerPictureOpener(open);
   const editor = draw();
@@ -327,22 +327,25 @@ describe("mentions", () => {
       row.getAttribute("aria-selected") === "true" ? `> ${row.textContent}` : row.textContent,
     );
 
-  test.each(["Enter", "Tab"])("%s chooses the marked person, then Enter sends", async (key) => {
-    const editor = draw();
-    await userEvent.keyboard("Hi@");
-    await expect.poll(rows).toEqual(["> @所有人", "Ruth", "Ming", "Mika"]);
-    await userEvent.keyboard("{ArrowUp}");
-    expect(rows()).toEqual(["@所有人", "Ruth", "Ming", "> Mika"]);
-    await userEvent.keyboard(`{ArrowDown}{ArrowDown}{${key}}`);
-    expect(editor.getText()).toBe("Hi@Ruth ");
-    await pause(30);
-    expect(send).not.toHaveBeenCalled();
-    expect(rows()).toEqual([]);
-    await userEvent.keyboard("{Enter}");
-    await expect.poll(() => send.mock.calls.length).toBe(1);
-  });
+  test.each(["Enter", "Tab"])(
+    "%s selects the highlighted person, and then Enter sends",
+    async (key) => {
+      const editor = draw();
+      await userEvent.keyboard("Hi@");
+      await expect.poll(rows).toEqual(["> @所有人", "Ruth", "Ming", "Mika"]);
+      await userEvent.keyboard("{ArrowUp}");
+      expect(rows()).toEqual(["@所有人", "Ruth", "Ming", "> Mika"]);
+      await userEvent.keyboard(`{ArrowDown}{ArrowDown}{${key}}`);
+      expect(editor.getText()).toBe("Hi@Ruth ");
+      await pause(30);
+      expect(send).not.toHaveBeenCalled();
+      expect(rows()).toEqual([]);
+      await userEvent.keyboard("{Enter}");
+      await expect.poll(() => send.mock.calls.length).toBe(1);
+    },
+  );
 
-  test("an answer to an older query is dropped, and Enter never chooses who wasn't asked for", async () => {
+  test("results of an earlier search are ignored, and Enter never selects somebody who wasn't searched for", async () => {
     const answers = new Map<string, (people: readonly Mentionable[]) => void>();
     search.mockImplementation((query) => new Promise((resolve) => answers.set(query, resolve)));
     const editor = draw();
@@ -358,7 +361,7 @@ describe("mentions", () => {
     expect(editor.getText()).toBe("@Mika ");
   });
 
-  test("Escape hides the list and Enter sends again; nobody found leaves Enter alone too", async () => {
+  test("after Escape or without any results, Enter sends the message", async () => {
     draw();
     await userEvent.keyboard("@M");
     await expect.poll(rows).toHaveLength(2);
@@ -371,7 +374,7 @@ describe("mentions", () => {
     await expect.poll(() => send.mock.calls.length).toBe(2);
   });
 
-  test("whoever looks for more people leaves nothing of the search in the text", async () => {
+  test("the search text is removed when the user selects people in the dialog", async () => {
     const editor = draw();
     await userEvent.keyboard("Hi @Mi");
     await expect.poll(rows).toHaveLength(2);
@@ -382,7 +385,7 @@ describe("mentions", () => {
     await expect.poll(rows).toEqual([]);
   });
 
-  test("whoever goes on elsewhere, or is led to another chat, leaves no list behind", async () => {
+  test("the list closes when the user leaves the editor or opens another chat", async () => {
     const editor = draw({ slotAfter: <button type="button">Elsewhere</button> });
     await userEvent.keyboard("@");
     await expect.poll(rows).toHaveLength(4);
@@ -396,7 +399,7 @@ describe("mentions", () => {
     expect(editor.getText()).toBe("@ @");
   });
 
-  test("the Enter that ends a composition neither sends nor chooses", async () => {
+  test("Enter at the end of a composition neither sends nor selects anything", async () => {
     const editor = draw();
     await userEvent.keyboard("@");
     await expect.poll(rows).toHaveLength(4);

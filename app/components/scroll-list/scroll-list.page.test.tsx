@@ -45,10 +45,10 @@ const topOf = (row: number) =>
 describe.each([
   ["drawn", () => undefined],
   ["native", useTouchScreen],
-])("a %s list stuck to its bottom", (_, prepare) => {
+])("a %s list that stays at its end", (_, prepare) => {
   beforeEach(() => void prepare());
 
-  test("keeps the row in view, to the pixel, when older rows arrive above", async () => {
+  test("keeps the visible row at the same pixel when older rows are added above", async () => {
     const list = await draw(rows(100, 150), { stickyToBottom: true });
     expect(topOf(149)).toBe(HEIGHT - ROW);
     for (const position of [313, 50 * ROW - HEIGHT]) {
@@ -70,7 +70,7 @@ describe.each([
     }
   });
 
-  test("shows new rows at its newest end, and keeps its place while hidden", async () => {
+  test("shows new rows at its end, and keeps its position while hidden", async () => {
     const list = await draw(rows(0, 50), { stickyToBottom: true });
     await draw(rows(0, 53), { stickyToBottom: true });
     expect(topOf(52)).toBe(HEIGHT - ROW);
@@ -113,7 +113,7 @@ test.each([
   await show(count, height, 5);
 });
 
-test("a native list gives way to who scrolls or corrects it, also just after it grew", async () => {
+test("a native list follows the user's scrolling and corrections, also immediately after it has grown", async () => {
   useTouchScreen();
   const list = await draw(rows(0, 50), { stickyToBottom: true });
   expect(list.scrollToElement).toBeUndefined();
@@ -127,7 +127,7 @@ test("a native list gives way to who scrolls or corrects it, also just after it 
   await expect.poll(() => list.scrollInfo.position).toBe(300 + ROW + 90);
 });
 
-test("every notch of the wheel scrolls: a box inside as far as it can, else the list", async () => {
+test("each step of the mouse wheel scrolls, first an inner box up to its end, then the list", async () => {
   const list = await draw(
     <>
       <div id="inner" style={{ height: 60, overflow: "auto" }}>
@@ -160,7 +160,7 @@ test("every notch of the wheel scrolls: a box inside as far as it can, else the 
   expect(inner.scrollTop).toBe(100);
 });
 
-test("a page that comes under the pointer doesn't stop the wheel", async () => {
+test("an embedded page that moves under the pointer doesn't stop the wheel", async () => {
   const list = await draw(
     <>
       {rows(0, 3)}
@@ -177,7 +177,7 @@ test("a page that comes under the pointer doesn't stop the wheel", async () => {
   }
 });
 
-test("keys scroll, but belong to the control that has the focus", async () => {
+test("keys scroll the list unless the focused control uses them", async () => {
   const list = await draw(
     <>
       {rows(0, 10)}
@@ -211,7 +211,7 @@ test("keys scroll, but belong to the control that has the focus", async () => {
   expect(await press("{End}{PageDown}")).toBe(inField);
 });
 
-test("the scrollbar jumps to where it is pressed and follows the mouse, also over frames", async () => {
+test("the scrollbar jumps to the clicked position and follows the mouse, also over frames", async () => {
   const list = await draw(
     <>
       <iframe title="Page" srcDoc="" style={{ width: 150, height: 150 }} />
@@ -233,7 +233,7 @@ test("the scrollbar jumps to where it is pressed and follows the mouse, also ove
   expect(listElement().classList).toContain("is-scrolling");
 });
 
-test("brings rows into view while it still glides, tells of its end once, draws nothing again", async () => {
+test("scrolls to rows during an animation, reports the end once, and doesn't render again", async () => {
   const drawn = vi.fn();
   const Counted = () => {
     drawn();

@@ -36,7 +36,7 @@ const HARMLESS = [
   "ui/content-mark",
 ];
 
-test("views of two windows read from the one object and load no store, database or socket", async () => {
+test("views that two windows share use the common object and import no store, database or socket", async () => {
   const { metafile } = await build({
     stdin: { contents: VIEWS.map((name) => `import "${name}";`).join(""), resolveDir: "app" },
     bundle: true,

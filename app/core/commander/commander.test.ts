@@ -50,7 +50,7 @@ test.each([
   expect(parseCommandLine(line).map(({ name, args }) => [name, ...args])).toEqual(calls);
 });
 
-test("answers: values and promises fulfil, returned errors reject, exceptions are thrown", async () => {
+test("results: values and promises resolve, returned errors reject, exceptions are thrown", async () => {
   await expect(execute("show", 1)).resolves.toEqual([1]);
   await expect(execute("nothing")).resolves.toEqual(new Error("Unknown command 'nothing'."));
   run.mockReturnValueOnce(new Error("refused"));
@@ -64,7 +64,7 @@ test("answers: values and promises fulfil, returned errors reject, exceptions ar
   await expect(executeCommandLine("show/1|nothing")).resolves.toEqual([["1"], expect.any(Error)]);
 });
 
-test("the context: options from the last argument, the caller's members, the command's own", async () => {
+test("the context contains the options from the last argument, the caller's members and the command's own ones", async () => {
   await executeCommandWithContext("open", { chat: "caller", member: 3 }, "x", { a: 1 });
   expect(run).toHaveBeenCalledWith({ options: { a: 1 }, chat: "own", member: 3 }, "x", { a: 1 });
   expect(registerCommand("open", () => "second")).toBe(false);
@@ -75,14 +75,17 @@ test.each([
   ["open/1", 0],
   ["show/1|open/2", 1],
   ["show/1/?fromContent=", 1],
-])("content that others wrote runs marked commands only: %s", async (line, calls) => {
-  const answers = [await executeCommandLine(line, { fromContent: true })].flat();
-  expect(run).toHaveBeenCalledTimes(calls);
-  expect(answers.at(-1) instanceof Error).toBe(line.includes("open"));
-  for (const [context] of run.mock.calls) expect(context).toMatchObject({ fromContent: true });
-});
+])(
+  "content from other people can only run commands that are marked for it: %s",
+  async (line, calls) => {
+    const answers = [await executeCommandLine(line, { fromContent: true })].flat();
+    expect(run).toHaveBeenCalledTimes(calls);
+    expect(answers.at(-1) instanceof Error).toBe(line.includes("open"));
+    for (const [context] of run.mock.calls) expect(context).toMatchObject({ fromContent: true });
+  },
+);
 
-test("extensions run what they may, and own what they register", async () => {
+test("extensions can run the allowed commands, and own those that they register", async () => {
   const granted = new Set(["ext.getExtension", "commander.executeCommand.extension.a.x"]);
   const call = connectExtensions(granted);
 
@@ -95,7 +98,7 @@ test("extensions run what they may, and own what they register", async () => {
   expect(call("a", "commander.unregisterCommand", "x")).toBe(true);
 });
 
-test("commands of extensions get views of records, and those of the client the records", async () => {
+test("commands of extensions receive proxies, and commands of the client receive records", async () => {
   const call = connectExtensions(new Set(["ext.getExtension", "commander.executeCommand.show"]));
   const chat = new Entity({ gid: "c1" });
   call("a", "commander.registerCommand", "x", run);
@@ -113,7 +116,7 @@ test("commands of extensions get views of records, and those of the client the r
   expect(call("a", "commander.unregisterCommand", "x")).toBe(true);
 });
 
-test("the type check refuses what a command doesn't take", async () => {
+test("the type check rejects wrong arguments", async () => {
   const handler = (_context: unknown, id: number): number => id;
   // @ts-expect-error links would hand over a text
   registerCommand("test.number", handler, null, { fromContent: true });

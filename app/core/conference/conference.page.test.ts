@@ -117,7 +117,7 @@ const isTold = (text: string) =>
 
 const isPending = (): boolean => conferenceStore.isConferenceInvited(NUMBER);
 
-test("a call rings until it is ignored, joined or over; nobody else's rings", async () => {
+test("a call rings until it is ignored, answered or over; calls for other people don't ring", async () => {
   push("conferenceInvite", { ...CALL, invitee: "3" });
   expect(isRinging()).toBe(false);
   push("conferenceInvite", CALL);
@@ -136,29 +136,32 @@ test.each([
   ["still calls", CALL, true],
   ["is over", { ...CALL, status: "closed" }, false],
   ["was answered elsewhere", { ...CALL, invitee: "" }, false],
-])("a lost line pauses the ring; afterwards the meeting %s", async (_, found, rests) => {
-  push("conferenceInvite", CALL);
-  user.markDisconnect();
-  expect([isRinging(), isPending()]).toEqual([false, true]);
-  record = found;
-  comeBack();
-  await vi.waitFor(() => expect([isPending(), isRinging()]).toEqual([rests, rests]));
-});
+])(
+  "the ringing stops while offline; after the reconnect the meeting %s",
+  async (_, found, rests) => {
+    push("conferenceInvite", CALL);
+    user.markDisconnect();
+    expect([isRinging(), isPending()]).toEqual([false, true]);
+    record = found;
+    comeBack();
+    await vi.waitFor(() => expect([isPending(), isRinging()]).toEqual([rests, rests]));
+  },
+);
 
-test("a call that the user answers on another device rings no more", async () => {
+test("a call stops ringing when the user answers it on another device", async () => {
   push("conferenceInvite", CALL);
   record = { ...CALL, participants: `2,${ME}` };
   user.status = "meeting";
   await vi.waitFor(() => expect([isPending(), isRinging()]).toEqual([false, false]));
 });
 
-test("nothing rings after a logout", () => {
+test("nothing rings after the logout", () => {
   push("conferenceInvite", CALL);
   user.markUnverified();
   expect([isRinging(), isPending()]).toEqual([false, false]);
 });
 
-test("the status from before a meeting returns with its end, and is then forgotten", async () => {
+test("the user's previous status returns when a meeting ends, and is then forgotten", async () => {
   await joinConference(NUMBER);
   await vi.waitFor(() => expect(user.statusName).toBe("meeting"));
   closeReported(null, "jitsimeet");
@@ -169,7 +172,7 @@ test("the status from before a meeting returns with its end, and is then forgott
   expect(sent).toEqual([]);
 });
 
-test("who closes the window without a line leaves after the reconnect", async () => {
+test("if the window is closed while offline, the meeting is left after the reconnect", async () => {
   await joinConference(NUMBER);
   await vi.waitFor(() => expect(user.statusName).toBe("meeting"));
   user.markDisconnect();
@@ -181,7 +184,7 @@ test("who closes the window without a line leaves after the reconnect", async ()
   expect(sent).toContain(`conferenceleave ${NUMBER}`);
 });
 
-test("somebody else ends the meeting: its window closes, and nothing is left to leave", async () => {
+test("if somebody else ends the meeting, its window closes and no request to leave is sent", async () => {
   const closeWindow = vi.fn(async () => {});
   Object.assign(bridge.tavoAPI, { closeWindow });
   await joinConference(NUMBER);
@@ -192,7 +195,7 @@ test("somebody else ends the meeting: its window closes, and nothing is left to 
   expect(sent).not.toContain(`conferenceleave ${NUMBER}`);
 });
 
-test("two clicks start one meeting, and a third shows that", async () => {
+test("two clicks start only one meeting, and a third one shows it", async () => {
   const options = { cgid: "1&2", invitee: [2] };
   await Promise.all([createJitsiConference(options), createJitsiConference(options)]);
   expect(await createJitsiConference(options)).toBe(false);
@@ -205,21 +208,21 @@ test.each([
   ["doesn't exist", null, "conference.invalidNumber"],
   ["can't be read", { ...CALL, openedDate: null }, "conference.message.joinFail"],
   ["comes without data", true, "conference.message.joinFail"],
-] as const)("joining a meeting that %s says so", async (_, found, text) => {
+] as const)("joining a meeting that %s shows a message", async (_, found, text) => {
   record = found;
   await joinConference(NUMBER);
   await isTold(lang.string(text));
   expect([user.statusName, window.$hasChildWindow?.("jitsimeet")]).toEqual(["busy", false]);
 });
 
-test("a window that can't open leaves the meeting again", async () => {
+test("if the window can't be opened, the meeting is left again", async () => {
   vi.spyOn(window, "open").mockReturnValue(null);
   await joinConference(NUMBER);
   await isTold(lang.string("conference.message.joinFail"));
   expect([user.statusName, sent.at(-1)]).toEqual(["busy", `conferenceleave ${NUMBER}`]);
 });
 
-test("without a conference server nobody joins", async () => {
+test("nobody can join without a conference server", async () => {
   user.conference = null;
   await joinConference(NUMBER);
   await isTold(lang.error("ACTION_NOT_ALLOWED"));

@@ -16,7 +16,7 @@ const sent = {
   reminderTime: "",
 };
 
-test("a record from the server is read field by field", () => {
+test("reads the fields of a record from the server", () => {
   const { openedDate } = sent;
   const extras = { cgid: null, topic: "周会", startTime: 0, endTime: openedDate, secret: "x" };
   expect(ConferenceSchema.parse({ ...sent, ...extras })).toEqual({
@@ -42,6 +42,6 @@ test.each([
   ["an unknown status", { ...sent, status: "paused" }],
   ["a list in place of a text", { ...sent, invitee: [5] }],
   ["a reply without data", true],
-])("no meeting: %s", (_, value) => {
+])("rejects a record: %s", (_, value) => {
   expect(() => ConferenceSchema.parse(value)).toThrow(/^Invalid meeting/);
 });

@@ -12,7 +12,7 @@ const readAbout = (address: string) =>
     ]),
   );
 
-test("the frame's address names the room, and tells who comes", () => {
+test("the address of the frame contains the room and the user", () => {
   const address = createFrameAddress(mia, { number, topic: '<b>"5&6"</b> = 100%' }, "zh-tw");
   expect(address).toMatch(/^https:\/\/meet\.example\/123456789\?lang=zhTW#/);
   expect(readAbout(address)).toEqual({
@@ -25,7 +25,7 @@ test("the frame's address names the room, and tells who comes", () => {
   });
 });
 
-test("without a topic the client shows its own subject line", () => {
+test("if the meeting has no topic, the conference page shows its own title", () => {
   const about = readAbout(createFrameAddress(mia, { number }, "en"));
   expect(about["config.hideConferenceSubject"]).toBe(false);
 });
@@ -33,7 +33,7 @@ test("without a topic the client shows its own subject line", () => {
 test.each([
   ["127.0.0.1:8080", "http://127.0.0.1:8080/"],
   ["localhost.example.com", "https://localhost.example.com/"],
-])("%s is asked at %s", (domain, server) => {
+])("%s is requested from %s", (domain, server) => {
   expect(createFrameAddress({ ...mia, conference: { domain } }, { number })).toContain(server);
 });
 
@@ -42,7 +42,7 @@ test.each([
   ["https://krm.example//other.example/1.png", "https://meet.example//other.example/1.png"],
   ["avatar/1.png", undefined],
   ["", undefined],
-])("the profile picture %s is shown from %s", (avatar, address) => {
+])("the profile picture %s is loaded from %s", (avatar, address) => {
   vi.spyOn(console, "warn").mockReturnValue();
   expect(getAvatarAddress({ ...mia, avatar })).toBe(address);
 });

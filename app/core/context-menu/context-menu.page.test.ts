@@ -67,7 +67,7 @@ test("labels by language, with a default", () => {
   expect(label({ label: "plain" })).toBe("plain");
 });
 
-test("creators come in order, in groups", () => {
+test("menu creators run in their order and are grouped", () => {
   add("m", "a b");
   add("other,m", "c", { order: -1 });
   add("m", "b d", { skipAddDivider: true });
@@ -84,7 +84,7 @@ function clickOn(html: string): MouseEvent {
   return event;
 }
 
-test("a link under the pointer brings its items, selected text a copy item", () => {
+test("the menu contains items for the link under the pointer, and a copy item for selected text", () => {
   add("m", "a");
   const event = clickOn('<a href="https://a.example/Site_(web)"><i>site</i></a>');
   const items = (options: MenuContext["options"]) =>
@@ -97,7 +97,7 @@ test("a link under the pointer brings its items, selected text a copy item", () 
   expect(copy?.label).toBe(lang.format("menu.copy.select", "12345678901234567890..."));
 });
 
-test("showing: at the event, named after the menu, and never empty", () => {
+test("a menu opens at the event, has the menu's name as a class, and is never empty", () => {
   const show = vi.fn();
   setContextMenuDisplay(show);
   add("chat.menu", "a");
@@ -124,7 +124,7 @@ test("showing: at the event, named after the menu, and never empty", () => {
   expect(show.mock.lastCall?.[0]).toEqual({ x: 50, y: 65 });
 });
 
-test("an extension adds to the menus that it may, by an alias too", () => {
+test("an extension can add items to the allowed menus, also by their alias", () => {
   const granted = new Set(["ext.getExtension", "contextmenu.addContextMenuCreator.chat"]);
   const call = connectExtensions(granted);
   addContextMenuCreator("@talk", "chat,message");
@@ -144,7 +144,7 @@ test("an extension adds to the menus that it may, by an alias too", () => {
   expect(idsOf(getMenuItemsForContext("message"))).toBe("own");
 });
 
-test("extensions get no records and no way into the page; what they hand back is a record again", () => {
+test("extensions get neither records nor access to the page, and their results are converted back to records", () => {
   const granted = new Set(["ext.getExtension", "contextmenu.addContextMenuCreator.chat"]);
   const call = connectExtensions(granted);
   const record = new Entity({ gid: "c1" });
@@ -177,7 +177,7 @@ test("extensions get no records and no way into the page; what they hand back is
   expect(own.mock.lastCall?.[0].record).toBe(record);
 });
 
-test("an extension that fails leaves the menu to the others", () => {
+test("an error in an extension doesn't affect the other items of a menu", () => {
   const call = connectExtensions(
     new Set(["ext.getExtension", "contextmenu.addContextMenuCreator.chat"]),
   );

@@ -66,7 +66,7 @@ afterEach(async () => {
   for (const name of names.splice(0)) await Dexie.delete(name);
 });
 
-test("version 9 to 10 drops the old notification chat and keeps the rest", async () => {
+test("the upgrade from version 9 to 10 deletes the old notification chat and keeps all other data", async () => {
   const account = newAccount();
   await makeOld(
     account,
@@ -86,7 +86,7 @@ test("version 9 to 10 drops the old notification chat and keeps the rest", async
   expect(db.database?.db?.verno).toBe(10);
 });
 
-test("a database of the first versions opens", async () => {
+test("a database of the first versions can be opened", async () => {
   const account = newAccount();
   await makeOld(
     account,
@@ -116,21 +116,24 @@ test.each<[string, Record<string, string>, Record<string, object[]>]>([
       ],
     },
   ],
-])("what can't be upgraded is rebuilt once, with its common rows: %s", async (_, tables, rows) => {
-  const account = newAccount();
-  const common = [{ id: 7, type: "P2pFilePath", key: "k", value: "/a" }];
-  await makeOld(account, 8, tables, { ...rows, common });
-  const remove = vi.spyOn(Dexie, "delete");
-  await initUserDatabase(account);
-  expect(remove).toHaveBeenCalledTimes(1);
-  expect(await getCommonDataItem("P2pFilePath", "k")).toBe("/a");
-  expect(await db.members?.count()).toBe(0);
-});
+])(
+  "a database that can't be upgraded is created again and keeps its common rows: %s",
+  async (_, tables, rows) => {
+    const account = newAccount();
+    const common = [{ id: 7, type: "P2pFilePath", key: "k", value: "/a" }];
+    await makeOld(account, 8, tables, { ...rows, common });
+    const remove = vi.spyOn(Dexie, "delete");
+    await initUserDatabase(account);
+    expect(remove).toHaveBeenCalledTimes(1);
+    expect(await getCommonDataItem("P2pFilePath", "k")).toBe("/a");
+    expect(await db.members?.count()).toBe(0);
+  },
+);
 
 test.each([
   ["QuotaExceededError", "ENOSPC"],
   ["UnknownError", "USER_DATA_PATH_DENY"],
-])("%s deletes nothing and says what is wrong", async (name, code) => {
+])("%s deletes nothing and reports the problem", async (name, code) => {
   const account = newAccount();
   await initUserDatabase(account);
   await db.members?.put({ id: 1, account: "a" });
@@ -149,7 +152,7 @@ test.each([
   expect(await db.members?.count()).toBe(1);
 });
 
-test("after a change of account a store writes nothing of the old one's", async () => {
+test("after a change of account, a store doesn't write data of the previous one", async () => {
   const [first, second] = [newAccount(), newAccount()];
   const store = new DataStore<{ id: number }>("Member");
   const save = () =>
@@ -177,7 +180,7 @@ test("after a change of account a store writes nothing of the old one's", async 
   expect(await db.members?.toArray()).toEqual([{ id: 1 }]);
 });
 
-test("writes that follow one another delay a change of account up to the last", async () => {
+test("a change of account waits for all earlier writes", async () => {
   const [first, second] = [newAccount(), newAccount()];
   await initUserDatabase(first);
   const written: boolean[] = [];
@@ -191,7 +194,7 @@ test("writes that follow one another delay a change of account up to the last", 
   expect(written).toEqual([true, true, true]);
 });
 
-test("the next write opens a database again that the browser closed, as on a full disk", async () => {
+test("if the browser has closed a database, for example on a full disk, the next write opens it again", async () => {
   const account = newAccount();
   await initUserDatabase(account);
   const save = () =>
@@ -203,7 +206,7 @@ test("the next write opens a database again that the browser closed, as on a ful
   expect(await save()).toBe(false);
 });
 
-test("a lost content is reported once, during the session and at the next start", async () => {
+test("lost content is reported once, during the session and at the next start", async () => {
   const name = newAccount();
   const onLost = vi.fn();
   const stop = onLostDatabase(onLost);
@@ -223,7 +226,7 @@ test("a lost content is reported once, during the session and at the next start"
   stop();
 });
 
-test("a write that fails ends its busy task", async () => {
+test("a failed write ends its busy state", async () => {
   const account = newAccount();
   await initUserDatabase(account);
   await expect(
@@ -232,7 +235,7 @@ test("a write that fails ends its busy task", async () => {
   expect(isDBBusy()).toBe(false);
 });
 
-test("a refused row takes no other with it, and empty accounts don't clash", async () => {
+test("a rejected row doesn't affect others, and empty accounts can be stored together", async () => {
   await initUserDatabase(newAccount());
   const members = db.members ?? null;
   const rows = [
@@ -246,7 +249,7 @@ test("a refused row takes no other with it, and empty accounts don't clash", asy
   expect(await members?.toCollection().primaryKeys()).toEqual([1, 2, 3, 5]);
 });
 
-test("common values: the latest one counts, what was never stored is nothing", async () => {
+test("common values: the latest one is returned, and a missing one is undefined", async () => {
   await initUserDatabase(newAccount());
   await putCommonDataItem("t", "k", { a: 1 });
   await putCommonDataItem("t", "k", { a: 2 });

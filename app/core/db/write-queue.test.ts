@@ -9,7 +9,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test("on a full disk rows wait, and are written once there is room", async () => {
+test("on a full disk, rows are kept in memory and saved when there is space again", async () => {
   let hasRoom = false;
   const written: [number, string][] = [];
   const queue = new WriteQueue<number, string>({
@@ -28,7 +28,7 @@ test("on a full disk rows wait, and are written once there is room", async () =>
   expect(Object.fromEntries(written)).toEqual({ 1: "old", 2: "new", 3: "old" });
 });
 
-test("a steady stream is saved every second", async () => {
+test("a continuous stream of rows is saved every second", async () => {
   const write = vi.fn(async () => {});
   const queue = new WriteQueue<number, number>({ write });
   for (let key = 0; key < 25; key++) {
@@ -38,7 +38,7 @@ test("a steady stream is saved every second", async () => {
   expect(write).toHaveBeenCalledTimes(2);
 });
 
-test("rows of an account that has left aren't mixed with the next one's", async () => {
+test("rows of the previous account aren't written to the next one's database", async () => {
   let fail: (error: Error) => void = () => {};
   const write = vi.fn(() => new Promise<void>((_, reject) => (fail = reject)));
   const queue = new WriteQueue<number, string>({ write });

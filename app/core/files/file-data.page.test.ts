@@ -17,13 +17,13 @@ test.each([
   ["notes", {}, ["", "other", undefined, "other", "g."]],
   ["scan.pdf", { messageType: "image" }, ["pdf", "doc", "image", "image", "g.pdf"]],
   ["song.mp3", {}, ["mp3", "media", "audio", "media", "g.mp3"]],
-])("what %s is", (name, about, expected) => {
+])("extension, category and preview type of %s", (name, about, expected) => {
   const file = new FileData({ gid: "g", name, ...about });
   const { extName, category, previewType, storageType, storageName } = file;
   expect([extName, category, previewType, storageType, storageName]).toEqual(expected);
 });
 
-test("the address of a file and of its thumbnail", () => {
+test("the addresses of a file and its thumbnail", () => {
   const about = { gid: "g", id: 7, name: "a&b.png", time: 1_700_000_000, hasThumb: true };
   const file = new FileData(about);
   const read = (address: string | null) => {
@@ -42,7 +42,7 @@ test("the address of a file and of its thumbnail", () => {
   expect(new FileData({ url: "https://x/y" }).thumbnailRemoteUrl).toBe("https://x/y");
 });
 
-test("a sender can't say where a file lies here, nor where else it comes from", () => {
+test("a sender can set neither the local path of a file nor its address", () => {
   const content = JSON.stringify({
     ...{ id: 7, name: {}, size: "12", gid: "../../x", type: "text/html" },
     ...{ cachePath: "/etc/passwd", cacheThumbnailPath: "/etc/passwd", hasThumb: 1 },
@@ -61,13 +61,13 @@ test.each([
   ["a name that its sender chose", "/cache/images/g1.png", ""],
   ["a name that holds the server's id", "/cache/images/7_g1.png", "/cache/images/7_g1.png"],
   ["a place that the user chose", "/home/li/plan.png", "/home/li/plan.png"],
-])("a recorded copy with %s", (_, cacheFilePath, expected) => {
+])("a stored path of a copy with %s", (_, cacheFilePath, expected) => {
   const content = JSON.stringify({ id: 7, gid: "g1", name: "plan.png" });
   const message = new ChatMessage({ id: 9, contentType: "file", content, cacheFilePath });
   expect(FileData.create(message).cachePath).toBe(expected);
 });
 
-test("a picture within its message is held by its record", () => {
+test("the record contains a picture that is embedded in its message", () => {
   const picture = { type: "base64", content: "data:image/png;base64,AAAA" };
   const content = JSON.stringify(picture);
   const file = FileData.create(new ChatMessage({ id: 9, contentType: "image", content }));
@@ -75,7 +75,7 @@ test("a picture within its message is held by its record", () => {
   expect(file.plain()).not.toHaveProperty("content");
 });
 
-test("where a file lies becomes an address, whatever its name", () => {
+test("each local path becomes a valid address, whatever the file name", () => {
   const file = new FileData({ name: "x", cachePath: "/tmp/50% #1?.png" });
   const shown = new URL(file.viewUrl ?? "");
   expect(decodeURIComponent(shown.pathname)).toBe("/tmp/50% #1?.png");
@@ -84,7 +84,7 @@ test("where a file lies becomes an address, whatever its name", () => {
   expect(file.viewUrl).toContain("file:///tmp/new.png?t=");
 });
 
-test("a picture sent from this disk is shown from its copy once the original is gone", () => {
+test("if the original of a sent picture was deleted, its copy is shown", () => {
   const original = Object.defineProperty(new File(["x"], "a.png"), "path", { value: "/tmp/a.png" });
   const file = FileData.create(original);
   expect(file.viewUrl).toContain("file:///tmp/a.png");
@@ -94,7 +94,7 @@ test("a picture sent from this disk is shown from its copy once the original is 
   expect(file.viewUrl).toContain("file:///cache/a.png");
 });
 
-test("a picture keeps its addresses, or each drawing would load it anew", () => {
+test("a picture keeps its addresses, so that it isn't loaded again at each render", () => {
   let now = 0;
   vi.spyOn(Date, "now").mockImplementation(() => now++);
   const paths = { cachePath: "/tmp/1.png", cacheThumbnailPath: "/tmp/1_thumb.png" };
@@ -107,7 +107,7 @@ test("a picture keeps its addresses, or each drawing would load it anew", () => 
   vi.restoreAllMocks();
 });
 
-test("progress only grows, up to what is expected, and each step is told once", () => {
+test("the progress only increases, up to the expected size, and each step is reported once", () => {
   const file = FileData.create(new File(["0123456789"], "a.txt"));
   expect(file.networking.isUploadFail).toBe(true);
   const heard = vi.fn();
@@ -125,7 +125,7 @@ test("progress only grows, up to what is expected, and each step is told once", 
   expect(file.change({ id: 3, name: "a.txt" })).toBe(false);
 });
 
-test("a download of unknown size comes to an end", () => {
+test("a download of unknown size can be completed", () => {
   const file = new FileData({ gid: "g", id: 1 });
   file.networking.startDownload();
   expect(file.networking.isDownloading).toBe(true);
@@ -134,7 +134,7 @@ test("a download of unknown size comes to an end", () => {
   file.networking.startDownload();
 });
 
-test("progress is told at most once a second", () => {
+test("the progress is reported at most once per second", () => {
   let now = 0;
   const passed: number[] = [];
   const report = thinReports(
@@ -158,6 +158,6 @@ const GBK = [0xc4, 0xe3, 0xba, 0xc3];
 test.each([
   ["UTF-8", [...new TextEncoder().encode("你好")], { text: "你好", isSure: true }],
   ["a few bytes that nobody recognises", GBK, { text: "你好", isSure: false }],
-])("texts are read: %s", (_, bytes, expected) => {
+])("detects the encoding of a text: %s", (_, bytes, expected) => {
   expect(decodeText(new Uint8Array(bytes))).toEqual(expected);
 });

@@ -42,7 +42,7 @@ afterEach(async () => {
   await leave();
 });
 
-test("files of messages are there until their message is taken back", async () => {
+test("the files of messages are available until the message is recalled", async () => {
   await store(carry(1), carry(2), carry(3, { contentType: "image" }), carry(4, { cgid: "b" }));
   expect(namesOf(filesStore.getChatFiles("a"))).toEqual(["2.txt", "1.txt"]);
   const file = getFileData("f2");
@@ -51,7 +51,7 @@ test("files of messages are there until their message is taken back", async () =
   expect(file?.remoteUrl).toBeNull();
 });
 
-test("a forwarded file that is taken back stays where it came from", async () => {
+test("recalling a forwarded file doesn't affect the original one", async () => {
   const copy = { ...carry(2, { cgid: "b" }), content: carry(1).content };
   await store(carry(1), copy);
   await store({ ...copy, deleted: true });
@@ -60,7 +60,7 @@ test("a forwarded file that is taken back stays where it came from", async () =>
   expect(getFileData("f1")?.remoteUrl).toBeNull();
 });
 
-test("a message can't put its own file in the place of somebody else's, nor take that back", async () => {
+test("a message can neither replace nor recall another message's file", async () => {
   await store(carry(1));
   const crafted = carry(2, { gid: "f1", name: "1.txt" });
   await store(crafted);
@@ -70,7 +70,7 @@ test("a message can't put its own file in the place of somebody else's, nor take
   expect(fileOf(1)).toBe(1);
 });
 
-test("a message keeps where the copy of its file lies, and the record stays the same", async () => {
+test("a message stores the path of its file's copy, and the record stays the same object", async () => {
   await store(carry(1));
   const file = getFileData("f1");
   file?.setCachePath("/tmp/1.txt");
@@ -90,7 +90,7 @@ async function restart(): Promise<FileData | null> {
   return filesStore.getMessageFile(message);
 }
 
-test("where the user has put a file is known after a restart, until it is gone", async () => {
+test("the path where the user saved a file is known after a restart, unless the file was deleted", async () => {
   await store(carry(1));
   const file = getFileData("f1");
   if (file) file.userSavePath = "/docs/1.txt";
@@ -105,7 +105,7 @@ test("where the user has put a file is known after a restart, until it is gone",
   await vi.waitFor(async () => expect((await restart())?.cachePath).toBe(""));
 });
 
-test("where the user has taken a file from is known after a restart", async () => {
+test("the path of a file that the user sent is known after a restart", async () => {
   const sent = new File(["x"], "1.txt");
   Object.defineProperty(sent, "path", { value: "/docs/1.txt" });
   vi.spyOn(platform.modules.net, "uploadFile").mockResolvedValue({ id: 1 });
@@ -114,7 +114,7 @@ test("where the user has taken a file from is known after a restart", async () =
   await vi.waitFor(async () => expect((await restart())?.cachePath).toBe("/docs/1.txt"));
 });
 
-test("a file goes to the chosen place, although others want it meanwhile", async () => {
+test("a file is saved at the chosen path, even if other downloads of it are running", async () => {
   await store(carry(1));
   const file = getFileData("f1");
   if (!file) throw new Error("There is no file.");
@@ -131,7 +131,7 @@ test("a file goes to the chosen place, although others want it meanwhile", async
   expect(places).toEqual([null, "/docs/1.txt"]);
 });
 
-test("a file that is saved while another account logs in isn't noted for that one", async () => {
+test("a file that is saved during a change of account isn't stored for the next one", async () => {
   await store(carry(1));
   const file = getFileData("f1");
   if (file) file.userSavePath = "/docs/1.txt";
@@ -142,7 +142,7 @@ test("a file that is saved while another account logs in isn't noted for that on
   expect(await db.database?.common?.count()).toBe(1);
 });
 
-test("saved files are found, also those that no view has asked for", async () => {
+test("a search also finds stored files that no view has loaded", async () => {
   const image = { contentType: "image" };
   await store(
     ...[carry(1, { name: "report.pdf" }), carry(2, { ...image, name: "report.png" })],
@@ -165,7 +165,7 @@ test("saved files are found, also those that no view has asked for", async () =>
   ]);
 });
 
-test("code is found among the files of a chat, each piece by itself", async () => {
+test("a chat's list of files contains its code messages, each as a file of its own", async () => {
   const code = { contentType: "code", id: undefined, gid: undefined };
   await store(carry(1, { ...code, name: "a.ts" }), carry(2, { ...code, name: "b.ts" }), carry(3));
   const found = await filesStore.loadChatFiles("a", "", 0, 0, true, false, "code");
@@ -175,7 +175,7 @@ test("code is found among the files of a chat, each piece by itself", async () =
   ]);
 });
 
-test("a failed upload stays in sight until it is dismissed", async () => {
+test("a failed upload stays visible until the user dismisses it", async () => {
   const file = FileData.create(new File(["x"], "a.txt"));
   file.change({ gid: "own", cgid: "a" });
   filesStore.store(file);

@@ -28,7 +28,7 @@ test.each([
   ["a text to take as it is", "$data/a.png", "data/a.png"],
   ["a file of another machine", "file://host/share/a.png", null],
   ["the same in short", "$//host/share/a.png", null],
-])("the picture of %s", (_, avatar, address) => {
+])("the avatar of %s", (_, avatar, address) => {
   if (address?.startsWith("https://chat")) logIn();
   expect(getMemberAvatar(avatar)).toBe(address);
 });

@@ -44,7 +44,7 @@ afterEach(() => {
   subscribed.length = 0;
 });
 
-test("people asked for within a second come with one request, and everybody hears of them", async () => {
+test("members that are requested within a second are fetched together, and all subscribers are notified", async () => {
   const heard = vi.fn();
   store.subscribe([1, 3], heard);
   expect([store.getMember(1), store.getMember(0), store.getMember(Number.NaN)]).toEqual([
@@ -65,7 +65,7 @@ test("people asked for within a second come with one request, and everybody hear
   expect(asked).toHaveLength(1);
 });
 
-test("in a steady stream of requests and changes nobody waits for a pause", async () => {
+test("requests and notifications aren't delayed indefinitely by a continuous stream of changes", async () => {
   const heard = vi.fn();
   store.subscribeAny(heard);
   for (let id = 1; id <= 40; id += 1) {
@@ -77,7 +77,7 @@ test("in a steady stream of requests and changes nobody waits for a pause", asyn
   expect(heard.mock.calls.length).toBeGreaterThanOrEqual(3);
 });
 
-test("thousands are asked for piece by piece, each after the last answer", async () => {
+test("thousands of members are fetched in parts, one after the other", async () => {
   let release = () => {};
   answer = (ids) =>
     new Promise((resolve) => {
@@ -97,7 +97,7 @@ test("thousands are asked for piece by piece, each after the last answer", async
   expect(asked.map(({ length }) => length)).toEqual([1000, 1000, 500, 1]);
 });
 
-test("who is asked for without a line comes after the next login of the same account", async () => {
+test("members that are requested while offline are fetched after the next login of the same account", async () => {
   answer = async () => {
     isConnected = false;
     throw new Error("The line is gone.");
@@ -116,7 +116,7 @@ test("who is asked for without a line comes after the next login of the same acc
   expect(subscribed.at(-1)?.toSorted()).toEqual([1, 2]);
 });
 
-test("a batch that the line took with it holds nobody up after the next login", async () => {
+test("a batch that was lost with the connection doesn't block requests after the next login", async () => {
   answer = () => new Promise(() => {});
   store.getMember(1);
   await vi.advanceTimersByTimeAsync(1000);
@@ -127,7 +127,7 @@ test("a batch that the line took with it holds nobody up after the next login", 
   expect(asked).toEqual([[1], [1, 2]]);
 });
 
-test("a login doesn't fail because the database can't be read", async () => {
+test("a database that can't be read doesn't prevent the login", async () => {
   const table = { bulkGet: () => Promise.reject(new Error("damaged")) };
   vi.spyOn(db, "database", "get").mockReturnValueOnce({ identify: "a" } as UserDatabase);
   vi.spyOn(db, "members", "get").mockReturnValueOnce(table as never);
@@ -135,7 +135,7 @@ test("a login doesn't fail because the database can't be read", async () => {
   await expect(store.loadRecentAccessMembersFromDatabase()).resolves.toBeUndefined();
 });
 
-test("after a new login people show at once as they were, and are fetched anew", async () => {
+test("after a login, stored members are shown immediately and fetched again", async () => {
   store.store({ id: 1, account: "old" });
   store.reset("a");
   expect(store.getMember(1)?.account).toBe("old");
@@ -145,7 +145,7 @@ test("after a new login people show at once as they were, and are fetched anew",
   expect(store.getMember(1)).toBeUndefined();
 });
 
-test("people are found by what a mention may say, also after they changed their name", () => {
+test("members are found by each form of a mention, also after a change of name", () => {
   store.store([
     { id: 1, account: "li", realname: "Li Na" },
     { id: 2, account: "wu", realname: "Li Na" },
@@ -164,7 +164,7 @@ test("people are found by what a mention may say, also after they changed their 
   expect(["Li Na", "@Wang Na"].map(find)).toEqual([2, 1]);
 });
 
-test("a search answers those who are known first, and fetches the others", async () => {
+test("a search returns cached members first, and fetches the others", async () => {
   store.store({ id: 3 });
   const page = { pageID: 1, recPerPage: 20 };
   vi.spyOn(socket, "sendAndListen").mockImplementationOnce(

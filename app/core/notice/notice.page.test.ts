@@ -48,7 +48,7 @@ test.each([
   expect(outputs.updateTrayIcon).not.toHaveBeenCalled();
 });
 
-test("a new message is shown everywhere, and stays when one's own status changes", () => {
+test("a new message is shown in all places, and remains when the user's status changes", () => {
   const user = createUser({ server: "https://a.b", account: "mia" });
   user.status = "online";
   setCurrentUser(user);
@@ -80,7 +80,7 @@ test("a new message is shown everywhere, and stays when one's own status changes
   expect(outputs.showNotification).not.toHaveBeenCalled();
 });
 
-test("after a logout the tray names nobody and is still", () => {
+test("after the logout, the tray icon shows no name and doesn't flash", () => {
   const user = createUser({ server: "https://a.b", account: "mia" });
   user.status = "online";
   setCurrentUser(user);
@@ -90,7 +90,7 @@ test("after a logout the tray names nobody and is still", () => {
   expect(outputs.updateTrayIcon).toHaveBeenLastCalledWith(title);
 });
 
-test("what a system lacks or the person refuses keeps nothing else from being shown", async () => {
+test("if the system doesn't support one kind of notification, the others are still shown", async () => {
   outputs.showNotification.mockRejectedValueOnce(new Error("denied"));
   const notice = { count: 1, notification: { title: "Tom", silent: false } };
   updateNotice(notice);

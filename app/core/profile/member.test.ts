@@ -10,13 +10,13 @@ test.each([
   ["a name that shares its value", "disconnect", 1, "offline", false],
   ["the lowest that counts as online", 2, 2, "logged", true],
   ["an unknown one", "dancing", 0, "unverified", false],
-])("a status made of %s", (_, status, value, name, isOnline) => {
+])("a status created from %s", (_, status, value, name, isOnline) => {
   const member = new Member({ id: 1, status });
   expect([member.status, member.statusName, member.isOnline]).toEqual([value, name, isOnline]);
   expect(isMemberOffline(member.status)).toBe(!isOnline);
 });
 
-test("a name in the language of the page, and the one that lists are sorted and searched by", () => {
+test("the name in the current language, and the name used for sorting and searching", () => {
   const member = new Member({ id: 7, account: "li", realname: "Li", realnames: '{"cn":"李"}' });
   expect([member.realname, member.displayName, member.mentionText]).toEqual(["Li", "Li", "@Li"]);
   lang.change("zh-cn", {});
@@ -32,11 +32,11 @@ test.each([
   ["", true],
   [undefined, true],
   ["no", false],
-])("the grade %j of an administrator", (admin, isAdmin) => {
+])("an administrator with the value %j", (admin, isAdmin) => {
   expect(new Member({ id: 1, admin }).isAdmin).toBe(isAdmin);
 });
 
-test("private contacts and the status stay in memory; extensions see no gid", () => {
+test("private contacts and the status aren't saved, and extensions don't get the gid", () => {
   const member = new Member({ id: 1, account: "li", qq: "1", status: "busy", deleted: "1" });
   expect(Object.keys(member.plain())).toEqual(
     `id gid account email phone mobile realnames avatar role gender dept site realname deleted admin`.split(
@@ -47,7 +47,7 @@ test("private contacts and the status stay in memory; extensions see no gid", ()
   expect(Reflect.has(member.proxy, "gid")).toBe(false);
 });
 
-test("who loses the line during a meeting is in it again afterwards", () => {
+test("if the connection is lost during a meeting, the status is restored after the reconnect", () => {
   const member = new Member({ id: 1, status: "meeting" });
   member.setStatusBeforeJoinconference("away");
   member.setLastStatusBeforeDisconnect(member.status);

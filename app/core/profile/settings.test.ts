@@ -60,7 +60,7 @@ test.each<[string, SettingValues, SettingValues, SettingValues]>([
   }
 });
 
-test("what the program has completed goes to the server, but never over what the user chose", () => {
+test("default values are uploaded, but don't replace settings of the user", () => {
   const key = "ui.chat.groups.categories";
   const completed = { work: { order: 1 } };
   const arranged = { work: { order: 2 } };
@@ -78,7 +78,7 @@ test("what the program has completed goes to the server, but never over what the
   expect(settings.get(key)).toHaveProperty("home");
 });
 
-test("a change is unsent until the server has that very value", () => {
+test("a change counts as unsent until the server has the same value", () => {
   const settings = new Settings(own);
   settings.set("mine", "first");
   const upload = settings.prepareUpload(true);
@@ -91,7 +91,7 @@ test("a change is unsent until the server has that very value", () => {
   expect(settings.exportCloud(true)).toBeNull();
 });
 
-test("changes are told together, and ask for one upload later", () => {
+test("several changes cause one notification and one later upload", () => {
   const settings = new Settings();
   const told = vi.fn();
   const asked = vi.fn();
@@ -114,7 +114,7 @@ test("changes are told together, and ask for one upload later", () => {
   expect(new Settings().get("ui.chat.groups.categories")).toEqual({});
 });
 
-test("the digest is that of the copy, and the same after a restart", () => {
+test("the digest belongs to the saved copy, and is the same after a restart", () => {
   const settings = new Settings(own);
   settings.set("another", { deep: [1] });
   vi.runAllTimers();

@@ -62,7 +62,7 @@ test.each([
   expect(user.authKeyForServer).toBe(sent);
 });
 
-test("a directory password goes out as typed and is never saved", () => {
+test("the password for LDAP is sent as typed and never saved", () => {
   for (const typed of ["salt&pepper", `${AUTH_PASSWORD_FLAG}salt&pepper`]) {
     const user = create(typed, { ldap: true, rememberMe: true });
     expect(user.authKeyForServer).toBe("salt&pepper");
@@ -72,7 +72,7 @@ test("a directory password goes out as typed and is never saved", () => {
   }
 });
 
-test("an account that can't be saved on this machine is told once, until there is room", () => {
+test("an account that can't be saved is reported once, until there is space again", () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const heard = vi.fn();
   const id = events.on("user.save.fail", heard);
@@ -89,7 +89,7 @@ test("an account that can't be saved on this machine is told once, until there i
   vi.restoreAllMocks();
 });
 
-test("keys made from a token follow the server's clock", () => {
+test("keys created from a token use the server's time", () => {
   const user = create(token);
   const key = user.authKeyForServer;
   user.serverTimeOffset = -HOUR;
@@ -97,7 +97,7 @@ test("keys made from a token follow the server's clock", () => {
   expect(user.authKeyForServer).toBe(key);
 });
 
-test("a token ages from when it was given, not from when it was last used", () => {
+test("the age of a token is counted from its creation, not from its last use", () => {
   const user = create(token);
   user.setAuthTokenConfig(60, 20);
   vi.setSystemTime(Date.now() + 39 * 24 * HOUR);
@@ -110,7 +110,7 @@ test("a token ages from when it was given, not from when it was last used", () =
   expect(user.isAuthTokenNeedRenew).toBe(false);
 });
 
-test("another spelling of the account keeps what is open and finds the account again", () => {
+test("logging in with another spelling of the account finds the account and keeps its database open", () => {
   const user = create("tavrix", { account: "MIA@example.com" });
   const identify = user.keepIdentify();
   user.updateFromServer({ id: 7, account: "mia", status: "busy" });
@@ -119,7 +119,7 @@ test("another spelling of the account keeps what is open and finds the account a
   expect(user.statusName).toBe("busy");
 });
 
-test("what this machine keeps of an account survives a login under another spelling", () => {
+test("local data of an account is kept when the user logs in with another spelling", () => {
   const before = createUser({ server: "host", account: "mia", authKey: token, rememberMe: true });
   before.config.set("local.path", "/home/mia");
   vi.runAllTimers();
@@ -138,7 +138,7 @@ test("what this machine keeps of an account survives a login under another spell
   expect(again.generatedTimeOfToken).toBeGreaterThan(generatedTimeOfToken);
 });
 
-test("a login ends online, unless the person chose another status", () => {
+test("the user is online after a login unless another status was selected", () => {
   const user = create("tavrix");
   user.beginLogin();
   user.endLogin(true);
@@ -156,7 +156,7 @@ test("a login ends online, unless the person chose another status", () => {
   expect(user.statusName).toBe("busy");
 });
 
-test("a refused key is forgotten on this machine; a mistyped one leaves the saved one", () => {
+test("a refused saved key is deleted; a wrong password keeps the saved key", () => {
   createUser({ server: "host", account: "mia", authKey: token, rememberMe: true }).saveNow();
   const saved = () => getUserFromStore("mia@host__11443");
   forgetRefusedKey("mia@host__11443", AUTH_PASSWORD_FLAG + digest);
@@ -166,7 +166,7 @@ test("a refused key is forgotten on this machine; a mistyped one leaves the save
   expect(saved()).not.toHaveProperty("authKey");
 });
 
-test("a late change of an account that another one has replaced doesn't bring it back at the next start", () => {
+test("a late change of the previous account doesn't make it the default at the next start", () => {
   const [mia, tom] = ["mia", "tom"].map((account) => createUser({ server: "host", account }));
   mia?.saveNow();
   mia?.destroy();
@@ -180,11 +180,11 @@ test.each([
   [undefined, 90],
   ["30", 30],
   [0, 0],
-])("a dismissed group's life of %j days", (dismissedGroupLife, days) => {
+])("the time until a disbanded group is removed, for %j days", (dismissedGroupLife, days) => {
   expect(new User({ dismissedGroupLife }).dismissedGroupLife).toBe(days);
 });
 
-test("the first sign-in of a day is told once", () => {
+test("the first login of a day is reported once", () => {
   const user = create("tavrix", { signed: "2026-03-01T09:00:00Z" });
   const now = Date.now() / 1000;
   user.updateFromServer({ signed: now });

@@ -72,13 +72,13 @@ async function logIn() {
   return other;
 }
 
-test("without a line a request fails with a code that has a sentence in every language", async () => {
+test("while offline, requests fail with a code that has a text in every language", async () => {
   await expect(socket.sendAndListen("news")).rejects.toMatchObject({
     code: "SOCKET_CLOSE_ABNORMAL",
   });
 });
 
-test("what comes early waits for the login, and a failing handler holds nobody up", async () => {
+test("messages that arrive early wait for the login, and an error in one handler doesn't stop the others", async () => {
   const login = socket.login(user);
   const { rid, send } = await accept();
   for (const method of ["broken", "other", "news"]) send({ method });
@@ -89,7 +89,7 @@ test("what comes early waits for the login, and a failing handler holds nobody u
   expect(handled).toEqual(["userLogin", "SysSessionID", "broken", "other", "news"]);
 });
 
-test("whoever waits for a handler that fails hears of it", async () => {
+test("a request rejects if the handler of its reply fails", async () => {
   const { peer, send } = await logIn();
   peer.on("message", (frame: Buffer) => {
     const { method, rid } = JSON.parse(frame.toString());
@@ -100,7 +100,7 @@ test("whoever waits for a handler that fails hears of it", async () => {
   expect(await socket.sendAndListen("unheard of")).toBe(1);
 });
 
-test("a new login ends the one that waits, and its answer isn't taken for the other's", async () => {
+test("a new login cancels the waiting one, and doesn't get its reply", async () => {
   const first = socket.login(user);
   const old = await accept();
   const second = socket.login(user);

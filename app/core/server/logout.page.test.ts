@@ -13,7 +13,7 @@ lang.change("en", { "app.title": "Tavrix", "member.status.disconnect": "Disconne
 test.each([
   ["who wanted it", false, ["Tavrix"]],
   ["whose line is lost for good", true, ["Tavrix", false, "Disconnected"]],
-])("the tray after the logout of somebody %s", async (_, showDisconnected, shown) => {
+])("the tray icon after the logout of a user %s", async (_, showDisconnected, shown) => {
   const updateTrayIcon = vi.fn();
   const showAndFocusWindow = vi.fn();
   Object.assign(platform.modules, { notify: { updateTrayIcon }, ui: { showAndFocusWindow } });
@@ -23,7 +23,7 @@ test.each([
   expect(showAndFocusWindow).toHaveBeenCalledTimes(Number(showDisconnected));
 });
 
-test("a refusal that comes after the logout concerns nobody any more", async () => {
+test("an error that arrives after the logout isn't shown", async () => {
   Object.assign(platform.modules, { notify: { updateTrayIcon: vi.fn() } });
   vi.spyOn(window, "fetch").mockImplementation(async () => {
     await logout();

@@ -7,7 +7,7 @@ import { startClosing } from "./close";
 
 vi.spyOn(console, "log").mockReturnValue();
 
-test("closing the window saves who is logged in, not whom the form has tried", async () => {
+test("closing the window saves the logged-in user, not the text of the login form", async () => {
   const setWindowBeforeCloseHandler = vi.fn();
   const ui = { setWindowBeforeCloseHandler, setWindowRequestCloseHandler: vi.fn() };
   Object.assign(platform.modules, { ui });

@@ -18,12 +18,15 @@ async function click(href: string, ...modifiers: readonly Key[]): Promise<void> 
   await userEvent.click(link, { modifiers: [...modifiers] });
 }
 
-test.each(["mailto:tom@example.com", "tel:+49301234"])("%s goes to the system", async (address) => {
-  const openExternal = vi.fn().mockResolvedValue(undefined);
-  Object.assign(platform.modules.ui, { openExternal });
-  await click(address);
-  expect(openExternal.mock.calls).toEqual([[address]]);
-});
+test.each(["mailto:tom@example.com", "tel:+49301234"])(
+  "%s is opened by the system",
+  async (address) => {
+    const openExternal = vi.fn().mockResolvedValue(undefined);
+    Object.assign(platform.modules.ui, { openExternal });
+    await click(address);
+    expect(openExternal.mock.calls).toEqual([[address]]);
+  },
+);
 
 // Otherwise the browser would open a second window or save the page.
 test.each<Key>(["Shift", "Control", "Alt"])("a chat opens here, also with %s held", async (key) => {

@@ -28,7 +28,7 @@ async function unpack(items: readonly ZipItem[]): Promise<string> {
   return dir;
 }
 
-test("an archive is unpacked whole, with rights and inner links", async () => {
+test("an archive is unpacked completely, with permissions and internal links", async () => {
   const dir = await unpack([
     { name: "应用/bin/run", content: "#!/bin/sh\n", mode: 0o100755 },
     { name: "应用/empty/", mode: 0o040755 },
@@ -69,13 +69,13 @@ test.each([
       { name: "out/escaped", content: "x" },
     ],
   ],
-])("an archive may not reach out of its folder: %s", async (_, items: ZipItem[]) => {
+])("an archive can't write outside of its folder: %s", async (_, items: ZipItem[]) => {
   await expect(unpack(items)).rejects.toThrow();
   expect(existsSync(join(place, "escaped"))).toBe(false);
   expect(existsSync(join(place, "target", "out", "archive.zip"))).toBe(false);
 });
 
-test("what is no archive is refused", async () => {
+test("a file that isn't an archive is rejected", async () => {
   const archive = join(place, "text.zip");
   writeFileSync(archive, "no archive at all, only a text of some length");
   await expect(extractZip(archive, { dir: join(place, "target") })).rejects.toThrow();

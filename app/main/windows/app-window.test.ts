@@ -68,7 +68,7 @@ function openChild(page: FakePage, url: string, options = {}): FakeWindow {
   return child;
 }
 
-test("a child window belongs to its main window until it closes", () => {
+test("a child window belongs to its main window until it is closed", () => {
   const onChildClosed = vi.fn();
   const { window, native, page } = openWindow({ onChildClosed });
   const first = openChild(page, galleryUrl);
@@ -86,7 +86,7 @@ test("a child window belongs to its main window until it closes", () => {
   expect(native.setOverlayIcon).toHaveBeenCalledWith(null, "");
 });
 
-test("a child window's page is held to the same rules as its main window's", () => {
+test("the page of a child window has the same restrictions as that of its main window", () => {
   const { page } = openWindow();
   const child = openChild(page, galleryUrl).webContents;
   const url = "https://example.com/";
@@ -103,7 +103,7 @@ test("a child window's page is held to the same rules as its main window's", () 
   expect([galleryUrl, url, pageUrl].map(navigate)).toEqual([true, false, false]);
 });
 
-test("page settings of a new window can't be chosen by the page that asks for it", () => {
+test("a page can't choose the settings of the window that it opens", () => {
   const { page } = openWindow();
   const answer = page.answerWindowRequest({
     url: galleryUrl,
@@ -119,7 +119,7 @@ test("page settings of a new window can't be chosen by the page that asks for it
   });
 });
 
-test("a refused wish to quit doesn't turn the next close into one", async () => {
+test("a refused request to quit doesn't turn the next close into quitting", async () => {
   vi.useFakeTimers();
   const { window, native, page } = openWindow({ closeConfirm: true });
   toolkit.showMessageBox.mockResolvedValue({ response: 1 });
@@ -132,7 +132,7 @@ test("a refused wish to quit doesn't turn the next close into one", async () => 
   expect(page.sent).toEqual([asked, asked]);
 });
 
-test("on macOS, quitting goes on once the page has been told", async () => {
+test("on macOS, the program continues to quit after the page was notified", async () => {
   const { native, page } = openWindow({ closeConfirm: true });
   macQuit.isRequested = true;
   native.close();
@@ -146,7 +146,7 @@ test("on macOS, quitting goes on once the page has been told", async () => {
   expect(preventDefault).not.toHaveBeenCalled();
 });
 
-test("a double click on the close button asks one question; the tray can still quit", async () => {
+test("a double click on the close button asks once, and the tray menu can still quit", async () => {
   toolkit.showMessageBox.mockReset().mockReturnValue(new Promise(() => {}));
   const { window, native, page } = openWindow({ closeConfirm: true });
   native.close();
@@ -172,7 +172,7 @@ test.each([
   expect(toolkit.showMessageBox).toHaveBeenCalledTimes(questions);
 });
 
-test("a flashing tray icon goes on where it stopped, and stops as the normal one", () => {
+test("the tray icon continues to flash in the same state, and shows the normal picture at the end", () => {
   vi.useFakeTimers();
   const shown: unknown[] = [];
   const tray = { setImage: (image: unknown) => shown.push(image), destroy: vi.fn() };

@@ -12,11 +12,11 @@ test.each([
   ["javascript:alert(1)", false],
   ["https:", false],
   [undefined, false],
-])("whether %s may be embedded: %s", (src, expected) => {
+])("whether %s can be embedded: %s", (src, expected) => {
   expect(prepareEmbeddedPage({}, src === undefined ? {} : { src })).toBe(expected);
 });
 
-test("an embedded page gets its bridge and no access to the system, whatever was asked for", () => {
+test("an embedded page gets its bridge but never access to the system, whatever the request says", () => {
   const preferences: WebPreferences = {
     nodeIntegration: true,
     contextIsolation: false,

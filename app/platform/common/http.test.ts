@@ -54,20 +54,20 @@ test.each([
   [401, "HTTP_STATUS_401"],
   [405, "HTTP_STATUS_405"],
   [404, "HTTP_STATUS_ERROR"],
-])("a status %i is the failure %s, and its body can still be read", async (status, code) => {
+])("status %i is reported as %s, and the body can still be read", async (status, code) => {
   const error = await failureOf(request(reply({ status, body: "No entry" })));
   expect([error.code, error.message]).toEqual([code, `Status code is ${status}.`]);
   expect(error.detail).toMatch(/^Fetch from [\s\S]*Status: \d+[\s\S]*\n {8}Body: No entry$/);
   expect(await (error.getExtras("response") as Response).text()).toBe("No entry");
 });
 
-test("a post that fails tells what the server said", async () => {
+test("the error of a failed POST request contains the server's message", async () => {
   const error = await failureOf(postJSON(reply({ status: 500, body: '{"message":"x"}' })));
   expect(error.getExtras("responseText")).toBe('{"message":"x"}');
   expect(error.detail).toMatch(/^\{"message":"x"\}\n-{19}\nFetch from /);
 });
 
-test("neither keys nor bodies get into what people copy into reports", async () => {
+test("reports that users can copy contain neither keys nor bodies", async () => {
   const options = {
     method: "POST",
     headers: { Authorization: "Bearer key-1" },
@@ -97,7 +97,7 @@ test.each([
   ['{"result":"ok","data":5}', 5],
   ['{"status":200,"data":[]}', []],
   ['{"status":"success","data":null}', null],
-])("the data of %s is taken out", async (body, data) => {
+])("reads the data of %s", async (body, data) => {
   expect(await getJSONData(reply({ body }))).toEqual(data);
 });
 
@@ -105,18 +105,18 @@ test.each([
   ['{"status":"fail","reason":"x"}', "WRONG_RESULT", "x"],
   ['{"status":"fail"}', "WRONG_RESULT", "The server data result is fail"],
   ["null", "HTTP_DATA_ERROR", "Server return a null json"],
-])("a reply %s is the failure %s", async (body, code, message) => {
+])("a response %s is reported as %s", async (body, code, message) => {
   const error = await failureOf(getJSONData(reply({ body })));
   expect(error.code).toBe(code);
   expect(error.message).toContain(message);
 });
 
-test("a reply in a Chinese character set is read as such, but not one to a post", async () => {
+test("the character set of a GET response is used, but not that of a POST response", async () => {
   const url = reply({ type: "text/html; charset=GB2312", body: "c4e3bac3", encoding: "hex" });
   expect(await getText(url)).toBe("你好");
   expect(await postText(url)).not.toBe("你好");
 });
 
-test("a wait ends after its time", async () => {
+test("a request is cancelled after its timeout", async () => {
   await expect(timeout(new Promise(() => {}), 1)).rejects.toThrow("timeout");
 });

@@ -86,7 +86,7 @@ test.each([
   ["damaged ciphertext", {}, encipher(text).subarray(1)],
   ["no JSON", { encryptEnable: false }, "{"],
   ["a key of the wrong length", { userToken: "short" }, encipher(text)],
-])("a frame that can't be read harms nothing: %s", async (_, options, frame) => {
+])("an invalid frame has no effect: %s", async (_, options, frame) => {
   const peer = await open(options);
   peer.send(frame, { binary: true });
   await silence();
@@ -94,7 +94,7 @@ test.each([
   expect(socket.isConnected).toBe(true);
 });
 
-test("what comes behind a large frame is told after it", async () => {
+test("messages after a large frame keep their order", async () => {
   const long = "x".repeat(3_000_000);
   const peer = await open({ parseJSON: false });
   for (const part of [long, "a", "b"]) peer.send(encipher(part), { binary: true });
@@ -137,7 +137,7 @@ test.each<[string, (peer: NodeWebSocket) => void, unknown[]]>([
     () => socket.init("", { onClose: tell("not told") }),
     [1000, "Normal Closure From Init", true],
   ],
-])("a close is told once, with who wanted it: %s", async (_, end, report) => {
+])("a close is reported once, with the side that requested it: %s", async (_, end, report) => {
   const peer = await open();
   const gone = once(peer, "close");
   end(peer);
@@ -148,7 +148,7 @@ test.each<[string, (peer: NodeWebSocket) => void, unknown[]]>([
   expect(socket.isConnected).toBe(false);
 });
 
-test("the option is called before the hook of a subclass", async () => {
+test("the callback option is called before the method of a subclass", async () => {
   class Session extends Socket {
     protected override onData = (value: unknown) => void told.push(["hook", value]);
   }
@@ -163,7 +163,7 @@ test("the option is called before the hook of a subclass", async () => {
   );
 });
 
-test("nothing is sent into a connection that closes, nor without one", async () => {
+test("nothing is sent while a connection is closing or closed", async () => {
   expect(() => socket.send(text)).toThrow("not open");
   const peer = await open();
   socket.markClose();
@@ -175,7 +175,7 @@ test("nothing is sent into a connection that closes, nor without one", async () 
   expect(() => socket.send(text)).toThrow("not open");
 });
 
-test("a connection that never opens reports just that", async () => {
+test("a connection that can't be opened only reports this error", async () => {
   const failed = vi.fn();
   socket.init("ws://127.0.0.1:1", { onConnectFail: failed, onClose: tell("close") });
   await vi.waitFor(() => expect(failed).toHaveBeenCalledOnce());

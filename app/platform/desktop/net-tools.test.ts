@@ -27,12 +27,12 @@ test.each([
   ["an empty mask", "8.8.8.8", [[address("10.0.0.5/0")]], true],
   ["a single address", "10.0.0.6", [[address("10.0.0.5/32")]], false],
   ["no address", "chat.example.com", [[address("10.0.0.5/8")]], false],
-])("whether an address is in this machine's subnet: %s", (_, host, interfaces, isSame) => {
+])("whether an address is in the local subnet: %s", (_, host, interfaces, isSame) => {
   Object.assign(bridge.localAPI, { osNetworkInterfaces: () => ({ ...interfaces }) });
   expect(netTools.isSameSubnet(host)).toBe(isSame);
 });
 
-test("only names of hosts and addresses reach a program", async () => {
+test("only host names and IP addresses are passed to a program", async () => {
   const started = vi.fn(async () => ({ alive: true, output: "", time: 1, host: "" }));
   Object.assign(bridge.localAPI, { loadPingProbe: async () => started, spawn: started });
   for (const host of ["-f", "a b", "a;id", "$(id)", "", "a\nb"]) {
@@ -47,7 +47,7 @@ test("only names of hosts and addresses reach a program", async () => {
   expect(started).toHaveBeenCalledTimes(5);
 });
 
-test("a program that the system doesn't have says nothing about the host", async () => {
+test("a missing program on this system isn't reported as a problem of the host", async () => {
   const failure = Object.assign(new Error("spawn ENOENT"), { syscall: "spawn ping" });
   const on = (event: string, tell: (error: Error) => void) => event === "error" && tell(failure);
   Object.assign(bridge.localAPI, {
@@ -59,7 +59,7 @@ test("a program that the system doesn't have says nothing about the host", async
   await expect(netTools.traceroute("nas")).rejects.toMatchObject(expected);
 });
 
-test("a host that is silent is told with what ping wrote", async () => {
+test("if a host doesn't reply, the output of ping is shown", async () => {
   const probe = async (host: string) => ({ host, alive: false, output: "100% loss", time: null });
   Object.assign(bridge.localAPI, { loadPingProbe: async () => probe });
   await expect(netTools.ping("nas")).rejects.toMatchObject({

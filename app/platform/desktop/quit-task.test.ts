@@ -25,7 +25,7 @@ test.each([
   ["linux", 'pkexec "/t/updater" -src="/t/new/app" -app="/opt/app" && /opt/app/x'],
   ["darwin", '"/t/updater" -src="/t/new/app" -app="/opt/app" -run="/opt/app/x"'],
   ["win32", '"/t/updater" -src="/t/new/app" -app="/opt/app" -run="/opt/app/x"'],
-])("the line that installs an update on %s", async (system, line) => {
+])("the command that installs an update on %s", async (system, line) => {
   const { createQuitTask } = await load(system);
   expect(createQuitTask(ordinary).command).toBe(line);
 });
@@ -40,7 +40,7 @@ test("on Windows a batch file starts the updater", async () => {
   expect(runByBatchFile(task, "C:\\a b\\u.bat").args).toEqual(["/c", '""C:\\a b\\u.bat""']);
 });
 
-test("the shell hands on exactly the paths meant", async () => {
+test("the shell passes paths to the program without changing them", async () => {
   const folder = mkdtempSync(join(tmpdir(), "quit-task-"));
   const place = join(folder, "a b's \"$(touch oops)`id`\\ & 中");
   mkdirSync(place);

@@ -23,7 +23,7 @@ beforeEach(() => {
   vi.spyOn(console, "groupCollapsed").mockReturnValue();
 });
 
-test("of two quick changes the later one stays, and nothing after a quick release", async () => {
+test("the later of two quick changes is kept, and a quick release removes the shortcut", async () => {
   shortcut.registerGlobalShortcut("shot", "Alt+A", nothing);
   await shortcut.registerGlobalShortcut("shot", "Alt+B", nothing);
   expect([...taken]).toEqual(["Alt+B"]);
@@ -32,7 +32,7 @@ test("of two quick changes the later one stays, and nothing after a quick releas
   expect([...taken]).toEqual([]);
 });
 
-test("keys that another window had first stay that window's until it goes", async () => {
+test("a shortcut belongs to the first window that registered it, until that window closes", async () => {
   taken.add("Alt+A");
   await shortcut.registerGlobalShortcut("shot", "Alt+A", nothing);
   await shortcut.unregisterGlobalShortcut("shot");

@@ -84,7 +84,7 @@ test.each([
   ["a whole file", "/whole", "new"],
   ["an empty file in place of an older one", "/empty", ""],
   ["a compressed reply, longer than announced", "/compressed", "new ".repeat(9).trim()],
-])("a download arrives: %s", async (_, path, content) => {
+])("a download is saved: %s", async (_, path, content) => {
   write(target, "old");
   expect(await net.downloadFileWithRequest(`${root}${path}`, target)).toBe(target);
   expect(readAll()).toEqual({ [target]: content });
@@ -95,7 +95,7 @@ test.each([
   ["the server dies half-way", "/cut", { code: "HTTP_REQUEST_FAIL" }],
   ["the same without a known length", "/cut-in-parts", { code: "HTTP_REQUEST_FAIL" }],
   ["the disk is full", "/whole", { code: "ENOSPC" }],
-])("a failed download leaves what was there: %s", async (_, path, failure) => {
+])("a failed download keeps the existing file: %s", async (_, path, failure) => {
   write(target, "old");
   if (failure.code === "ENOSPC") {
     const fail = async (draft: string) => {
@@ -110,13 +110,13 @@ test.each([
   expect(readAll()).toEqual({ [target]: "old" });
 });
 
-test("a file can be saved straight onto a drive, which no program may make", async () => {
+test("a file can be saved in the root folder of a drive, which programs can't create", async () => {
   Object.assign(bridge.localAPI, { fsMkdirPromise: () => Promise.reject(new Error("EPERM")) });
   await net.downloadFileWithRequest(`${root}/whole`, "/plan.txt");
   expect(readAll()).toEqual({ "/plan.txt": "new" });
 });
 
-test("progress is told while the length is known, up to 100", async () => {
+test("the progress is reported up to 100 if the size is known", async () => {
   const onProgress = vi.fn();
   await net.downloadFileWithRequest(`${root}/compressed`, target, { onProgress });
   expect(onProgress).not.toHaveBeenCalled();
@@ -140,7 +140,7 @@ const makeFile = (members: Partial<TransferFile> = {}) => {
   return file;
 };
 
-test("a file is fetched once; another place gets a copy", async () => {
+test("a file is only downloaded once; saving it elsewhere copies it", async () => {
   const file = await net.downloadFile(user, makeFile());
   expect(file.cachePath).toBe(`${cacheFolder}/g1.png`);
   await net.downloadFile(user, makeFile({ userSavePath: target }));
@@ -148,21 +148,21 @@ test("a file is fetched once; another place gets a copy", async () => {
   expect(readAll()).toEqual({ [`${cacheFolder}/g1.png`]: "new", [target]: "new" });
 });
 
-test("whoever has changed the file that he saved can still get the one that was sent", async () => {
+test("after changing a saved file, the user can still get the original one", async () => {
   write(target, "changed since");
   const other = "/home/user/Desktop/original.txt";
   await net.downloadFile(user, makeFile({ cachePath: target, userSavePath: other }));
   expect(readAll()).toEqual({ [target]: "changed since", [other]: "new" });
 });
 
-test("a file of the same gid on another server is another file", async () => {
+test("files with the same gid on different servers are separate", async () => {
   await net.downloadFile(user, makeFile({ gid: "file-7", userSavePath: target }));
   const other = { identify: "mia@chat.example.org__11443" };
   expect(await net.checkFileCache(makeFile({ gid: "file-7" }), other)).toBe(false);
   expect(await net.checkFileCache(makeFile({ gid: "file-7" }), user)).toBe(target);
 });
 
-test("a file that is gone from its recorded place is found in the cache", async () => {
+test("if a file is missing at its stored path, the cache is used", async () => {
   write(`${cacheFolder}/g2.png`, "here");
   const file = makeFile({ gid: "g2", storageName: "g2.png", cachePath: "/gone.png" });
   expect(await net.checkFileCache(file, user)).toBe(`${cacheFolder}/g2.png`);
@@ -170,7 +170,7 @@ test("a file that is gone from its recorded place is found in the cache", async 
   expect(await net.checkFileCache({ ...file, path: "/own.png" }, user)).toBe(false);
 });
 
-test("files for which their senders chose the same gid don't take each other's place", async () => {
+test("files from different senders with the same gid don't replace each other", async () => {
   const first = await net.downloadFile(user, makeFile({ id: 7 }));
   const second = await net.downloadFile(user, makeFile({ id: 8 }));
   expect([first.cachePath, second.cachePath]).toEqual([
@@ -196,14 +196,14 @@ test.each([
   expect(file.cachePath).toMatch(/\/7_g1(?:_thumb)?\.png$/);
 });
 
-test("a name that a sender made up stays inside the account's folder", async () => {
+test("a file name chosen by a sender can't lead out of the account's folder", async () => {
   const storageName = "../../.config/autostart/x.desktop";
   const file = await net.downloadFile(user, makeFile({ gid: "../x", storageName }));
   expect(file.cachePath.startsWith(`${cacheFolder}/`)).toBe(true);
   expect(Object.keys(readAll())).toEqual([file.cachePath]);
 });
 
-test("a file that the toolkit would take for a folder gets another name, which is recorded", async () => {
+test("a file whose name looks like a package is renamed, and the new path is stored", async () => {
   const file = await net.downloadFile(user, makeFile({ gid: "g3", storageName: "g3.ASAR" }));
   expect(file.cachePath).toBe(`${cacheFolder}/g3._ASAR`);
   expect(await net.checkFileCache(makeFile({ gid: "g3", storageName: "g3.ASAR" }), user)).toBe(
@@ -211,7 +211,7 @@ test("a file that the toolkit would take for a folder gets another name, which i
   );
 });
 
-test("forgetting a file deletes its copy in the cache, never one that a person saved", async () => {
+test("removing a file deletes its copy in the cache, but not one saved by the user", async () => {
   const cached = await net.downloadFile(user, makeFile({ gid: "g4", storageName: "g4.png" }));
   const saved = await net.downloadFile(user, makeFile({ gid: "g5", userSavePath: target }));
   await removeFileFromCache(cached);
@@ -219,7 +219,7 @@ test("forgetting a file deletes its copy in the cache, never one that a person s
   expect(Object.keys(readAll())).toEqual([target]);
 });
 
-test("what a killed program left is cleared away after a day", async () => {
+test("incomplete files of a killed program are deleted after a day", async () => {
   const folder = "/home/user/userData/downloads";
   const [old, young] = [Date.now() - 25 * 3_600_000, Date.now() - 3_600_000];
   write(`${folder}/.${old}-a.part`, "half");

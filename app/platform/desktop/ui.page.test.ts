@@ -49,7 +49,7 @@ beforeEach(() => {
   ui.setWindowCloseCheck();
 });
 
-test("a window closes once its page agrees and has cleaned up, whatever goes wrong then", async () => {
+test("a window closes after its page has agreed and cleaned up, also if the clean-up fails", async () => {
   vi.spyOn(console, "error").mockReturnValue();
   closeByPerson();
   const reasons: unknown[] = [];
@@ -71,7 +71,7 @@ test("a window closes once its page agrees and has cleaned up, whatever goes wro
   await vi.waitFor(() => expect(calls).toEqual([["hide"], ["log out"], closed]));
 });
 
-test("who asks to close twice is asked and logged out once", async () => {
+test("two requests to close ask the user once and log out once", async () => {
   let agree = (_mayClose: boolean): void => {};
   const check = vi.fn(() => new Promise<boolean>((resolve) => (agree = resolve)));
   ui.setWindowCloseCheck(check);
@@ -99,7 +99,7 @@ test.each([
   ["minimised", { isMinimized: true, isVisible: true }, [["restore"], ["focus"]]],
   ["behind others", { isMinimized: false, isVisible: true }, [["focus"]]],
   ["hidden", { isMinimized: false, isVisible: false }, [["show"]]],
-])("a window that is %s comes to the front", async (_, state, done) => {
+])("a window that is %s is brought to the front", async (_, state, done) => {
   Object.assign(window, state);
   await ui.showAndFocusWindow();
   expect(calls).toEqual(done);
@@ -109,7 +109,7 @@ test.each([
   [0.8, [748, 510], "0.8"],
   [1.5, [1122, 765], "1.5"],
   [0, [748, 510], "1"],
-])("zoomed by %d the window keeps room for its page", async (factor, size, zoom) => {
+])("if the page is zoomed by %d, the window has space for it", async (factor, size, zoom) => {
   window.size = [800, 500];
   await ui.setZoomFactor(factor);
   const grown = ["setSize", Math.max(800, size[0] ?? 0), size[1]];
@@ -118,7 +118,7 @@ test.each([
   expect(ui.getZoomFactor()).toBe(Number(zoom));
 });
 
-test("the tray says who and how much, in this order", async () => {
+test("the tooltip of the tray icon contains the user and the number of messages", async () => {
   await platform.call("notify.updateTrayIcon", "Mia", true);
   expect(calls).toEqual([
     ["tooltip", "main-1", "Mia"],
@@ -129,7 +129,7 @@ test("the tray says who and how much, in this order", async () => {
   expect(platform.has("ui.setOpenAtLogin")).toBe(true);
 });
 
-test("each sound has one player, which plays", async () => {
+test("each sound has one player, which is used again", async () => {
   // Browsers only play sounds after the user has interacted with the page.
   await userEvent.click(document.documentElement);
   const play = vi.spyOn(HTMLAudioElement.prototype, "play");

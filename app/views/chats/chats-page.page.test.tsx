@@ -30,7 +30,7 @@ beforeEach(async () => {
 });
 afterEach(leave);
 
-test("the chats page stops listening when it goes", async () => {
+test("the chats page removes its listeners when it is unmounted", async () => {
   // The first call subscribes to the window's state, so it must come before counting the listeners.
   isWindowFocused();
   const before = getListeners();

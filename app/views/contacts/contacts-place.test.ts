@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { FIRST_PLACE, filterOf, follow } from "./contacts-place";
 
-test("each tab comes back to what it showed last", () => {
+test("each tab keeps its last selection", () => {
   let place = FIRST_PLACE;
   const visit = (objectType?: string, filterType?: string) => {
     place = follow(place, { ...(objectType && { objectType }), ...(filterType && { filterType }) });

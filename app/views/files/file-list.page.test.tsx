@@ -12,7 +12,7 @@ const createFiles = (count: number): FileData[] =>
     FileData.create({ gid: `f${id}`, name: `${id}.txt`, size: 1, messageID: id + 1, send: true }),
   );
 
-test("a long list grows by a page with each click, and says how much is left", async () => {
+test("each click adds a page to a long list, and the number of remaining files is shown", async () => {
   await initLang();
   draw(<FileList files={createFiles(45)} />);
   const rows = () => stage.querySelectorAll(".app-file-list-item").length;
@@ -27,7 +27,7 @@ test("a long list grows by a page with each click, and says how much is left", a
   expect([rows(), more()]).toEqual([45, null]);
 });
 
-test("a row is pressed by mouse and keyboard; a caller can change or replace rows", async () => {
+test("rows can be clicked or pressed with the keyboard, and callers can change or replace them", async () => {
   const press = vi.fn();
   const files = createFiles(3);
   draw(<FileList files={files} onClickItem={press} itemProps={{ className: "mine" }} />);

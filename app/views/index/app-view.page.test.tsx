@@ -9,7 +9,7 @@ import platform from "@/platform";
 import { delay } from "@/utils/delay";
 import AppView from "./app-view";
 
-test("who logs out soon after the login can type at once", async () => {
+test("after a logout that follows the login immediately, the user can type at once", async () => {
   // Other test files may save accounts at the same time, and the first window logs in
   // automatically.
   Object.assign(platform.modules.ui, { isFirstMainWindow: () => false });

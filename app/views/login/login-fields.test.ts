@@ -68,7 +68,7 @@ test.each<[string, object, Partial<SavedAccount> | null, unknown[]]>([
   ],
   ["not remembered", {}, { rememberMe: false, autoLogin: false }, [CHAT, "mia", ""]],
   ["by the directory", {}, { ldap: true, authKey: "" }, [CHAT, "mia", "", "ldap"]],
-])("the form begins with: %s", (_, installed, saved, expected) => {
+])("the initial values of the form: %s", (_, installed, saved, expected) => {
   const defaults = readLoginDefaults(installed, {});
   expect(look(createStartFields(defaults, saved && { ...mia, ...saved }))).toEqual(expected);
 });
@@ -76,7 +76,7 @@ test.each<[string, object, Partial<SavedAccount> | null, unknown[]]>([
 const type = (fields: LoginFields, ...addresses: string[]) =>
   addresses.reduce(changeServer, fields);
 
-test("a saved key waits while another host stands there; what was typed goes along", () => {
+test("a saved key isn't used while another server is entered, but a typed password is", () => {
   const start = fillIn(mia);
   expect(type(start, "chat.exampl").password).toBe("");
   expect(type(start, "chat.exampl", "HTTP://CHAT.example:81").password).toBe(KEY);
@@ -90,11 +90,11 @@ test.each([
   ["nothing is known of the account", fillIn(tom), "mi", ""],
   ["the account belongs to another server", type(fillIn(tom), "b.example"), "mia", ""],
   ["a password stays", fillIn(mia), "tom", KEY],
-])("another account is typed: %s", (_, fields, account, password) =>
+])("after typing another account: %s", (_, fields, account, password) =>
   expect(changeAccount(fields, account, [mia, tom]).password).toBe(password),
 );
 
-test("no saved key goes to the directory when another account is typed", () => {
+test("a saved key is never sent to LDAP with another account", () => {
   const lea = fillIn({ ...mia, account: "lea", authKey: "", ldap: true });
   expect(look(changeAccount(lea, "mia", [mia]))).toEqual([CHAT, "mia", KEY, ...automatic]);
   expect(look(changeAccount(lea, "mi", [mia]))).toEqual([CHAT, "mi", "", "ldap"]);
@@ -125,7 +125,7 @@ test.each<[string, Partial<SavedAccount>, Partial<Opening>, boolean]>([
   ["neither wanted nor reloaded", { autoLogin: false }, {}, false],
   ["without a key", { rememberMe: false }, { isReloaded: true }, false],
   ["in a second window", {}, { isFirstWindow: false, isReloaded: true }, false],
-])("the form logs in by itself: %s", (_, saved, opening, does) => {
+])("whether the form logs in automatically: %s", (_, saved, opening, does) => {
   const usual = { isFirstWindow: true, isReloaded: false, isMeasuring: false };
   expect(logsInByItself(fillIn({ ...mia, ...saved }), { ...usual, ...opening })).toBe(does);
 });

@@ -54,7 +54,7 @@ beforeEach(async () => {
   draw(<LoginForm />);
 });
 
-test("only the first form of a page logs in by itself: who has logged out wants to stay so", async () => {
+test("only the first form of a page logs in automatically, not the one after a logout", async () => {
   expect(field("account").disabled).toBe(true);
   await refuse();
   await expect.poll(() => field("account").disabled).toBe(false);
@@ -65,7 +65,7 @@ test("only the first form of a page logs in by itself: who has logged out wants 
   expect(fetch).toHaveBeenCalledTimes(1);
 });
 
-test("a key that was refused isn't offered again for its account", async () => {
+test("a refused key isn't offered for its account again", async () => {
   expect(field("account").value).toBe("dea");
   button()?.click();
   await refuse();
@@ -77,7 +77,7 @@ test("a key that was refused isn't offered again for its account", async () => {
   expect(field("password").value).toBe(keyOf("abe"));
 });
 
-test("choosing another account ends the login that runs, whose answer then changes nothing", async () => {
+test("selecting another account cancels the running login, and its reply is ignored", async () => {
   button()?.click();
   await vi.waitFor(() => expect(field("account").disabled).toBe(true));
   await clickBeside("account");
@@ -90,7 +90,7 @@ test("choosing another account ends the login that runs, whose answer then chang
   expect(stage.querySelector("[role=alert]")).toBeNull();
 });
 
-test("a remembered login can be cleared", async () => {
+test("a saved login can be deleted", async () => {
   const token = { server: "https://chat.example", account: "kim", authKey: `${AUTH_TOKEN_FLAG}1` };
   saveUserToStore(new User({ ...token, rememberMe: true }));
   draw(null);
@@ -101,7 +101,7 @@ test("a remembered login can be cleared", async () => {
   await expect.poll(() => document.activeElement).toBe(field("password"));
 });
 
-test("a logout while the login still runs is no failure to tell about", async () => {
+test("logging out during the login doesn't show an error", async () => {
   field("password").focus();
   button()?.click();
   await vi.waitFor(() => expect(field("account").disabled).toBe(true));

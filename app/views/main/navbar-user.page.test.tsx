@@ -8,7 +8,7 @@ import NavbarUser from "./navbar-user";
 
 vi.spyOn(console, "log").mockReturnValue();
 
-test("the user's own dot follows their status, also when only the line is lost", async () => {
+test("the status dot of the user is updated, also if only the connection is lost", async () => {
   const user = setCurrentUser(createUser({ server: "a.b", account: "mai" }));
   user.status = "online";
   draw(<NavbarUser />);

@@ -43,7 +43,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test("waits grow from the end of each attempt, up to a minute", async () => {
+test("the delay between attempts grows up to a minute, counted from the end of each attempt", async () => {
   episodes.follow(true);
   await vi.advanceTimersByTimeAsync(10 * MINUTE);
   expect(times.slice(0, 5)).toEqual([0, 5, 15, 30, 50]);
@@ -52,7 +52,7 @@ test("waits grow from the end of each attempt, up to a minute", async () => {
   expect(episodes.getState().failures).toBe(12);
 });
 
-test("a slow server is shown after the first failure; the wait begins there", async () => {
+test("a slow server is shown after the first failure, when the delay begins", async () => {
   attempt.time = 16_000;
   episodes.follow(true);
   await vi.advanceTimersByTimeAsync(15_999);
@@ -68,7 +68,7 @@ test("a slow server is shown after the first failure; the wait begins there", as
   expect(times).toEqual([0, 21]);
 });
 
-test("a young drop stays unseen, an old one shows bar and window", async () => {
+test("a short interruption isn't shown; a long one shows the bar and the window", async () => {
   episodes.follow(true);
   await vi.advanceTimersByTimeAsync(14_999);
   expect(episodes.getState()).toMatchObject({ isActive: true, isShown: false });
@@ -79,7 +79,7 @@ test("a young drop stays unseen, an old one shows bar and window", async () => {
   expect(tools.setTrayToGray.mock.calls).toEqual([[true]]);
 });
 
-test("any other status ends the episode, with its timers", async () => {
+test("any other status stops reconnecting and its timers", async () => {
   episodes.follow(true);
   await vi.advanceTimersByTimeAsync(20_000);
   const { length } = tools.reconnect.mock.calls;
@@ -91,7 +91,7 @@ test("any other status ends the episode, with its timers", async () => {
   expect(episodes.getState().isActive).toBe(false);
 });
 
-test("an attempt of the last episode neither speaks for the next one nor runs beside it", async () => {
+test("an attempt from an earlier interruption doesn't affect the current one", async () => {
   attempt.time = 4000;
   episodes.follow(true);
   await vi.advanceTimersByTimeAsync(1000);
@@ -103,7 +103,7 @@ test("an attempt of the last episode neither speaks for the next one nor runs be
   expect(episodes.getState()).toMatchObject({ failures: 0, failMessage: "" });
 });
 
-test("people may try at once, once", async () => {
+test("the user can start an attempt immediately, but only one at a time", async () => {
   episodes.follow(true);
   await vi.advanceTimersByTimeAsync(16_000);
   attempt.time = 2000;
@@ -115,7 +115,7 @@ test("people may try at once, once", async () => {
 });
 
 test.each(["HTTP_STATUS_401", "INVALID_TOKEN", "SER_ERR"])(
-  "a refusal with %s logs out and says why, also when the session did so first",
+  "if a reconnect is refused with %s, the user is logged out once and sees the reason",
   async (code) => {
     attempt = { time: 100, code };
     episodes.follow(true);

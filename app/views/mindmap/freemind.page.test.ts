@@ -5,7 +5,7 @@ const read = (xml: string): MapNode => freemindObjToMindMapData(freemindXmlToObj
 const rich = (text: string, type = "") =>
   `<richcontent ${type}><html><head/><body>\n  <p>\n ${text}\n </p></body></html></richcontent>`;
 
-test("a node carries its text, or its formatted text; notes and settings are no topics", () => {
+test("a topic contains the plain or formatted text of its node, but no notes or settings", () => {
   const note = rich("a note", 'TYPE="NOTE"');
   const root = read(`<map version="1.0.1"><attribute_registry SHOW_ATTRIBUTES="hide"/>
     <node ID="r">${rich("Plan")}
@@ -28,6 +28,6 @@ test.each([
   ["a file cut between two nodes", '<map><node TEXT="a"><node TEXT="b"/>'],
   ["a map without a node", "<map><attribute_registry/></map>"],
   ["a text", "plan"],
-])("%s is no map", (_, xml) => {
+])("%s is an invalid map", (_, xml) => {
   expect(() => freemindXmlToObj(xml)).toThrow("Invalid FreeMind XML");
 });

@@ -60,7 +60,7 @@ test.each<[string, CommandContext, object]>([
   await expect.poll(() => dialog.elements()).toEqual([]);
 });
 
-test("nobody fills in a form whose answers would go nowhere", async () => {
+test("a form isn't shown if its answers couldn't be sent", async () => {
   await openRoute("chats", "recents", "closed");
   await openForm({ fromContent: true });
   await expect.element(page.getByText(lang.string("chat.committers.blocked"))).toBeVisible();

@@ -13,12 +13,12 @@ test.each([
   ["showModal", false],
   ["showChatSendDialog", true],
   ["showChatShareDialog", false],
-])("a link that others wrote may run %s: %s", async (name, may) => {
+])("whether a link in a message can run %s: %s", async (name, may) => {
   const answer = await executeCommandLine(name, { fromContent: true });
   expect(answer instanceof Error).toBe(!may);
 });
 
-test("links that others wrote show pictures, but none of another machine or in another's window", async () => {
+test("links in messages can show pictures, but not from other computers or in an existing window", async () => {
   vi.spyOn(window, "open").mockReturnValue(window);
   const show = (address: string) =>
     executeCommandLine(`viewMedia/${encodeURIComponent(address)}/?id=known`, { fromContent: true });
@@ -29,12 +29,12 @@ test("links that others wrote show pictures, but none of another machine or in a
   expect(exposed).toEqual([`galleryAPI_${md5(picture)}`]);
 });
 
-test("a menu needs no more than its place and its items", async () => {
+test("a menu only needs a position and items", async () => {
   await executeCommand("contextMenu", { x: 9, y: 9 }, [{ label: "Preview draft" }]);
   await expect.poll(() => document.querySelector("[role=menu]")?.textContent).toBe("Preview draft");
 });
 
-test("a menu takes settings, and says when it stands", async () => {
+test("a menu accepts options and reports when it is open", async () => {
   const items = [{ label: "Help" }];
   await executeCommand("contextMenu", { x: 9, y: 9 }, items, { id: "named" });
   await expect.poll(() => document.querySelector("#named")?.textContent).toBe("Help");

@@ -6,7 +6,7 @@ test.each([
   ["a line without an end", "🍂".repeat(12_345)],
   ["an odd start before such a line", `a${"🍂".repeat(12_345)}`],
   ["no text", ""],
-])("the parts of %s are the text, and none begins within a character", (_, text) => {
+])("the parts of %s form the text again, and none starts within a character", (_, text) => {
   const parts = cutText(text);
   expect(parts.map((part) => part.text).join("")).toBe(text);
   expect(parts.filter((part) => /[\ud800-\udbff]$/.test(part.text))).toEqual([]);

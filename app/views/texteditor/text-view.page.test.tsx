@@ -10,7 +10,7 @@ function copyAll(): string {
   return clipboardData.getData("text/plain");
 }
 
-test("a long text is copied as it is, also a line that is shown in parts", () => {
+test("a long text is copied without changes, also a line that is split into parts", () => {
   const text = `first\n${"0123456789".repeat(3000)}\nlast`;
   draw(<TextView type="text" codeLang={undefined} text={text} />);
   expect(copyAll()).toBe(text);

@@ -18,7 +18,7 @@ startActiveChat();
 
 beforeEach(() => openRoute("contacts"));
 
-test("the route says which chat is open; it stays active while others things are shown", async () => {
+test("the route determines the open chat, which stays active while other sections are shown", async () => {
   const heard = vi.fn();
   onActiveChat(heard);
   await openRoute("chats", "recents", "1&2");
@@ -49,7 +49,7 @@ test.each<[string, string[], string, string | null]>([
   ["below the first", [ODD, "b"], ODD, "b"],
   ["the first, when it isn't in the list", ["a", "b"], ODD, "a"],
   ["none beside the only one", [ODD], ODD, null],
-])("when a chat goes away, another opens: %s", async (_, gids, left, expected) => {
+])("if a chat disappears, another one opens: %s", async (_, gids, left, expected) => {
   const menu = document.createElement("div");
   menu.id = "appChatsMenuList";
   document.body.replaceChildren(menu);

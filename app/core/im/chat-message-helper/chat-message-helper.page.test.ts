@@ -27,7 +27,7 @@ test.each([
   expect(texts.normalizeMentionsInMessage(typed)).toBe(expected);
 });
 
-test("mentions in fenced code stay as typed", () => {
+test("mentions in fenced code aren't converted", () => {
   const link = "[@Ann](@#12)";
   expect(normalizeMarkdownMentions("@Ann\n```\n@Ann\n```\n@Ann")).toBe(
     `${link}\n\`\`\`\n@Ann\n\`\`\`\n${link}`,
@@ -55,7 +55,7 @@ test.each([
   expect(render(contentType, content)).toBe(expected);
 });
 
-test("where profiles are closed, mentions are plain text", () => {
+test("mentions are plain text if profiles are disabled", () => {
   config.ui["chat.denyShowMemberProfile"] = true;
   expect([render("plain", "[@Ann](@#12)"), render("text", "[@Ann](@#12)")]).toEqual([
     "@Ann",
@@ -77,11 +77,11 @@ test.each<[object, string]>([
   [{ id: 5, deleted: true, content: "secret" }, "[已撤回]"],
   [{ type: "notification", title: "x" }, ""],
   [{ contentType: "poll", content: "Lunch?" }, "Lunch?"],
-])("in one line: %o", (fields, expected) => {
+])("the summary of %o", (fields, expected) => {
   expect(texts.getChatMessageSummaryText(new ChatMessage({ cgid: "g", ...fields }))).toBe(expected);
 });
 
-test("what was summed up follows the language", async () => {
+test("summaries change with the language", async () => {
   const picture = new ChatMessage({ cgid: "g", contentType: "image", content: "{}" });
   expect(texts.getChatMessageSummaryText(picture)).toBe("[图片]");
   lang.change("en", { "chat.message.type.image": "Picture" });
@@ -89,7 +89,7 @@ test("what was summed up follows the language", async () => {
   await loadLanguage("zh-cn", false);
 });
 
-test("everybody is called in the words of any language", async () => {
+test("everybody can be mentioned with the word of any language", async () => {
   const languages = import.meta.glob<Record<string, string>>("/lang/*.json", { import: "default" });
   for (const load of Object.values(languages)) {
     const word = (await load())["chat.message.atAll"];
@@ -105,6 +105,6 @@ test.each([
   ["@allison lunch", false],
   ["[@Mia Wong](@#12)", false],
   ["mail a@b.c", false],
-])("who is called by %s", (text, expected) => {
+])("who is mentioned by %s", (text, expected) => {
   expect(texts.getChatMessageMentionType(text)).toBe(expected);
 });

@@ -22,7 +22,7 @@ beforeEach(async () => {
 });
 afterEach(leave);
 
-test("pictures follow one another; one that is recalled meanwhile is passed over", async () => {
+test("steps through the pictures of a chat and skips recalled ones", async () => {
   push("messageSend", [said(2, { contentType: "plain" }), said(3), said(4), said(5)]);
   getChat("g").showOlder([1, 2, 3, 4, 5]);
   const pictures = new ChatMessageImageObtainer("g", 103);
@@ -35,7 +35,7 @@ test("pictures follow one another; one that is recalled meanwhile is passed over
   expect(next && (await pictures.obtainPrev(next))).toBe(first);
 });
 
-test("a picture that could not be had is there once it was asked for again", async () => {
+test("a picture that couldn't be loaded is available after loading it again", async () => {
   const content = JSON.stringify({ id: 7, name: "a.png", send: true });
   push("messageSend", [said(2, { content })]);
   const download = vi.spyOn(platform.modules.net, "downloadFile").mockRejectedValueOnce("offline");

@@ -22,7 +22,7 @@ test.each<[string, object, string]>([
     { contentType: "object", content: '{"type":"url","url":"https://a.b"}' },
     "https://a.b",
   ],
-])("a recalled %s can be written anew", (_, fields, text) => {
+])("a recalled %s can be edited again", (_, fields, text) => {
   const about = { id: 5, index: 5, gid: "m", cgid: "g", user: ME, ...fields };
   const recalled = new ChatMessage({ ...about, content: "", deleted: true });
   recalled.takeOver(new ChatMessage(about), ME);
@@ -37,12 +37,12 @@ test.each<[string, object, boolean]>([
   ["an empty text in its data", { data: { reminders: "" } }, true],
   ["others", { data: { reminders: ["3", "x", 0] } }, false],
   ["others, in one text", { reminders: "2,3" }, false],
-])("a message that names %s concerns the user: %s", (_, fields, expected) => {
+])("a message that mentions %s concerns the user: %s", (_, fields, expected) => {
   const message = new ChatMessage({ cgid: "g", ...fields });
   expect(message.isReminder(ME)).toBe(expected);
 });
 
-test.each(["file", "image", "code"])("a %s whose name is no text has none", (contentType) => {
+test.each(["file", "image", "code"])("a %s with an invalid name has no name", (contentType) => {
   const content = JSON.stringify({ name: { a: 1 }, code: "x", content: {} });
   const { fileContent, imageContent, codeContent } = new ChatMessage({ contentType, content });
   const described = fileContent ?? imageContent ?? codeContent;

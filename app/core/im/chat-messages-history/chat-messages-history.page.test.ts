@@ -47,7 +47,7 @@ afterEach(async () => {
   await leave();
 });
 
-test("each chat is read back to its first page, and progress nears the end of its share", async () => {
+test("downloads each chat up to its first message, and the progress approaches the end of the chat's share", async () => {
   pages = { a: 9, old: 1, b: 0 };
   const progress: number[] = [];
   const options = { chats: ["a", "b"], onProgress: (percent: number) => progress.push(percent) };
@@ -77,7 +77,7 @@ test.each([
   expect(asked).toEqual(expected);
 });
 
-test("a lost line is told, and the next download begins anew", async () => {
+test("a lost connection is reported, and the next download starts again", async () => {
   const finished = vi.fn();
   const id = onFinishFetchingHistory(finished);
   pages = { a: 1, old: new CodedError(Codes.SOCKET_TIMEOUT) };
@@ -91,7 +91,7 @@ test("a lost line is told, and the next download begins anew", async () => {
   expect(await fetchHistory("a")).toMatchObject({ progress: 100 });
 });
 
-test("a caller that fails at the end keeps the chats from nothing", async () => {
+test("an error in a callback at the end doesn't stop the other chats", async () => {
   const finished = vi.fn();
   const id = onFinishFetchingHistory(finished);
   const onFinish = () => {
@@ -102,7 +102,7 @@ test("a caller that fails at the end keeps the chats from nothing", async () => 
   offFetchingHistoryEvent(id);
 });
 
-test("an abort stops before the next page", async () => {
+test("cancelling stops before the next page", async () => {
   pages = { a: 5 };
   const task = await fetchHistory({ chats: "a", onProgress: () => abortSyncHistory() });
   expect(asked).toEqual(["a 5"]);

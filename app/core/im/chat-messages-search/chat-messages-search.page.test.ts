@@ -87,7 +87,7 @@ test.each([
 test.each([
   ["from the messages", false],
   ["from their texts", true],
-])("each chat answers for itself, its newest messages first: %s", async (_, hasTexts) => {
+])("searches each chat separately, with the newest messages first: %s", async (_, hasTexts) => {
   await save("a", 2500);
   await save("old", 3, 5000);
   await save("1&2", 2, 6000);
@@ -121,7 +121,7 @@ test.each([
   expect(ids).toEqual(Array.from({ length: 1200 }, (_, place) => 2500 - place));
 });
 
-test("an abort ends scans that run, and no later chat begins", async () => {
+test("cancelling stops running searches, and no other chat is searched", async () => {
   const chats = Array.from({ length: 30 }, (_, place) => `c${place}`);
   for (const [place, gid] of chats.entries()) await save(gid, 300, 1 + place * 300);
   const abortHandler = new AbortHandler();

@@ -45,7 +45,7 @@ afterEach(async () => {
   await leave();
 });
 
-test("sending again first asks for a message whose answer was lost", async () => {
+test("before a message is sent again, the client checks whether the server already has it", async () => {
   await catchUp.whenDone();
   answer = getNoAnswer;
   await sendTextMessage("hello", { gid: "g" });
@@ -58,7 +58,7 @@ test("sending again first asks for a message whose answer was lost", async () =>
   expect(getChat("g")).toMatchObject({ lastMessageIndex: 6, localMessagesList: [] });
 });
 
-test("a new connection asks for what it lacks while an older one still waits to ask again", async () => {
+test("a new connection requests missed messages while the previous one is still waiting to retry", async () => {
   await catchUp.whenDone();
   asked = [];
   answer = getNoAnswer;
@@ -70,7 +70,7 @@ test("a new connection asks for what it lacks while an older one still waits to 
   await vi.waitFor(() => expect(count("messageSyncMissed")).toBe(2));
 });
 
-test("what was missed is asked for until the answer isn't lost", async () => {
+test("missed messages are requested again until the reply arrives", async () => {
   await catchUp.whenDone();
   asked = [];
   answer = getNoAnswer;
@@ -86,7 +86,7 @@ test("what was missed is asked for until the answer isn't lost", async () => {
   expect(count("messageSyncMissed")).toBe(lost + 1);
 });
 
-test("a message whose answer was lost is asked for again", async () => {
+test("if the reply to a sent message was lost, the message is requested", async () => {
   const find = () => chatMessagesStore.asyncGetMessages("g", [4], "index");
   answer = getNoAnswer;
   expect(await find()).toEqual([undefined]);
@@ -94,7 +94,7 @@ test("a message whose answer was lost is asked for again", async () => {
   expect(await find()).toEqual([expect.objectContaining({ content: "text 4" })]);
 });
 
-test("a chat that was opened while the line was cut is filled afterwards", async () => {
+test("a chat that was opened while offline is filled after the reconnect", async () => {
   setOpenedChatSource(() => "g");
   answer = getNoAnswer;
   chatMessagesListStore.getList("g");
@@ -105,7 +105,7 @@ test("a chat that was opened while the line was cut is filled afterwards", async
   await vi.waitFor(() => expect(chatMessagesListStore.getList("g").list).toEqual([1, 2, 3, 4, 5]));
 });
 
-test("a chat that was taken off the list is there again when it got a message meanwhile", async () => {
+test("a hidden chat is shown again if it got a message while offline", async () => {
   await catchUp.whenDone();
   chatMessagesStore.endConnection();
   answer = (method) => (method === "messageSyncMissed" ? [said(6)] : []);
@@ -114,7 +114,7 @@ test("a chat that was taken off the list is there again when it got a message me
   expect(getChat("g")).toMatchObject({ frozen: false, unreadMessagesCount: 1 });
 });
 
-test("what is looked up and concerns others no longer counts as unread, on the badge too", async () => {
+test("loaded messages that don't concern the user aren't counted as unread, also on the badge", async () => {
   list({ gid: "g", lastMessageInfo: said(8), lastReadMessageIndex: 5 });
   const totals: number[] = [];
   const { unsubscribe } = subscribeUnreadMessagesChange((total) => totals.push(total));
@@ -125,7 +125,7 @@ test("what is looked up and concerns others no longer counts as unread, on the b
   unsubscribe();
 });
 
-test("whoever reads back in a chat keeps what they read when it has missed something", async () => {
+test("the displayed messages stay when missed ones are added to a chat", async () => {
   const countUp = (from: number, to: number) =>
     Array.from({ length: to - from + 1 }, (_, step) => from + step);
   chatMessagesStore.store(countUp(6, 60).map((index) => said(index)));
@@ -139,7 +139,7 @@ test("whoever reads back in a chat keeps what they read when it has missed somet
   expect(shown()).toEqual(countUp(880, 900));
 });
 
-test("without a sync point, missed messages are those after the newest message, not notification", async () => {
+test("without a sync point, messages after the newest message are requested, not those after a notification", async () => {
   await chatMessagesStore.unsaved.flush();
   await db.messages?.put({ ...said(9), id: 5e15, type: "notification" });
   const { identify = "" } = chatMessagesStore;

@@ -40,7 +40,7 @@ afterEach(async () => {
   await leave();
 });
 
-test("a notification counts as known only once it is saved: until then it may have to come again", async () => {
+test("a notification only counts as received when it is saved, because otherwise the server has to send it again", async () => {
   const { identify } = chatMessagesStore;
   const readIndexes = () =>
     getStoreItem(`DATASTORE::${identify}::ChatMessage::LOCAL_NOTIFICATION`, []);
@@ -50,7 +50,7 @@ test("a notification counts as known only once it is saved: until then it may ha
   expect(readIndexes()).toHaveLength(1);
 });
 
-test("a notification that is gone keeps nobody from the messages before it", async () => {
+test("messages before a missing notification can be loaded", async () => {
   placeLocalNotification(chatMessagesStore.identify ?? "", 72, 2);
   chatMessagesListStore.getList(BOT);
   await vi.waitFor(() => expect(chatMessagesListStore.getList(BOT).loading).toBe(false));
@@ -59,7 +59,7 @@ test("a notification that is gone keeps nobody from the messages before it", asy
   expect(canLoadMore).toBe(false);
 });
 
-test("what the server notifies of comes after the notifications of extensions before it", async () => {
+test("a notification from the server is placed after earlier notifications of extensions", async () => {
   list({ gid: BOT, type: "bot", lastMessageInfo: said(4), lastReadMessageIndex: 4 });
   const unread = () => getChat(BOT).unreadMessagesCount;
   push("syncNotifications", [{ id: 71, title: "one" }]);
@@ -77,7 +77,7 @@ test("what the server notifies of comes after the notifications of extensions be
   ]);
 });
 
-test("a notification of an extension puts its chat before the others until they have news", async () => {
+test("a notification of an extension moves its chat to the top until another chat gets a message", async () => {
   const inGroup = (index: number) => ({ ...said(index), cgid: "g" });
   list({ gid: BOT, type: "bot" }, { gid: "g", lastMessageInfo: inGroup(5) });
   const order = () => chatsStore.getRecentChats({ maxRecentTime: 0 }).map(({ gid }) => gid);
@@ -88,7 +88,7 @@ test("a notification of an extension puts its chat before the others until they 
   expect(order()).toEqual(["g", BOT]);
 });
 
-test("notifications before the first message can be loaded again", async () => {
+test("notifications before the first message can be loaded", async () => {
   await leave();
   await enter(["tavobot"]);
   list({ gid: BOT, type: "bot" });
@@ -107,7 +107,7 @@ test("notifications before the first message can be loaded again", async () => {
   expect(await chatMessagesListStore.loadMoreList(BOT)).toBe(false);
 });
 
-test("unread notifications that are found after a start count on the badge, too", async () => {
+test("unread notifications that are found after the start are counted on the badge", async () => {
   const identify = chatMessagesStore.identify ?? "";
   const last = { ...said(4), id: 73, index: placeLocalNotification(identify, 73, 4) ?? 0 };
   setLastLocalNotification(identify, last);

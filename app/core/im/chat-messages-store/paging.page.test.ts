@@ -11,7 +11,7 @@ test.each([
   ["the newest page", 3, [50, 59], true, [0, 49], null],
   ["nothing older", 2, undefined, true, null, [41, MAX]],
   ["nothing newer", 2, undefined, false, [0, 19], null],
-] as const)("pages beside one: %s", (_, pageID, range, reverse, older, newer) => {
+] as const)("the previous and next page: %s", (_, pageID, range, reverse, older, newer) => {
   const pager = { recPerPage: 10, recTotal: 30, pageTotal: 3, pageID, range: [20, 40] } as const;
   const { prevPager, nextPager } = findNeighbours(pager, range, reverse);
   expect([prevPager?.range ?? null, nextPager?.range ?? null]).toEqual([older, newer]);
@@ -27,7 +27,7 @@ test.each([
   ["not beyond the newest", 61, { length: 3 }, [60, 59]],
   ["newer messages", 58, { length: 5, reverse: false }, [58, 59, 60]],
   ["notifications between them", 41, { length: 4 }, [41, 40.000_05, 40, 39]],
-])("one load: %s", (_, from, options, expected) => {
+])("a single request: %s", (_, from, options, expected) => {
   expect(planWindow(from, options, { last: 60, between: [12.5, 40.000_05, 70.1] })).toEqual(
     expected,
   );

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { SyncPoint } from "./sync-point";
 
-test("the point follows new messages only after all that was missed has come", () => {
+test("the sync point only follows new messages after all missed ones have arrived", () => {
   const sync = new SyncPoint();
   sync.reset(100);
   sync.see(150);
@@ -15,7 +15,7 @@ test("the point follows new messages only after all that was missed has come", (
   expect(sync.value).toBe(152);
 });
 
-test("a message that was never answered holds the point until it was asked for", () => {
+test("a message without a reply holds the sync point until it has been requested", () => {
   const sync = new SyncPoint();
   sync.reset(100);
   sync.complete([]);
@@ -34,7 +34,7 @@ test("a message that was never answered holds the point until it was asked for",
   expect(sync.value).toBe(112);
 });
 
-test("an empty database has nothing to catch up with", () => {
+test("an empty database has no missed messages", () => {
   const sync = new SyncPoint();
   sync.reset(undefined);
   expect(sync.value).toBeUndefined();

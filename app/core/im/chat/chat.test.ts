@@ -40,11 +40,11 @@ test.each([
   ]);
 });
 
-test("an empty text names no merged chat", () => {
+test("an empty text doesn't count as a merged chat", () => {
   expect(group({ mergedChats: "" }).mergedChats).toEqual([]);
 });
 
-test("one-to-one chats and their members are made of each other", () => {
+test("the gid of a one-to-one chat can be created from its members, and the other way round", () => {
   expect(new Chat({ members: [9, 10] }).gid).toBe("10&9");
   expect([...new Chat({ gid: "7&7", type: "one2one" }).members]).toEqual([7]);
   expect(new Chat({ gid: "7&7", type: "one2one" }).isPrivate).toBe(true);
@@ -103,7 +103,7 @@ describe("rights", () => {
     expect(read(group(fields))).toEqual(expected);
   });
 
-  test("without its last speaker the list is empty, and everybody speaks", () => {
+  test("if the last allowed speaker leaves, everybody can speak", () => {
     const chat = group({ committers: "3" });
     expect(chat.removeFromWhitelist(3)).toBe(true);
     expect(chat.committersType).toBe("all");
@@ -120,7 +120,7 @@ test.each([
   expect([closed[0], closed.at(-1), closed.length]).toEqual([from, to, to - from + 1]);
 });
 
-test("notifications between two messages keep their places", () => {
+test("notifications keep their positions between two messages", () => {
   const list = [40, 41.000_000_1, 60];
   expect(closeGaps(list, 60)).toBe(list);
 });
@@ -136,7 +136,7 @@ interface Told {
 const message = ({ index, ...fields }: Told): ChatMessage =>
   new ChatMessage({ id: 1000 + index, index, gid: `m${index}`, cgid: "g", user: 2, ...fields });
 
-describe("messages that come", () => {
+describe("new messages", () => {
   const read = (index: number, last: number, fields = {}): Chat =>
     group({
       lastReadMessageIndex: index,
@@ -193,7 +193,7 @@ describe("messages that come", () => {
     expect(chat.latestMessageIndexes.at(-1)).toBe(chat.lastMessageIndex);
   });
 
-  test("the server's copy takes the place of the unsent one", () => {
+  test("the server's copy replaces the unsent message", () => {
     const chat = read(5, 5);
     const unsent = new ChatMessage({ cgid: "g", user: ME, content: "x" });
     expect(chat.setLatestMessages([unsent]).localMessages).toEqual({ [unsent.gid]: unsent.id });
@@ -203,7 +203,7 @@ describe("messages that come", () => {
     expect([chat.localMessagesList, chat.latestMessageIndexes]).toEqual([[], [5, 6]]);
   });
 
-  test("an edited newest message shows its new text, an older one changes nothing", () => {
+  test("editing the newest message changes the chat's preview, editing an older one doesn't", () => {
     const chat = read(5, 5);
     chat.setLatestMessages([message({ index: 5, content: "new" })]);
     expect(chat.lastMessageInfo?.content).toBe("new");
@@ -212,7 +212,7 @@ describe("messages that come", () => {
     expect(chat.latestMessageIndexes).toEqual([5]);
   });
 
-  test("a hundred thousand unread messages are counted, not listed", () => {
+  test("a hundred thousand unread messages are stored as a range, not as a list", () => {
     const chat = read(0, 100_000);
     expect([chat.unreadMessagesCount, chat.newestUnreadMessageIndex]).toEqual([100_000, 100_000]);
     expect([chat.isUnreadMessage(1), chat.isUnreadMessage(100_001)]).toEqual([true, false]);
@@ -222,12 +222,12 @@ describe("messages that come", () => {
 test.each([
   ["seconds", 1_700_000_000],
   ["a text", "2023-11-14T22:13:20Z"],
-])("the date of the newest message is understood as %s", (_, date) => {
+])("the date of the newest message can be %s", (_, date) => {
   const { lastMessageInfo, lastActiveTime } = group({ lastMessageInfo: { id: 1, index: 1, date } });
   expect([lastMessageInfo?.date, lastActiveTime]).toEqual([1_700_000_000_000, 1_700_000_000_000]);
 });
 
-test("announcements end by the server's clock", () => {
+test("announcements expire according to the server's time", () => {
   const user = createUser({ server: "https://a.b", account: "me" });
   setCurrentUser(user);
   user.serverTimeOffset = 3_600_000;

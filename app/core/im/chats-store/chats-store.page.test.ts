@@ -111,7 +111,7 @@ test.each<[string, RawValues, RawValues, RawValues]>([
   expect(held()).toMatchObject(expected);
 });
 
-test("a list keeps what only memory has, and drops chats that are gone", () => {
+test("the chat list keeps data that only exists locally, and removes missing chats", () => {
   push("chatGetList", [listed(), listed({ gid: "left", id: 8 })]);
   const unsent = chatsStore.getChat("1&3");
   chatsStore.getChat("1&4");
@@ -131,7 +131,7 @@ test("a list keeps what only memory has, and drops chats that are gone", () => {
   chatsStore.unsubscribe(view);
 });
 
-test("a long list is read piece by piece, with each chat at hand from the beginning", async () => {
+test("a long chat list is processed in parts, but each chat is available immediately", async () => {
   const many = Array.from({ length: 1000 }, (_, id) => listed({ gid: `g${id}`, id }));
   push("chatGetList", [...many, listed({ gid: "left" })]);
   await vi.waitFor(() => expect(chatsStore.isReady).toBe(true));
@@ -158,7 +158,7 @@ test("a long list is read piece by piece, with each chat at hand from the beginn
   expect(gids.filter((gid) => writtenGids.includes(String(gid)))).toEqual(["g800"]);
 });
 
-test("the total of unread messages follows whatever happens to a chat", () => {
+test("the number of unread messages is updated with each change of a chat", () => {
   push("chatGetList", [listed(), listed({ gid: "h", id: 8, lastMessageInfo: said(7) })]);
   const steps: [string, unknown, number][] = [
     ["messageSend", [said(6), said(7)], 4],
@@ -178,7 +178,7 @@ test("the total of unread messages follows whatever happens to a chat", () => {
   expect(chatsStore.getUnreadMessageCount()).toBe(0);
 });
 
-test("a public group whose name somebody reads isn't one of their own", async () => {
+test("a public group that is only displayed doesn't become one of the user's chats", async () => {
   push("chatGetList", [listed()]);
   answer = ({ params }) => listed({ gid: params?.[0], public: true, members: [2, 3] });
   expect(chatsStore.getChat("public", false, true)).toBeUndefined();
@@ -186,7 +186,7 @@ test("a public group whose name somebody reads isn't one of their own", async ()
   expect(chatsStore.getGroupsChats().map(({ gid }) => gid)).toEqual(["g"]);
 });
 
-test("whoever looks for a message that could not be sent finds its chat among the recent ones", () => {
+test("a chat with an unsent message is listed among the recent ones", () => {
   const old = { lastMessageInfo: said(5), lastReadMessageIndex: 5, editedDate: 1_600_000_000 };
   push("chatGetList", [listed(old), listed({ ...old, gid: "h", id: 8 })]);
   chatsStore.getChat("1&3");
@@ -197,7 +197,7 @@ test("whoever looks for a message that could not be sent finds its chat among th
   expect(recent().sort()).toEqual(["1&3", "g"]);
 });
 
-test("the latest contacts come first, not those with the most messages", () => {
+test("recent contacts are sorted by time, not by number of messages", () => {
   membersStore.store([3, 4, 5].map((id) => ({ id, account: `a${id}` })));
   const talk = (other: number, index: number, id: number) =>
     listed({
@@ -208,7 +208,7 @@ test("the latest contacts come first, not those with the most messages", () => {
   expect(chatsStore.getRecentContactMembers(2).map(({ id }) => id)).toEqual([4, 5]);
 });
 
-test("in a long list of recent chats, each change puts only its own chat to its place", async () => {
+test("a change only moves its own chat in a long list of recent ones", async () => {
   const many = Array.from({ length: 300 }, (_, id) =>
     listed({ gid: `g${id}`, id, lastMessageInfo: said(id + 1), star: id % 10 === 0 }),
   );
@@ -240,7 +240,7 @@ test("in a long list of recent chats, each change puts only its own chat to its 
   }
 });
 
-test("a chat that is taken off the list leaves the recent ones", () => {
+test("a hidden chat is removed from the recent ones", () => {
   push("chatGetList", [listed({ star: true }), listed({ gid: "h", id: 8, star: true })]);
   const recent = () => chatsStore.getRecentChats().map(({ gid }) => gid);
   expect(recent().sort()).toEqual(["g", "h"]);
@@ -248,7 +248,7 @@ test("a chat that is taken off the list leaves the recent ones", () => {
   expect(recent()).toEqual(["h"]);
 });
 
-test("chats that nobody has named are called in the language in use", async () => {
+test("chats without a name are named in the current language", async () => {
   await enter(undefined, { privateChat: true });
   lang.change("zh-cn", { "chat.privateChat.name": "我", "chat.systemGroup.name": "全体同事" });
   push("chatGetList", [listed(), listed({ gid: "all", id: 9, type: "system", name: "" })]);
@@ -259,7 +259,7 @@ test("chats that nobody has named are called in the language in use", async () =
   expect(names()).toEqual(["Me", "All staff", "Group"]);
 });
 
-test("what was read offline is reported after the next list", () => {
+test("messages that were read offline are reported to the server after the next chat list", () => {
   push("chatGetList", [listed({ lastMessageInfo: said(9) })]);
   vi.mocked(socket.sendAndListen).mockRejectedValueOnce(new Error("offline"));
   expect(chatsStore.muteChatUnreadMessages("g")).toBe(true);
@@ -284,7 +284,7 @@ test.each([
   ["gets a new owner", "chatChangeOwnership", { members: [2, 3] }],
   ["is large and gets a new owner", "chatChangeOwnership", { members: undefined }],
   ["is large and loses a member", "chatKick", { members: undefined }],
-])("a group of others doesn't become the super administrator's own when it %s", async (...row) => {
+])("another group isn't added to the super administrator's chats when it %s", async (...row) => {
   const [, method, data] = row;
   getCurrentUser()?.$set("admin", "super");
   answer = ({ method: name, params }) =>
@@ -299,7 +299,7 @@ test.each([
   expect(chatsStore.peekCacheItem("foreign")).toBeUndefined();
 });
 
-test("a large group is the super administrator's own once they join or are invited", async () => {
+test("a large group is added to the super administrator's chats when they join or are invited", async () => {
   getCurrentUser()?.$set("admin", "super");
   push("chatJoin", listed({ gid: "joined", members: undefined }));
   expect(chatsStore.peekCacheItem("joined")?.isDeleted).toBe(false);
@@ -309,7 +309,7 @@ test("a large group is the super administrator's own once they join or are invit
   await vi.waitFor(() => expect(held()?.members.size).toBe(3));
 });
 
-test("who came into a large group is known, though the server names no members", async () => {
+test("a new member of a large group is known, although the server doesn't send the list of members", async () => {
   push("chatGetList", [listed()]);
   answer = ({ method }) =>
     method === "chatgetmembers" && push("chatGetMembers", { gid: "g", members: [1, 2, 3] });
@@ -321,7 +321,7 @@ test("who came into a large group is known, though the server names no members",
 test.each([
   ["the next list", () => push("chatGetList", [listed()])],
   ["its record", () => push("chatCreate", listed())],
-])("a group that took the user back while the line was down is there again with %s", (_, tell) => {
+])("a group that the user rejoined while offline is available again with %s", (_, tell) => {
   push("chatGetList", [listed()]);
   push("chatKick", { gid: "g", members: [2, 3] });
   expect(held()?.isDeleted).toBe(true);
@@ -331,20 +331,20 @@ test.each([
   expect(held()?.lastMessageIndex).toBe(6);
 });
 
-test("a record that can't be read costs none of the others", () => {
+test("an invalid record doesn't affect the others", () => {
   push("chatGetList", [{ type: "one2one" }, listed()]);
   expect(push("messageSend", [said(6), { cgid: "g", date: Symbol("x") }, said(7)])).toBe(true);
   expect(held()?.lastMessageIndex).toBe(7);
 });
 
-test("a message that is taken back is gone, also when the server sends its empty record alone", () => {
+test("a recalled message is removed, also if the server only sends its empty record", () => {
   push("chatGetList", [listed()]);
   push("messageSend", said(6));
   push("messageRetract", said(6, { content: "", deleted: true }));
   expect(chatMessagesStore.peekCacheItem(1006)?.retracted).toBe(true);
 });
 
-test("a notification can't pass for another message", () => {
+test("a notification can't replace another message", () => {
   push("chatGetList", [listed()]);
   chatMessagesStore.store(said(5));
   const content = JSON.stringify({ id: 1005, cgid: "g", index: 5, title: "Gotcha" });
@@ -354,7 +354,7 @@ test("a notification can't pass for another message", () => {
   expect(chatMessagesStore.peekCacheItem(77)).toMatchObject({ cgid: "notification" });
 });
 
-test("without a bot, notifications are numbered once and shown again after a restart", async () => {
+test("without a bot, notifications are numbered once and available after a restart", async () => {
   const notify = (id: number) => push("syncNotifications", [{ id, title: `note ${id}` }]);
   const shown = () => chatsStore.peekCacheItem("notification")?.latestMessageIndexes;
   const titles = () =>
@@ -379,7 +379,7 @@ test("without a bot, notifications are numbered once and shown again after a res
   expect(shown()).toEqual([1, 2, 3]);
 });
 
-test("with a bot, a notification stands behind the last message, once", async () => {
+test("with a bot, a notification is placed once after the last message", async () => {
   await enter(undefined, { tavobot: true });
   const lastMessageInfo = said(4, { cgid: "1&tavobot" });
   const bot = { gid: "1&tavobot", type: "bot", lastMessageInfo, lastReadMessageIndex: 4 };
@@ -395,7 +395,7 @@ test("with a bot, a notification stands behind the last message, once", async ()
   expect(chat?.hasUnreadMessages).toBe(true);
 });
 
-test("a notification without a number of the server's stands behind the last message, too", async () => {
+test("a notification without a number from the server is placed after the last message", async () => {
   await enter(undefined, { tavobot: true });
   const inBot = (index: number) => said(index, { cgid: "1&tavobot" });
   const bot = { gid: "1&tavobot", type: "bot", lastMessageInfo: inBot(4), lastReadMessageIndex: 4 };
@@ -412,7 +412,7 @@ test("a notification without a number of the server's stands behind the last mes
   expect(chatsStore.peekCacheItem("notification")).toMatchObject({ unreadMessagesCount: 1 });
 });
 
-test("what is ready for one account isn't for the next", () => {
+test("data that was loaded for one account isn't used for the next", () => {
   const listener = vi.fn();
   chatsStore.subscribeChatsReadyEvent(listener);
   vi.useFakeTimers();
@@ -423,7 +423,7 @@ test("what is ready for one account isn't for the next", () => {
   expect(listener).not.toHaveBeenCalled();
 });
 
-test("a message nobody has is asked for once in a connection", async () => {
+test("a message that doesn't exist is requested once per connection", async () => {
   push("chatGetList", [listed({ lastMessageInfo: said(9) })]);
   answer = ({ method }) => (method === "messageGetListByIndexes" ? [said(8)] : undefined);
   const find = () => chatMessagesStore.asyncGetMessages("g", [7, 8], "index");
@@ -432,7 +432,7 @@ test("a message nobody has is asked for once in a connection", async () => {
   expect(asked.filter(({ method }) => method === "messageGetListByIndexes")).toHaveLength(1);
 });
 
-test("a message that is nowhere is looked for in the database once, however often it is drawn", async () => {
+test("a missing message is looked up in the database once, however often it is rendered", async () => {
   const read = vi.spyOn(db.messages as NonNullable<typeof db.messages>, "bulkGet");
   for (let drawing = 0; drawing < 3; drawing++) {
     expect(chatMessagesStore.getMessage(4711, "g")).toBeUndefined();
@@ -441,7 +441,7 @@ test("a message that is nowhere is looked for in the database once, however ofte
   expect(read).toHaveBeenCalledTimes(1);
 });
 
-test("a message that comes after it was looked for can be looked up later", async () => {
+test("a message that arrives after it was looked up can be found", async () => {
   push("chatGetList", [listed({ lastMessageInfo: said(9) })]);
   const id = 1003;
   expect(await chatMessagesStore.asyncGetMessages("g", [3], "index")).toEqual([undefined]);
@@ -453,7 +453,7 @@ test("a message that comes after it was looked for can be looked up later", asyn
   await vi.waitFor(() => expect(chatMessagesStore.getMessage(id)?.content).toBe("text 3"));
 });
 
-test("sending again changes nothing, and nothing is sent that has arrived", async () => {
+test("a message that is sent again stays the same, and isn't sent if it has already arrived", async () => {
   push("chatGetList", [listed()]);
   vi.mocked(socket.sendAndListen).mockRejectedValueOnce(new Error("timed out"));
   getCurrentUser()?.config.setChatReplyTo("g", 1001);

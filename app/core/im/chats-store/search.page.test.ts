@@ -27,7 +27,7 @@ test.each([
 test.each([
   ["@tom", [`${ME}&2`, "g"]],
   ["#design", ["other"]],
-])("%s finds chats by their names, too", async (text, expected) => {
+])("%s also finds chats by name", async (text, expected) => {
   const tom = { gid: `${ME}&2`, type: "one2one", theOtherMemberID: 2, name: "Tom" };
   list(tom, { gid: "g", name: "Tom's team" }, { gid: "other", name: "Design" });
   const found = await chatsStore.searchChats(text);

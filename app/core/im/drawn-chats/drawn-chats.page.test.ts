@@ -8,7 +8,7 @@ import { isFatal, startDrawnChats } from ".";
 
 const read = () => localStorage.getItem("CHATS_BEING_DRAWN");
 
-test("a chat that stopped the page doesn't open by itself until it could be drawn", async () => {
+test("a chat that has blocked the page isn't opened automatically until it could be rendered", async () => {
   await openRoute("chats", "recents", "hostile");
   localStorage.setItem("CHATS_BEING_DRAWN", '["hostile"]');
   const stop = asStop(startDrawnChats(), startActiveChat());

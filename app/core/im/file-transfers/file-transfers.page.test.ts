@@ -91,17 +91,17 @@ test.each<[string, object, number?, string?]>([
   ["one with a link as its id", offerOf({ id: `${ID}](!quit)` })],
   ["one of less than nothing", offerOf({ size: -1 })],
   ["one without a list", { type: "send-files-request", files: "all" }],
-])("nobody is asked about an offer like this: %s", (_, offer, userID, cgid) => {
+])("an invalid offer isn't shown to the user: %s", (_, offer, userID, cgid) => {
   say(offer, userID, cgid);
   expect(fileRTCReceiveManager.getAllFiles()).toEqual([]);
 });
 
-test("of an offer only id, name and size count", () => {
+test("only id, name and size of an offered file are read", () => {
   say(offerOf({ savedPath: "/etc/passwd", status: "accepted", receiver: 9 }));
   expect(offered()).toEqual([OWN]);
 });
 
-test("this client tells its address only to somebody whose file it has accepted", async () => {
+test("the client only reveals its address after the user has accepted a file", async () => {
   const connection = new RTCPeerConnection();
   connection.createDataChannel(ID);
   await connection.setLocalDescription();
@@ -142,14 +142,14 @@ test.each<[string, (file?: RTCTransferFile) => unknown, string | undefined, numb
     undefined,
     0,
   ],
-])("a file is on offer, and the other one %s", async (_, act, status, connections) => {
+])("a file is offered, and the other member %s", async (_, act, status, connections) => {
   const [file] = await offer(createFile());
   act(file);
   expect(fileRTCSendManager.getSendingFile(PAIR, file?.id ?? "")?.status).toBe(status);
   expect(fileRTCSendManager.getRTCAllSender()).toHaveLength(connections);
 });
 
-test("one offer at a time, and none that didn't get out", async () => {
+test("only one offer at a time is possible, and a failed one doesn't count", async () => {
   vi.spyOn(socket, "send").mockRejectedValueOnce(new Error("offline"));
   expect(await offer(createFile())).toEqual([]);
   expect(notices).toEqual([]);
@@ -166,7 +166,7 @@ const chooses = (...paths: (string | null)[]) => {
   return dialog;
 };
 
-test("who accepts twice is asked once, and no two files get the same place", async () => {
+test("accepting twice opens one dialog, and two files can't be saved at the same path", async () => {
   const other = crypto.randomUUID();
   const records = [ID, other].map((id) => [id, { id, name: "film.mkv", size: 10 }]);
   say({ type: "send-files-request", files: records });
@@ -228,7 +228,7 @@ async function accept(): Promise<void> {
   if (file) await acceptOffer(PAIR, file);
 }
 
-test("a file takes the place of an old one when it is whole, without what comes after its end", async () => {
+test("a received file replaces an existing one when it is complete; data beyond its size is ignored", async () => {
   await accept();
   const { channel } = await connect();
   const told: unknown[] = [];
@@ -273,19 +273,22 @@ test.each<[string, (way: Awaited<ReturnType<typeof connect>>) => unknown, string
     ["cancelReceive"],
     false,
   ],
-])("the old file stays when the new one breaks off: %s", async (_, accident, told, hasDraft) => {
-  await accept();
-  const way = await connect();
-  send(way.channel, "01234");
-  await vi.waitFor(() => expect(disk.has(DRAFT)).toBe(true));
-  accident(way);
-  await vi.waitFor(() => expect(offered()).toEqual([]));
-  await vi.waitFor(() => expect(disk.has(DRAFT)).toBe(hasDraft));
-  expect(text(SAVED)).toBe("old");
-  expect(notices).toEqual(told);
-});
+])(
+  "the existing file is kept if the transfer is interrupted: %s",
+  async (_, accident, told, hasDraft) => {
+    await accept();
+    const way = await connect();
+    send(way.channel, "01234");
+    await vi.waitFor(() => expect(disk.has(DRAFT)).toBe(true));
+    accident(way);
+    await vi.waitFor(() => expect(offered()).toEqual([]));
+    await vi.waitFor(() => expect(disk.has(DRAFT)).toBe(hasDraft));
+    expect(text(SAVED)).toBe("old");
+    expect(notices).toEqual(told);
+  },
+);
 
-test("what comes before its file was accepted is written nowhere", async () => {
+test("data that arrives before the file was accepted isn't saved", async () => {
   await accept();
   const { connection } = await connect();
   const early = crypto.randomUUID();
@@ -311,7 +314,7 @@ async function take(file: RTCTransferFile | undefined): Promise<RTCDataChannel> 
 
 const sending = () => fileRTCSendManager.getSendingFiles(PAIR)?.size ?? 0;
 
-test("an empty file is one empty message, and through with it", async () => {
+test("an empty file is transferred with a single empty message", async () => {
   const [file] = await offer(createFile(""));
   const channel = await take(file);
   const slice = await new Promise<ArrayBuffer>((resolve) =>
@@ -332,7 +335,7 @@ test.each<[string, (channel: RTCDataChannel) => unknown]>([
       channel.close();
     },
   ],
-])("a file that didn't get there can be sent again: %s", async (_, accident) => {
+])("an interrupted file can be offered again: %s", async (_, accident) => {
   const failed = vi.fn();
   fileRTCSendManager.setSendFailedFilesListener(PAIR, failed);
   const source = createFile("x".repeat(1_000_000));

@@ -42,16 +42,16 @@ test.each<[string, string, (boolean | number)[], number]>([
   ["an emptied box tells it late", "1&2", [true, msgSendInterval, false], 2],
   ["not to somebody who is offline", "1&3", [true], 0],
   ["not to oneself", "1&1", [true], 0],
-])("the other one hears of typing: %s", async (_, gid, steps, expected) => {
+])("whether the other member is notified of typing: %s", async (_, gid, steps, expected) => {
   expect(await type(gid, ...steps)).toBe(expected);
 });
 
-test("whoever doesn't want it sends nothing", async () => {
+test("nothing is sent if the user has disabled it", async () => {
   user.config.sendTypingStatus = false;
   expect(await type("1&2", true)).toBe(0);
 });
 
-test("typing shows until 3 s after the last notice", async () => {
+test("the typing notice disappears 3 s after the last notification", async () => {
   const heard = vi.fn();
   const subscription = chatTypingChannel.subscribe("1&2", heard);
   const tell = (typing: boolean) => push("chatTyping", { cgid: "1&2", typing, user: 2 });

@@ -79,7 +79,7 @@ afterEach(async () => {
 
 const badge = () => outputs.setBadgeLabel.mock.lastCall?.[0];
 
-test("the badge follows messages, muting, reading and leaving", async () => {
+test("the badge is updated when messages arrive, are read or muted, and when a chat is left", async () => {
   say("g", 1);
   say("g", 2);
   say("h", 1);
@@ -101,7 +101,7 @@ test("the badge follows messages, muting, reading and leaving", async () => {
   expect(getCurrentNotice()).toMatchObject({ count: 0, tray: { label: "", flash: false } });
 });
 
-test("an open chat is read once the window has the focus", async () => {
+test("an open chat is marked as read when the window gets the focus", async () => {
   await openRoute("chats", "recents", "g");
   await settle();
   say("g", 1);
@@ -132,7 +132,7 @@ test.each<[string, Record<string, unknown>, number]>([
 const shown = () =>
   outputs.showNotification.mock.calls.map(([{ title, body }]) => [title, body ?? ""]);
 
-test("notifications say who wrote what, once, and open the chat, not behind a picture", async () => {
+test("notifications contain sender and text, appear once, and open the chat in front of other views", async () => {
   user.config.enableWindowNotification = true;
   say("1&2", 1, { content: "Lunch?" });
   await settle();
@@ -156,7 +156,7 @@ test("notifications say who wrote what, once, and open the chat, not behind a pi
   expect(shown()).toHaveLength(1);
 });
 
-test("an announcement comes before newer messages, and is notified once", async () => {
+test("an announcement is shown before newer messages, and notified once", async () => {
   user.config.enableWindowNotification = true;
   const announce = (index: number, content: string) => {
     const data = JSON.stringify({ type: "bulletin", expiration: Date.now() + 60_000 });
@@ -176,7 +176,7 @@ test("an announcement comes before newer messages, and is notified once", async 
   expect(bodies()).toEqual(["Fire drill", "It is over", "text 2"]);
 });
 
-test("another account's messages are notified, however low their numbers", async () => {
+test("messages are notified after a change of account, also if their ids are lower", async () => {
   user.config.enableWindowNotification = true;
   say("1&2", 1);
   await settle();
@@ -206,7 +206,7 @@ test("messages are notified, also after a notification of an extension", async (
   expect(shown().map(([title]) => title)).toEqual(["CI", "Tom says"]);
 });
 
-test("a safe notification tells only how many there are", async () => {
+test("a private notification only contains the number of messages", async () => {
   Object.assign(user.config, { enableWindowNotification: true, safeWindowNotification: true });
   say("1&2", 1, { content: "secret" });
   await settle();

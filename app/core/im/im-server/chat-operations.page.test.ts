@@ -132,7 +132,7 @@ test.each<[string, string, Operation, unknown[]]>([
   else expect(sent).toEqual([expect.arrayContaining(expected)]);
 });
 
-test("older servers, too, can refuse the settings of a group", async () => {
+test("older servers can also refuse the settings of a group", async () => {
   getCurrentUser()?.setVersionSupport({ chatSetConfig: false });
   vi.mocked(socket.sendAndListen).mockRejectedValue(new Error("refused"));
   await expect(setChatGroupSettings(getChat("mine"), GROUP_SETTINGS)).rejects.toThrow("refused");
@@ -144,7 +144,7 @@ test("older servers, too, can refuse the settings of a group", async () => {
   );
 });
 
-test("a chat that was never used is made before it is marked", async () => {
+test("a chat that only exists locally is created on the server before it is changed", async () => {
   const chat = chatsStore.getChat("1&7");
   if (chat) await toggleChatArchive(chat);
   expect(sent).toEqual([
@@ -153,7 +153,7 @@ test("a chat that was never used is made before it is marked", async () => {
   ]);
 });
 
-test("people get their chat: the one there is, a new one of two, a group of more", async () => {
+test("selecting people opens the existing chat, or creates a one-to-one chat or group", async () => {
   expect(await operations.createChatWithMembers({ id: 2 })).toBe(getChat("1&2"));
   expect(sent).toEqual([]);
   expect((await operations.createChatWithMembers([10])).gid).toBe("1&10");
@@ -162,7 +162,7 @@ test("people get their chat: the one there is, a new one of two, a group of more
   expect(getChat("1&2").members.size).toBe(2);
 });
 
-test("a group that a colleague makes at the same moment isn't the user's new one", async () => {
+test("a group created by a colleague at the same time isn't mistaken for the user's new one", async () => {
   vi.mocked(socket.sendAndListen).mockRestore();
   const tell = (gid: unknown): void => {
     const data = { gid, id: 50, type: "group", members: [ME, 2, 3] };
@@ -176,7 +176,7 @@ test("a group that a colleague makes at the same moment isn't the user's new one
   expect((await group).gid).toBe(gid);
 });
 
-test("a large group is left, though the answer names no members", async () => {
+test("leaving a large group works, although the reply doesn't contain its members", async () => {
   vi.mocked(socket.sendAndListen).mockImplementation(
     async () => push("chatLeave", { gid: "theirs" }) as never,
   );
@@ -185,7 +185,7 @@ test("a large group is left, though the answer names no members", async () => {
   expect(chat.isDeleted).toBe(true);
 });
 
-test("whoever shows the chats hears that one was joined or left", async () => {
+test("views are notified when the user joins or leaves a chat", async () => {
   const heard: unknown[] = [];
   onChatActionChanged((chat, action, value) => heard.push([chat.gid, action, value]));
   await operations.joinOrExitChat(getChat("theirs"));

@@ -69,7 +69,7 @@ afterEach(async () => {
 test.each([
   [10_239, "base64", 0],
   [10_240, "image/png", 1],
-])("a picture of %i bytes travels as %s", async (size, type, uploads) => {
+])("a picture of %i bytes is sent as %s", async (size, type, uploads) => {
   await sendImageMessage(await paint(size), getChat("a"));
   const [[contentType, content] = []] = sent();
   expect(contentType).toBe("image");
@@ -83,16 +83,19 @@ test.each([
   ["files over the limit", sendFileMessage, () => paint(LIMIT + 1), ["over 48.83KB"], 0],
   ["pictures that are none", sendImageMessage, broken, ["no picture"], 0],
   ["they still go as files", sendFileMessage, broken, ["no picture"], 1],
-])("what can't be sent is told: %s", async (_, send, create, texts, count) => {
-  await send(await create(), getChat("a"));
-  expect(notices()).toEqual(texts);
-  await expect.poll(sent).toHaveLength(count);
-});
+])(
+  "an error is shown for content that can't be sent: %s",
+  async (_, send, create, texts, count) => {
+    await send(await create(), getChat("a"));
+    expect(notices()).toEqual(texts);
+    await expect.poll(sent).toHaveLength(count);
+  },
+);
 
 test.each([
   [new CodedError(Codes.USER_DENY_UPLOAD), ["failed (denied)"]],
   [new CodedError(Codes.HTTP_ABORT), []],
-])("an upload that fails late: %s", async (error, texts) => {
+])("the server refuses the file at the end of the upload: %s", async (error, texts) => {
   vi.mocked(net.uploadFile).mockRejectedValue(error);
   await sendFileMessage(new File(["x"], "a.txt"), getChat("a"));
   expect([notices(), sent()]).toEqual([texts, []]);
@@ -109,7 +112,7 @@ test.each([
   expect(filesStore.getChatUploadingFiles("a")).toEqual([]);
 });
 
-test("a file that arrives after a change of account goes to nobody", async () => {
+test("a file whose upload ends after a change of account isn't sent", async () => {
   const chat = getChat("a");
   vi.mocked(net.uploadFile).mockImplementation(async () => {
     await leave();
@@ -122,7 +125,7 @@ test("a file that arrives after a change of account goes to nobody", async () =>
   expect(sent()).toEqual([]);
 });
 
-test("a chat that was closed during the upload refuses the file aloud", async () => {
+test("an error is shown if the chat was closed during the upload", async () => {
   vi.mocked(net.uploadFile).mockImplementation(async () => {
     getChat("a").$set("committers", "2");
     return { id: 7 };
@@ -137,13 +140,13 @@ test.each([
     { type: "reciveDone", fileName: "a.txt", gid: "g" },
     "[`a.txt(2.00KB)`](krt://showFileInExplorer/g) is here",
   ],
-] as const)("chats tell of files that go from client to client: %j", async (about, text) => {
+] as const)("status messages about direct transfers: %j", async (about, text) => {
   getCurrentUser()?.$set("realname", "Mia");
   await sendFileBroadcastChatMessage({ ...about, chat: "a", fileSize: 2048 });
   expect(sent()).toEqual([["plain", text]]);
 });
 
-test("a received file offers what can be done with it here", async () => {
+test("the actions for a received file", async () => {
   const file = new FileData({ gid: "g", id: 3, name: "a.docx", size: 2, send: true, senderId: 2 });
   filesStore.store(file);
   expect(getFileMenuItems(file).map(({ key }) => key)).toEqual(["download"]);
@@ -163,7 +166,7 @@ test("a received file offers what can be done with it here", async () => {
   expect(getFileMenuItems(new FileData({ ...file.data, send: 0 }))).toEqual([]);
 });
 
-test("a caller can preview files for which there is no viewer", async () => {
+test("callers can offer a preview for files without a viewer", async () => {
   const onRequestPreview = vi.fn();
   const file = new FileData({ gid: "g", name: "a.zip", send: true });
   const getItems = (canPreview: boolean) =>
@@ -173,7 +176,7 @@ test("a caller can preview files for which there is no viewer", async () => {
   await vi.waitFor(() => expect(onRequestPreview).toHaveBeenCalledWith(file));
 });
 
-test("a picture within its message needs no download", () => {
+test("a picture that is embedded in its message isn't downloaded", () => {
   const content = "data:image/png;base64,AAAA";
   const about = { gid: "p", type: "base64", messageType: "image", originFile: content };
   const items = getImageMenuItems(about);

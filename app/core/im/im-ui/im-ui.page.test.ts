@@ -62,7 +62,7 @@ test.each<[string, string, unknown[], object]>([
   ["and is sent", "sendContentToServerBySendbox", ["x"], { content: "x", send: true, clear: true }],
   ["pictures", "sendContentToChat", [["a"], { type: "image" }], { content: ["a"], type: "image" }],
   ["members by name", "mentionMemberInSendbox", ["2", "a"], { content: "Tom", type: "mention" }],
-])("commands fill the send box: %s", async (_, command, args, expected) => {
+])("commands that fill the send box: %s", async (_, command, args, expected) => {
   await executeCommandWithContext(command, null, ...args);
   expect(boxes.a.mock.calls).toEqual([[expect.objectContaining(expected)]]);
 });
@@ -72,13 +72,13 @@ test.each([
   ["sendContentToChat/x/?send=1&clear=1&cgid=b", { content: "x" }],
   ["sendContentToChat/?content=x&type=image", { content: "x" }],
   ["mentionMemberInSendbox/2/b", expect.objectContaining({ content: "Tom", type: "mention" })],
-])("a link in a message only adds to the box on the screen: %s", async (line, payload) => {
+])("a link in a message can only add text to the visible send box: %s", async (line, payload) => {
   await executeCommandLine(line, { fromContent: true });
   expect(boxes.b).not.toHaveBeenCalled();
   expect(boxes.a.mock.calls).toEqual([[payload]]);
 });
 
-test("what a link in a message may run", async () => {
+test("commands that links in messages can run", async () => {
   const run = (name: string) => executeCommandWithContext(name, { fromContent: true }, "a", 1);
   const answers = await Promise.all(
     ["showMessageInList", "sendFileBroadcastChatMessage", "suggestClipboardImage"].map(run),
@@ -86,7 +86,7 @@ test("what a link in a message may run", async () => {
   expect(answers.every((answer) => answer instanceof Error)).toBe(true);
 });
 
-test("views stay until nobody has looked at them for half an hour", async () => {
+test("chat views are kept until they haven't been visible for half an hour", async () => {
   ui.getActivatedCacheChatsGID("a");
   await openRoute("chats", "recents", "b");
   ui.setChatCacheState("a", { scrollPos: 7 });
@@ -104,13 +104,13 @@ test("views stay until nobody has looked at them for half an hour", async () => 
   expect(ui.getActivatedCacheChatsGID()).toEqual([]);
 });
 
-test("a file saved from a chat out of sight is noted until that chat is opened", () => {
+test("a notice about a saved file appears when its chat is opened", () => {
   events.emit("file.saved", "/tmp/x", { cgid: "a" });
   events.emit("file.saved", "/tmp/x", { cgid: "b" });
   expect([getChat("a"), getChat("b")].map((chat) => chat.fileSavedNoticeCount)).toEqual([0, 1]);
 });
 
-test("a chat that was left or disbanded gives way to its neighbour", async () => {
+test("if the open chat is left or disbanded, the next one opens", async () => {
   const menu = document.createElement("div");
   menu.id = "appChatsMenuList";
   for (const gid of ["a", "b"]) {
@@ -128,7 +128,7 @@ test("a chat that was left or disbanded gives way to its neighbour", async () =>
   menu.remove();
 });
 
-test("whoever writes in a group that is merged goes on in the other one", () => {
+test("if the open group is merged, its target opens and the draft is moved there", () => {
   const { drafts } = unsentWords;
   const openBox = (gid: string, ...content: DraftContent) => {
     const box = { read: () => content, prepend: vi.fn() };
@@ -175,7 +175,7 @@ test.each<[string, string | null, unknown[]]>([
   expect(sent).toEqual(expected);
 });
 
-test("a category takes its chats along, or goes", async () => {
+test("a renamed category keeps its chats, and a deleted one is removed", async () => {
   const settings = getCurrentUser()?.config;
   if (!settings) throw new Error("nobody is logged in");
   settings.groupsCategories = { work: { order: 2e12 }, empty: { order: 3e12 } };
@@ -200,7 +200,7 @@ test("a category takes its chats along, or goes", async () => {
   expect(Object.keys(settings.groupsCategories).sort()).toEqual(["", "job"]);
 });
 
-test("a category can't take the name of one that the client fills", async () => {
+test("a category can't have the name of a built-in one", async () => {
   push("chatSetCategory", { gids: ["b"], category: "work" });
   const renamed = ui.renameChatCategory({ id: "work", title: "work" }, "group");
   await answer("_archived");
@@ -214,7 +214,7 @@ test("a category can't take the name of one that the client fills", async () => 
   );
 });
 
-test("an owner is told to hand the group on before leaving", async () => {
+test("owners have to hand over the group before they can leave it", async () => {
   await ui.chatExitConfirm(getChat("a"), true);
   await vi.waitFor(() => expect(document.body.textContent).toContain("Owners stay"));
 });
@@ -236,7 +236,7 @@ const say = (index: number, user: number) => {
   push("messageSend", [{ id: 900 + index, index, gid: `m${index}`, cgid: "a", user, ...about }]);
 };
 
-test("whoever wrote last is mentioned first", () => {
+test("people who have written recently are offered first for mentions", () => {
   for (const [place, user] of [1, 2, 1].entries()) say(place + 1, user);
   getChat("a").setMembers([7, 2, 1]);
   expect(ui.getRecentMembersOfGroupChat("a")).toEqual([1, 2, 7]);
@@ -244,7 +244,7 @@ test("whoever wrote last is mentioned first", () => {
   expect(ui.searchMembersOfGroupChat("a", "to", 0)).toEqual([2]);
 });
 
-test("a message that its chat is about to draw is waited for", async () => {
+test("jumping to a message waits until the chat has rendered it", async () => {
   say(1, 2);
   const line = document.createElement("div");
   line.id = "message-901";
@@ -255,7 +255,7 @@ test("a message that its chat is about to draw is waited for", async () => {
   line.remove();
 });
 
-test("a message out of reach of its list is shown in a dialog", async () => {
+test("a message that isn't in its chat's list is shown in a dialog", async () => {
   say(1, 2);
   const line = document.createElement("div");
   line.id = "message-901";

@@ -77,7 +77,7 @@ test.each<[string, RawValues, string, MenuContext]>([
   ["archived, members may leave", { archiveDate: 1_700_000_000 }, "chat-exit", {}],
   ["two people", { gid: "1&2", type: "one2one" }, "chat-star chat-mute", {}],
   ["notifications", { type: "robot" }, "", {}],
-])("what can be done with a chat: %s", (_, fields, expected, context) => {
+])("actions for a chat: %s", (_, fields, expected, context) => {
   const createdBy = fields.createdBy === MINE ? user.account : fields.createdBy;
   list({ gid: "g", ...fields, createdBy });
   const chat = getChat(String(fields.gid ?? "g"));
@@ -109,7 +109,7 @@ test.each<[string, RawValues, number, string]>([
   ["where others speak", { committers: "2" }, 2, "chat-active"],
   ["the user", {}, ME, ""],
   ["in a chat of two", { gid: "1&2", type: "one2one" }, 2, ""],
-])("the menu of who has written: %s", (_, fields, member, expected) => {
+])("the menu of a message's sender: %s", (_, fields, member, expected) => {
   list({ gid: "g", ...fields });
   expect(menu("chat.member", { member, chat: String(fields.gid ?? "g") })).toBe(expected);
 });
@@ -151,7 +151,7 @@ test.each<[string, RawValues, RawValues, string]>([
   expect(menu("message", { message: shown })).toBe(expected);
 });
 
-test("the simple view offers neither sharing nor choosing several messages", () => {
+test("the compact view of a message offers neither forwarding nor selecting", () => {
   list({ gid: "g", createdBy: "tom" });
   const context = { message: message({ content: "x" }), startMultiSelection: () => {} };
   expect(menu("message.basic", context)).toContain("message-share message-multi-selection");
@@ -180,7 +180,7 @@ test.each<[string, RawValues, string]>([
 test.each([
   ["Ctrl+Enter", 6, "Ctrl+Enter"],
   ["Ctrl+Shift+S", 7, "Ctrl+Shift+S"],
-])("the keys that send, with %s set", (hotkey, count, ticked) => {
+])("the key to send messages, if it is set to %s", (hotkey, count, ticked) => {
   const settings = getCurrentUser()?.config;
   if (settings) settings.sendMessageHotkey = hotkey;
   const items = getMenuItemsForContext("chat.sendbox.sendButton", {}).slice(1);
@@ -231,7 +231,7 @@ test("code is copied as Markdown with its language and name", () => {
   expect(clipboard.writeText).toHaveBeenCalledWith("```js:a.js\nlet a;\nlet b;\n```");
 });
 
-test("several messages are copied whole for plain and for rich editors", () => {
+test("several messages are copied completely, as plain and as formatted text", () => {
   list({ gid: "g" });
   const kinds: readonly (readonly [string, unknown])[] = [
     ["plain", "List<String> a;\n[@Tom](@#2) :smile:"],

@@ -80,13 +80,13 @@ test.each<[string, string, typeof answer, File[], string[]]>([
   ["those that no window draws are files", "g", "cancel", [file("a", 9, "image/heif")], ["ask a"]],
   ["others after a question", "g", "cancel", [file("a"), photo("b")], ["ask a,b"]],
   ["empty ones never", "g", "server", [file("a", 0)], []],
-])("files for a chat: %s", async (_, gid, given, files, expected) => {
+])("sending files to a chat: %s", async (_, gid, given, files, expected) => {
   answer = given;
   await sendFilesToChat(files, gid);
   expect(log).toEqual(expected);
 });
 
-test("files that somebody has dropped aren't sent by whoever logs in next", async () => {
+test("files that were dropped before a change of account aren't sent", async () => {
   const ask = vi.fn(async () => {
     (await enter()).uploadFileSize = LIMIT;
     return true;
@@ -100,7 +100,7 @@ test("files that somebody has dropped aren't sent by whoever logs in next", asyn
   expect([ask, upload].map(({ mock }) => mock.calls.length)).toEqual([1, 0]);
 });
 
-test("to somebody online, files can go from client to client, once that exists", async () => {
+test("files can be sent directly if the other member is online and the feature is available", async () => {
   answer = "cancel";
   await sendFilesToChat([file("a")], "1&2");
   registerOpeners({
@@ -123,7 +123,7 @@ const message = (fields: object = {}): ChatMessage =>
     ...fields,
   });
 
-test("what is shared counts only where it arrived", async () => {
+test("only messages that could be sent count as forwarded", async () => {
   refused = ["h"];
   const both = await shareToChats(["hello", message()], ["g", "h"], "chat.share.sending");
   expect(both.shared).toHaveLength(2);
@@ -135,7 +135,7 @@ test("what is shared counts only where it arrived", async () => {
   expect((await shareToChats("hello", "h", "chat.share.sending")).shared).toEqual([]);
 });
 
-test("a forwarded message names its source and answers nobody; shared documents stay", async () => {
+test("a forwarded message contains its source but not its reply; shared documents aren't forwarded", async () => {
   const editable = JSON.stringify({ name: "plan.docx", editable: true });
   const document = message({ id: 6, contentType: "file", content: editable });
   const original = message();
@@ -149,7 +149,7 @@ test("a forwarded message names its source and answers nobody; shared documents 
   expect(sent).toHaveLength(1);
 });
 
-test("an answer that somebody writes isn't taken by what is sent meanwhile", async () => {
+test("messages that are sent automatically don't use up the user's pending reply", async () => {
   user.config.setChatReplyTo("h", 4);
   await shareToChats("hello", "h", "chat.share.sending");
   await sendBroadcastChatMessage("A file was saved", { gid: "h" });
@@ -158,7 +158,7 @@ test("an answer that somebody writes isn't taken by what is sent meanwhile", asy
   expect(answers.map(({ content }) => content)).toEqual(["Yes"]);
 });
 
-test("what is recalled while somebody chooses where it goes stays recalled", async () => {
+test("a message that is recalled while the user selects the chats isn't forwarded", async () => {
   const [original] = chatMessagesStore.store(message().plain()) ?? [];
   chatMessagesStore.store({ ...message().plain(), deleted: true });
   expect(original && (await forwardMessage(original, "h"))).toEqual([]);

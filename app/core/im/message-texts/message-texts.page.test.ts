@@ -42,7 +42,7 @@ beforeEach(async () => {
 });
 afterEach(leave);
 
-test("texts find the same messages as reading all rows", async () => {
+test("the text index finds the same messages as a search through all rows", async () => {
   const words = ["Lunch", "lunch 12", "İstanbul ΟΔΟΣ", "a\0b", "(", "[file", "x < y", "中文 text"];
   await save(
     ...Array.from({ length: 1500 }, (_, place) =>
@@ -68,7 +68,7 @@ test("texts find the same messages as reading all rows", async () => {
   expect(await findIDs("lunch", { minDate: START + 1490 * DAY })).toEqual([1498, 1497, 1490]);
 });
 
-test("edited, recalled and earlier messages are followed, also after a crash", async () => {
+test("the text index includes edited, recalled and older messages, also after a crash", async () => {
   const { identify = "" } = db.database ?? {};
   await save(...Array.from({ length: 600 }, (_, place) => say(place + 100, "old words")));
   await catchUp();
@@ -89,7 +89,7 @@ test("edited, recalled and earlier messages are followed, also after a crash", a
   expect(await db.database?.common?.where("type").equals("savedChanges").count()).toBe(0);
 });
 
-test("messages that an older client has saved are found after the next login", async () => {
+test("messages saved by an older version are indexed after the next login", async () => {
   const { identify = "" } = db.database ?? {};
   await save(say(1, "one word"));
   await catchUp();

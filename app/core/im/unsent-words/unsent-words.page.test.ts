@@ -52,7 +52,7 @@ async function readSaved(type: "Draft" | "DraftPicture" | "UnsentMessage"): Prom
   return (await db.database?.common?.where({ type }).toArray()) ?? [];
 }
 
-test("a picture is written once, however long somebody types beside it, and goes with its draft", async () => {
+test("a picture in a draft is saved once, however much is typed, and deleted with the draft", async () => {
   const { box, type } = openBox("a");
   type(picture, line("a"));
   const pictures = await readSaved("DraftPicture");
@@ -70,7 +70,7 @@ test("a picture is written once, however long somebody types beside it, and goes
   expect(await readSaved("DraftPicture")).toEqual([]);
 });
 
-test("what leaves a draft is a message at the same moment, until the server has it", async () => {
+test("a sent draft is stored as an unsent message at the same time, until the server has received it", async () => {
   const { type } = openBox("a");
   type(line("hello"));
   expect(await readSaved("Draft")).toHaveLength(1);
@@ -88,7 +88,7 @@ test("what leaves a draft is a message at the same moment, until the server has 
   expect(await readSaved("UnsentMessage")).toEqual([]);
 });
 
-test("a database that has lost its content gets everything again that is in memory", async () => {
+test("if the database has lost its content, drafts and unsent messages are written again from memory", async () => {
   openBox("a").type(picture, line("begun"));
   await sendTextMessage("unsent", { gid: "b" });
   push("messageSend", { id: 7, gid: "x", index: 1, cgid: "a", user: 2, content: "hi", date: 1 });
@@ -110,7 +110,7 @@ test.each([
   ["is back", false],
   ["is back and its database has lost its content", true],
 ])(
-  "nothing gets into the next account's database, and all is there when the first one %s",
+  "drafts aren't written to the next account's database, and are available when the first one %s",
   async (_, isLost) => {
     const first = getCurrentUser()?.identify ?? "";
     openBox("a").type(picture, line("mine"));

@@ -115,7 +115,7 @@ test.each<[string, Partial<typeof healthy>, string[]]>([
   );
 });
 
-test("an address needs no look-up, and an answer of the server no network checks", async () => {
+test("an IP address isn't resolved, and a reachable server needs no network checks", async () => {
   const info = { server: "https://192.0.2.7", account: "mia" };
   const network = await diagnoseNetwork(info, unreachable());
   expect(network.map(name)).toEqual([

@@ -47,7 +47,7 @@ test.each<[string, string, string, () => Promise<void>, unknown[]]>([
   ["one of the client's own", "plain", "_hidden", () => stays("chats.menu.group.existsTip"), []],
   ["the default category's", "work", DEFAULT, closed, [[["work"], ""]]],
   ["the chat's own", "work", "Work", closed, []],
-])("a chat goes to a category with a new name: %s", async (_, gid, name, ends, expected) => {
+])("a chat is moved to a new category: %s", async (_, gid, name, ends, expected) => {
   showChatAddCategoryDialog(getChat(gid));
   await dialogs.getByLabelText(lang.string("chats.menu.group.create")).click();
   const field = dialogs.getByRole("textbox");
@@ -57,7 +57,7 @@ test.each<[string, string, string, () => Promise<void>, unknown[]]>([
   expect(sent).toEqual(expected);
 });
 
-test.each(["Work", DEFAULT, "_archived"])("there is no second category %s", async (name) => {
+test.each(["Work", DEFAULT, "_archived"])("a category isn't created twice: %s", async (name) => {
   showAddCategoryDialog();
   await expect.element(dialogs.getByRole("textbox")).toHaveFocus();
   await userEvent.keyboard(`${name}{Enter}`);

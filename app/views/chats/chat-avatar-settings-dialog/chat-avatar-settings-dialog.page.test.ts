@@ -40,7 +40,7 @@ const press = (key: LangKey) =>
     .click();
 const closed = () => expect.poll(() => dialogs.elements()).toEqual([]);
 
-test("a group gets a text with an emoji; the warning counts what people see", async () => {
+test("a text avatar can contain an emoji; the warning counts visible characters", async () => {
   const warning = dialogs.getByText("文字较多");
   const field = dialogs.getByRole("textbox");
   await expect.element(field).toHaveValue("群");
@@ -55,7 +55,7 @@ test("a group gets a text with an emoji; the warning counts what people see", as
   expect(sent).toEqual([["g", { type: "text", data }]]);
 });
 
-test("a picture is uploaded, again if that fails; what only looks like one is refused", async () => {
+test("a picture is uploaded, with another attempt after a failure; other files are rejected", async () => {
   user.requestType = "PATH_INFO";
   user.backendURL = "https://a.b/";
   const uploads: unknown[] = [];

@@ -22,7 +22,7 @@ test.each<[string, ChatLook, string]>([
   ["a colour of its own", { ...group, ...avatar("text", { bgColor: "#123456" }) }, "群"],
   ["a text that is none", { ...group, ...avatar("text", { customText: { a: 1 } }) }, "blue 群"],
   ["a preview", avatar("text", { customText: "乙" }), "乙"],
-])("the disc of a chat: %s", (_, chat, expected) => {
+])("the avatar of a chat: %s", (_, chat, expected) => {
   draw(<ChatAvatarCommon chat={chat} />);
   const colour = stage.querySelector(".avatar")?.className.match(/\b(?:blue|green|red|accent)\b/);
   expect(`${colour ?? ""} ${stage.textContent}`.trim()).toBe(expected);
@@ -39,7 +39,7 @@ test.each([
   expect(badge ? `${badge.classList.item(4)} ${badge.textContent}` : "").toBe(expected);
 });
 
-test("a group's picture is never asked of a foreign machine's shared folder", () => {
+test("a group's avatar is never loaded from another computer's shared folder", () => {
   draw(<ChatAvatarCommon chat={avatar("image", { imgUrl: "file://evil.example/share/a.png" })} />);
   expect(stage.innerHTML).not.toContain("evil.example");
   expect(stage.querySelector(".icon")).not.toBeNull();

@@ -17,7 +17,7 @@ beforeEach(async () => {
 });
 afterEach(leave);
 
-test("of quick moves only the last size is saved, in time for the next message", async () => {
+test("after several quick changes only the last size is saved, before the next message", async () => {
   const save = vi.spyOn(user.config, "set");
   draw(<ChangeFontView />);
   const slider = stage.querySelector("input");
@@ -30,7 +30,7 @@ test("of quick moves only the last size is saved, in time for the next message",
   expect(save).toHaveBeenCalledOnce();
 });
 
-test("a size that isn't on the slider becomes the usual one when the box closes", () => {
+test("a size that isn't on the slider is reset to the default when the popover closes", () => {
   user.config.chatFontSize = { size: 17, lineHeight: 1.5 };
   draw(<ChangeFontView />);
   expect(stage.querySelector("input")?.value).toBe("1");

@@ -14,7 +14,7 @@ test.each<[string, string, Committers, number[]]>([
   ["everybody, by the mark", "$ALL", "", [1, 2]],
   ["the admins", "$ADMINS", "$ADMINS", [1, 2]],
   ["some", "4,9", new Set([4, 9]), [4, 9]],
-])("who may speak: %s", (_, committers, value, ticked) => {
+])("who can send messages: %s", (_, committers, value, ticked) => {
   const about = { gid: "g", id: 7, type: "group", createdBy: "mia", admins: [2] };
   const chat = new Chat({ ...about, committers });
   const whitelist = startWhitelist(chat, members);

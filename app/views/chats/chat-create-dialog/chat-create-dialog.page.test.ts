@@ -14,7 +14,7 @@ beforeEach(async () => {
 });
 afterEach(leave);
 
-test("a double click asks once whom to talk with, and the next click asks again", async () => {
+test("a double click opens one dialog, and the next click opens it again", async () => {
   const dialogs = page.getByRole("dialog");
   for (let round = 0; round < 2; round++) {
     const asked = [showCreateChatDialog(), showCreateChatDialog()];

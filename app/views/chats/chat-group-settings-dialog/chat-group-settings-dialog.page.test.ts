@@ -20,7 +20,7 @@ afterEach(async () => {
   await leave();
 });
 
-test("the only speakers of a large group are chosen once its members are there, and outlast a lost connection", async () => {
+test("the allowed speakers of a large group can be selected once its members are loaded, also after a lost connection", async () => {
   let tellMembers = () => {};
   const members = new Promise<void>((resolve) => {
     tellMembers = resolve;

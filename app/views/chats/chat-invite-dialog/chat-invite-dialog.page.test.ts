@@ -37,7 +37,7 @@ afterEach(async () => {
 
 const excluded = () => vi.mocked(picker.showMembersSelectDialog).mock.lastCall?.[0]?.excludes;
 
-test("nobody is offered who is in the group, also when the list of chats left out its members", async () => {
+test("members of the group aren't offered, even if the chat list doesn't contain them", async () => {
   list({ gid: "large", members: undefined });
   const answer = await showChatInviteDialog("large", [], [9]);
   expect(excluded()).toEqual([ME, 2, 7, 9]);
@@ -48,14 +48,14 @@ test("nobody is offered who is in the group, also when the list of chats left ou
   expect(answer?.gid).toBe("large");
 });
 
-test("who may not invite is told so", async () => {
+test("an error is shown if the user can't invite members", async () => {
   list({ gid: "closed", committers: "$ADMINS", createdBy: "tom" });
   expect(await showChatInviteDialog("closed")).toBeUndefined();
   await expect.element(page.getByText(lang.error("ACTION_NOT_ALLOWED"))).toBeVisible();
   expect(sent).toEqual([]);
 });
 
-test("two people who invite others get a group of all, once it has a name", async () => {
+test("inviting people to a one-to-one chat creates a group after the user has entered a name", async () => {
   list({ gid: `${ME}&2`, type: "one2one" });
   const press = (key: string) => page.getByRole("button", { name: lang.string(key) }).click();
   const cancelled = showChatInviteDialog(`${ME}&2`);

@@ -45,7 +45,7 @@ const joinButton = (name = "") =>
       : lang.string("chat.create.join"),
   });
 
-test("groups that the user isn't in any more can be found and joined", async () => {
+test("groups that the user has left can be found and joined", async () => {
   const close = vi.fn();
   draw(<ChatJoinPublic onRequestClose={close} />);
   await vi.waitFor(() => expect(names()).toEqual(["left GROUP", "other GROUP"]));

@@ -17,7 +17,7 @@ beforeEach(async () => {
 });
 afterEach(leave);
 
-test("who was chosen before their name was known is mentioned too", async () => {
+test("a member who was selected before the name was loaded is mentioned, too", async () => {
   vi.mocked(picker.showChatMembersSelectDialog).mockResolvedValue([2, 9]);
   const people = [{ id: 9, account: "ann", realname: "Ann" }];
   vi.spyOn(socket, "sendAndListen").mockImplementation(

@@ -26,7 +26,7 @@ afterEach(leave);
 const dialog = page.getByRole("dialog");
 const findConfirm = () => dialog.getByRole("button", { name: lang.string("common.confirm") });
 
-test("a group goes into the one that was picked, and that one opens once the server has agreed", async () => {
+test("the group is merged into the selected one, which opens after the server has replied", async () => {
   const mine = { createdBy: user.account, name: "Team <b>1</b>" };
   list(
     { gid: "old", ...mine },
@@ -61,7 +61,7 @@ test("a group goes into the one that was picked, and that one opens once the ser
   expect(location.hash).toContain("older");
 });
 
-test("a group that somebody else has archived meanwhile stays archived", async () => {
+test("a group that was archived in the meantime stays archived", async () => {
   list({ gid: "g", createdBy: user.account });
   showChatArchiveDialog(getChat("g"));
   getChat("g").archiveDate = Date.now();

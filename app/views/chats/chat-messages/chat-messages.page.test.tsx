@@ -91,7 +91,7 @@ async function settle(): Promise<void> {
   } while (moves.length > 0);
 }
 
-test("what somebody reads stays in its place while messages come below and above", async () => {
+test("the visible messages keep their position when messages are added above and below", async () => {
   await scroll(-300);
   const read = topOf(LAST - 8);
   expect(read).toBeGreaterThan(0);
@@ -119,7 +119,7 @@ test("what somebody reads stays in its place while messages come below and above
  */
 const HELD = 600;
 
-test("what others write while somebody reads further up is counted and stands under a line", async () => {
+test("new messages are counted and marked with a line while the user reads older ones", async () => {
   const line = () => page.querySelector(".is-last-read");
   const arrive = async (...messages: RawValues[]) => {
     chatMessagesStore.store(messages, { putToDatabase: false, isNews: true });
@@ -141,7 +141,7 @@ test("what others write while somebody reads further up is counted and stands un
 });
 
 // On a busy machine, the browser may report native scrolling late, so the test is retried.
-test("on a touch screen, too, the text stays in its place, under its date", {
+test("the messages also keep their position and date on a touch screen", {
   retry: 2,
 }, async () => {
   root.unmount();
@@ -167,7 +167,7 @@ test("on a touch screen, too, the text stays in its place, under its date", {
   }
 });
 
-test("the date above the messages is that of the messages below it, also after a long way", async () => {
+test("the date at the top belongs to the visible messages, also after scrolling far", async () => {
   const day = () => page.querySelector(".app-message-list-date-badge")?.textContent;
   await scroll(-800);
   expect(day()).toContain("2026-3-11");
@@ -176,7 +176,7 @@ test("the date above the messages is that of the messages below it, also after a
   expect(day()).toContain("2026-3-12");
 });
 
-test("a message far up comes to the middle, however long the ones around it are", async () => {
+test("a distant message is scrolled to the centre, however long the other messages are", async () => {
   const long = (index: number) =>
     said(index, { content: "line\n".repeat(5 + ((index * 13) % 40)) });
   const old = Array.from({ length: 70 }, (_, place) => long(place + 1));
@@ -193,7 +193,7 @@ test("a message far up comes to the middle, however long the ones around it are"
   await settle();
 });
 
-test("what is selected can be copied when it is out of sight", async () => {
+test("selected text can be copied after it was scrolled out of view", async () => {
   const selection = document.getSelection();
   const textOf = (index: number): Node => find(index)?.querySelector(".is-plain-text") ?? page;
   while (!find(LAST - 60)) await chatMessagesListStore.loadMoreList("g").then(frame);
@@ -211,7 +211,7 @@ test("what is selected can be copied when it is out of sight", async () => {
   selection?.removeAllRanges();
 });
 
-test("Tab leads from the list to its newest message, later to the one visited last", async () => {
+test("Tab moves the focus to the newest message, and later to the last focused one", async () => {
   await vi.waitFor(() => expect(find(LAST - 1)).not.toBeNull());
   const bubble = (index: number) => find(index)?.querySelector(".app-message-bubble");
   await vi.waitFor(() => expect(bubble(LAST)).toBeTruthy());
@@ -228,7 +228,7 @@ test("Tab leads from the list to its newest message, later to the one visited la
   }
 });
 
-test("arrow keys lead on to older messages, and a long one comes into view", async () => {
+test("arrow keys move to older messages and scroll a long one into view", async () => {
   const press = () => {
     const event = new KeyboardEvent("keydown", { key: "ArrowUp", bubbles: true, cancelable: true });
     document.activeElement?.dispatchEvent(event);
@@ -250,7 +250,7 @@ test("arrow keys lead on to older messages, and a long one comes into view", asy
   await settle();
 });
 
-test("long code is opened and closed where it begins", async () => {
+test("expanding and collapsing long code keeps its beginning in place", async () => {
   const code = JSON.stringify({ lang: "text", code: "line\n".repeat(2000) });
   const message = said(LAST + 1, { contentType: "code", content: code });
   chatMessagesStore.store([message], { putToDatabase: false, isNews: true });
@@ -268,7 +268,7 @@ test("long code is opened and closed where it begins", async () => {
   }
 });
 
-test("what follows a long message stays in its place when that gets short", async () => {
+test("collapsing a long message keeps the position of the messages after it", async () => {
   const code = { contentType: "code", content: JSON.stringify({ code: "line\n".repeat(100) }) };
   const long = [said(LAST + 1, { content: "line\n".repeat(100) }), said(LAST + 2, code)];
   const later = Array.from({ length: 20 }, (_, place) => said(LAST + 3 + place));
@@ -296,7 +296,7 @@ test("what follows a long message stays in its place when that gets short", asyn
   }
 });
 
-test("who comes back to a chat reads on, however much was written there meanwhile", async () => {
+test("returning to a chat restores the reading position, however many messages are new", async () => {
   await scroll(-500);
   const read = topOf(LAST - 12);
   expect(read).toBeGreaterThan(0);
@@ -311,7 +311,7 @@ test("who comes back to a chat reads on, however much was written there meanwhil
   await settle();
 });
 
-test("a hidden chat keeps what is around its reader's place, and the rest comes back with it", async () => {
+test("a hidden chat only keeps the messages around the reading position, and restores the others later", async () => {
   while (!find(1)) await chatMessagesListStore.loadMoreList("g").then(frame);
   await scroll(-1e6);
   const read = topOf(10);
@@ -330,7 +330,7 @@ test("a hidden chat keeps what is around its reader's place, and the rest comes 
   expect(find(LAST)).not.toBeNull();
 });
 
-test("a chat opens where it was left, also when others have written since", async () => {
+test("a chat opens at its last position, also if there are new messages", async () => {
   await scroll(-500);
   const read = topOf(LAST - 12);
   expect(read).toBeGreaterThan(0);

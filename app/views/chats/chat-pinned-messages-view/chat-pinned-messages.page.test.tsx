@@ -33,7 +33,7 @@ const shown = (): string => {
   return `${stage.textContent.trim()} ${page}`.trim();
 };
 
-test("the newest pin comes first, also once more when one was added and taken away", async () => {
+test("the newest pinned message is shown first, also after one was pinned and unpinned", async () => {
   pin(1, 2, 3);
   say(1, 2, 3, 4);
   draw(<ChatPinnedMessagesView gid="g" />);
@@ -48,7 +48,7 @@ test("the newest pin comes first, also once more when one was added and taken aw
   await vi.waitFor(() => expect(shown()).toBe("text 3 3/3"));
 });
 
-test("a pin that can't be had while the line is down shows once it can", async () => {
+test("a pinned message that couldn't be loaded while offline appears after the reconnect", async () => {
   pin(1, 2);
   say(1);
   draw(<ChatPinnedMessagesView gid="g" />);
@@ -58,7 +58,7 @@ test("a pin that can't be had while the line is down shows once it can", async (
   await vi.waitFor(() => expect(shown()).toBe("text 2 2/2"));
 });
 
-test("a recalled message leaves the bar", async () => {
+test("a recalled message is removed from the bar", async () => {
   pin(1, 2);
   say(1, 2);
   draw(<ChatPinnedMessagesView gid="g" />);

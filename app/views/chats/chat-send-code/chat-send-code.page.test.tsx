@@ -10,7 +10,7 @@ import { emitUserLoginEvent } from "@/core/profile";
 import { showChatCodeDialog } from "@/views/chats/chat-send-code-dialog";
 import ChatSendCodePanel, { type ChatSendCodeHandle } from ".";
 
-test("whoever pastes more code than fits is told that its end is missing", async () => {
+test("a warning is shown if pasted code is too long and was truncated", async () => {
   await initLang();
   draw(<ChatSendCodePanel defaultValue={JSON.stringify({ code: "x".repeat(10) })} />);
   const field = stage.querySelector("textarea");
@@ -27,7 +27,7 @@ test("whoever pastes more code than fits is told that its end is missing", async
   await expect.poll(notices).toBe(1);
 });
 
-test("code that is edited again shows its emoji, and is sent as before", async () => {
+test("code that is edited again contains its emoji, and is sent in the same format", async () => {
   await loadEmoji();
   const stored = "ok(); // ^TAVO_EMOJI:smile:$";
   const panel = createRef<ChatSendCodeHandle>();
@@ -37,7 +37,7 @@ test("code that is edited again shows its emoji, and is sent as before", async (
   expect(message.codeContent?.code).toBe(stored);
 });
 
-test("whoever logs in next doesn't find the code of somebody else on the screen", async () => {
+test("code that was typed before a change of account isn't shown to the next user", async () => {
   const user = await enter();
   list({ gid: "a" });
   showChatCodeDialog(getChat("a"), { defaultValue: JSON.stringify({ code: "secret" }) });

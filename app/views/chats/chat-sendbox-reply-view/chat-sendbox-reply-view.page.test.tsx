@@ -22,7 +22,7 @@ const said = (id: number, user: number, data: object) => ({
   ...{ type: "normal", contentType: "plain", content: `text ${id}` },
 });
 
-test("names whom the next message answers, be it a program, and goes with the answer", async () => {
+test("names the sender of the message, also a program, and disappears after replying", async () => {
   const messages = [said(1, 2, {}), said(2, 0, { sender: { id: "ci", name: "Builds" } })];
   chatMessagesStore.store(messages, { putToDatabase: false });
   draw(<ChatSendboxReplyView gid="a" />);
@@ -36,7 +36,7 @@ test("names whom the next message answers, be it a program, and goes with the an
   }
 });
 
-test("who closes it writes on in the send box", async () => {
+test("closing it returns the focus to the send box", async () => {
   chatMessagesStore.store([said(1, 2, {})], { putToDatabase: false });
   const takeKeyboard = vi.fn();
   onSendContentToChat("a", takeKeyboard);

@@ -62,7 +62,7 @@ test.each([
   ["constructor", undefined],
 ])("an emoji alone: %j", (content, expected) => expect(findOnlyEmoji(content)).toBe(expected));
 
-test("what was not sent comes back as it was written, without what was", () => {
+test("unsent content is restored as it was written, without the parts that were sent", () => {
   const content = [line(text("a")), image("1", "a.png"), line(text("b"), hardBreak, text("c"))];
   const draft = read(...content);
   const [first, second, third] = draft.parts;

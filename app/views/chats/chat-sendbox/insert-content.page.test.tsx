@@ -21,7 +21,7 @@ const tell = (document: JSONContent | undefined): string[] =>
     type === "image" ? `<${attrs?.alt}>` : content.map(({ text }) => text ?? ""),
   );
 
-test("what is typed after Enter while pictures are still being read belongs to the next message", async () => {
+test("text typed after Enter while pictures are loading belongs to the next message", async () => {
   const editor = draw("sent");
   editor.insertText("see");
   takePasted(editor, picture, "sent");
@@ -36,7 +36,7 @@ test("what is typed after Enter while pictures are still being read belongs to t
   expect(tell(editor.getJSON())).toEqual(["begun!"]);
 });
 
-test("a picture that arrives in the middle of a composition doesn't break the word", async () => {
+test("a picture that is inserted during a composition doesn't interrupt it", async () => {
   const editor = draw("composed");
   const session = cdp();
   const compose = (text: string) =>

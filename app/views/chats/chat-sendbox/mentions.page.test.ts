@@ -43,27 +43,24 @@ test.each([
   ["li.na", true],
   ["Tom [Extern]", false],
   ["tom@example.com", false],
-])(
-  "who is chosen as %s is told, and so again when the text is written anew",
-  (name, canBeTyped) => {
-    membersStore.store([
-      { id: ME, account: user.account, realname: name },
-      { id: 3, account: "namesake", realname: name },
-      { id: 4, account: "Tom", realname: "Somebody else" },
-    ]);
-    for (const isMarkdown of [false, true]) {
-      const message = createTextChatMessage(choose(name), { gid: "g" }, isMarkdown);
-      expect(message.content).toBe(`[@${name}](@#${ME}) look`);
-      const html = renderChatMessageContent(message);
-      expect(html).toContain(`<a href="@#${ME}" class="at-me">@${name}</a> look`);
-      expect(getChatMessageSummaryText(message)).toBe(`@${name} look`);
-      expect(getChatMessageMentionType(message.content)).toBe("me");
-      const typed = String(restoreMessageContainAt(message.content));
-      expect(typed).toBe(`@${name} look`);
-      const again = createTextChatMessage(typed, { gid: "g" }, isMarkdown).content;
-      if (canBeTyped) expect(again).toBe(message.content);
-    }
-    const other = createTextChatMessage(choose(name, 3), { gid: "g" }, false);
-    expect(getChatMessageMentionType(other.content)).toBe(false);
-  },
-);
+])("a selected %s is mentioned, also when the message is edited again", (name, canBeTyped) => {
+  membersStore.store([
+    { id: ME, account: user.account, realname: name },
+    { id: 3, account: "namesake", realname: name },
+    { id: 4, account: "Tom", realname: "Somebody else" },
+  ]);
+  for (const isMarkdown of [false, true]) {
+    const message = createTextChatMessage(choose(name), { gid: "g" }, isMarkdown);
+    expect(message.content).toBe(`[@${name}](@#${ME}) look`);
+    const html = renderChatMessageContent(message);
+    expect(html).toContain(`<a href="@#${ME}" class="at-me">@${name}</a> look`);
+    expect(getChatMessageSummaryText(message)).toBe(`@${name} look`);
+    expect(getChatMessageMentionType(message.content)).toBe("me");
+    const typed = String(restoreMessageContainAt(message.content));
+    expect(typed).toBe(`@${name} look`);
+    const again = createTextChatMessage(typed, { gid: "g" }, isMarkdown).content;
+    if (canBeTyped) expect(again).toBe(message.content);
+  }
+  const other = createTextChatMessage(choose(name, 3), { gid: "g" }, false);
+  expect(getChatMessageMentionType(other.content)).toBe(false);
+});

@@ -16,7 +16,7 @@ beforeEach(async () => {
 });
 afterEach(leave);
 
-test("the preview shows what would be sent: texts, pictures, and an emoji that stands alone", async () => {
+test("the preview shows the messages as they will be sent: texts, pictures and a single emoji", async () => {
   list({ gid: "g" });
   const src = document.createElement("canvas").toDataURL();
   const text = (value: string) => ({ type: "paragraph", content: [{ type: "text", text: value }] });

@@ -26,7 +26,7 @@ const PIXEL =
 /** Decoders ignore data after the end of a picture. */
 const LARGE_PICTURE = `data:image/png;base64,${btoa(atob(PIXEL.split(",")[1] ?? "") + "\0".repeat(20_000))}`;
 
-test("what a closed chat refuses goes back into the box, a small picture too", async () => {
+test("content that can't be sent to a closed chat returns to the send box, including small pictures", async () => {
   list({ gid: "closed", committers: "2" });
   const text = { type: "paragraph", content: [{ type: "text", text: "hello" }] };
   const image = { type: "image", attrs: { src: PIXEL, alt: "a.png" } };
@@ -39,7 +39,7 @@ test("what a closed chat refuses goes back into the box, a small picture too", a
   }
 });
 
-test("what stands behind a picture shows at once, waits for it however long, and keeps its order", async () => {
+test("text after a picture is shown immediately, but only sent after the picture", async () => {
   const user = await enter();
   user.uploadFileSize = 1e6;
   list({ gid: "a" });

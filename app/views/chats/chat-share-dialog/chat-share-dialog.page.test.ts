@@ -35,7 +35,7 @@ test.each<[string, string[], object, () => string]>([
     { committers: "$ADMINS" },
     () => lang.string("chat.committers.blockedTip"),
   ],
-])("says what has become of it: %s", async (_, refused, about, text) => {
+])("shows the result: %s", async (_, refused, about, text) => {
   list({ gid: "g" }, { gid: "h", ...about });
   vi.spyOn(socket, "isConnected", "get").mockReturnValue(true);
   vi.spyOn(socket, "sendAndListen").mockImplementation(async (value) => {
@@ -49,7 +49,7 @@ test.each<[string, string[], object, () => string]>([
   await expect.poll(toasts).toContain(text());
 });
 
-test("a function gets the chosen chats, and nothing is sent", async () => {
+test("if a function is passed, it gets the selected chats and nothing is sent", async () => {
   list({ gid: "g" }, { gid: "h" });
   const send = vi.spyOn(socket, "sendAndListen");
   const take = vi.fn();

@@ -50,7 +50,7 @@ const row = (name: string) => page.getByText(name, { exact: true });
 const button = (name: string) =>
   page.getByRole("button", { name: lang.string(`chat.sidebar.${name}`) });
 
-test("first the user, then the admins, then who is online; marks say who leads and who can't write", () => {
+test("lists the user first, then admins and online members, with icons for admins and blocked members", () => {
   list({ ...GROUP, committers: `${ME},3,4,5` });
   draw(<ChatSidebar chat={getChat("g")} />);
   expect(readNames()).toEqual(["Mia", "Bob", "Ann", "Eve", "Tom"]);
@@ -61,7 +61,7 @@ test("first the user, then the admins, then who is online; marks say who leads a
   expect(marks).toEqual([undefined, kinds[0], kinds[1], undefined, kinds[2]]);
 });
 
-test("one chosen member gets a chat, several a group; without a name for it the choice stays", async () => {
+test("selecting one member opens a chat, several a new group; the selection stays if no name is entered", async () => {
   list(GROUP);
   draw(<ChatSidebar chat={getChat("g")} />);
   await row("Eve").click({ button: "right" });
@@ -80,7 +80,7 @@ test("one chosen member gets a chat, several a group; without a name for it the 
   expect(stage.querySelector("[aria-checked]")).toBeNull();
 });
 
-test("members who can't be fetched are there as soon as the line is", async () => {
+test("members that couldn't be loaded appear after the reconnect", async () => {
   list({ ...GROUP, members: undefined });
   draw(<ChatSidebar chat={getChat("g")} />);
   expect(stage.querySelector(".spinner")).not.toBeNull();
@@ -92,7 +92,7 @@ test("members who can't be fetched are there as soon as the line is", async () =
   await vi.waitFor(() => expect(readNames()).toEqual(["Mia", "Eve"]), { timeout: 5000 });
 });
 
-test("what has changed while nobody looked is there when the chat is shown again", async () => {
+test("changes that happened while the chat was hidden appear when it is shown again", async () => {
   list(GROUP);
   const show = (mode: "visible" | "hidden") =>
     draw(
@@ -109,7 +109,7 @@ test("what has changed while nobody looked is there when the chat is shown again
   await vi.waitFor(() => expect(readNames()).toEqual(["Mia", "Ann", "Tom", "Eve"]));
 });
 
-test("a search for files goes on while one of them is downloaded", async () => {
+test("the search results of files stay while one of them is downloaded", async () => {
   list(GROUP);
   const file = (id: number, name: string) => ({
     ...{ id, index: id, cgid: "g", contentType: "file", user: 2, gid: `m${id}`, date: id * 1e9 },

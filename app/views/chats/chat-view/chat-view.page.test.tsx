@@ -32,7 +32,7 @@ afterEach(async () => {
   await leave();
 });
 
-test("a dissolved group whose time has ended makes room for the next chat as soon as it is opened", async () => {
+test("opening a disbanded group whose time has ended opens the next chat instead", async () => {
   list({ gid: "over", dismissDate: 1_000_000_000 }, { gid: "next" });
   const show = (hidden: boolean): void =>
     draw(
@@ -51,7 +51,7 @@ test("a dissolved group whose time has ended makes room for the next chat as soo
   expect(stage.textContent).toBe("");
 });
 
-test("a colleague who is still there can be written to, whatever the chat's record says", async () => {
+test("messages can be sent to an existing colleague, whatever the record of the chat says", async () => {
   const gid = `${ME}&2`;
   list({ gid, type: "one2one", theOtherMemberID: 2 });
   getChat(gid).isDeleted = true;
@@ -63,7 +63,7 @@ test("a colleague who is still there can be written to, whatever the chat's reco
   expect(store).toHaveBeenCalledOnce();
 });
 
-test("a colleague whom nobody has written to yet is there after a login, too", async () => {
+test("a chat with a colleague without any messages still opens after a login", async () => {
   const before = createUser({ server: "https://a.b", account: "before" });
   before.id = 3;
   setCurrentUser(before);
@@ -73,7 +73,7 @@ test("a colleague whom nobody has written to yet is there after a login, too", a
   await vi.waitFor(() => expect(stage.querySelector(".app-chat-title")?.textContent).toBe("Tom"));
 });
 
-test("everybody finds the send box as high as they left it, also in a group of both", async () => {
+test("each user has their own height of the send box, also in a group that two users of this computer share", async () => {
   const key = (id: number) => `local.chat.sendbox.height.${id}`;
   setLocalConfig({ [key(ME)]: 300, [key(3)]: 200 });
   list({ gid: "both" });
@@ -90,7 +90,7 @@ test("everybody finds the send box as high as they left it, also in a group of b
   await vi.waitFor(() => expect(seam()?.ariaValueNow).toBe("200"));
 });
 
-test("who logs in again writes on where they were, without a click", async () => {
+test("after logging in again, the user can continue to type without a click", async () => {
   list({ gid: "open" });
   await openRoute("chats", "recents", "open");
   draw(<ChatView chatGid="open" />);
@@ -104,7 +104,7 @@ test("who logs in again writes on where they were, without a click", async () =>
   await vi.waitFor(() => expect(document.activeElement).toBe(editor()));
 });
 
-test("who turns Markdown on in mid-sentence types on", async () => {
+test("enabling Markdown keeps the text and the focus", async () => {
   list({ gid: "open" });
   await openRoute("chats", "recents", "open");
   draw(<ChatView chatGid="open" />);
@@ -115,7 +115,7 @@ test("who turns Markdown on in mid-sentence types on", async () => {
   expect(document.activeElement).toBe(editor);
 });
 
-test("a send box that nobody has sized leaves the messages most of a small window", async () => {
+test("the default send box leaves most of a small window to the messages", async () => {
   stage.style.height = "510px";
   setLocalConfig({ [`local.chat.sendbox.height.${ME}`]: 0 });
   list({ gid: "open" });
@@ -127,7 +127,7 @@ test("a send box that nobody has sized leaves the messages most of a small windo
   expect(height()).toBe(180);
 });
 
-test("a recalled message is no longer chosen, and writing goes on where it stopped", async () => {
+test("a recalled message is deselected, and ending the selection restores the focus", async () => {
   list({ gid: "open" });
   const about = { cgid: "open", user: 2, contentType: "plain", date: Date.now() };
   const said = [7, 8, 9].map((id) => ({
@@ -158,7 +158,7 @@ test("a recalled message is no longer chosen, and writing goes on where it stopp
   expect(document.activeElement?.textContent).toBe("half done");
 });
 
-test("a sidebar comes and goes beside a half-written message", async () => {
+test("opening and closing the sidebar keeps a partly typed message", async () => {
   await page.viewport(1000, 750);
   list({ gid: "open" });
   await openRoute("chats", "recents", "open");

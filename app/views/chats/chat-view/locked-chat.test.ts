@@ -27,6 +27,6 @@ test.each([
   ],
   ["a dissolved group", { isDismissed: true }, "讨论组已解散，聊天记录可查看至 2026年1月31日。"],
   ["a group where few may speak", {}, "你不能在这里发言，可以联系管理员开通。"],
-])("says why nothing can be written: %s", (_, facts, tip) =>
+])("the reason why messages can't be sent: %s", (_, facts, tip) =>
   expect(describeLock({ ...chat, ...facts }, { dismissedGroupLife: 30 }, texts)).toBe(tip),
 );

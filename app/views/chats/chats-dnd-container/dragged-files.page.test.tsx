@@ -54,14 +54,14 @@ test.each([
   expect(messager.showMessager).toHaveBeenCalledTimes(told);
 });
 
-test("files dragged over the heading of a category are not opened in the window", async () => {
+test("files dragged over the heading of a category aren't opened by the browser", async () => {
   const heading = stage.querySelector(".heading");
   expect(drag("dragover", heading)).toBe(true);
   expect(drag("drop", heading)).toBe(true);
   await overlay();
 });
 
-test("a notice that nobody has closed yet is not in the way of files", async () => {
+test("files can be dropped while a notice is shown", async () => {
   messager.showMessager("Folders can't be sent.");
   await vi.waitUntil(() => document.querySelector(".messager"));
   drag("dragover", stage);

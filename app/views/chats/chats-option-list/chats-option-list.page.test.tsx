@@ -37,7 +37,7 @@ const said = (place: number, id: number) => ({
   ...{ type: "normal", contentType: "plain", content: "x", date: 1_700_000_000_000 + id },
 });
 
-test("a message that comes meanwhile moves no chat to another page", async () => {
+test("new messages don't move chats to another page", async () => {
   const all = Array.from({ length: 21 }, (_, place) => ({
     ...{ gid: `g${place}`, name: `Group ${place}` },
     lastMessageInfo: said(place, 100 - place),
@@ -53,7 +53,7 @@ test("a message that comes meanwhile moves no chat to another page", async () =>
   expect(askForMore).toThrow();
 });
 
-test("of the company only others are asked for, and further pages come below the first", async () => {
+test("the user isn't listed among the colleagues, and further pages are added at the end", async () => {
   const pages = [[7, 8], [9]];
   const ask = vi.mocked(deptsStore.fetchMembersListOfDept).mockImplementation(async (_, pager) => ({
     data: pages[(pager?.pageID ?? 1) - 1] ?? [],
@@ -73,7 +73,7 @@ test("of the company only others are asked for, and further pages come below the
   expect(choose).toHaveBeenCalledWith(`${ME}&7`);
 });
 
-test("a search finds chats at once with colleagues, the best first, and goes on with more of them", async () => {
+test("a search shows chats and colleagues together, the best first, and can load more", async () => {
   list({ gid: "team", name: "Ann's team" }, { gid: "other", name: "Lunch" });
   const find = (id: number, realname: string) => new Member({ id, account: `m${id}`, realname });
   const pages = [[find(7, "Joann"), find(8, "Ann")], [find(9, "Anna")]];

@@ -12,7 +12,7 @@ import MenuGroupList from ".";
 setDebugLogLevel(0);
 afterEach(leave);
 
-test("the built-in categories follow the language", async () => {
+test("the names of built-in categories change with the language", async () => {
   await enter();
   list({ gid: "a", category: "work" }, { gid: "b", archiveDate: Date.now() });
   for (const [name, archived] of [
@@ -29,7 +29,7 @@ test("the built-in categories follow the language", async () => {
   }
 });
 
-test("what the user has arranged on another machine holds, also when it comes after the chats", async () => {
+test("the order that was set on another device is applied, also if it arrives after the chats", async () => {
   const { config } = await enter();
   list({ gid: "a", category: "work" }, { gid: "b", category: "fun" }, { gid: "c" });
   draw(<MenuGroupList />);
@@ -41,7 +41,7 @@ test("what the user has arranged on another machine holds, also when it comes af
   await vi.waitFor(() => expect(headings()).toEqual(arranged));
 });
 
-test("the archived groups, too, stay where they are moved to", async () => {
+test("the category of archived groups can be moved, too", async () => {
   const { config } = await enter();
   config.groupsCategories = { work: { order: 2e12 }, fun: { order: 3e12 } };
   const archived = { gid: "b", archiveDate: Date.now() };
@@ -57,7 +57,7 @@ test("the archived groups, too, stay where they are moved to", async () => {
   expect([headings()[0], headings()[2]]).toEqual(["work (1)", "fun (1)"]);
 });
 
-test("the open chat's category starts open, also when the chats come after a login", async () => {
+test("the category of the open chat is expanded, also if the chats arrive after the login", async () => {
   const { config } = await enter();
   config.groupsCategories = { "": { order: 1 }, work: { order: 2e12 } };
   await openRoute("#/chats/groups/g");

@@ -48,7 +48,7 @@ const isInView = (row: Element | null | undefined): boolean => {
   return top >= frame.top && bottom <= frame.bottom;
 };
 
-test("the open chat's row comes into view, also when a message moves it to the top", async () => {
+test("the row of the open chat is scrolled into view, also when a message moves it to the top", async () => {
   const gid = "chat 15";
   await openRoute(`#/chats/recents/${gid}`);
   draw(
@@ -75,7 +75,7 @@ test("the open chat's row comes into view, also when a message moves it to the t
   expect(isInView(document.activeElement)).toBe(true);
 });
 
-test("the row of a chat that a search has opened stands at the top", async () => {
+test("a chat opened from the search results is scrolled to the top of the list", async () => {
   stage.style.height = "600px";
   // Mark all chats as read, because unread chats always have a row.
   for (const chat of chatsStore.all) chat.muteUnreadMessages();
@@ -92,7 +92,7 @@ test("the row of a chat that a search has opened stands at the top", async () =>
   );
 });
 
-test("a group that a search has opened comes into view among the groups", async () => {
+test("a group opened from the search results is scrolled into view", async () => {
   getGroupsChats("default", "category");
   await new Promise((resolve) => chatsStore.subscribeAny(resolve));
   const gid = "chat 15";
@@ -101,7 +101,7 @@ test("a group that a search has opened comes into view among the groups", async 
   await vi.waitFor(() => expect(isInView(stage.querySelector(`[data-gid="${gid}"]`))).toBe(true));
 });
 
-test("another kind of list begins at its top", async () => {
+test("switching to another list scrolls to its top", async () => {
   draw(<MenuList className="dock" />);
   scrollIntoView(rows().at(-1));
   await vi.waitFor(() => expect(isInView(rows()[0])).toBe(false));
@@ -110,7 +110,7 @@ test("another kind of list begins at its top", async () => {
 });
 
 test.each(["recents", "private", "groups"])(
-  "whoever logs in next never sees the chats and faces of the one before: %s",
+  "the next user never sees the previous user's chats and avatars: %s",
   async (filter) => {
     const listBoth = () =>
       list({ gid: "1&2", type: "one2one", star: true }, { gid: "g", star: true });
@@ -124,7 +124,7 @@ test.each(["recents", "private", "groups"])(
   },
 );
 
-test("somebody whom nobody has written to yet has a row while their chat is open", async () => {
+test("a colleague without any messages is listed while the chat is open", async () => {
   const gid = "1&2";
   await openRoute(`#/chats/recents/${gid}`);
   draw(<MenuList className="dock" activeChatId={gid} />);
@@ -134,7 +134,7 @@ test("somebody whom nobody has written to yet has a row while their chat is open
   await vi.waitFor(() => expect(rows()[0]?.dataset.gid).toBe(gid));
 });
 
-test("whoever was only looked up is none of the private chats", async () => {
+test("people who were only looked up aren't listed among the private chats", async () => {
   list({ gid: "1&2", type: "one2one" });
   for (const gid of ["1&1", "1&3", "1&4", "1&5"]) chatsStore.getChat(gid);
   getChat("1&4").draft = "text";
@@ -143,7 +143,7 @@ test("whoever was only looked up is none of the private chats", async () => {
   await vi.waitFor(() => expect(shown().toSorted()).toEqual(["1&1", "1&2", "1&4", "1&5"]));
 });
 
-test("a message that breaks its summary costs a chat one line until the next one comes", async () => {
+test("an error in a message's summary only affects the line of its chat, until the next message", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   vi.mocked(texts.getChatMessageSummaryText).mockImplementation(({ id }) => {
     if (id === 100) throw new Error("crafted");
@@ -157,7 +157,7 @@ test("a message that breaks its summary costs a chat one line until the next one
   await vi.waitFor(() => expect(rows()[0]?.textContent).toContain("text"));
 });
 
-test("the newest messages of recent chats are loaded ahead, and not more at each reconnect", async () => {
+test("the newest messages of recent chats are preloaded, but not again after each reconnect", async () => {
   vi.spyOn(socket, "isConnected", "get").mockReturnValue(true);
   const ask = vi.spyOn(socket, "sendAndListen").mockImplementation(async (request) => {
     const { method, params = [] } = request as { method: string; params?: readonly unknown[] };

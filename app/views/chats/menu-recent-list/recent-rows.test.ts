@@ -11,7 +11,7 @@ const choose = (activeChatId: string | null, count: number, unread: readonly str
     addsActive: activeChatId !== "everybody",
   });
 
-test("the first rows, the open chat with those behind it, and whatever waits for the user", () => {
+test("contains the first rows, the open chat with those around it, and chats that need attention", () => {
   expect(choose(null, 10)).toEqual(chats.slice(0, 10));
   expect(choose("chat 30", 10)).toEqual(chats.slice(0, 41));
   expect(choose("chat 2", 10, ["chat 50"])).toEqual([...chats.slice(0, 13), "chat 50"]);
@@ -19,7 +19,7 @@ test("the first rows, the open chat with those behind it, and whatever waits for
   expect(choose("chat 4000", 10)).toEqual([...chats.slice(0, 10), ...chats.slice(4000, 4011)]);
 });
 
-test("an open chat that is no recent one comes first, but never the one of everybody", () => {
+test("an open chat that isn't recent comes first, except for the one with all colleagues", () => {
   expect(choose("old", 10)).toEqual(["old", ...chats.slice(0, 10)]);
   expect(choose("everybody", 10)).toEqual(chats.slice(0, 10));
 });

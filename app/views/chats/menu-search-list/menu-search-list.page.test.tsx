@@ -66,7 +66,7 @@ test.each([
   expect(isTooShort(text)).toBe(expected),
 );
 
-test("an answer that comes late doesn't replace the newer one", async () => {
+test("late results don't replace newer ones", async () => {
   await search("an");
   await search("ann");
   await answer("ann", groups("Anna"));
@@ -82,7 +82,7 @@ test("an answer that comes late doesn't replace the newer one", async () => {
   expect(rows()).toHaveLength(2);
 });
 
-test("arrow keys go round, Enter opens the chosen chat and leaves the field", async () => {
+test("arrow keys wrap around, and Enter opens the selected chat and leaves the field", async () => {
   await search("team");
   await answer("team", groups("t1", "t2", "t3"));
   expect(chosen()).toBe("t1");
@@ -100,22 +100,19 @@ test.each([
   ["Enter", () => press("{Enter}")],
   ["a click", () => act(() => userEvent.click(document.querySelector(".item") ?? document.body))],
   ["Escape", () => press("{Escape}")],
-])(
-  "who finds the chat that is open already, or gives up, can write there after %s",
-  async (_, choose) => {
-    await openRoute("chats", "recents", "open");
-    await search("op");
-    await answer("op", groups("open"));
-    const box = document.body.appendChild(document.createElement("textarea"));
-    const id = onSendContentToChat("open", () => box.focus());
-    document.getElementById(SEARCH_INPUT)?.focus();
-    await choose();
-    expect(document.activeElement).toBe(box);
-    events.off(id);
-  },
-);
+])("after %s, the user can continue to write in the open chat", async (_, choose) => {
+  await openRoute("chats", "recents", "open");
+  await search("op");
+  await answer("op", groups("open"));
+  const box = document.body.appendChild(document.createElement("textarea"));
+  const id = onSendContentToChat("open", () => box.focus());
+  document.getElementById(SEARCH_INPUT)?.focus();
+  await choose();
+  expect(document.activeElement).toBe(box);
+  events.off(id);
+});
 
-test("Enter opens nothing that an older text has found; the new text's first result opens instead", async () => {
+test("Enter never opens a result of an earlier text, but the first one for the current text", async () => {
   const draw = (text: string, opensFirst: boolean) =>
     act(() => root.render(<MenuSearchList search={text} opensFirst={opensFirst} />));
   await draw("li", false);
@@ -132,7 +129,7 @@ test("Enter opens nothing that an older text has found; the new text's first res
   expect(getRoutePath()).not.toContain("Tobias");
 });
 
-test("of many results only the first are drawn, and it says so", async () => {
+test("only the first of many results are rendered, with a note about the others", async () => {
   await search("all");
   await answer("all", groups(...Array.from({ length: 120 }, (_, place) => `g${place}`)));
   expect(document.querySelectorAll("[data-gid]")).toHaveLength(50);

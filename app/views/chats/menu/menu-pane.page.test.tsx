@@ -10,7 +10,7 @@ import MenuPane from "./menu-pane";
 setDebugLogLevel(0);
 afterEach(leave);
 
-test("the column is as wide as whoever logs in has left it", async () => {
+test("each user has their own width of the column", async () => {
   const key = `local.chats.menu.width.${ME}`;
   setLocalConfig(key, 300);
   draw(

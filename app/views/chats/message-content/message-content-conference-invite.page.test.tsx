@@ -42,7 +42,7 @@ afterEach(async () => {
 
 const labels = () => [...stage.querySelectorAll("footer .btn")].map((button) => button.textContent);
 
-test("an invitation offers to answer as long as somebody calls", async () => {
+test("an invitation has buttons for answering while the call is pending", async () => {
   conferenceStore.addInvitedConference(ConferenceSchema.parse(record));
   draw(<MessageContent message={message} />);
   const [detail, join, ignore] = [
@@ -56,7 +56,7 @@ test("an invitation offers to answer as long as somebody calls", async () => {
   await vi.waitFor(() => expect(labels()).toEqual([detail]));
 });
 
-test("in the history an invitation is only read", async () => {
+test("an invitation has no buttons in the history", async () => {
   draw(
     <HistoryWindowContext value={true}>
       <MessageContent message={message} />
@@ -66,14 +66,14 @@ test("in the history an invitation is only read", async () => {
   expect(stage.querySelectorAll(".btn")).toHaveLength(0);
 });
 
-test("a number without a meeting says so", async () => {
+test("an invitation shows if the meeting doesn't exist", async () => {
   ask.mockResolvedValue(null);
   draw(<MessageContent message={message} />);
   await vi.waitFor(() => expect(stage.textContent).toContain(zhCN["conference.invalidNumber"]));
   expect(labels()).toEqual([]);
 });
 
-test("what couldn't be asked without a line is asked after the reconnect", async () => {
+test("a meeting that couldn't be loaded while offline is loaded after the reconnect", async () => {
   user.markDisconnect();
   ask.mockRejectedValueOnce(new Error("offline"));
   draw(<MessageContent message={message} />);
@@ -82,7 +82,7 @@ test("what couldn't be asked without a line is asked after the reconnect", async
   await vi.waitFor(() => expect(stage.textContent).toContain("Stand-up"));
 });
 
-test("only invitations in view ask the server", async () => {
+test("only visible invitations send a request to the server", async () => {
   draw(
     <div style={{ height: 200, overflow: "auto" }}>
       <MessageContent message={message} />

@@ -26,7 +26,7 @@ afterEach(async () => {
   await leave();
 });
 
-test("a picture that can't be had is asked for again by a click or a reconnect, not by itself", async () => {
+test("a picture that couldn't be loaded is requested again after a click or reconnect, but not automatically", async () => {
   const ask = vi.spyOn(globalThis, "fetch").mockRejectedValue(new TypeError("no line"));
   const content = { id: 7, gid: "p", name: "a.png", type: "image/png", size: 50_000, send: true };
   const about = { id: 5, index: 5, cgid: "g", user: 2, date: Date.now(), contentType: "image" };

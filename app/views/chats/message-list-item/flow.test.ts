@@ -14,7 +14,7 @@ test.each([
   ["an announcement", { ...later(1), type: "bulletin" } as const, first, false],
   ["after a recalled one", later(1), { ...first, deleted: true }, false],
   ["the first of all", first, undefined, false],
-])("a message joins the one before it: %s", (_, message, previous, joins) =>
+])("a message is grouped with the previous one: %s", (_, message, previous, joins) =>
   expect(joinsPrevious(message, previous, 5)).toBe(joins),
 );
 
@@ -27,6 +27,6 @@ test.each([
     new Date(2026, 2, 11, 23, 59).getTime(),
     true,
   ],
-])("a date stands before a message: %s", (_, date, previous, stands) =>
+])("a date is shown before a message: %s", (_, date, previous, stands) =>
   expect(needsDivider({ date }, previous === undefined ? null : { date: previous })).toBe(stands),
 );

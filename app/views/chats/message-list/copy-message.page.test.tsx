@@ -18,7 +18,7 @@ beforeEach(async () => {
 });
 afterEach(leave);
 
-test("an answer is copied as it is shown, without what it quotes", async () => {
+test("a reply is copied as it is shown, without the quoted message", async () => {
   const write = vi.spyOn(platform.modules.clipboard, "write").mockReturnValue();
   const about = { cgid: "g", user: 2, date: Date.now(), contentType: "text" };
   const [, answer] =
@@ -35,7 +35,7 @@ test("an answer is copied as it is shown, without what it quotes", async () => {
   expect(write).toHaveBeenCalledWith({ text: "At ten", html });
 });
 
-test("of a long log only what is in view is laid out; it is copied whole, with its empty lines", async () => {
+test("only the visible part of a long log is laid out, but all of it can be copied, including empty lines", async () => {
   const write = vi.spyOn(platform.modules.clipboard, "write").mockReturnValue();
   const text = Array.from({ length: 2000 }, (_, line) => (line % 7 === 1 ? "" : `<${line}>`));
   const about = { cgid: "g", user: 2, date: Date.now(), contentType: "plain", id: 3, index: 3 };

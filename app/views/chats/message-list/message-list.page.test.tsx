@@ -60,7 +60,7 @@ function write(contentType: string, content: unknown, fields: object = {}): Chat
 const find = (message: ChatMessage): Element | null =>
   page.querySelector(`:scope .app-message-list > #message-${message.id}`);
 
-test("messages of an attacker show as harmless text in their own place", async () => {
+test("malicious messages are shown as harmless text in their own area", async () => {
   const attack = "window.attacked = true";
   const cover = '<div class="affix" style="position:fixed;inset:0;z-index:9999">cover</div>';
   const messages = [
@@ -96,7 +96,7 @@ test("messages of an attacker show as harmless text in their own place", async (
   expect(page.offsetHeight).toBeLessThan(14_000);
 });
 
-test("a long line of code stays within the chat, where its copy button can be reached", async () => {
+test("a long line of code doesn't make the chat wider, and its copy button stays visible", async () => {
   const code = `call(${"argument, ".repeat(50)})`;
   const messages = [
     write("code", JSON.stringify({ code })),
@@ -111,7 +111,7 @@ test("a long line of code stays within the chat, where its copy button can be re
   }
 });
 
-test("a message that can't be drawn leaves the others alone", async () => {
+test("an error in one message doesn't affect the others", async () => {
   const [before, broken, after] = [
     write("plain", "before"),
     write("plain", "x"),
@@ -125,12 +125,12 @@ test("a message that can't be drawn leaves the others alone", async () => {
   expect(page.textContent).toMatch(/before.*after/s);
 });
 
-test("what only newer clients know shows as text", async () => {
+test("content that this version doesn't support is shown as text", async () => {
   root.render(<MessageList messagesOrIndexes={[write("poll", "Lunch at **one**?")]} />);
   await vi.waitFor(() => expect(page.querySelector("strong")?.textContent).toBe("one"));
 });
 
-test("the menu is about the message, not about one that its text pretends to be", async () => {
+test("the context menu belongs to the clicked message, not to one that its text imitates", async () => {
   const fake = write("text", '<b class="app-message-bubble" data-id="7">not mine</b>');
   const showMenu = vi.fn();
   root.render(<MessageList messagesOrIndexes={[fake]} bubbleContextMenu={showMenu} />);
@@ -139,7 +139,7 @@ test("the menu is about the message, not about one that its text pretends to be"
   expect(showMenu.mock.calls[0]?.[1]).toBe(fake.id);
 });
 
-test("without a mouse one goes from message to message and opens their menus", async () => {
+test("messages and their menus can be reached with the keyboard", async () => {
   const cover = '<div class="app-message-bubble" data-id="1">x</div>';
   const messages = [write("plain", "one"), write("text", cover), write("plain", "three")];
   const openMenu = vi.fn();
@@ -150,7 +150,7 @@ test("without a mouse one goes from message to message and opens their menus", a
   expect(openMenu.mock.calls.map(([, id]) => id)).toEqual([messages[1]?.id]);
 });
 
-test("while messages are being chosen, clicks and keys do nothing but that, whatever they meet", async () => {
+test("while messages are being selected, clicks and keys only change the selection", async () => {
   const follow = vi.fn((event: Event) => event.preventDefault());
   document.addEventListener("click", follow);
   const [link, file, unsent] = [
@@ -179,7 +179,7 @@ test("while messages are being chosen, clicks and keys do nothing but that, what
   expect(follow).not.toHaveBeenCalled();
 });
 
-test("lists of extensions say themselves which messages are chosen", async () => {
+test("lists of extensions control the selection themselves", async () => {
   const [first, second] = [write("text", "[a page](https://example.com)"), write("plain", "two")];
   const onClickMultiSelection = vi.fn();
   const chosen = new Set([second.id]);
@@ -191,7 +191,7 @@ test("lists of extensions say themselves which messages are chosen", async () =>
   expect(onClickMultiSelection.mock.calls).toEqual([[first.id]]);
 });
 
-test("what was written today was written yesterday when a night has passed", async () => {
+test('dates such as "today" are updated at midnight', async () => {
   vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"] });
   const divider = () => page.querySelector(".app-message-divider")?.textContent;
   try {
@@ -204,7 +204,7 @@ test("what was written today was written yesterday when a night has passed", asy
   }
 });
 
-test("the server's bot is called otherwise in another language", async () => {
+test("the name of the server's bot changes with the language", async () => {
   const messages = [write("plain", "hello", { user: 0 })];
   const { name = "", data } = lang;
   for (const [langName, bot] of [
@@ -222,7 +222,7 @@ test("the server's bot is called otherwise in another language", async () => {
   lang.change(name, data);
 });
 
-test("a day begins once, also while one's own message in between waits for the server's answer", async () => {
+test("each day has one date, also while an own message in between waits for the server's reply", async () => {
   list({ gid: "g" });
   const shown = [write("plain", "one"), write("plain", "mine"), write("plain", "three")];
   const indexes = shown.map(({ index }) => index);
@@ -236,7 +236,7 @@ test("a day begins once, also while one's own message in between waits for the s
 test.each([
   ["is offered to write anew", {}, 1],
   ["isn't where nobody can write any more", { archiveDate: 1_700_000_000 }, 0],
-])("what one has taken back %s", async (_, about, count) => {
+])("a message recalled by the user %s", async (_, about, count) => {
   list({ gid: "g", ...about });
   const recalled = write("plain", "", { user: ME, deleted: true, contentBackup: "a slip" });
   root.render(
@@ -248,14 +248,14 @@ test.each([
   expect(page.querySelectorAll(".app-message-ribbon a")).toHaveLength(count);
 });
 
-test("what an application has taken back names it", async () => {
+test("a message recalled by an application names the application", async () => {
   const about = { id: 9, content: "x", deleted: true, sender: { id: "ci", name: "Build server" } };
   root.render(<MessageList messagesOrIndexes={[createNotificationMessage(about)]} />);
   const text = lang.format("chat.message.retracted", "Build server");
   await vi.waitFor(() => expect(page.textContent).toContain(text));
 });
 
-test("a quoted message that only the server has shows once the line is there again", async () => {
+test("a quoted message that is only on the server appears after the reconnect", async () => {
   list({ gid: "g" });
   const ask = vi.spyOn(socket, "sendAndListen").mockRejectedValue(new Error("no line"));
   root.render(
@@ -270,7 +270,7 @@ test("a quoted message that only the server has shows once the line is there aga
   });
 });
 
-test("a quoted message that is recalled meanwhile doesn't stay readable", async () => {
+test("a quoted message disappears when it is recalled", async () => {
   list({ gid: "g" });
   const slip = write("plain", "a slip");
   chatMessagesStore.store(slip, { putToDatabase: false });
@@ -285,7 +285,7 @@ test("a quoted message that is recalled meanwhile doesn't stay readable", async 
 test.each([
   ["marks", false, 1],
   ["doesn't mark in the history", true, 0],
-])("an event of the chat that was read last %s where news begin", async (_, isHistory, count) => {
+])("an event of the last read chat %s where new messages begin", async (_, isHistory, count) => {
   const event = write("text", "Tom has joined", { type: "broadcast" });
   list({ gid: "g", lastReadMessageIndex: event.index, lastMessageIndex: event.index + 1 });
   root.render(

@@ -19,7 +19,7 @@ function Unsent() {
   ));
 }
 
-test("two quick clicks delete one unsent message, not the next one too; the text field keeps the keys", async () => {
+test("two quick clicks only delete one unsent message, and the text field keeps the focus", async () => {
   await initLang();
   draw(
     <>

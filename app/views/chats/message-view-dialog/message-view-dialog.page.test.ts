@@ -15,7 +15,7 @@ beforeEach(async () => {
 });
 afterEach(leave);
 
-test("a double click on a link to an old message shows it once, and the next click shows it again", async () => {
+test("a double click on a link to an old message shows it once, and another click shows it again", async () => {
   list({ gid: "g" });
   const about = { gid: "m", cgid: "g", user: 2, date: 1_700_000_000, contentType: "plain" };
   chatMessagesStore.store([{ ...about, id: 5, index: 1, type: "normal", content: "Lunch?" }]);

@@ -28,7 +28,7 @@ test.each([
   ["a list alone", "#/chats/recents", "#/chats/recents/open"],
   ["a colleague's chat the other way round", `#/chats/recents/2&${ME}`, `#/chats/recents/${ME}&2`],
   ["a chat that isn't there", "#/chats/recents/gone", "#/chats/recents/open"],
-])("the route names the chat on the page, also after one with %s", async (_, route, expected) => {
+])("the route contains the open chat, also after one with %s", async (_, route, expected) => {
   list({ gid: "open", lastMessageInfo: { id: 1, index: 1, cgid: "open", date: 1 } });
   await openRoute("chats", "groups", "open");
   draw(

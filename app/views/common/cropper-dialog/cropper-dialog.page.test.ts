@@ -11,7 +11,7 @@ async function drawPicture(): Promise<File> {
   return new File([await canvas.convertToBlob()], "a.png", { type: "image/png" });
 }
 
-test("a picture that is chosen in the dialog becomes a small one; without any the dialog stays", async () => {
+test("the picture selected in the dialog is scaled down; without a picture the dialog stays open", async () => {
   await initLang();
   const picture = await drawPicture();
   const open = vi.spyOn(platform.modules.dialog, "showOpenDialog");

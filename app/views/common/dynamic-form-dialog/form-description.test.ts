@@ -10,11 +10,11 @@ test.each<[string, unknown]>([
   ["without fields", { title: "Day off", inputs: [] }],
   ["a field without a type", { title: "Day off", inputs: [field, { name: "reason" }] }],
   ["more fields than a window can draw", { title: "x", inputs: Array(50_000).fill(field) }],
-])("no form: %s", (_, description) => {
+])("an invalid form: %s", (_, description) => {
   expect(validateFormProps(JSON.stringify(description))).toBeNull();
 });
 
-test("a form keeps what can be drawn", () => {
+test("a form only keeps valid fields", () => {
   expect(validateFormProps("{")).toBeNull();
   const inputs = [{ ...field, required: true, label: { type: "b", props: {} } }];
   const described = JSON.stringify({ title: "Day off", inputs, submitLabel: ["Ask"], id: "x" });

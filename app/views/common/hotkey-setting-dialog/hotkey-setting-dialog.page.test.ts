@@ -13,7 +13,7 @@ test.each<[string, string, "confirm" | "cancel", string[]]>([
   ["no key at all", "{Backspace}", "confirm", [""]],
   ["only a modifier", "{Shift}", "confirm", [""]],
   ["the same keys", "{Control>}{Alt>}z{/Alt}{/Control}", "confirm", []],
-])("a hotkey is handed over once it is confirmed: %s", async (_, keys, answer, expected) => {
+])("a shortcut is returned after it was confirmed: %s", async (_, keys, answer, expected) => {
   const change = vi.fn();
   showHotkeySettingDialog("Hotkey", "Ctrl+Alt+Z", change);
   const dialog = page.getByRole("dialog");

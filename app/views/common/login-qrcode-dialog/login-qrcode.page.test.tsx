@@ -12,7 +12,7 @@ import LoginQRCode from "./login-qrcode";
 for (const name of ["log", "warn"] as const) vi.spyOn(console, name).mockReturnValue();
 beforeAll(() => lang.change("zh-cn", zhCN));
 
-test("without a token people can ask again; one token serves the card as long as it is there", async () => {
+test("the user can retry after a failure; one token is used while the card is open", async () => {
   setCurrentUser(createUser({ server: "https://a.b", account: "mia" }));
   const ask = vi.spyOn(socket, "sendAndListen").mockRejectedValueOnce(new Error("No line."));
   const reply = SocketMessage.receive({ method: "usergetauthtoken", data: "0a".repeat(32) });

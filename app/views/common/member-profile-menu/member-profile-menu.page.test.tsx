@@ -60,11 +60,11 @@ test.each<[string, MenuContext, string, string[]]>([
   expect(shown).toEqual(buttons);
 });
 
-test("a link that names nobody shows no card", () => {
+test("a link without a member doesn't open a card", () => {
   expect(getMenuItemsForContext("member.profile", { params: ["../x"] })).toEqual([]);
 });
 
-test("where meetings can be held, colleagues can be called, but neither oneself nor who has left", async () => {
+test("colleagues can be called if meetings are available, but not the user or deleted members", async () => {
   vi.spyOn(platform, "isDesktop", "get").mockReturnValue(true);
   const user = getCurrentUser();
   if (user) user.conference = { domain: "meet.example" };

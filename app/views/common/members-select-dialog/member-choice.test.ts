@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { areAllChosen, invertShown, toggleAll, toggleMember } from "./member-choice";
 
-test("people chosen elsewhere stay chosen, in the order of choosing", () => {
+test("members selected in another list stay selected, in the order of selection", () => {
   const chosen = toggleMember(toggleMember([5], 3), 9);
   expect(chosen).toEqual([5, 3, 9]);
   expect(toggleMember(chosen, 3)).toEqual([5, 9]);

@@ -16,7 +16,7 @@ afterEach(() => vi.restoreAllMocks());
 
 const toMember = (id: number) => new Member({ id, account: `m${id}`, realname: `M ${id}` });
 
-test("while a search runs, the list is told of once", async () => {
+test("the caller is notified once during a search", async () => {
   const offered = { data: [7], pager: { recTotal: 1 } };
   vi.mocked(deptsStore.fetchMembersListOfDept).mockResolvedValue(offered as never);
   let answer = (_: object): void => {};
@@ -48,7 +48,7 @@ test("while a search runs, the list is told of once", async () => {
   expect(tell).toHaveBeenLastCalledWith([8]);
 });
 
-test("who types a name and presses Enter at once gets the person when the answer comes", async () => {
+test("pressing Enter before the results arrive selects the first one", async () => {
   vi.mocked(deptsStore.fetchMembersListOfDept).mockResolvedValue({ data: [7] } as never);
   vi.spyOn(membersStore, "searchFromRemote").mockImplementation(async () => {
     await new Promise((resolve) => setTimeout(resolve, 100));
@@ -72,7 +72,7 @@ test("who types a name and presses Enter at once gets the person when the answer
   expect(chosen()).toContain("M 8");
 });
 
-test("people who could not be asked for while the line was cut are there once it is back", async () => {
+test("members that couldn't be loaded while offline appear after the reconnect", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   const ask = vi.mocked(deptsStore.fetchMembersListOfDept).mockRejectedValue(new Error("offline"));
   const tree = vi.spyOn(deptsStore.deptsStore, "fetchDeptsTree").mockRejectedValue("offline");
@@ -88,7 +88,7 @@ test("people who could not be asked for while the line was cut are there once it
   });
 });
 
-test("of a group of thousands all can be chosen, though only the first are drawn", async () => {
+test("all members of a large group can be selected, although only the first ones are rendered", async () => {
   const ids = Array.from({ length: 3000 }, (_, index) => index + 1);
   const offered = { data: ids, pager: { recTotal: ids.length } };
   vi.mocked(deptsStore.fetchMembersListOfDept).mockResolvedValue(offered);

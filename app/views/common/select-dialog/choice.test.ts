@@ -23,12 +23,12 @@ const keys = (choice: Choice) => [...choice.values()].map(keyOf);
 const choose = (choice: Choice, ...entries: readonly SelectEntry[]) =>
   entries.reduce(toggleEntry, choice);
 
-test("entries stay in the order of choosing, and one chosen anew comes last", () => {
+test("entries stay in the order of selection, and one that is selected again comes last", () => {
   expect(keys(choose(toChoice([c]), b, a, b, b))).toEqual(["c", "a", "b"]);
   expect(keys(toChoice({ b, a }))).toEqual(["b", "a"]);
 });
 
-test("a group is chosen with all in it, after what was chosen before", () => {
+test("selecting a group adds all of its entries after those already selected", () => {
   const all = toggleGroup(choose(toChoice([]), b), root);
   expect(keys(all)).toEqual(["b", "a", "c", "g"]);
   expect(isGroupChosen(all, inner)).toBe(true);

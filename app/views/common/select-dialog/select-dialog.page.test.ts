@@ -35,7 +35,7 @@ const build = (search: string): SelectGroup => ({
   ],
 });
 
-test("a search opens the groups, and what it has found is handed over in the order of choosing", async () => {
+test("a search expands the groups, and the results are returned in the order of selection", async () => {
   const selections = [{ id: "c", title: "Chosen before" }];
   const chosen = showSelectDialog(build, { selections, primaryBtnText: "Send" });
   await expect.element(button("Send")).toHaveAttribute("aria-disabled", "true");

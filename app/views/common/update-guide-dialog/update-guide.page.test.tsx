@@ -44,7 +44,7 @@ function offer(update: ClientUpdate): User {
 const buttons = () => [...stage.querySelectorAll(".btn")].map(({ textContent }) => textContent);
 const press = (key: keyof typeof zhCN) => page.getByText(zhCN[key], { exact: true }).click();
 
-test("a required update begins by itself, can be tried again, and ends with the restart", async () => {
+test("a required update starts automatically, can be retried, and ends with a restart", async () => {
   offer({ strategy: "force" });
   draw(<UpdateGuide />);
   await expect.element(page.getByText("42% ")).toBeVisible();
@@ -59,7 +59,7 @@ test("a required update begins by itself, can be tried again, and ends with the 
   await expect.poll(() => install.mock.calls.length).toBe(1);
 });
 
-test("an optional update can be put off at each step", async () => {
+test("an optional update can be postponed at each step", async () => {
   const user = offer({});
   const close = vi.fn();
   draw(<UpdateGuide onRequestClose={close} />);
@@ -74,7 +74,7 @@ test("an optional update can be put off at each step", async () => {
   expect(close).toHaveBeenCalledTimes(4);
 });
 
-test("release notes are only read", async () => {
+test("the release notes have no other actions", async () => {
   offer({ readme: '# New\n<img src="x:" onerror="alert(1)"><form action="//a.b"><input></form>' });
   draw(<UpdateGuide />);
   await page.getByText("99.0").last().click();

@@ -27,12 +27,12 @@ test.each([
   expect(listener.mock.calls).toEqual([[style, options]]);
 });
 
-test("a style that can't be read changes nothing", () => {
+test("an invalid style is ignored", () => {
   expect(() => executeCommandLine("updateViewStyle/a/%7B")).toThrow(SyntaxError);
   expect(listener).not.toHaveBeenCalled();
 });
 
-test("a layer takes styles from the moment it shows, and again after it was hidden", async () => {
+test("styles are applied to a layer as soon as it is visible, also after it was hidden", async () => {
   DisplayLayer.defaultProps.animation = "";
   const onShow = () => void requestUpdateViewStyle("layer", { width: 50 });
   const show = () => displayShow({ id: "layer", listenUpdateStyle: true, cache: true, onShow });

@@ -16,6 +16,6 @@ test.each<[string, object, object]>([
   ["one and back", { "ui.notify.enableSound": false }, {}],
   ["one", { "ui.app.onClose": "close" }, { "ui.app.onClose": "close" }],
   ["all to the defaults", getDefaults(), { "ui.notify.enableSound": true }],
-])("only what was changed is saved: %s", (_, typed, changes) => {
+])("only changed settings are saved: %s", (_, typed, changes) => {
   expect(findChanges(opening, { ...opening, ...typed })).toEqual(changes);
 });

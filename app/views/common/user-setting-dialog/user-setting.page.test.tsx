@@ -33,13 +33,13 @@ test.each<[LangKey, LangKey[]]>([
       "setting.notification.safeWindowNotificationTip",
     ],
   ],
-])("%s decides at once whether its own settings are there", async (main, others) => {
+])("%s shows or hides the settings that depend on it", async (main, others) => {
   const before = others.map(isShown);
   await field(main).click();
   expect(others.map(isShown)).toEqual(before.map((was) => !was));
 });
 
-test("what this machine can't do isn't offered", () => {
+test("settings that this system doesn't support are hidden", () => {
   expect(isShown("setting.chats.sendBigFileOnline")).toBe(false);
   expect(isShown("setting.windows.zoomFactor")).toBe(true);
   registerOpeners({ sendFilesByRTC: () => {} });
@@ -51,7 +51,7 @@ test("what this machine can't do isn't offered", () => {
   expect(isShown("setting.windows.zoomFactor")).toBe(false);
 });
 
-test("restoring the defaults shows also in the fields for hotkeys, and keeps the zoom", async () => {
+test("restoring the defaults also updates the shortcut fields, and keeps the zoom", async () => {
   show({ "shortcut.focusWindow": "Ctrl+Alt+Q", "local.ui.zoomFactor": "1.2" });
   const hotkey = field("setting.hotkeys.globalFocusWindow");
   await expect.element(hotkey).toHaveValue("Ctrl+Alt+Q");

@@ -40,7 +40,7 @@ test.each([
   expect(readCommand()).toEqual({ name: "x", args: read });
 });
 
-test("a page shows its view and changes its height", () => {
+test("a page can show its view and change its height", () => {
   showKRTView();
   expect(readCommand()?.args).toEqual(["v", "null", { show: "true" }]);
   adjustKRTViewHeight(300);
@@ -51,7 +51,7 @@ test("a page shows its view and changes its height", () => {
   expect(getKRTInjectData()).toEqual({ a: "</b>" });
 });
 
-test("a form is filled in with texts that look like scripts, then sent", () => {
+test("a form is filled in and submitted, also with texts that look like scripts", () => {
   const send = vi.fn();
   draw(
     <form id="f">

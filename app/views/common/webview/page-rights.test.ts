@@ -36,7 +36,7 @@ test.each([
   ["krt:updateViewStyle/v2/%7B%22height%22%3A300%7D/", null],
   ["krt:sendContentToServerBySendbox/hi", null],
   ["krt:closeModal/|sendContentToServerBySendbox/hi", null],
-])("a foreign page that asks for %s", (url, request) => {
+])("a page of another website requests %s", (url, request) => {
   expect(readPageRequest(url, view, "view")).toEqual(request);
 });
 
@@ -44,7 +44,7 @@ test.each([
   ["krt:closeModal/", "closeModal/d1/"],
   ["krt:showMessager/closeModal", "showMessager/closeModal"],
   ["krt://showMessager/hi|closeModal", "showMessager/hi|closeModal/d1"],
-])("the company's page that asks for %s", (url, commandLine) => {
+])("a page of the company requests %s", (url, commandLine) => {
   expect(readPageRequest(url, view, "all")).toEqual({ commandLine });
 });
 
@@ -60,7 +60,7 @@ test.each([
   ["https://chat.firm.com:11443/web/", "all", "all"],
   ["https://chat.firm.com:11443/fileDownload?id=3", "view", "view"],
 ])(
-  "in the view of an app, %s has the rights %s, or %s if nobody was asked",
+  "in the view of an app, %s has the rights %s, or %s if the user wasn't asked",
   (page, trusted, not) => {
     expect(rightsOf(page, user, createApp(true))).toBe(trusted);
     expect(rightsOf(page, user, createApp(false))).toBe(not);
@@ -82,7 +82,7 @@ test.each([
   ["setAppBackColor/board/red", true],
   ["setAppBackColor/board/url(%22https%3A%2F%2Fa.com%22)", null],
   ["showMessager/hi", null],
-])("the page of an unknown app that asks for %s", (line, allowed) => {
+])("a page of an unknown app requests %s", (line, allowed) => {
   const ofApp = { ...view, app: createApp(false) };
   const commandLine = allowed === true ? line : allowed;
   expect(readPageRequest(`krt:${line}`, ofApp, "app")).toEqual(commandLine && { commandLine });

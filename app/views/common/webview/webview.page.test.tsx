@@ -30,7 +30,7 @@ test.each([
   await expect.poll(isShown).toBe(false);
 });
 
-test("a view that nobody asks for shows after a while, and keeps the size it had before", async () => {
+test("a view that is never shown by its page appears after a time limit, in its initial size", async () => {
   const style = { width: 50, height: 60 };
   draw(
     <WebView src="https://a.example/" showCondition="asked" maxLoadingTime={50} style={style} />,
@@ -41,7 +41,7 @@ test("a view that nobody asks for shows after a while, and keeps the size it had
   expect([width, height]).toEqual(["50px", "200px"]);
 });
 
-test("options of links and packages don't give a page access to the system", () => {
+test("options from links and extensions never give a page access to the system", () => {
   const options = { nodeintegration: true, className: "own" };
   draw(<WebviewFrame src="https://a.example/" options={options} />);
   expect(webview().hasAttribute("nodeintegration")).toBe(false);

@@ -32,7 +32,7 @@ afterEach(() => {
   OpenedJitsiWindowContext.conference = undefined;
 });
 
-test("the buttons of a meeting follow the calls and its window", () => {
+test("the buttons of a meeting follow its calls and window", () => {
   const buttons = () => [...stage.querySelectorAll("button")].map(({ textContent }) => textContent);
   const isOpen = vi.spyOn(windows, "checkConferenceWindowOpen").mockReturnValue(false);
   draw(<ConferenceAppCardButton conference={meeting} />);
@@ -53,11 +53,11 @@ test("the buttons of a meeting follow the calls and its window", () => {
 test.each<[Conference["status"], number[]]>([
   ["open", [3, 4, 2]],
   ["closed", [5]],
-])("who takes part in a meeting that is %s", (status, people) => {
+])("the participants of a meeting that is %s", (status, people) => {
   expect(findParticipants({ ...meeting, status })).toEqual(people);
 });
 
-test("a broken record doesn't empty the list", () => {
+test("an invalid record doesn't affect the other meetings", () => {
   const pager = { pageID: 1, recPerPage: 9, recTotal: 2 };
   const conferences = [{ ...record, status: "?" }, record];
   expect(readConferencePage({ conferences, pager })).toEqual({ conferences: [meeting], pager });

@@ -48,7 +48,7 @@ beforeEach(() => {
   ask.mockResolvedValue(true);
 });
 
-test("a planned meeting begins at a whole minute, and its planner is invited once", async () => {
+test("a scheduled meeting starts at a full minute, and its organiser is invited once", async () => {
   expect(await planFromForm(form)).toBe(true);
   expect(ask).not.toHaveBeenCalled();
   expect(create).toHaveBeenCalledWith({
@@ -58,7 +58,7 @@ test("a planned meeting begins at a whole minute, and its planner is invited onc
   });
 });
 
-test("a meeting that is due starts at once, if that is meant", async () => {
+test("a meeting whose start has passed begins immediately after a confirmation", async () => {
   const due = { ...form, participants: [8], start: NOW.startOf("minute") };
   ask.mockResolvedValueOnce(false);
   expect(await planFromForm(due)).toBe(false);
@@ -67,7 +67,7 @@ test("a meeting that is due starts at once, if that is meant", async () => {
   expect(create).toHaveBeenCalledWith(expect.objectContaining({ type: "default", invitee: [8] }));
 });
 
-test("what the server refuses stays in the form, and nobody joins", async () => {
+test("if the server refuses the meeting, the form stays open and nobody joins", async () => {
   const due = { ...form, start: NOW };
   edit.mockRejectedValueOnce(new Error("refused"));
   await expect(planFromForm(due, planned(NOW.unix() + 3600))).rejects.toThrow("refused");
@@ -76,7 +76,7 @@ test("what the server refuses stays in the form, and nobody joins", async () => 
   expect(await planFromForm(form)).toBe(false);
 });
 
-test("a change shortly before the start is asked about", async () => {
+test("changes shortly before the start need a confirmation", async () => {
   ask.mockResolvedValueOnce(false);
   expect(await planFromForm(form, planned(NOW.unix() + 240))).toBe(false);
   expect(edit).not.toHaveBeenCalled();
@@ -84,7 +84,7 @@ test("a change shortly before the start is asked about", async () => {
   expect(edit).toHaveBeenCalledWith(expect.objectContaining({ number: "123456789" }));
 });
 
-test("the form keeps the length of a meeting", () => {
+test("the form contains the duration of the meeting", () => {
   const startTime = NOW.unix();
   expect(readTimes({ startTime, endTime: startTime + 25 * 60 + 59 }).minutes).toBe(25);
   expect(readTimes({ startTime }).minutes).toBe(30);

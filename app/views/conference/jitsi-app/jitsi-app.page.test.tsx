@@ -5,7 +5,7 @@ import { lang } from "@/core/lang";
 import { zhCN } from "@/lang/zh-cn";
 import JitsiApp from ".";
 
-test("a dead conference server is named, until it speaks after all", async () => {
+test("an unreachable conference server is reported until it responds", async () => {
   lang.change("zh-cn", zhCN);
   vi.useFakeTimers({ toFake: ["setTimeout"] });
   const speak = await new Promise<() => void>((resolve) => {

@@ -34,7 +34,7 @@ afterEach(async () => {
 const names = () =>
   [...stage.querySelectorAll(".app-list-item .title")].map(({ textContent }) => textContent);
 
-test("a slow answer for an older department never replaces the newer list", async () => {
+test("late results for another department are ignored", async () => {
   draw(<ContactsView deptID="1" />);
   await vi.waitFor(() => expect(answers.has(1)).toBe(true));
   draw(<ContactsView deptID="2" />);
@@ -49,7 +49,7 @@ test("a slow answer for an older department never replaces the newer list", asyn
   await vi.waitFor(() => expect(names()).toEqual(["P 12"]));
 });
 
-test("nor does the answer to a search that was taken back", async () => {
+test("late results of a cancelled search are ignored", async () => {
   let find = (_: readonly number[]): void => {};
   vi.spyOn(membersStore, "searchFromRemote").mockReturnValue(
     new Promise<never>((resolve) => {

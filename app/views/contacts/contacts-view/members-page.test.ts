@@ -5,7 +5,7 @@ const START: MembersPage = { deptID: 0, search: "", page: 1, ids: [], total: 0, 
 const SIZE = 50;
 const people = (total: number, ids: readonly number[] = []) => ({ total, ids });
 
-test("another department begins at its first page; a search goes on where it was", () => {
+test("another department starts at its first page, but a search keeps its page", () => {
   const third = takeAnswer(turnTo(START, 3), people(200, [7]), SIZE);
   expect(third).toMatchObject({ page: 3, ids: [7], isLoading: false });
   expect(ask(third, { deptID: 5, search: "" })).toMatchObject({
@@ -22,7 +22,7 @@ test("another department begins at its first page; a search goes on where it was
 test.each([
   ["in a smaller department", 60, 2],
   ["where nobody is left", 0, 1],
-])("a page behind the end makes way for the last one: %s", (_, total, last) => {
+])("if a page doesn't exist any more, the last one is loaded: %s", (_, total, last) => {
   const answered = takeAnswer(turnTo(START, 3), people(total), SIZE);
   expect(answered).toMatchObject({ page: last, isLoading: true });
   expect(takeAnswer(answered, people(total, [9]), SIZE).isLoading).toBe(false);

@@ -31,7 +31,7 @@ function Files({ cgid, message }: { cgid: string; message: ChatMessage }) {
   return `${names(useChatFiles(cgid))} | ${names(useUploadingFiles(cgid))} | ${progress}`;
 }
 
-test("views show a chat's files, what is on its way there, and how far", async () => {
+test("shows a chat's files and the progress of its uploads", async () => {
   const root = createRoot(document.body.appendChild(document.createElement("div")));
   const shows = (text: string) =>
     vi.waitFor(() => expect(document.body.lastElementChild?.textContent).toBe(text));

@@ -12,7 +12,7 @@ test.each([
   ["Chinese", "<b>发布说明</b>", "说明", "<b>发布[说明]</b>"],
   ["nothing for blanks", "a  b", "   ", "a  b"],
   ["and lets nothing run", '<img src="x" onerror="run()">run', "run", '<img src="x">[run]'],
-])("marks %s", (_, html, words, marked) => {
+])("highlights %s", (_, html, words, marked) => {
   const result = sanitizeHTML(markWords(html, words.split(" ")));
   expect(result.replace(/<span class="highlight">(.*?)<\/span>/g, "[$1]")).toBe(marked);
 });

@@ -58,7 +58,7 @@ async function findQuestion(place: number): Promise<Question> {
   });
 }
 
-test("a late answer for another chat, whose id is a part of this one's, is dropped", async () => {
+test("late results for another chat whose gid is a part of this one are ignored", async () => {
   draw(<ChatHistory cgid="aa" />);
   const late = await findQuestion(0);
   draw(<ChatHistory cgid="a" />);
@@ -71,7 +71,7 @@ test("a late answer for another chat, whose id is a part of this one's, is dropp
   expect(stage.textContent).not.toContain("aa says");
 });
 
-test("from a page that can't be loaded, people go back or try again", async () => {
+test("if a page can't be loaded, the user can go back or retry", async () => {
   draw(<ChatHistory cgid="a" />);
   (await findQuestion(0)).answer(createPage("a", 3));
   const press = (name: string) => page.getByRole("button", { name }).click();
@@ -86,7 +86,7 @@ test("from a page that can't be loaded, people go back or try again", async () =
   await expect.element(page.getByText("a says 3")).toBeVisible();
 });
 
-test("a chat without messages isn't taken for one that can't be loaded", async () => {
+test("an empty chat isn't shown as a failure", async () => {
   draw(<ChatHistory cgid="a" />);
   const pager = { recPerPage: 20, recTotal: 0, pageTotal: 0, pageID: 1 };
   (await findQuestion(0)).answer({ list: [], pager, prevPager: null, nextPager: null });

@@ -22,6 +22,6 @@ test.each([
   expect(findPage("a", shown, wanted)).toMatchObject({ cgid: "a", ...expected });
 });
 
-test.each([5, 3, 7])("page %i is not one step away", (wanted) => {
+test.each([5, 3, 7])("page %i can't be reached in one step", (wanted) => {
   expect(findPage("a", shown, wanted)).toBeUndefined();
 });

@@ -54,7 +54,7 @@ const press = (place: number) =>
     .nth(place)
     .click();
 
-test("messages around one grow in both directions, also past one that is lost", async () => {
+test("more messages are loaded in both directions, also if one of them is missing", async () => {
   draw(<ChatMessageContext cgid="a" messageID={108} recPerPage={3} />);
   await vi.waitFor(() => expect(listShown()).toEqual([105, 107, 108, 109, 110, 111]));
   expect(stage.querySelector(".highlight")?.id).toBe("message-108");
@@ -67,7 +67,7 @@ test("messages around one grow in both directions, also past one that is lost", 
   expect(listShown().at(-1)).toBe(115);
 });
 
-test("without a line it says so, and loads on request", async () => {
+test("an error is shown while offline, and the messages can be requested again", async () => {
   isCut = true;
   draw(<ChatMessageContext cgid="a" messageID={108} recPerPage={3} />);
   await expect.element(page.getByText(lang.string("chat.message.getFail"))).toBeVisible();

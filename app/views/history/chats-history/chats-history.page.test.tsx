@@ -56,7 +56,7 @@ const results = () => [
 ];
 const chosen = () => find(".app-history-results [aria-current=true]")?.dataset.id;
 
-test("a chat is read once for its results and their number; 200 are listed, the newest chosen", async () => {
+test("one search returns both results and their number; the newest 200 are listed, and the newest is selected", async () => {
   await save("a", 1000, 250);
   await save("old", 500, 2);
   await type("word");
@@ -69,7 +69,7 @@ test("a chat is read once for its results and their number; 200 are listed, the 
   expect(find(".app-history-results .highlight")?.textContent).toBe("word");
 });
 
-test("a result of a merged group shows the messages around it there", async () => {
+test("selecting a result in a merged group shows the messages around it", async () => {
   await save("a", 1000, 1);
   await save("old", 500, 1);
   const fetch = vi.spyOn(chatMessagesStore, "fetchChatMessagesByPage");
@@ -86,7 +86,7 @@ test("a result of a merged group shows the messages around it there", async () =
   await vi.waitFor(() => expect(places().slice(1)).toEqual([["old", 500]]));
 });
 
-test("only what is typed at last is searched, also when the page was drawn meanwhile", async () => {
+test("only the last typed text is searched, also if the page renders in between", async () => {
   await save("a", 1000, 1);
   const field = await vi.waitFor(() => find(".app-history-search input") ?? expect.fail());
   const [, time] = page.querySelectorAll<HTMLSelectElement>(".app-history-search select");
@@ -102,7 +102,7 @@ test("only what is typed at last is searched, also when the page was drawn meanw
   expect(search.mock.calls.map(([text]) => text)).toEqual(["word"]);
 });
 
-test("the next letter ends the running search, whose late answer changes nothing", async () => {
+test("typing cancels the running search, and its late results are ignored", async () => {
   await save("a", 1000, 1);
   let answer = (_: []): void => {};
   search.mockReturnValueOnce(
@@ -120,7 +120,7 @@ test("the next letter ends the running search, whose late answer changes nothing
   expect(results()).toHaveLength(1);
 });
 
-test("a search that fails says so, and can be tried again", async () => {
+test("a failed search shows an error and can be repeated", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   await save("a", 1000, 1);
   search.mockRejectedValueOnce(new Error("no database"));

@@ -91,6 +91,7 @@ export function ChatsSelectDialog({
         />
       </div>
       <DialogActionButtons
+        className="-justify-end"
         onClickPrimary={chosen.length > 0 ? () => onFinish(chosen) : null}
         onClickCancel={() => onFinish(NONE)}
       />

@@ -26,6 +26,7 @@ export default function AccountFormButtons({
   }
   return (
     <DialogActionButtons
+      className="-justify-end"
       primaryBtnText={submitText}
       onClickPrimary={isSaving ? null : submit}
       onClickCancel={() => onFinish?.(false)}

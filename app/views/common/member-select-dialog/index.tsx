@@ -51,6 +51,7 @@ export function MemberSelectDialog({
         />
       </div>
       <DialogActionButtons
+        className="-justify-end"
         onClickPrimary={chosen === null ? null : () => onFinish?.(chosen)}
         onClickCancel={() => onFinish?.(null)}
       />

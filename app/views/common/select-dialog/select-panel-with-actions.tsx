@@ -32,6 +32,7 @@ export default function SelectPanelWithActions({
         }}
       />
       <DialogActionButtons
+        className="-justify-end"
         primaryBtnText={primaryBtnText ?? null}
         cancelBtnText={cancelBtnText ?? null}
         onClickPrimary={chosen.length > 0 ? () => onFinish?.(chosen) : null}

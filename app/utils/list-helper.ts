@@ -1,5 +1,9 @@
 import { DEBUG_V } from "./debug";
 
+/** Puts a single value into a list. */
+export const toList = <T>(value: T | readonly T[]): readonly T[] =>
+  Array.isArray(value) ? value : [value as T];
+
 /** Returns the index after the last element that isn't larger. */
 function placeOf(list: readonly number[], value: number): number {
   let [low, high] = [0, list.length];

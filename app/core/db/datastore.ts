@@ -1,4 +1,5 @@
 import { DelayAction } from "@/utils/delay-action";
+import { toList } from "@/utils/list-helper";
 import { getStoreItem, setStoreItem } from "@/utils/store";
 import type { ChannelEvent, ChannelSubscriptionId } from "@/utils/subscription-channel";
 import { DataChannel } from "./data-channel";
@@ -26,9 +27,6 @@ export interface StoreOptions<
   /** Doesn't notify subscribers. */
   readonly skipPublish?: boolean;
 }
-
-const toList = <T>(value: T | readonly T[]): readonly T[] =>
-  Array.isArray(value) ? value : [value as T];
 
 /**
  * Caches the records of one type for the current account, and notifies subscribers of changes. Each

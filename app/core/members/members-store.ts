@@ -22,6 +22,7 @@ import { linkMembersStore } from "@/core/server/members-link";
 import { DelayAction } from "@/utils/delay-action";
 import { type ExtensionAPI, registerExtensionAPI } from "@/utils/extension-runtime";
 import { isRecord } from "@/utils/is-record";
+import { toList } from "@/utils/list-helper";
 import { QuietTimer } from "@/utils/quiet-timer";
 import type { ChannelSubscriptionId } from "@/utils/subscription-channel";
 import { emitMemberLogout } from ".";
@@ -74,9 +75,6 @@ export interface MemberPage {
 }
 
 const isFound = <T>(value: T | null | undefined): value is T => Boolean(value);
-
-const toList = <T>(value: T | readonly T[]): readonly T[] =>
-  Array.isArray(value) ? value : [value as T];
 
 function cutIntoPieces<T>(list: readonly T[], size: number): (readonly T[])[] {
   return Array.from({ length: Math.ceil(list.length / size) }, (_, index) =>

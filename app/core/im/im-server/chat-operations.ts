@@ -16,6 +16,7 @@ import { VersionSupport } from "@/core/server/feature-versions";
 import type { SocketMessage } from "@/core/server/socket-message";
 import { CodedError } from "@/utils/coded-error";
 import { timeSequence } from "@/utils/fuid";
+import { toList } from "@/utils/list-helper";
 import { EVENT_CHAT_ACTION } from "./events";
 
 export { toggleFreezeChat } from "@/core/im/chats-server-api";
@@ -48,8 +49,6 @@ function ifAllowed<Answer>(
 const refuse = (why?: string, code = "ACTION_NOT_ALLOWED"): Promise<never> =>
   Promise.reject(new CodedError(code, why));
 
-const asList = <Item>(items: Item | readonly Item[]): Item[] => [items].flat() as Item[];
-
 export const fetchChatList = (): Promise<unknown> =>
   socket.sendAndListen({ method: "chatGetList" });
 
@@ -65,7 +64,7 @@ export async function createChatWithMembers(
 ): Promise<Chat> {
   const user = getCurrentUser();
   if (!user) throw new Error("Cannot create a chat without a login.");
-  const given = asList(members).map((member) => (typeof member === "number" ? member : member.id));
+  const given = toList(members).map((member) => (typeof member === "number" ? member : member.id));
   const ids = [...new Set([...given, user.id])];
   const [first = user.id, second] = ids;
   const isPair = second !== undefined && ids.length === 2;
@@ -128,7 +127,7 @@ export const addAdmins = (
 ): Promise<unknown> | undefined =>
   ifAllowed(
     (user) => user.isSuperAdmin || chat.canSetAdmins(user),
-    ({ id }) => ask("chatAddAdmins", chat.gid, asList(ids), id),
+    ({ id }) => ask("chatAddAdmins", chat.gid, toList(ids), id),
   );
 
 export const removeAdmins = (
@@ -137,7 +136,7 @@ export const removeAdmins = (
 ): Promise<unknown> | undefined =>
   ifAllowed(
     (user) => user.isSuperAdmin || chat.canSetAdmins(user),
-    ({ id }) => ask("chatRemoveAdmins", chat.gid, asList(ids), id),
+    ({ id }) => ask("chatRemoveAdmins", chat.gid, toList(ids), id),
   );
 
 export async function changeOwnership(chat: Chat, owner: number): Promise<unknown> {
@@ -256,7 +255,7 @@ export async function setChatCategory(
   category: string,
 ): Promise<unknown> {
   if (chats instanceof Chat) await ensureOnServer(chats);
-  const gids = asList(chats).map(({ gid }) => gid);
+  const gids = toList(chats).map(({ gid }) => gid);
   return ask("chatSetCategory", gids, category);
 }
 
@@ -278,13 +277,13 @@ export const pinMessage = (
   chat: Chat,
   ids: number | readonly number[],
 ): Promise<unknown> | undefined =>
-  ifAllowed(mayPin(chat), ({ id }) => ask("chatPinMessages", chat.gid, asList(ids), id));
+  ifAllowed(mayPin(chat), ({ id }) => ask("chatPinMessages", chat.gid, toList(ids), id));
 
 export const unpinMessage = (
   chat: Chat,
   ids: number | readonly number[],
 ): Promise<unknown> | undefined =>
-  ifAllowed(mayPin(chat), ({ id }) => ask("chatUnpinMessages", chat.gid, asList(ids), id));
+  ifAllowed(mayPin(chat), ({ id }) => ask("chatUnpinMessages", chat.gid, toList(ids), id));
 
 /** Recalls a message for all members. */
 export async function deleteChatMessage(message: ChatMessage, chat: Chat): Promise<unknown> {

@@ -50,6 +50,9 @@ async function addMessages(
   return { ...around, after, messages: [...around.messages, ...found] };
 }
 
+/** The state before anything is loaded. The first page also contains the message itself. */
+const startAt = (target: number): Around => ({ messages: [], before: target - 1, after: target });
+
 /** State of loading for one message. Results are ignored once another message is shown. */
 interface Reading {
   readonly cgid: string;
@@ -64,10 +67,9 @@ export default function useMessagesAround(
   pageSize: number,
 ): MessagesAround {
   const reading = useRef<Reading>(null);
-  const begin = (): Around => ({ messages: [], before: target - 1, after: target });
   const [shown, setShown] = useState(() => ({
     target,
-    around: begin(),
+    around: startAt(target),
     loading: "after" as Direction | null,
     failed: null as Direction | null,
   }));
@@ -84,7 +86,6 @@ export default function useMessagesAround(
       };
       tell(direction, null);
       try {
-        // The first page also contains the message itself.
         const count = isFirst ? pageSize + 1 : pageSize;
         current.around = await addMessages(current.cgid, around, direction, count);
       } catch (error) {
@@ -98,8 +99,7 @@ export default function useMessagesAround(
     [pageSize],
   );
   useEffect(() => {
-    const around = { messages: [], before: target - 1, after: target };
-    reading.current = { cgid, target, around };
+    reading.current = { cgid, target, around: startAt(target) };
     void load("after");
     return () => {
       reading.current = null;
@@ -107,7 +107,9 @@ export default function useMessagesAround(
   }, [cgid, target, load]);
 
   const current =
-    shown.target === target ? shown : { around: begin(), loading: "after" as const, failed: null };
+    shown.target === target
+      ? shown
+      : { around: startAt(target), loading: "after" as const, failed: null };
   const { around, loading, failed } = current;
   useReconnect(failed !== null, () => {
     if (failed) void load(failed);

@@ -10,6 +10,7 @@ import { getExt, triggerExtensionChange } from "@/exts/exts";
 import { setExtensionDisabled } from "@/exts/manager";
 import { startExtension } from "@/exts/start-extensions";
 import { CodedError } from "@/utils/coded-error";
+import { maskSecrets } from "@/utils/mask-secrets";
 import { isSameValue } from "@/utils/same-value";
 import { createListed, createLoaded, isServerEntry, type ServerEntry } from "./entries";
 import { preparePackage } from "./package-files";
@@ -122,7 +123,7 @@ async function loadPackage(offer: Offer, signal: AbortSignal): Promise<void> {
 }
 
 function reportFailure({ entry, listed, current }: Offer, error: unknown): void {
-  const { download } = listed;
+  const download = maskSecrets(listed.download ?? "");
   console.error(`Download extension "${entry.name}" with error:`, error);
   const message = `${lang.error(CodedError.create(error))} (${download})`;
   listed.setLoadRemoteResult(false, message);

@@ -47,7 +47,7 @@ localAPI.extractZip = async (archive, { dir }) => {
 };
 
 function describe(name: string, version: string, flags = "hot", more: object = {}) {
-  const address = `https://a.b/${name}/${version}/${flags}`;
+  const address = `https://a.b/?token=t0p&file=/${name}/${version}/${flags}`;
   return { name, version, type: "plugin", download: address, md5: md5(address), ...more };
 }
 
@@ -146,6 +146,7 @@ test.each([
   await untilRunning("last", "1");
   expect(getExt("bad")).toMatchObject({ available: false, loadRemoteFailed: true });
   expect(getExt("bad")?.getError("download")).toContain(reason);
+  expect(getExt("bad")?.getError("download")).not.toContain("t0p");
   // It is tried again with the next list.
   offer(earlier, describe("bad", "1"), describe("last", "1"));
   await untilRunning("bad", "1");

@@ -115,12 +115,13 @@ test("an extension that waits for the restart may use the API while its code loa
   expect(extension).toMatchObject({ available: false, needRestart: true });
 });
 
-test("a refused or failing hook is recorded once and stops nothing", () => {
+test("a refused or failing hook is recorded once and stops nothing", async () => {
   const extension = attach({
     onUserLogin: () => "hello",
     onReceiveChatMessages(messages: unknown) {
       throw new Error(`No messages: ${messages}`);
     },
+    onReady: () => Promise.reject(new Error("No answer")),
   });
   runtime.refused.add("ext.onUserLogin");
   const loop: { self?: unknown } = {};
@@ -131,6 +132,10 @@ test("a refused or failing hook is recorded once and stops nothing", () => {
   }
   expect(extension.errors).toHaveLength(2);
   expect(extension.getError("module.onUserLogin()")).toContain("has not permission");
+  extension.tryCallModuleMethod("onReady");
+  await vi.waitFor(() =>
+    expect(extension.getError("module.onReady()")).toContain("Error: No answer"),
+  );
   runtime.refused.clear();
   expect(extension.tryCallModuleMethod("onUserLogin")).toBe("hello");
 });

@@ -4,6 +4,7 @@ import type { User } from "@/core/profile/user";
 import type { UrlInspector } from "@/utils/extension-runtime";
 import { isRecord } from "@/utils/is-record";
 import { briefForLog } from "@/utils/log-brief";
+import { isPromise } from "@/utils/promise";
 import {
   createProxyHandler,
   createProxyPropertiesMap,
@@ -338,12 +339,18 @@ export class Extension extends PackageRecord implements CheckedExtension {
       if (this.getError(errorName) !== message) this.addError(errorName, message, true);
       return undefined;
     }
-    try {
-      return methodOf(this.loadedModule, name)?.(this.proxy, args);
-    } catch (error) {
+    const recordFailure = (error: unknown): void => {
       const call = `.${name}(${describeArguments(args)})`;
       const message = `Some errors occurred while call module method "${call}":`;
       this.addError(errorName, `${message}\n${describeError(error)}`, true);
+    };
+    try {
+      const result = methodOf(this.loadedModule, name)?.(this.proxy, args);
+      // Nobody waits for most hooks.
+      if (isPromise(result)) result.then(undefined, recordFailure);
+      return result;
+    } catch (error) {
+      recordFailure(error);
       return undefined;
     }
   }

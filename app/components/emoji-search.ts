@@ -25,7 +25,8 @@ const CLOSING_TAGS: Readonly<Record<string, RegExp>> = {
   "<object": /<\/object>/gi,
   "<span": /<\/span>/gi,
 };
-const SHORTNAME = /:[-+\w]+:/;
+/** The only other letter in a shortname is that of ":piñata:". */
+const SHORTNAME = /:[-+\wñ]+:/;
 /**
  * Matches up to as many characters as the longest emoji has. The table determines how many belong
  * together.

@@ -6,7 +6,6 @@ import emojiToolkit, {
   decodeEmojiMessage,
   emojiToImage,
   encodeEmojiMessage,
-  hasEmojiPicture,
   loadEmoji,
 } from "./emoji";
 
@@ -66,7 +65,8 @@ test("shows characters where the settings say so", () => {
 test("every emoji either has a picture or is known to have none", async () => {
   const vectors = await vectorFiles();
   const wrong = Object.entries(emojiToolkit.emojiList).filter(
-    ([name, emoji]) => vectors.has(plainCodePoints(emoji?.uc_base ?? "")) !== hasEmojiPicture(name),
+    ([name, emoji]) =>
+      vectors.has(plainCodePoints(emoji?.uc_base ?? "")) !== emojiToImage(name).startsWith("<img"),
   );
   expect(wrong.map(([name]) => name)).toEqual([]);
 });

@@ -52,9 +52,6 @@ const WITHOUT_PICTURE =
 const canonicalShortname = (shortname: string): string =>
   table.altShortNames[shortname] ?? shortname;
 
-export const hasEmojiPicture = (shortname: string): boolean =>
-  !WITHOUT_PICTURE.test(canonicalShortname(shortname));
-
 function drawEmoji(emoji: FoundEmoji): string {
   const { shortname, uc_base } = emoji;
   const characters = toCharacters(emoji);

@@ -21,7 +21,6 @@ class App extends EventEmitter {
   /** A launch that arrived while the program was already quitting. */
   #nextLaunch: SecondLaunch | null = null;
   readonly #ready: Promise<void>;
-  readonly isPackaged = false;
 
   constructor() {
     super();
@@ -61,7 +60,6 @@ class App extends EventEmitter {
   }
 
   hasSingleInstanceLock = (): boolean => this.#lock?.isHeld ?? false;
-  releaseSingleInstanceLock = (): void => this.#lock?.release();
 
   getName = (): string => this.#name;
   setName(name: string): void {

@@ -130,14 +130,6 @@ export class BrowserWindow extends EventEmitter {
     return false;
   }
 
-  loadFile(path: string, options: Electron.LoadFileOptions = {}): Promise<void> {
-    const url = new URL(toFileUrl(path));
-    if (options.query) url.search = new URLSearchParams(options.query).toString();
-    if (options.search) url.search = options.search;
-    if (options.hash) url.hash = options.hash;
-    return this.loadURL(url.href);
-  }
-
   /** Takes over the page that the browser has opened for this window. */
   async attach(page: NewPage, url: string): Promise<void> {
     this.webContents.attach(page, url);
@@ -287,14 +279,10 @@ export class BrowserWindow extends EventEmitter {
     this.#look.kiosk = on;
   }
 
-  isKiosk = (): boolean => this.#look.kiosk;
-
   setAlwaysOnTop(on: boolean, _level?: string): void {
     this.#look.onTop = on;
     this.#setState(on, "_NET_WM_STATE_ABOVE");
   }
-
-  isAlwaysOnTop = (): boolean => this.#look.onTop;
 
   setSkipTaskbar(skip: boolean): void {
     this.#look.skipTaskbar = skip;
@@ -310,9 +298,7 @@ export class BrowserWindow extends EventEmitter {
   }
 
   getBounds = (): Rectangle => ({ ...this.#bounds });
-  getContentBounds = (): Rectangle => this.getBounds();
   getSize = (): [number, number] => [this.#bounds.width, this.#bounds.height];
-  getPosition = (): [number, number] => [this.#bounds.x, this.#bounds.y];
 
   setBounds(bounds: Partial<Rectangle>): void {
     this.#bounds = { ...this.#bounds, ...bounds };
@@ -322,7 +308,6 @@ export class BrowserWindow extends EventEmitter {
   }
 
   setSize = (width: number, height: number): void => this.setBounds({ width, height });
-  setPosition = (x: number, y: number): void => this.setBounds({ x, y });
 
   center(): void {
     this.#look.position = "center";
@@ -331,13 +316,6 @@ export class BrowserWindow extends EventEmitter {
 
   setMinimumSize(width: number, height: number): void {
     this.#look.minimumSize = [width, height];
-    this.#act((id) => x11.call("setWindowLimits", id, this.#look));
-  }
-
-  getMinimumSize = (): number[] => this.#look.minimumSize;
-
-  setResizable(resizable: boolean): void {
-    this.#look.resizable = resizable;
     this.#act((id) => x11.call("setWindowLimits", id, this.#look));
   }
 

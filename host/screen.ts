@@ -12,7 +12,7 @@ const scale = ({ x, y, width, height }: Area, factor: number): Area => ({
   height: Math.round(height / factor),
 });
 
-export function describeDisplays({ monitors, scaleFactor }: Desktop): Electron.Display[] {
+function describeDisplays({ monitors, scaleFactor }: Desktop): Electron.Display[] {
   return monitors.map((monitor) => {
     const bounds = scale(monitor, scaleFactor);
     const workArea = scale(monitor.workArea, scaleFactor);

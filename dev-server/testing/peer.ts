@@ -34,7 +34,7 @@ const REPLY_WITHIN = 10_000;
 const coder = new SchemeCoder(API_SCHEME);
 const md5 = (text: string) => createHash("md5").update(text).digest("hex");
 
-export class RequestFailed extends Error {}
+class RequestFailed extends Error {}
 
 /** Makes the key for a login with a token. */
 export function tokenKey(account: string, token: string, now: number, window: number): string {

@@ -1,7 +1,7 @@
 import { isNullish } from "@/utils/check-empty";
 import { toMilliseconds } from "@/utils/date-helper";
 
-export const FIELD_TYPES = [
+const FIELD_TYPES = [
   "int",
   "float",
   "string",

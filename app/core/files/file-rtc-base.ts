@@ -43,7 +43,7 @@ function isUsable(urls: string): boolean {
   }
 }
 
-export function createConnectionConfig({
+function createConnectionConfig({
   server,
   stunPort,
   iceServers,

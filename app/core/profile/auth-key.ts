@@ -10,7 +10,7 @@ export interface AuthKeyInfo {
   readonly key: string;
 }
 
-export const isDigest = (text: string): boolean => /^[\da-f]{32}$/i.test(text);
+const isDigest = (text: string): boolean => /^[\da-f]{32}$/i.test(text);
 const isToken = (text: string): boolean => /^[\da-z]{64}$/i.test(text);
 
 /** Reads a key that was saved, configured or entered by the user. */

@@ -22,7 +22,7 @@ import {
   type ServerAddress,
 } from "./server-address";
 
-export const userSchema = memberSchema.extend({
+const userSchema = memberSchema.extend({
   lastLoginTime: { type: "timestamp" },
   config: { type: "object" },
   authKey: { type: "string" },

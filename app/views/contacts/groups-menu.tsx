@@ -3,7 +3,7 @@ import { classes } from "@/utils/html-helper";
 import Routes from "@/views/common/routes";
 import useLang from "@/views/common/use-lang";
 
-export const GROUP_FILTERS = ["joined", "created", "public"] as const;
+const GROUP_FILTERS = ["joined", "created", "public"] as const;
 
 export interface GroupsMenuProps extends HTMLAttributes<HTMLDivElement> {
   filterType?: string | null;

@@ -19,10 +19,7 @@ export interface ChatTitleProps extends HTMLAttributes<HTMLDivElement> {
 }
 
 /** Returns a chat's name, for groups with the number of members. */
-export function describeChat(
-  { isGroupOrSystem, isSystem, members, name = "" }: Chat,
-  lang: Lang,
-): string {
+function describeChat({ isGroupOrSystem, isSystem, members, name = "" }: Chat, lang: Lang): string {
   if (!isGroupOrSystem || (!isSystem && members.size === 0)) return name;
   return lang.format(
     "chat.groupName.format",

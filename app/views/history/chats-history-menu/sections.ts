@@ -4,7 +4,7 @@ import type { Chat } from "@/core/im/chat";
 /** Scope of the search: "choosed" is the selected chat, an empty text means all chats. */
 export type SearchScope = "choosed" | "contacts" | "groups" | "";
 
-export const SECTION_NAMES = ["groups", "contacts", "others"] as const;
+const SECTION_NAMES = ["groups", "contacts", "others"] as const;
 export type SectionName = (typeof SECTION_NAMES)[number];
 
 /** Number of search results by chat. */

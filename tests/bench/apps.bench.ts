@@ -3,7 +3,7 @@ import { type DevServer, startDevServer } from "@dev-server/server";
 import { waitFor } from "@tests/e2e/harness/application";
 import { startClient, stopClients } from "@tests/e2e/harness/client";
 import { openChat } from "@tests/e2e/harness/main-window";
-import type { Page } from "playwright-core";
+import type { CDPSession, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { medianOf, report } from "./ratio";
 import { addClocks, typeLetters } from "./typing";
@@ -15,11 +15,14 @@ const FIELD = ".app-chat:not(.hidden) .app-chat-sendbox-editor";
 
 let server: DevServer;
 let page: Page;
+let session: CDPSession;
 
 beforeAll(async () => {
   server = await startDevServer({ port: 0 });
   ({ page } = await startClient(server, "mia", { isQuiet: true }));
   await page.evaluate(addClocks);
+  session = await page.context().newCDPSession(page);
+  await session.send("Performance.enable", { timeDomain: "threadTicks" });
 });
 afterAll(async () => {
   await stopClients();
@@ -30,7 +33,9 @@ afterAll(async () => {
 const MOVE = `
   document.body.innerHTML = "<p>".repeat(500);
   const lines = document.querySelectorAll("p");
+  window.moves = 0;
   (function move() {
+    window.moves++;
     for (const line of lines) line.textContent = String(Math.random());
     requestAnimationFrame(move);
   })();`;
@@ -66,17 +71,39 @@ async function closeApps(): Promise<void> {
   await expect.poll(() => page.locator(".app-exts-tab > button").count()).toBe(0);
 }
 
+/** Milliseconds that the window's main thread has worked, without waiting for other programs. */
+async function readWork(): Promise<number> {
+  const { metrics } = await session.send("Performance.getMetrics");
+  return 1000 * (metrics.find(({ name }) => name === "TaskDuration")?.value ?? Number.NaN);
+}
+
 async function type(): Promise<number> {
   await openChat(page, "1&2");
-  return typeLetters(page, FIELD);
+  const before = await readWork();
+  await typeLetters(page, FIELD);
+  return (await readWork()) - before;
 }
+
+const countMoves = (): Promise<unknown[]> =>
+  Promise.all(
+    page
+      .frames()
+      .slice(1)
+      .map((frame) => frame.evaluate(() => Reflect.get(window, "moves"))),
+  );
 
 test("hidden apps that move don't disturb typing", async () => {
   const beside: number[] = [];
   const alone: number[] = [];
+  // The first letters take longer.
+  await type();
   for (let round = 0; round < ROUNDS; round++) {
     await openApps();
+    await openChat(page, "1&2");
+    const moves = await countMoves();
     beside.push(await type());
+    // Otherwise, the apps would take the processor from all other programs.
+    expect(await countMoves()).toEqual(moves);
     await closeApps();
     alone.push(await type());
   }

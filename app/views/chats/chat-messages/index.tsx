@@ -24,7 +24,9 @@ export interface ChatMessagesProps extends HTMLAttributes<HTMLDivElement> {
   gid: string;
 }
 
+/** Space above the date when the list scrolls to it, in pixels. */
 const DAY_MARGIN = 10;
+
 interface LoadRowProps {
   gid: string;
   loading: boolean;

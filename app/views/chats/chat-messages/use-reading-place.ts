@@ -142,7 +142,12 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
     chatMessagesListStore.shrinkList(gid, KEPT);
     return true;
   }, [gid]);
-  const { resting, wakeSeen } = useRestingBlocks({ flow, isShown, findFar, shorten });
+  const { resting: restingBlocks, wakeSeen } = useRestingBlocks({
+    flow,
+    isShown,
+    findFar,
+    shorten,
+  });
 
   useLayoutEffect(() => {
     const saved = takeOutChatCacheState(gid, "scrollPos");
@@ -256,6 +261,5 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
     setAtNewest(true);
     scroller.current?.scrollToBegin(isAnimated);
   }, []);
-  const restingBlocks = resting;
   return { scroller, flow: takeFlow, isAtNewest, restingBlocks, day, follow, goToNewest };
 }

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { readCommandLine } from "./command-line";
 
-test("options are read into their kinds", () => {
+test("options are converted to their types", () => {
   const args = ["--port", "0", "--scheme=on", "--version", "7.2.beta", "--upload-limit", "1000"];
   const read = { port: 0, scheme: true, version: "7.2.beta", uploadLimit: 1000 };
   expect(readCommandLine(args)).toEqual(read);
@@ -13,7 +13,7 @@ test.each([
   [["--version", "new"], '--version takes a version, for instance "8.0", not "new".'],
   [["--colour", "red"], "Unknown option '--colour'. --help lists the options."],
   [["here"], "Unexpected argument 'here'."],
-])("%j is refused with one line", (args, line) => {
+])("%j is rejected with a message in one line", (args, line) => {
   expect(() => readCommandLine(args)).toThrow(line);
   try {
     readCommandLine(args);

@@ -14,7 +14,7 @@ beforeAll(async () => {
 });
 afterAll(() => application?.stop());
 
-test("without a window manager a window opens, takes the keys, hides and closes", async () => {
+test("without a window manager, a window can be opened, focused, hidden and closed", async () => {
   await app.run(async ({ BrowserWindow }, url) => {
     const window = new BrowserWindow({ width: 600, height: 400, frame: false });
     await window.loadURL(url);

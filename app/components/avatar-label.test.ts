@@ -20,6 +20,6 @@ test.each([
   ["ABCDEFG", 13],
   ["ABCD", 12],
   ["QA组", 11],
-])("%s stays inside a disc of 40 px with letters of %i px", (label, size) =>
+])("%s fits into an avatar of 40 px with letters of %i px", (label, size) =>
   expect(labelFontSize(label, 40)).toBe(size),
 );

@@ -35,9 +35,9 @@ test.each([
   ["an emoticon and an unknown name", ":) <3 :nobody:", ":) <3 :nobody:"],
   ["markup", `<a title=":cry:">x</a>${smile}`, `<a title=":cry:">x</a>${smile}`],
   ["an emoji newer than the pictures", ":trombone:", "🪊"],
-])("shows as pictures: %s", (_, text, html) => expect(emojiToImage(text)).toBe(html));
+])("replaced by pictures: %s", (_, text, html) => expect(emojiToImage(text)).toBe(html));
 
-test("every emoji is found, also between others", () => {
+test("every emoji is recognised, also between others", () => {
   const names = Object.keys(emojiToolkit.emojiList).filter(
     (name) => !/^:(?:digit_\w+|(?:asterisk|pound)_symbol):$/.test(name),
   );
@@ -48,7 +48,7 @@ test("every emoji is found, also between others", () => {
   expect(emojiToolkit.toShort(characters.join("x"))).toBe(names.join("x"));
 });
 
-test("neither a long row of emoji nor anything without an end holds up the window", () => {
+test("long rows of emoji and unclosed markup don't block the window", () => {
   expect(emojiToolkit.toShort("😀".repeat(100_000))).toBe(":grinning:".repeat(100_000));
   for (const piece of ["_", "<a", "<span>", "^TAVO_EMOJI"]) {
     const text = `ADDRESS${piece.repeat(300_000)}`;
@@ -57,12 +57,12 @@ test("neither a long row of emoji nor anything without an end holds up the windo
   }
 });
 
-test("shows characters where the settings say so", () => {
+test("shows characters if this is configured", () => {
   config.ui["chat.useNativeEmoji"] = true;
   expect(emojiToImage(":smile: 😄")).toBe("😄 😄");
 });
 
-test("every emoji either has a picture or is known to have none", async () => {
+test("the list of emoji without a picture is complete", async () => {
   const vectors = await vectorFiles();
   const wrong = Object.entries(emojiToolkit.emojiList).filter(
     ([name, emoji]) =>
@@ -78,11 +78,11 @@ test.each([
   ["a key cap before anything else", "1️⃣ then 😄"],
   ["markup around it", "<span title='😄'>😄</span>"],
   ["a sign without and with its emoji form", "☝ ☝️ ❤ ❤️ ©"],
-])("code comes back as it was: %s", (_, code) =>
+])("code is the same after sending: %s", (_, code) =>
   expect(decodeEmojiMessage(encodeEmojiMessage(code))).toBe(code),
 );
 
-test("the markers in a code message", () => {
+test("the markers of emoji in a code message", () => {
   expect(encodeEmojiMessage("'😄'")).toBe("'^TAVO_EMOJI:smile:$'");
   expect(decodeEmojiMessage("^TAVO_EMOJIabc$ ^TAVO_EMOJI:smile:$")).toBe(
     "^TAVO_EMOJIabc$ ^TAVO_EMOJI:smile:$",
@@ -95,4 +95,6 @@ test.each([
   [{ id: "pizza" }, "🍕"],
   [{ id: "crying_face" }, "😢"],
   [{ id: "constructor" }, ""],
-])("a picked item %o", (item, text) => expect(convertEmojiToString(item)).toBe(text));
+])("the emoji %o selected in the picker", (item, text) =>
+  expect(convertEmojiToString(item)).toBe(text),
+);

@@ -19,17 +19,17 @@ test.each([
   [1.15, 115],
   [0.01, 10],
   [20, 1000],
-])("a scale of %f is shown as %i%%", (scale, percent) => {
+])("a scale of %f is displayed as %i%%", (scale, percent) => {
   expect(percentOf(shownScale(scale, LIMITS))).toBe(percent);
 });
 
-test("buttons zoom step by step up to the limits and back to the picture's own size", () => {
+test("buttons zoom in steps up to the limits, and reset to the original size", () => {
   expect(zoomedOut(zoomedIn(1, LIMITS), LIMITS)).toBe(1);
   expect(zoomedIn(9, LIMITS)).toBe(10);
   expect(zoomedOut(0.12, LIMITS)).toBe(0.1);
 });
 
-test("wheel and pinch", () => {
+test("mouse wheel and touchpad", () => {
   const speed = { wheelSpeed: 1, touchpadSpeed: 1 };
   expect(wheelStep({ ctrlKey: false, deltaY: -100, wheelDelta: 120 }, 1, speed)).toBe(0.24);
   expect(wheelStep({ ctrlKey: true, deltaY: -10, wheelDelta: 12 }, 2, speed)).toBe(0.125);
@@ -53,7 +53,7 @@ test.each([
   expect(position && { left: Math.round(position.left), top: position.top }).toEqual(expected);
 });
 
-test("a picture on its side is made to fit, and stands in its own size again after a half turn", () => {
+test("a rotated picture is fitted, and has its original size again after a half turn", () => {
   expect(turned(0, PICTURE, VIEWER)).toEqual({ position: null, rotate: -90, scale: 0.75 });
   expect(turned(-90, PICTURE, VIEWER).scale).toBe(1);
   expect(turned(0, { width: 300, height: 600 }, { width: 500, height: 600 }).scale).toBeCloseTo(

@@ -16,7 +16,7 @@ test.each([
     "25%",
   ],
   ["half a size", { width: 300, height: 0 }, [undefined, 360], null],
-])("a holder for media that is %s", (_, size, [width, maxHeight], spacer) => {
+])("the placeholder of media that is %s", (_, size, [width, maxHeight], spacer) => {
   expect(fitMediaBox({ ...LIMITS, ...size })).toEqual({
     ...(width && { width }),
     maxWidth: width ? "100%" : 2000,

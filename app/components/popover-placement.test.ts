@@ -26,7 +26,7 @@ const cases: readonly [string, Partial<PopoverPlace>, Partial<PlacedPopover>][] 
   ["nowhere for an unknown side", { placement: "inside" }, { left: 0, top: 0, arrowAt: null }],
 ];
 
-test.each(cases)("a popover hangs %s", (_, place, expected) => {
+test.each(cases)("a popover is placed %s", (_, place, expected) => {
   const placed = placePopover({
     x: 320,
     y: 410,

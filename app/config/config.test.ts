@@ -6,7 +6,7 @@ afterEach(() => {
   updateConfig({ ...original, system: { ...original.system, specialVersion: undefined } });
 });
 
-test("an override replaces whole values, key by key", () => {
+test("an override replaces whole values by key", () => {
   updateConfig({ ui: { "page.start.size": 50, "chat.sendCode.langs": ["Go"] }, unknown: { a: 1 } });
   expect(config.ui).toEqual({
     ...original.ui,
@@ -16,7 +16,7 @@ test("an override replaces whole values, key by key", () => {
   expect(Object.keys(config)).toEqual(["system", "media", "ui", "pkg", "exts", "lang"]);
 });
 
-test("a special edition is named by the installation, else by the manifest", () => {
+test("the name of a special edition comes from the installation, otherwise from the manifest", () => {
   expect(getSpecialVersionName()).toBe("");
   updateConfig({ system: { specialVersion: "X" } });
   expect(getSpecialVersionName()).toBe("X");

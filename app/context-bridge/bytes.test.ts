@@ -8,6 +8,6 @@ test.each([
   ["base64", "5Lit5paHIA=="],
   ["base64url", "5Lit5paHIA"],
   ["hex", "00ff7F"],
-] as const)("a text in %s gives the bytes that it gives everywhere", (encoding, text) => {
+] as const)("a text in %s is converted to the same bytes as in Node.js", (encoding, text) => {
   expect(bufferFrom(text, encoding)).toEqual(new Uint8Array(Buffer.from(text, encoding)));
 });

@@ -10,7 +10,7 @@ test.each([
   ["a whole block", "x".repeat(16)],
   ["characters across a block's border", `${"y".repeat(14)}中文🦆`],
   ["a long frame", randomBytes(100_000).toString("base64")],
-])("the cipher agrees with Node.js's own: %s", (_, text) => {
+])("the encryption is compatible with Node.js: %s", (_, text) => {
   const cipher = createCipheriv("aes-256-cbc", key, iv);
   const expected = Buffer.concat([cipher.update(text, "utf8"), cipher.final()]);
   const encrypted = encrypt(text, key, iv);
@@ -24,12 +24,12 @@ test.each([
   ["a key with a character outside ASCII", `${key.slice(1)}é`, iv],
   ["a short key", key.slice(16), iv],
   ["a short initialisation vector", key, "short"],
-])("the cipher refuses %s", (_, wrongKey, wrongIv) => {
+])("decryption rejects %s", (_, wrongKey, wrongIv) => {
   expect(() => encrypt("text", wrongKey, wrongIv)).toThrow();
   expect(() => decrypt(encrypt("text", key, iv), wrongKey, wrongIv)).toThrow();
 });
 
-test("text that was encrypted with another key isn't taken for plain text", () => {
+test("text encrypted with another key isn't treated as plain text", () => {
   const encrypted = encrypt("text", key, iv);
   expect(() => decrypt(encrypted, [...key].reverse().join(""), iv)).toThrow();
 });

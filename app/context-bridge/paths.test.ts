@@ -40,7 +40,7 @@ const systems = [
   },
 ];
 
-test.each(systems)("paths are read as the system does: $name", ({ own, node, paths }) => {
+test.each(systems)("paths are handled like on this system: $name", ({ own, node, paths }) => {
   for (const path of paths) {
     for (const operation of ["basename", "dirname", "extname", "isAbsolute"] as const) {
       expect([operation, path, own[operation](path)]).toEqual([

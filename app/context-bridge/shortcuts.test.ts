@@ -38,7 +38,7 @@ test("a shortcut calls its listeners until it is unregistered", async () => {
   ]);
 });
 
-test("releasing all shortcuts takes back the latest listener of each name", async () => {
+test("releasing all shortcuts unregisters the latest listener of each name", async () => {
   const listener = vi.fn();
   await shellAPI.globalShortcutRegister("hide", "Alt+H", listener);
   await shellAPI.globalShortcutUnregisterAll();

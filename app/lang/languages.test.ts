@@ -35,7 +35,7 @@ const shared: readonly (readonly [string, string, (text: string) => unknown])[] 
 describe.each(languages)("%s", (language) => {
   const texts = read(language);
 
-  test("has every text and no other", () => {
+  test("contains exactly the built-in keys", () => {
     expect([...texts.keys()].sort()).toEqual([...builtIn.keys()].sort());
     expect([...texts].filter(([, text]) => text.trim() === "")).toEqual([]);
   });

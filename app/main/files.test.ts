@@ -28,9 +28,9 @@ const forms = [
 ] as const;
 
 describe.each(forms)(
-  "file helpers, %s form",
+  "file functions, %s",
   (_, { outputJson, readJson, emptyDir, copy, remove }) => {
-    test("write JSON into a new folder, copy the tree, empty and remove it", async () => {
+    test("write JSON to a new folder, and copy, empty and remove the folder", async () => {
       await outputJson(at("a", "b", "settings.json"), { size: 3 });
       await copy(at("a"), at("copy", "of a"));
       expect(await readJson(at("copy", "of a", "b", "settings.json"))).toEqual({ size: 3 });
@@ -41,7 +41,7 @@ describe.each(forms)(
       expect(readdirSync(folder)).toEqual(["a"]);
     });
 
-    test("a failed write leaves the old settings whole and nothing beside them", async () => {
+    test("a failed write keeps the old settings and leaves no other files", async () => {
       await outputJson(at("settings.json"), { size: 3 });
       const circle: Record<string, unknown> = {};
       circle.self = circle;
@@ -52,7 +52,7 @@ describe.each(forms)(
       expect(readdirSync(folder).sort()).toEqual(["folder", "settings.json"]);
     });
 
-    test("refuses to copy a folder into itself", async () => {
+    test("a folder can't be copied into itself", async () => {
       mkdirSync(at("a"));
       await expect(copy(at("a"), at("a", "b", "c"))).rejects.toThrow("into itself");
       expect(existsSync(at("a", "b"))).toBe(false);
@@ -60,7 +60,7 @@ describe.each(forms)(
   },
 );
 
-test("what is no JSON reads as null unless the caller wants to know", async () => {
+test("invalid JSON is read as null unless errors are requested", async () => {
   writeFileSync(at("empty.json"), "");
   expect(files.readJsonSync(at("empty.json"), { throws: true })).toBeNull();
   expect(await files.readJson(at("empty.json"))).toBeNull();
@@ -69,7 +69,7 @@ test("what is no JSON reads as null unless the caller wants to know", async () =
   expect(() => files.readJsonSync(at("missing.json"), { throws: true })).toThrow("ENOENT");
 });
 
-test("settings that were saved in an editor that marks its files are read", async () => {
+test("a settings file with a byte order mark can be read", async () => {
   writeFileSync(at("config.json"), '\uFEFF{"size":3}');
   expect(await files.readJson(at("config.json"))).toEqual({ size: 3 });
   expect(files.readJsonSync(at("config.json"))).toEqual({ size: 3 });

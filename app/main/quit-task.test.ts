@@ -6,7 +6,7 @@ import { startQuitTask } from "./quit-task";
 
 const folder = mkdtempSync(join(tmpdir(), "quit-task-"));
 
-test("runs the command line in its folder", async () => {
+test("runs the command in its folder", async () => {
   startQuitTask({ file: "installer", args: [], command: 'printf "%s" "$0" > name', cwd: folder });
   await vi.waitFor(() => expect(readFileSync(join(folder, "name"), "utf8")).toBe("installer"));
   rmSync(folder, { recursive: true });
@@ -15,7 +15,7 @@ test("runs the command line in its folder", async () => {
 test.each([
   ["a missing folder", "/no such folder"],
   ["a folder that can't be", "\0"],
-])("%s is reported and stops nothing", async (_, cwd) => {
+])("%s is reported and doesn't stop the others", async (_, cwd) => {
   const report = vi.spyOn(console, "error").mockReturnValue();
   startQuitTask({ file: "installer", args: [], command: "true", cwd });
   await vi.waitFor(() => expect(report).toHaveBeenCalledOnce());

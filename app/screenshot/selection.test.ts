@@ -29,7 +29,7 @@ test.each<[string, Action, [number, number], [number, number], Area]>([
   ["its top dragged below its bottom", "top", [200, 100], [200, 400], area(100, 400, 200, 0)],
   ["a corner dragged out", "bottom-right", [300, 200], [350, 220], area(100, 100, 250, 120)],
   ["a corner dragged off the screen", "top-left", [100, 100], [-50, -50], area(0, 0, 300, 200)],
-])("a selection: %s", (_, action, [x, y], [toX, toY], expected) => {
+])("the selection after %s", (_, action, [x, y], [toX, toY], expected) => {
   const [start, current] = [
     { left: x, top: y },
     { left: toX, top: toY },
@@ -40,7 +40,7 @@ test.each<[string, Action, [number, number], [number, number], Area]>([
   expect(bottom + changed.top + changed.height).toBe(screen.height);
 });
 
-test("what was cut off a moved selection stays so when it comes back", () => {
+test("parts of a selection that were moved out of the screen aren't restored", () => {
   const start = { left: 150, top: 150 };
   const present = changeSelection("move", start, { left: 950, top: 150 }, before, screen);
   expect(changeSelection("move", start, start, before, screen, present)).toMatchObject({
@@ -58,11 +58,11 @@ test.each([
   [96, 96, "top-left"],
   [304, 204, "bottom-right"],
   [50, 50, null],
-])("a press at %i, %i hits: %s", (left, top, zone) => {
+])("pressing at %i, %i selects: %s", (left, top, zone) => {
   expect(calculatePosition({ left, top }, before)).toBe(zone);
 });
 
-test("the toolbar goes up where there is no room below", () => {
+test("the toolbar is placed above the selection if there is no space below", () => {
   expect(isToolbarAtTop(area(0, 465, 10, 100), screen)).toBe(false);
   expect(isToolbarAtTop(area(0, 466, 10, 100), screen)).toBe(true);
 });
@@ -72,7 +72,7 @@ test.each([
   ["1.5", { width: 1500, height: 900 }, area(150, 150, 300, 150)],
   ["1.25, rounded", { width: 1251, height: 751 }, area(125, 125, 250, 125)],
   ["2 beside another display", { width: 2000, height: 1200 }, area(200, 200, 400, 200)],
-])("the cut out of a picture of scale %s", (_, picture, expected) => {
+])("the selected region at a scale of %s", (_, picture, expected) => {
   expect(cutArea(before, screen, picture)).toEqual(expected);
 });
 
@@ -92,7 +92,7 @@ test.each([
   ["by its display", "8", [picture("8", 1500, 900), picture("7", 800, 600)], 0],
   ["by its place", "8", [picture("", 800, 600), picture("", 1500, 900)], 1],
   ["by its size", "9", [picture("", 800, 600), picture("", 1500, 900)], 1],
-])("a display's picture is found: %s", (_, id, sources, place) => {
+])("the picture of a display: %s", (_, id, sources, place) => {
   const own = displays[1] as ScreenDisplay;
   const pick = () => pickSourceForCurrentScreen(sources, displays, id, own);
   expect(chooseSource(sources, id, pick)).toBe(sources[place]);

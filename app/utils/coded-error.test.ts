@@ -2,19 +2,19 @@ import { describe, expect, test } from "vitest";
 import { CodedError, Codes } from "./coded-error";
 
 describe("CodedError", () => {
-  test("a code alone is its own message", () => {
+  test("a code without a message is used as the message", () => {
     const error = new CodedError(Codes.BUSY);
     expect(error).toMatchObject({ message: "[BUSY]", detailMessage: "[BUSY]", extras: {} });
     expect(error).toBeInstanceOf(Error);
   });
 
-  test("the detail follows the message unless it repeats it", () => {
+  test("details are appended to the message unless it contains them", () => {
     expect(new CodedError("X", "m", { detail: "d" }).detailMessage).toBe("m\nd");
     expect(new CodedError("X", "m", { detail: "m" }).detailMessage).toBe("m");
     expect(new CodedError("X", { detail: "d" }).detail).toBe("d");
   });
 
-  test("extras are merged, other values ignored", () => {
+  test("additional fields are merged, and other values are ignored", () => {
     const error = new CodedError("X", "m", { url: "u" });
     error.setExtras("x");
     error.setExtras({ user: 1 });
@@ -48,7 +48,7 @@ describe("CodedError.create", () => {
     expect(CodedError.create(value, code)).toMatchObject(expected);
   });
 
-  test("a coded error keeps its own code", () => {
+  test("an error with a code keeps its code", () => {
     const error = new CodedError("OWN");
     expect(CodedError.create(error, "OTHER")).toBe(error);
     expect(error.code).toBe("OWN");

@@ -11,14 +11,14 @@ test.each<[string, Color, string]>([
   ["a hue alone", new Color({ h: 120 }), "#ffffff"],
   ["single channels", new Color({ g: 255 }), "#00ff00"],
   ["one half faded", new Color("#fff").fade(50), "rgba(255,255,255,0.5)"],
-])("a colour of %s", (_, color, css) => expect(color.css).toBe(css));
+])("the colour %s", (_, color, css) => expect(color.css).toBe(css));
 
-test.each(["#ggg", "#12345", "red"])("%s is no colour", (text) => {
+test.each(["#ggg", "#12345", "red"])("%s is an invalid colour", (text) => {
   expect(isColor(text)).toBe(false);
   expect(() => new Color(text)).toThrow(`Wrong hex string! (hex: ${text})`);
 });
 
-test("changes stay in range", () => {
+test("changed values stay within their limits", () => {
   const color = new Color({ h: 10, s: 0.8, l: 0.5 });
   expect(color.clone().spin(-30).H).toBeCloseTo(340, 0);
   expect(color.clone().saturate(50).S).toBe(1);
@@ -26,13 +26,13 @@ test("changes stay in range", () => {
   expect(color.clone().lighten(90).hex).toBe("#ffffff");
 });
 
-test("text on a colour can be read", () => {
+test("the text colour has enough contrast", () => {
   expect(new Color("#fff").contrast().hex).toBe("#000000");
   expect(new Color("#000").contrast().hex).toBe("#ffffff");
   expect(new Color(0, 0, 0, 0.4).contrast("#fff", "#111").hex).toBe("#111111");
 });
 
-test("a name keeps its colour", () => {
+test("a name always has the same colour", () => {
   expect(skinStyle("Li")).toEqual(skinStyle("Li"));
   expect(skinStyle("Li").backgroundColor).not.toBe(skinStyle("Na").backgroundColor);
 });
@@ -52,7 +52,7 @@ test.each([
     skinStyle("#000", { longShadow: 2 }),
     { backgroundColor: "#000000", color: "#fff", textShadow: "#000000 1px 1px,#000000 2px 2px" },
   ],
-])("a skin with %s", (_, style, expected) => expect(style).toEqual(expected));
+])("the colours of %s", (_, style, expected) => expect(style).toEqual(expected));
 
 test("a long shadow", () => {
   expect(longShadow(true, "#fff", true).split(",")).toHaveLength(40);

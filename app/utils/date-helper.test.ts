@@ -29,7 +29,9 @@ test.each([
   ["2020-09-13T12:26:40Z", 1600000000000],
   [0, now.getTime()],
   ["", now.getTime()],
-])("%j is the time %i", (value, time) => expect(createDate(value).getTime()).toBe(time));
+])("%j is converted to the time %i", (value, time) =>
+  expect(createDate(value).getTime()).toBe(time),
+);
 
 test.each([
   ["yyyy-MM-dd hh:mm:ss.SSS", "2024-03-05 07:08:09.123"],
@@ -39,7 +41,7 @@ test.each([
   ["yyyy年M月d日", "2024年3月5日"],
 ])("%s", (pattern, text) => expect(formatDate(now, pattern)).toBe(text));
 
-test("few milliseconds keep their zeros, an unreadable date gives nothing", () => {
+test("milliseconds keep their zeros, and an invalid date returns an empty text", () => {
   expect(formatDate(new Date(2024, 0, 1, 0, 0, 0, 7), "s.SSS")).toBe("0.007");
   expect(formatDate("no date")).toBe("");
 });
@@ -49,9 +51,9 @@ test.each([
   [new Date(2024, 2, 3), new Date(2024, 2, 9), "3-3 ~ 9"],
   [new Date(2024, 2, 3), new Date(2024, 3, 9), "3-3 ~ 4-9"],
   [new Date(2023, 11, 30), new Date(2024, 0, 2), "2023-12-30 ~ 2024-1-2"],
-])("the span from %s to %s", (from, to, text) => expect(formatDateSpan(from, to)).toBe(text));
+])("the time from %s to %s", (from, to, text) => expect(formatDateSpan(from, to)).toBe(text));
 
-test("neighbouring days and weeks", () => {
+test("consecutive days and weeks", () => {
   expect(isYesterday(new Date(2024, 2, 4, 23))).toBe(true);
   expect(isTomorrow(new Date(2024, 2, 6))).toBe(true);
   expect(isDBY(new Date(2024, 2, 3))).toBe(true);
@@ -59,7 +61,7 @@ test("neighbouring days and weeks", () => {
   expect(isSameWeek("2024-03-03T12:00:00Z", "2024-03-09T12:00:00Z")).toBe(true);
 });
 
-test("times before and after", () => {
+test("times in the past and future", () => {
   expect(calculateTimestamp(1, "quarter", false, 10 ** 12)).toBe(10 ** 12 - 7776000000);
   expect(calculateTimestamp(5, "minute", true, 0)).toBe(300000);
   expect(calculateTimestamp(2, "second")).toBe(now.getTime());

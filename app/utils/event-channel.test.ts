@@ -10,7 +10,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test("a burst becomes one notice per event, with its latest arguments", () => {
+test("several events cause one notification each, with the latest arguments", () => {
   const channel = new EventChannel<[value: number], [event: string, value: number]>({
     passEventToListener: true,
   });
@@ -30,7 +30,7 @@ test("a burst becomes one notice per event, with its latest arguments", () => {
   ]);
 });
 
-test("a failing listener costs nobody a notice, and what is published meanwhile comes next", () => {
+test("a failing listener doesn't affect the others, and events from listeners are delivered next", () => {
   const channel = new EventChannel<[value: number]>({ delayTime: 100 });
   const heard: number[] = [];
   channel.subscribe("a", () => {
@@ -46,7 +46,7 @@ test("a failing listener costs nobody a notice, and what is published meanwhile 
   expect(heard).toEqual([1, 2, 3]);
 });
 
-test("a subscriber removed during a delivery is not called any more", () => {
+test("a subscriber that is removed during a delivery isn't called", () => {
   const channel = new EventChannel();
   const late = vi.fn();
   channel.subscribeAny(() => channel.unsubscribe(id));
@@ -56,7 +56,7 @@ test("a subscriber removed during a delivery is not called any more", () => {
   expect(channel.unsubscribe([id, id])).toEqual([false, false]);
 });
 
-test("a longest wait delivers and saves in a steady stream too", () => {
+test("events are also delivered during a continuous stream, after a maximum delay", () => {
   const heard = vi.fn();
   const channel = new EventChannel({ delayTime: 500, longestWait: 1000 });
   channel.subscribe("a", heard);
@@ -71,7 +71,7 @@ test("a longest wait delivers and saves in a steady stream too", () => {
   expect(save).toHaveBeenCalledTimes(2);
 });
 
-test("a delayed action runs once, with the latest arguments, and can be hurried", () => {
+test("a delayed action runs once with the latest arguments, and can be run immediately", () => {
   const run = vi.fn((text: string) => text.length);
   const done = vi.fn();
   const action = new DelayAction(run, 100, done);
@@ -86,7 +86,7 @@ test("a delayed action runs once, with the latest arguments, and can be hurried"
   expect(run.mock.calls).toEqual([["bb"], ["now"]]);
 });
 
-test("a call from inside the delayed action counts as a new one", () => {
+test("a call from within the delayed action schedules it again", () => {
   let runs = 0;
   const action: DelayAction<[], void> = new DelayAction(() => {
     runs += 1;
@@ -99,7 +99,7 @@ test("a call from inside the delayed action counts as a new one", () => {
   expect([runs, action.isDone]).toEqual([2, true]);
 });
 
-test("an action that waits for an idle moment costs no later call its turn", () => {
+test("an action that waits for idle time doesn't block later calls", () => {
   vi.stubGlobal("requestIdleCallback", (whenIdle: () => void) => setTimeout(whenIdle, 50));
   const run = vi.fn();
   const action = new DelayAction<[text: string]>(run, 100, null, true);
@@ -111,7 +111,7 @@ test("an action that waits for an idle moment costs no later call its turn", () 
   vi.unstubAllGlobals();
 });
 
-test("throttle runs the first call at once and puts the next off", () => {
+test("throttle runs the first call immediately and delays the next", () => {
   const run = vi.fn();
   const throttled = throttle(run, 1000);
   throttled(1);

@@ -13,12 +13,12 @@ import {
   strip,
 } from "./html-helper";
 
-test("class names are joined from texts, lists and records", () => {
+test("class names are joined from texts, lists and objects", () => {
   expect(classes("a", ["b", ["c"]], { d: true, e: false, f: () => true }, "", 5)).toBe("a b c d f");
   expect(rem(30)).toBe("1.5rem");
 });
 
-test("parameters of an address", () => {
+test("the parameters of an address", () => {
   expect(getSearchParam("x", "?")).toBe("");
   expect(getSearchParam(null, "?a=1&a=2")).toEqual({ a: "2" });
   expect(getSearchParam("a", "?a=1%2B+2&a=2")).toBe("1+ 2");
@@ -42,7 +42,7 @@ test.each([
   ["https://a.b/x y", false, false],
   ["file:///tmp/a.txt", false, true],
   [5, false, false],
-])("%j is a web address: %s, a local one: %s", (value, isWeb, isLocal) => {
+])("%j is a web address: %s, or a local one: %s", (value, isWeb, isLocal) => {
   expect([isWebUrl(value), isLocalUrl(value)]).toEqual([isWeb, isLocal]);
 });
 

@@ -11,7 +11,7 @@ test("tasks run when the page is idle and report how they ended", async () => {
   expect(list.size).toBe(0);
 });
 
-test("a cancelled task never runs, and whoever waits for it hears so", async () => {
+test("a cancelled task never runs, and its promise rejects", async () => {
   const list = new IdleTaskList();
   const run = vi.fn();
   const waiting = list.requestAndWait(run);

@@ -12,13 +12,13 @@ test.each([
   [0, []],
   [2, ["DEBUG", "DEBUG_E", "DEBUG_W"]],
   [4, ["DEBUG", "DEBUG_E", "DEBUG_I", "DEBUG_V", "DEBUG_W"]],
-])("level %i sets %j", (level, expected) => {
+])("level %i results in %j", (level, expected) => {
   debug.setDebugLogLevel(level);
   const flags = Object.entries(debug).filter(([name, value]) => /^DEBUG/.test(name) && value);
   expect(flags.map(([name]) => name).sort()).toEqual(expected);
 });
 
-test("texts and their styles make one console line", () => {
+test("texts and their styles are combined to one console line", () => {
   const base = "padding: 0 4px; border: 1px solid transparent;";
   expect(
     styledLine(["100%", "bold", 3, "", "raw", ["muted", "top: 0"], "end", { width: 1 }, "."]),
@@ -74,7 +74,7 @@ test.each<[string, unknown]>([
   expect(masked).not.toContain(HIDDEN);
 });
 
-test("what holds no secret stays the same, also in a circle", () => {
+test("texts and objects without secrets aren't changed, also with circular references", () => {
   const record = { method: "userchange", hasToken: true, tokenAuthWindow: 20, token: "" };
   expect(maskSecrets(record)).toBe(record);
   const circle: Record<string, unknown> = { password: HIDDEN };
@@ -82,7 +82,7 @@ test("what holds no secret stays the same, also in a circle", () => {
   expect(maskSecrets(circle)).toEqual({ password: "***", self: "…" });
 });
 
-test("the banner says what runs, without secrets", async () => {
+test("the start message contains the version, but no secrets", async () => {
   vi.stubEnv("HOT", "");
   vi.stubEnv("BROWSER_URL_PARAMS", `a=1&token=${HIDDEN}`);
   vi.stubEnv("DEV_TOOLS", undefined);

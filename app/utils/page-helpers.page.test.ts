@@ -9,14 +9,14 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test("a file survives the way through a data address", async () => {
+test("a file is the same after conversion to a data URL", async () => {
   const { base64, name } = await fileToBase64(new File(["text"], "a.txt", { type: "text/plain" }));
   const file = await base64ToFile(base64, name);
   expect([file.name, file.type, await file.text()]).toEqual(["a.txt", "text/plain", "text"]);
   expect((await base64ToFile(base64)).name).toMatch(/^\d+4\.plain$/);
 });
 
-test("the size of a picture, or why there is none", async () => {
+test("returns the size of a picture, or the reason why it can't be read", async () => {
   const canvas = document.createElement("canvas");
   Object.assign(canvas, { width: 7, height: 3 });
   expect(await getImageSize(canvas.toDataURL())).toEqual({ width: 7, height: 3 });
@@ -25,7 +25,7 @@ test("the size of a picture, or why there is none", async () => {
   expect(error).toHaveBeenCalledWith('Cannot load image from "data:image/png;base64,AAAA".');
 });
 
-test("a script is loaded once for its id", () => {
+test("a script with the same id is only loaded once", () => {
   const address = "data:text/javascript,";
   expect(appendScript(address, "own")).toBe(appendScript(address, "own"));
   expect(appendScript(address)).toMatch(/^data_3Atext_2Fjavascript_2C__\d+$/);
@@ -48,7 +48,7 @@ test("a scroll list scrolls its elements itself", () => {
   expect(scrollIntoView(null)).toBe(false);
 });
 
-test("only a new class of the window's width is told", () => {
+test("a change of the window's width is only reported if its size class changes", () => {
   const types = [499, 500, 739, 740, 1079, 1080].map((width) => new WindowSizeInfo(width).type);
   expect(types).toEqual([1, 2, 2, 3, 3, 4]);
 

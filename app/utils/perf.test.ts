@@ -5,7 +5,7 @@ afterEach(() => {
   vi.resetModules();
 });
 
-test("without PERF nothing is marked", async () => {
+test("without PERF, no marks are set", async () => {
   vi.stubEnv("PERF", "");
   const { PERF_MARK, PERF_HAS_MARK } = await import("./perf");
   expect(PERF_MARK("begin")).toBeUndefined();
@@ -13,7 +13,7 @@ test("without PERF nothing is marked", async () => {
   expect(globalThis).toMatchObject({ PERF: false, PERF_MARK, cmdHandlers: null });
 });
 
-test("a start mark serves one measure", async () => {
+test("a start mark is used for one measure", async () => {
   vi.stubEnv("PERF", "1");
   const { PERF_MARK, PERF_HAS_MARK } = await import("./perf");
   PERF_MARK("begin");
@@ -23,7 +23,7 @@ test("a start mark serves one measure", async () => {
   expect(PERF_MARK("end", "begin", "time", false)).toEqual({ mark: expect.anything() });
 });
 
-test("the harness gets an answer to each command", async () => {
+test("the measuring tool gets a reply to each command", async () => {
   vi.stubEnv("PERF", "1");
   const { initPerf, PERF_MARK } = await import("./perf");
   const send = vi.fn();

@@ -35,7 +35,7 @@ test.each<[string, MatchRule | MatchRule[], object, string | string[], number]>(
 });
 
 describe("pinyin", () => {
-  test("a Chinese name has no spelling before the dictionary is there", async () => {
+  test("Chinese names have no pinyin until the dictionary is loaded", async () => {
     expect(pinyin("张三")).toBe("");
     expect(pinyin("John Smith")).toBe("john smith js");
     await loadPinyin();
@@ -50,18 +50,18 @@ describe("pinyin", () => {
     ["Йорг が", "йорг が йが"],
     ["", ""],
     [5, ""],
-  ])("%s reads %j", async (text, expected) => {
+  ])("%s is converted to %j", async (text, expected) => {
     await loadPinyin();
     expect(pinyin(text)).toBe(expected);
   });
 });
 
-test("ordered lists take each value once", () => {
+test("values are inserted into ordered lists once", () => {
   expect(mergeOrderedItem([1, 3, 5], [4, 0, 3, 6])).toEqual([0, 1, 3, 4, 5, 6]);
   expect(mergeOrderedItem([], 2)).toEqual([2]);
 });
 
-test("runs of numbers", () => {
+test("continuous lists of numbers", () => {
   expect(generateContinuousList(3, 1)).toEqual([3, 2, 1]);
   expect(generateContinuousList(1.5, 3, true)).toEqual([1, 2, 3]);
   expect(() => generateContinuousList(1, 3)).toThrow(

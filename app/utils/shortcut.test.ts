@@ -22,16 +22,19 @@ test.each<[KeyNaming, number, string, Partial<typeof released>, string]>([
   ["other", 186, ";", { altKey: true }, "Alt+;"],
   ["other", 124, "F13", {}, "F13"],
   ["other", 229, "Process", { altKey: true }, "Alt"],
-])("on %s the key %i (%s) with %j", (system, keyCode, key, modifiers, expected) => {
-  setKeyNaming(system);
-  expect(getKeyDecoration({ ...released, ...modifiers, keyCode, key })).toBe(expected);
-});
+])(
+  "the shortcut on %s for the key %i (%s) with %j",
+  (system, keyCode, key, modifiers, expected) => {
+    setKeyNaming(system);
+    expect(getKeyDecoration({ ...released, ...modifiers, keyCode, key })).toBe(expected);
+  },
+);
 
 test.each<[KeyNaming, string]>([
   ["other", "Alt+Meta+X"],
   ["osx", "Option+Command+X"],
   ["windows", "Alt+Windows+X"],
-])("modifiers have their names on %s", (system, expected) => {
+])("the names of modifiers on %s", (system, expected) => {
   setKeyNaming(system);
   expect(formatKeyDecoration("Alt+Command+X")).toBe(expected);
 });
@@ -41,12 +44,12 @@ test.each<[KeyNaming, string, string]>([
   ["windows", "Command+A", "Super+A"],
   ["osx", "Alt+Command+A", "Option+Command+A"],
   ["other", "Ctrl++", "Ctrl+Plus"],
-])("on %s the desktop registers %s as %s", (system, hotkey, accelerator) => {
+])("on %s, %s is registered as %s", (system, hotkey, accelerator) => {
   setKeyNaming(system);
   expect(toAccelerator(hotkey)).toBe(accelerator);
 });
 
-test("modifiers alone are told from hotkeys", () => {
+test("modifiers alone aren't shortcuts", () => {
   expect(["Ctrl+Shift", "Ctrl+A", "", undefined].map(isOnlyModifyKeys)).toEqual([
     true,
     false,

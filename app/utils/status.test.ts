@@ -10,22 +10,22 @@ const presence = new StatusMapper(
   { isOnline: (keeper: StatusKeeper) => keeper.value >= 2 },
 );
 
-describe("a set of states", () => {
-  test("the name defined last stands for a shared value", () => {
+describe("a set of statuses", () => {
+  test("of several names for a value, the last one is used", () => {
     expect(presence.getName(1)).toBe("offline");
     expect(presence.getValue("disconnect")).toBe(1);
     expect(presence.isLessOrSame("disconnect", "offline")).toBe(true);
     expect(presence.getName(9, "none")).toBe("none");
   });
 
-  test("names in a list are numbered", () => {
+  test("the names in a list get numbers", () => {
     const steps = new StatusMapper(["a", "b", "c"]);
     expect(steps.$).toEqual({ a: 0, b: 1, c: 2 });
     expect(steps.defaultName).toBe("a");
     expect(() => new StatusMapper(["a", "a"])).toThrow("the name 'a' is duplicated");
   });
 
-  test("a keeper changes by the rules and tells its owner", () => {
+  test("a status changes according to its rules and notifies its owner", () => {
     const error = vi.spyOn(console, "error").mockImplementation(() => {});
     const keeper = new StatusMapper(["a", "b"], null, ["a > b"]).create();
     keeper.onChange = vi.fn();
@@ -42,7 +42,7 @@ describe("a set of states", () => {
     error.mockRestore();
   });
 
-  test("helpers answer for the current state, also through the view", () => {
+  test("helpers use the current status, also through a proxy", () => {
     const keeper = presence.create(7);
     const { proxy } = keeper;
     expect([keeper.name, keeper.$.isOnline, proxy.isOnline]).toEqual(["unverified", false, false]);
@@ -70,7 +70,7 @@ describe("a restricted view", () => {
   const record = { gid: "g1", name: "Li", secret: "s" };
   const view: Record<string, unknown> = new Proxy(record, createProxyHandler(members));
 
-  test("shows listed members only", () => {
+  test("only contains the listed members", () => {
     expect(Object.keys(view)).toEqual(["name", "greet", "size"]);
     expect([view.gid, view.secret, view.size, "secret" in view]).toEqual([
       undefined,
@@ -81,7 +81,7 @@ describe("a restricted view", () => {
     expect(typeof view.greet === "function" && view.greet("Hi")).toBe("Hi Li");
   });
 
-  test("keeps what an extension writes beside the record", () => {
+  test("keeps values that an extension adds", () => {
     view.secret = "own";
     Object.defineProperty(view, "gid", { value: "own", configurable: true, writable: true });
     view.name = "Na";
@@ -94,7 +94,7 @@ describe("a restricted view", () => {
     expect("secret" in view).toBe(false);
   });
 
-  test("of an event leads nowhere", () => {
+  test("of an event doesn't lead to the page", () => {
     const event = Object.assign(new Event("click", { cancelable: true }), { clientX: 5 });
     const eventView: object = createEventProxy(event as unknown as MouseEvent);
     expect([Reflect.get(eventView, "clientX"), Reflect.get(eventView, "target")]).toEqual([

@@ -58,7 +58,7 @@ test.each([
   ["a中文b", getAppearanceLength, 6],
 ])("width of %j", (text, measure, expected) => expect(measure(text)).toBe(expected));
 
-test("every printable ASCII character has a width", () => {
+test("each printable ASCII character has a width", () => {
   const characters = Array.from({ length: 94 }, (_, index) => String.fromCharCode(33 + index));
   expect(characters.filter((character) => getAsciiWidth(character) === 0)).toEqual([]);
 });
@@ -111,7 +111,7 @@ test.each([
   ["10.0.0.5:80", ""],
 ])("port of %j", (url, expected) => expect(extractPortFromUrl(url)).toBe(expected));
 
-test("a plain copy has no functions and no hidden fields", () => {
+test("a plain copy contains no functions or hidden fields", () => {
   const record = { a: 1, $b: 2, f: () => 1, c: { d: null }, e: [{ toPlain: () => "own" }] };
   expect(plain(record)).toEqual({ a: 1, c: { d: null }, e: ["own"] });
 });

@@ -7,7 +7,7 @@ test.each([
   ["PATH_INFO", {}, "http://a/user-view.html"],
   ["PATH_INFO", { name: "x &" }, "http://a/user-view-x%20%26.html"],
   ["GET", { id: 3, name: "x &" }, "http://a/index.php?m=user&f=view&id=3&name=x%20%26"],
-])("a back-end address as %s with %j", (requestType, params, expected) => {
+])("the back-end address %s with %j", (requestType, params, expected) => {
   expect(generateRequestURL("http://a/", "user", "view", params, { requestType })).toBe(expected);
 });
 
@@ -23,6 +23,6 @@ test.each([
     { width: 400, height: 200 },
     { width: 100, height: 50 },
   ],
-])("a picture of %j in the box %j", (size, box, expected) => {
+])("a picture of %j in a box of %j", (size, box, expected) => {
   expect(getThumbnailSize(size, box)).toEqual(expected);
 });

@@ -11,7 +11,7 @@ test.each([
   ["4.0.beta2", "4.0.0-beta.2", "4.0.beta2"],
   ["7.1.2.3", "7.1.2-build.3", "7.1.2.build3"],
   ["latest", "latest", "latest"],
-])("%s is the version %s, for people %s", (text, full, short) => {
+])("%s has the version %s, displayed as %s", (text, full, short) => {
   expect(formatVersion(text)).toBe(full);
   expect(simplifyVersion(text)).toBe(short);
 });
@@ -26,7 +26,7 @@ test.each([
   ["unknown", "0.1", -1],
 ])("%s compared with %s", (a, b, expected) => expect(compareVersions(a, b)).toBe(expected));
 
-test("ids made in one go differ, order numbers rise", () => {
+test("ids created at the same time are different, and order numbers increase", () => {
   const ids = Array.from({ length: 5000 }, fuid);
   expect(new Set(ids).size).toBe(ids.length);
   expect(ids.every((id) => /^[0-9a-z]+$/.test(id))).toBe(true);
@@ -37,7 +37,7 @@ test("ids made in one go differ, order numbers rise", () => {
   );
 });
 
-test("local ids are told from server ids", () => {
+test("local ids can be distinguished from server ids", () => {
   expect(createLocalID()).toBeLessThan(createLocalID());
   expect(isLocalID(createLocalID())).toBe(true);
   expect(isLocalID(4503599627370494)).toBe(false);

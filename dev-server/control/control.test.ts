@@ -11,7 +11,7 @@ afterEach(() => server.stop());
 
 const PAIR = "1&2";
 
-test("replies and pushes fail as they are told", async () => {
+test("replies and notifications fail as configured", async () => {
   const { rules } = server.control;
   const mia = await Peer.logIn(server.address, "mia");
   const tom = await Peer.logIn(server.address, "tom");
@@ -34,7 +34,7 @@ test("replies and pushes fail as they are told", async () => {
   expect(mia.closed).toEqual({ code: 4001 });
 });
 
-test("HTTP answers fail as they are told", async () => {
+test("HTTP responses fail as configured", async () => {
   const { rules } = server.control;
   const ask = () => askServerInfo(server.address, { account: "mia" }, digest("tavrix"));
   rules.add({ on: "/serverInfo", do: "status", code: 503, times: 1 });
@@ -49,7 +49,7 @@ test("HTTP answers fail as they are told", async () => {
   expect((await ask()).status).toBe(200);
 });
 
-test("what a client gets wrong is refused and noted", async () => {
+test("invalid requests of a client are rejected and recorded", async () => {
   const mia = await Peer.logIn(server.address, "mia");
   const wrong: [string, unknown, object?][] = [
     ["nosuchmethod", []],
@@ -65,7 +65,7 @@ test("what a client gets wrong is refused and noted", async () => {
   expect(server.control.arrived("chatrename")).toMatchObject([{ account: "mia", params: [PAIR] }]);
 });
 
-test("a busy company is heard", async () => {
+test("a client receives the messages of a busy company", async () => {
   const mia = await Peer.logIn(server.address, "mia");
   mia.tell("usersubscribe", undefined, { type: "userupdate", objects: [2, 3, 4, 8, 9] });
   server.actions.startNoise({ account: "mia", statuses: 200, messages: 100 });
@@ -73,7 +73,7 @@ test("a busy company is heard", async () => {
   server.actions.stopNoise();
 });
 
-test("another process steers the server, a web page doesn't", async () => {
+test("another process can control the server, but a web page can't", async () => {
   const ask = (name: string, args: unknown[], headers = {}) =>
     fetch(`${server.controlAddress}${name}`, {
       method: "POST",

@@ -10,7 +10,7 @@ describe.each([
   { cipher: false, scheme: true },
   { cipher: false, scheme: false },
 ])("with $cipher cipher and $scheme scheme", (format) => {
-  test("people log in by password, token and directory, and talk", async () => {
+  test("users can log in with a password, a token or LDAP, and exchange messages", async () => {
     const server = await startDevServer(format);
     const mia = await Peer.logIn(server.address, "mia");
     const ldap = { account: "LEA@example.com", password: "salt&pepper", ldap: true };
@@ -30,7 +30,7 @@ describe.each([
   });
 });
 
-describe("refusals", () => {
+describe("rejected logins", () => {
   let server: DevServer;
   beforeAll(async () => {
     server = await startDevServer();
@@ -61,7 +61,7 @@ describe("refusals", () => {
   });
 });
 
-test("the second login of a device ends the first, a new password ends all others", async () => {
+test("a second login on the same device ends the first, and a new password ends all others", async () => {
   const server = await startDevServer();
   const first = await Peer.logIn(server.address, "tom");
   const kicked = first.next("userkickoff");
@@ -77,7 +77,7 @@ test("the second login of a device ends the first, a new password ends all other
   await server.stop();
 });
 
-test("nothing answers on the machine's outer addresses", async () => {
+test("the server isn't reachable from other computers", async () => {
   const server = await startDevServer();
   const outer = Object.values(networkInterfaces()).flatMap((all) =>
     (all ?? []).filter(({ family, internal }) => family === "IPv4" && !internal),
@@ -88,7 +88,7 @@ test("nothing answers on the machine's outer addresses", async () => {
   await server.stop();
 });
 
-test("people log in by account or address, whatever its capitals", async () => {
+test("users can log in with their account or address, regardless of case", async () => {
   const server = await startDevServer();
   const names = { "Zhao.Min": 10, "ZhaoMin@example.com": 10, "a+b@firm.com": 60 };
   for (const [account, id] of Object.entries(names)) {
@@ -99,7 +99,7 @@ test("people log in by account or address, whatever its capitals", async () => {
   await server.stop();
 });
 
-test("an old token lives until its successor is used", async () => {
+test("an old token is valid until the new one is used", async () => {
   const server = await startDevServer();
   const peer = await Peer.logIn(server.address, "tom");
   const old = { account: "tom", authToken: peer.info.authToken, device: "a" };

@@ -12,7 +12,7 @@ afterEach(() => server.stop());
 
 const PAIR = "1&2";
 
-test("messages sent again after lost replies and cut lines are all there once, in order", async () => {
+test("messages that are sent again after lost replies or connections are stored once and in order", async () => {
   server.control.rules.add({ on: "messagesend", do: "drop", skip: 3, times: 20 });
   server.control.rules.add({ on: "messagesend", do: "double", times: 50 });
   const before = server.actions.messages(PAIR).length;
@@ -37,7 +37,7 @@ test("messages sent again after lost replies and cut lines are all there once, i
   expect(stored.map((message) => message.index)).toEqual(texts.map((_, at) => before + 1 + at));
 }, 30_000);
 
-test("the first message to somebody makes the chat, for both", async () => {
+test("the first message to a colleague creates the chat for both", async () => {
   const [mia, lea] = await Promise.all([
     Peer.logIn(server.address, "mia"),
     Peer.logIn(server.address, { account: "lea", password: "salt&pepper", ldap: true }),
@@ -51,7 +51,7 @@ test("the first message to somebody makes the chat, for both", async () => {
   expect(methods.indexOf("chatcreate")).toBeLessThan(methods.indexOf("messagesend"));
 });
 
-test("a message is recalled by its sender in time, later by nobody in a pair", async () => {
+test("only the sender can recall a message of a one-to-one chat, within a time limit", async () => {
   const mia = await Peer.logIn(server.address, "mia");
   const tom = await Peer.logIn(server.address, "tom");
   const recall = ({ id, index, date, ...message }: Message) => [[{ ...message, deleted: true }]];
@@ -65,7 +65,7 @@ test("a message is recalled by its sender in time, later by nobody in a pair", a
   await expect(mia.ask("messageretract", recall(late))).rejects.toThrow("no longer");
 });
 
-test("a device that comes back hears what it missed, also what was recalled", async () => {
+test("a device that reconnects receives missed and recalled messages", async () => {
   const old = server.actions.write("mia", PAIR, "before");
   const tom = await Peer.logIn(server.address, "tom");
   expect(await tom.ask("messagesyncsinceoffline", [false])).toEqual([]);
@@ -80,7 +80,7 @@ test("a device that comes back hears what it missed, also what was recalled", as
   expect(await back.ask("messagesyncmissed", [old.id])).toEqual([missed]);
 });
 
-test("history is paged in both directions, across the start of the server", async () => {
+test("the history can be loaded in both directions, also from before the server's start", async () => {
   for (const text of ["a", "b", "c"]) server.actions.write("tom", PAIR, text);
   const all = server.actions.messages(PAIR).map((message) => message.id);
   const sync = (from: number, reverse: boolean, limit: number) =>

@@ -3,7 +3,7 @@ import { startDevServer } from "@dev-server/server";
 import { expect, test } from "vitest";
 import { makeCertificate } from "./tls";
 
-test("the server also speaks TLS, with a certificate that the run's authority vouches for", async () => {
+test("the server also supports TLS, with a certificate signed by the test's own authority", async () => {
   const certificate = await makeCertificate();
   const server = await startDevServer({ certificate });
   const status = await new Promise((resolve, reject) => {

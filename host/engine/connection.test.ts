@@ -2,7 +2,7 @@ import { PassThrough } from "node:stream";
 import { expect, test } from "vitest";
 import { EngineConnection } from "./connection";
 
-test("whoever waits for a page that goes hears of it, and the others go on", async () => {
+test("requests to a closed page are rejected, and others continue", async () => {
   const input = new PassThrough();
   const connection = new EngineConnection(new PassThrough(), input);
   const [gone, other] = ["1", "2"].map((id) => connection.session(id).send("Page.enable"));

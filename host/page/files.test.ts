@@ -44,7 +44,7 @@ test.each([
   ["change", "a file", "content"],
   ["drop", "a file", "content"],
   ["drop", "a folder", "a folder"],
-])("the page knows where it lies: %s of %s", async (kind, what, content) => {
+])("the page knows its own address: %s of %s", async (kind, what, content) => {
   const path = what === "a file" ? file : application.folder;
   const seen = await app.run(
     async ({ BrowserWindow }, event, source) => {

@@ -20,7 +20,7 @@ afterAll(() => display.stop());
 
 const text = async (data: Blob | null) => (await data?.text()) ?? null;
 
-test("another program pastes what was copied, in each of its formats", async () => {
+test("copied content can be pasted in another program, in each of its formats", async () => {
   const picture = randomBytes(700_000);
   await ours.writeClipboard({
     "text/plain": new Blob(["会议 at ten"]),
@@ -37,7 +37,7 @@ test("another program pastes what was copied, in each of its formats", async () 
   expect(await theirs.readClipboardTypes()).toEqual(["text/plain", "text/html", "image/png"]);
 });
 
-test("a new copy, here or elsewhere, replaces the old one whole", async () => {
+test("new content replaces the whole clipboard, also when another program copies it", async () => {
   await ours.writeClipboard({ "text/html": new Blob(["<i>old</i>"]) });
   await theirs.writeClipboard({ "text/plain": new Blob(["new"]) });
   expect(await text(await ours.readClipboard("text/plain"))).toBe("new");
@@ -47,7 +47,7 @@ test("a new copy, here or elsewhere, replaces the old one whole", async () => {
   expect(await theirs.readClipboard("text/plain")).toBeNull();
 });
 
-test("a clipboard manager gets the content before the program ends", async () => {
+test("a clipboard manager receives the content before the program ends", async () => {
   await ours.writeClipboard({ "text/plain": new Blob(["kept"]) });
   await ours.keepClipboard();
 

@@ -24,7 +24,7 @@ beforeAll(async () => {
 });
 afterAll(() => display.stop());
 
-test("each monitor has its own place, name and number, the primary one first", async () => {
+test("each monitor has a position, name and number, and the primary one comes first", async () => {
   run("xrandr", "--setmonitor", "left", "200/100x200/100+0+0", "screen");
   run("xrandr", "--setmonitor", "*right", "200/100x200/100+200+0", "none");
   const { monitors } = await createDisplayOperations(ours).readDesktop();
@@ -35,7 +35,7 @@ test("each monitor has its own place, name and number, the primary one first", a
   expect(new Set(monitors.map(({ id }) => id)).size).toBe(2);
 });
 
-test("a shortcut reaches its owner alone, whatever the lock keys say", async () => {
+test("a shortcut only reaches its owner, with any state of the lock keys", async () => {
   const pressed: string[] = [];
   const shortcuts = createShortcutOperations(ours, (_, news) => pressed.push(String(news)));
   const others = createShortcutOperations(theirs, () => expect.fail("pressed for others"));
@@ -53,7 +53,7 @@ test("a shortcut reaches its owner alone, whatever the lock keys say", async () 
   expect(await others.registerShortcut("Ctrl+Alt+Q", keys)).toBe(true);
 });
 
-test("a covered window is captured whole, the screen as it looks", async () => {
+test("a covered window can be captured completely, and a screen as it is displayed", async () => {
   const { client, root } = theirs;
   for (const [color, name] of [
     [red, "below"],

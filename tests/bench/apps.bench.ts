@@ -92,7 +92,7 @@ const countMoves = (): Promise<unknown[]> =>
       .map((frame) => frame.evaluate(() => Reflect.get(window, "moves"))),
   );
 
-test("hidden apps that move don't disturb typing", async () => {
+test("hidden apps with animations don't slow down typing", async () => {
   const beside: number[] = [];
   const alone: number[] = [];
   // The first letters take longer.

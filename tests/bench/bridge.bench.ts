@@ -41,7 +41,7 @@ afterAll(async () => {
   await application?.stop();
 });
 
-test("a call to the main process costs little more than an echo", async () => {
+test("a call to the main process is hardly slower than an echo", async () => {
   const page = await application.page();
   const [echo = 0, call = 0] = await page.evaluate(async (port) => {
     const socket = new WebSocket(`ws://127.0.0.1:${port}`);
@@ -68,7 +68,7 @@ test("a call to the main process costs little more than an echo", async () => {
   report("an asynchronous call beside a bare WebSocket echo", call / echo, 2);
 });
 
-test("a large file comes through the bridge half as fast as over a bare connection", async () => {
+test("a large file is transferred through the bridge at half the speed of a bare connection", async () => {
   const page = await application.page();
   const [fetched = 0, read = 0, calls = 0] = await page.evaluate(
     async ({ port, file }) => {

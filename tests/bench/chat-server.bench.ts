@@ -22,7 +22,7 @@ function firstLogin(options: Partial<ServerOptions>) {
   };
 }
 
-test("the largest company is ready to log in as soon as the smallest", () =>
+test("the largest company starts as fast as the smallest", () =>
   compare({
     name: "start until the first login is answered, largest company beside the smallest",
     baseline: firstLogin({}),
@@ -30,7 +30,7 @@ test("the largest company is ready to log in as soon as the smallest", () =>
     atMost: 2,
   }));
 
-test("a page of colleagues among 50,000", async () => {
+test("one page of colleagues among 50,000", async () => {
   const server = await startDevServer(largest);
   const pager = { pageID: 2, recPerPage: 50 };
   const search = () => server.actions.ask("mia", "usersearch", ["li 2", { pager }, true]);
@@ -49,7 +49,7 @@ test("a page of colleagues among 50,000", async () => {
   await server.stop();
 });
 
-test("the server hands on messages half as fast as a bare relay", async () => {
+test("the server forwards messages at half the speed of a bare relay", async () => {
   const relay = await startRelay();
   const server = await startDevServer();
   const mia = await Peer.logIn(server.address, "mia");
@@ -83,7 +83,7 @@ test("the server hands on messages half as fast as a bare relay", async () => {
   relay.stop();
 });
 
-test("a message costs the same in a short chat and in one of 200,000", async () => {
+test("a message takes the same time in a short chat and in one of 200,000 messages", async () => {
   const server = await startDevServer(largest);
   const mia = await Peer.logIn(server.address, "mia");
   const chats = (await mia.ask("chatgetlist")) as (Chat & { lastMessageInfo: Message | null })[];

@@ -68,7 +68,7 @@ afterAll(async () => {
   for (const name of await Dexie.getDatabaseNames()) await Dexie.delete(name);
 });
 
-test("10,000 pushed messages, stored and published", async () => {
+test("storing and publishing 10,000 received messages", async () => {
   await enter("pushes");
   push("chatGetList", [listed("busy", 1, 1)]);
   const bare = new Dexie("bare messages");
@@ -91,7 +91,7 @@ test("10,000 pushed messages, stored and published", async () => {
   });
 });
 
-test("one more message costs the same in a chat of ten and of a million", async () => {
+test("one more message takes the same time in a chat of ten and of a million messages", async () => {
   await enter("long chat");
   push("chatGetList", [listed("short", 10, 10), listed("long", 1_000_000, 900_000)]);
   const places = new Map([
@@ -116,7 +116,7 @@ test("one more message costs the same in a chat of ten and of a million", async 
   });
 });
 
-test("missed messages come in while somebody types", { timeout: 5 * minutes }, async () => {
+test("missed messages are received while the user types", { timeout: 5 * minutes }, async () => {
   missed = Array.from({ length: MISSED }, (_, at) => said("away", at + 2));
   const waits: number[] = [];
   for (let round = 0; round < 4; round++) {
@@ -135,7 +135,7 @@ test("missed messages come in while somebody types", { timeout: 5 * minutes }, a
   report("messages kept in memory, against 1000", chatMessagesStore.size / 1000, 1);
 });
 
-test("a start costs the same with a thousand and a million messages", {
+test("a start takes the same time with a thousand and a million messages", {
   timeout: 20 * minutes,
 }, async () => {
   const fill = async (account: string, count: number) => {

@@ -58,7 +58,7 @@ async function tickIn(cgid: string, count: number): Promise<number[]> {
   return costs;
 }
 
-test("ticking a message in a long chat", async () => {
+test("selecting a message in a long chat", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   await initLang();
   await enter();

@@ -43,7 +43,7 @@ async function timeStart(): Promise<number> {
 const ROUNDS = 5;
 const STARTS = 6;
 
-test("a page starts no slower with a 4K picture on the clipboard", async () => {
+test("a 4K picture in the clipboard doesn't slow down the start of a page", async () => {
   const small: number[] = [];
   const large: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {

@@ -52,7 +52,7 @@ async function longestPause(code: string): Promise<number> {
   return pick(pauses, COUNTED);
 }
 
-test("colouring 10,000 lines", async () => {
+test("highlighting 10,000 lines", async () => {
   const [short, long] = [createCode(200), createCode(10_000)];
   await longestPause(short);
   await longestPause(short);

@@ -22,7 +22,7 @@ const members = Array.from({ length: 10_000 }, (_, index) => ({
   deleted: false,
 }));
 
-test("a list of 10,000 members", async () => {
+test("a list of 10,000 members in the compact format", async () => {
   const optimizer = new JSONOptimizer(API_SCHEME);
   const reply = { method: "usergetlist", result: "success", data: members };
   const compact = optimizer.encodeToJSON("usergetlistResponse", reply, "responsePack");

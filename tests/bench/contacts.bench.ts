@@ -60,7 +60,7 @@ async function measure({ readWork }: Company, work: () => Promise<unknown>): Pro
   return (await readWork()) - before;
 }
 
-test("contacts that nobody sees cost next to nothing", async () => {
+test("hidden contacts need almost no time", async () => {
   const follow = async (): Promise<number> => {
     await sleep(3000);
     return measure(large, () => sleep(SECONDS * 1000));
@@ -116,7 +116,7 @@ function prepareVisit(): void {
   };
 }
 
-test("pages, branches and coming back, in a company of 50,000 and one of 400", async () => {
+test("turning pages, expanding departments and returning, in companies of 50,000 and 400", async () => {
   const companies = [small, large];
   for (const { page } of companies) {
     await page.evaluate(() => {

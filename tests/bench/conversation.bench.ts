@@ -90,7 +90,7 @@ test("memory after many visited chats", async () => {
   report(`MB for ${VISITED} visited chats beyond an empty page`, own - empty, 130);
 });
 
-test("keys and the message sent with them show in the next picture", async () => {
+test("typed letters and sent messages appear in the next frame", async () => {
   await page.locator(FIELD).click();
   const own = await typeLetters(page, FIELD);
   const simple = await typeLetters(bare, "#field");
@@ -146,7 +146,7 @@ async function prepareForwarding(messages: number, chats: number): Promise<void>
   for (let place = 0; place < chats; place++) await options.nth(place).click();
 }
 
-test("typing while 50 messages go to 20 chats", async () => {
+test("typing while 20 chats receive 50 messages", async () => {
   await page.locator(FIELD).click();
   const rest = await typeLetters(page, FIELD);
   const slow = server.control.rules.add({ on: "messagesend", do: "delay", milliseconds: ANSWER });

@@ -108,7 +108,7 @@ const sendBytes = (size: number): Promise<number> =>
     return performance.now() - start;
   }, size);
 
-test("from disk to disk, a file moves at three fifths of the rate of bare bytes", async () => {
+test("a file is transferred from disk to disk at three fifths of the speed without files", async () => {
   const size = 30 * MEGABYTE;
   const file = createFile(mia, "film.mkv", size);
   await connectPages();
@@ -142,7 +142,7 @@ test("a file of 300 MB needs no more memory than one of 50 MB", async () => {
   report("memory for 300 MB beside 50 MB", large / small, 1.25);
 });
 
-test("letters show as fast while a file comes in", async () => {
+test("typing isn't slower while a file is being received", async () => {
   const field = ".app-chat:not(.hidden) .app-chat-sendbox-editor";
   const { page } = tom;
   await page.evaluate(addClocks);
@@ -162,7 +162,7 @@ test("letters show as fast while a file comes in", async () => {
   report("time for a letter during a transfer", after / before, 1.2);
 });
 
-test("memory doesn't grow with the file when the disk is slower than the line", async () => {
+test("a slow disk doesn't increase the memory for a received file", async () => {
   // The page sends blocks of a file to the main process with `fetch`.
   await tom.page.evaluate(() => {
     const { fetch: ask } = window;

@@ -57,7 +57,7 @@ const drop = (size: number): Promise<number> =>
     return performance.now() - start;
   }, `${root}/${size}`);
 
-test("a large download reaches the disk at two fifths of the rate of the bare bytes", async () => {
+test("a large download is saved at two fifths of the speed without a file", async () => {
   const ratios: number[] = [];
   for (let round = 0; round < 3; round += 1) {
     const [bare, own] = [await drop(500), await download(500)];

@@ -7,7 +7,7 @@ import { compare } from "./ratio";
 
 const paragraphs = "<p>A page of the company.</p>".repeat(2000);
 
-test("an embedded page is ready soon", async () => {
+test("an embedded page is ready quickly", async () => {
   const site = await startWebSite({ "/": `<!doctype html><title>Page</title>${paragraphs}` });
   const application = await prepareApplication();
   const app = await application.start();

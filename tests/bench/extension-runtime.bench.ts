@@ -76,7 +76,7 @@ async function measure(variant: "with" | "without"): Promise<Times> {
   return { start, login };
 }
 
-test("start and login without packages", async () => {
+test("start and login without extensions", async () => {
   const [own, base]: [Times[], Times[]] = [[], []];
   await measure("with");
   await measure("without");

@@ -108,7 +108,7 @@ beforeAll(async () => {
 });
 afterEach(leave);
 
-test("the first of 100,000 files are shown at once, and all are counted without a pause", async () => {
+test("the first of 100,000 files are shown immediately, and counting them doesn't block the window", async () => {
   await enterWith(FEW);
   await timeFirstRows();
   const few = await timeFirstRows();
@@ -141,7 +141,7 @@ test("the first of 100,000 files are shown at once, and all are counted without 
   expect(least("longest"), "the longest pause").toBe(0);
 }, 300_000);
 
-test("a history is downloaded as fast while the list is open", async () => {
+test("the open list doesn't slow down the download of a history", async () => {
   await enterWith(MANY);
   let last = FIRST_ID;
   const download = () =>

@@ -68,7 +68,7 @@ test("10,000 records through record, store, channel and database", async () => {
   await bare.delete();
 });
 
-test("one more change, whatever the store holds", async () => {
+test("one more change, with a small and a large store", async () => {
   const changeIn = (size: number) => {
     const store = new DataStore<{ id: number }, number>("Chat", "bench");
     store.store(Array.from({ length: size }, (_, id) => ({ id })));

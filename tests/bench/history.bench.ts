@@ -69,7 +69,7 @@ const openHistory = (company: Company) =>
     company.cgid,
   );
 
-test("the newest page is there soon, however many chats there are", async () => {
+test("the newest page opens quickly, with few and many chats", async () => {
   const times = { text: [] as number[], few: [] as number[], many: [] as number[] };
   const openText = () => $executeCommand("openTextEditor", { type: "text", text: "Hello" });
   for (let round = 0; round < ROUNDS; round++) {
@@ -92,7 +92,7 @@ async function readHeap(page: Page): Promise<number> {
   return usedSize / 1e6;
 }
 
-test("a window that was opened twenty times leaves nothing in memory", async () => {
+test("a window that was opened twenty times uses no memory", async () => {
   const open = async (times: number) => {
     for (let round = 0; round < times; round++) await openHistory(small);
     return readHeap(small.page);

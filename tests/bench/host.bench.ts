@@ -63,7 +63,7 @@ async function startApplication(): Promise<void> {
   await app.ended;
 }
 
-test("a start takes hardly longer than the browser's own", async () => {
+test("a start takes hardly longer than that of the browser", async () => {
   await compare({
     name: "start and end of the program beside an empty page in the browser",
     baseline: startBrowser,
@@ -72,7 +72,7 @@ test("a start takes hardly longer than the browser's own", async () => {
   });
 });
 
-test("a hundred child windows leave nothing behind", async () => {
+test("a hundred child windows leave nothing in memory", async () => {
   const app = await application.start();
   const url = application.pageUrl("?WIN_NAME=");
   await app.run(

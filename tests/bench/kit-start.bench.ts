@@ -17,7 +17,7 @@ const BUTTON = `
 /** Controls with large packages, which are loaded on first use. */
 const HEAVY = ["highlight-code", "cropper", "time-range-picker", "emoji-picker"];
 
-test("the share of controls that a page doesn't show in its start", async () => {
+test("the share of unused controls in the start of a page", async () => {
   const folder = mkdtempSync(join(tmpdir(), "kit-bench-"));
   const browser = await chromium.launch({
     executablePath: findBrowser(),

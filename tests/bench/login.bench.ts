@@ -62,7 +62,7 @@ async function logIn({ address }: DevServer): Promise<Login> {
   return login;
 }
 
-test("5,000 chats beside 50", async () => {
+test("a login with 5,000 chats compared with 50", async () => {
   const [few, many]: [Login[], Login[]] = [[], []];
   await logIn(servers[0]);
   await logIn(servers[1]);

@@ -30,7 +30,7 @@ const readStart = (frame: Frame) =>
     return domInteractive && performance.timeOrigin + domInteractive;
   });
 
-test("a meeting opens soon", async () => {
+test("a meeting opens quickly", async () => {
   const server = await startDevServer();
   const application = await startApplication();
   // Copies the built files, since the measurement replaces the window's script.

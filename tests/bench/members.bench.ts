@@ -31,7 +31,7 @@ const logIn = ({ address }: DevServer) =>
     authKey: "tavrix",
   });
 
-test("a login, however many people are in the database", async () => {
+test("a login with few and many people in the database", async () => {
   // Each server has its own database, also for the same account.
   const other = await startDevServer({ people: 50_000 });
   const fill = async (place: DevServer, count: number) => {
@@ -58,7 +58,7 @@ test("a login, however many people are in the database", async () => {
   await other.stop();
 });
 
-test("a morning on which everybody comes", async () => {
+test("all colleagues log in within a short time", async () => {
   const [first, watched, rate, seconds] = [40_000, 5000, 100, 10];
   await logIn(server);
   const accounts = await page.evaluate(

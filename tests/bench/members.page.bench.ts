@@ -16,7 +16,7 @@ const createPeople = (count: number): Member[] =>
     return new Member({ id: index + 1, account: `p${index}`, realname, status });
   });
 
-test("one pushed status, whoever else is known", async () => {
+test("one changed status, with few and many members", async () => {
   const pushInto = (size: number) => {
     const store = new MembersStore("bench");
     store.store(createPeople(size), { putToDatabase: false });

@@ -40,7 +40,7 @@ const said = (index: number): RawValues => ({
 const wait = (time: number): Promise<unknown> =>
   new Promise((resolve) => setTimeout(resolve, time));
 
-test("going back through 2,000 messages", async () => {
+test("scrolling back through 2,000 messages", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   await initLang();
   await enter();

@@ -167,7 +167,7 @@ async function switchChats(): Promise<number> {
 
 const countRows = (): number => document.querySelectorAll(".app-message-item[id]").length;
 
-test("switching chats after others were read", { timeout: 240_000 }, async () => {
+test("switching between chats after others were read", { timeout: 240_000 }, async () => {
   const [long, gid] = [2, gidOf(2)];
   const lengthOf = (chat: number): number => (chat === long ? LONG : MESSAGES);
   await enter();
@@ -265,7 +265,7 @@ async function takeMessages(): Promise<number> {
   return undisturbed(costs);
 }
 
-test("a message that comes among 5,000 chats and among 50", { timeout: 240_000 }, async () => {
+test("a new message with 5,000 and with 50 chats", { timeout: 240_000 }, async () => {
   const measureWith = async (count: number): Promise<number> => {
     await enter();
     listChats(count);

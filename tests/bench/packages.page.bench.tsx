@@ -85,7 +85,7 @@ async function watchPauses(work: () => Promise<void>): Promise<number> {
   return longest;
 }
 
-test("the start of 20 packages", async () => {
+test("starting 20 extensions", async () => {
   await initLang();
   user = await enter();
   user.permissions = ["@L6"];
@@ -143,7 +143,7 @@ async function receive(): Promise<number> {
 test.each([
   [`${MESSAGES} messages are drawn`, draw],
   [`${ARRIVING} messages a second arrive`, receive],
-])("%s beside 20 packages that don't listen", async (name, measure) => {
+])("%s with 20 extensions that don't use it", async (name, measure) => {
   list({ gid: "g" });
   await watchMainThread();
   const [alone, beside]: [number[], number[]] = [[], []];

@@ -48,7 +48,7 @@ async function open(view: ReactNode, lastRow: string): Promise<void> {
   holder.remove();
 }
 
-test("choosing one of the members of a large group", async () => {
+test("selecting a member of a large group", async () => {
   const openFor = (gid: string) => () =>
     open(<MemberSelectDialog chatGid={gid} />, "[role=radio]:nth-of-type(100)");
   await compare({
@@ -68,7 +68,7 @@ function createDepts([width = 0, ...below]: readonly number[], id = 1): departme
   });
 }
 
-test("choosing several people in a company of many departments", async () => {
+test("selecting several people in a company with many departments", async () => {
   vi.mocked(departments.fetchMembersListOfDept).mockResolvedValue({
     data: peopleIDs(100),
     pager: { recTotal: 50_000 },
@@ -118,7 +118,7 @@ function RecentChats() {
   return useRecentChats().length;
 }
 
-test("choosing chats in a large company", async () => {
+test("selecting chats in a large company", async () => {
   const menu = createRoot(document.createElement("div"));
   menu.render(<RecentChats />);
   const fetchTree = vi.spyOn(departments.deptsStore, "fetchDeptsTree");

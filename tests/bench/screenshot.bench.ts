@@ -25,7 +25,7 @@ beforeAll(async () => {
 });
 afterAll(() => application?.stop());
 
-test("from the wish to both covered displays: little more than their pictures and a window", async () => {
+test("from the shortcut to the overlays on both displays", async () => {
   const page = await application.page();
   const path = fileURLToPath(new URL("../e2e/harness/desktop-page.ts", import.meta.url));
   await loadIntoPage(page, await bundleForPage(path));

@@ -73,7 +73,7 @@ async function count(
 const findNeedles = async () => expect(await count("needle", gids)).toBe(MESSAGES / 1000);
 
 /** Reading chat by chat takes longer than reading the whole table, above all on a busy machine. */
-test("a word while the texts are being prepared", () =>
+test("searching a word while the index is being created", () =>
   compare({
     name: "searching messages without their texts, against reading them",
     baseline: readAll,
@@ -82,7 +82,7 @@ test("a word while the texts are being prepared", () =>
     rounds: 3,
   }));
 
-test("a word in many messages", async () => {
+test("searching a word that many messages contain", async () => {
   await messageTexts.catchUp(async () => {});
   await compare({
     name: "searching all messages, against reading them",
@@ -100,7 +100,7 @@ test("a word in many messages", async () => {
   report("first chat with a match, against 0.2 s", first / 200, 1);
 });
 
-test("a word in the last month of a long chat", () => {
+test("searching a word in the last month of a long chat", () => {
   const search = (chat: string) => async () => {
     for (let turn = 0; turn < 20; turn++) await count("needle", chat, { minDate: LAST_MONTH });
   };
@@ -113,7 +113,7 @@ test("a word in the last month of a long chat", () => {
   });
 });
 
-test("a word that is in every message", () =>
+test("searching a word that every message contains", () =>
   compare({
     name: "listing 200 of many results, against counting them",
     baseline: () => count("straw", "chat-0"),

@@ -59,7 +59,7 @@ function openMembers(gid: string): number {
   return time;
 }
 
-test("the first rows of a large group", () => {
+test("the first members of a large group", () => {
   const people = createPeople(5000);
   membersStore.store(people, { putToDatabase: false });
   const idsOf = (count: number) => [ME, ...people.slice(0, count).map(({ id }) => id)];
@@ -105,7 +105,7 @@ async function changeStatus(count: number): Promise<number[]> {
   return costs;
 }
 
-test("a colleague's new status while many chats are cached", async () => {
+test("a changed status while many chats are cached", async () => {
   const people = createPeople(100);
   membersStore.store(people, { putToDatabase: false });
   const members = [ME, ...people.map(({ id }) => id)];

@@ -24,7 +24,7 @@ class OpenSocket extends Socket {
   }
 }
 
-test("the socket's frames cost little more than their cipher", async () => {
+test("encrypting the frames takes most of the time of the socket", async () => {
   publishInPage(toBorder({ cipherBehindBorder: { encrypt, decrypt } }) as Record<string, unknown>);
   Object.assign(bridge.localAPI, Reflect.get(globalThis, "cipherBehindBorder"));
   const encoder = new TextEncoder();

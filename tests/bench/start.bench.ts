@@ -33,7 +33,7 @@ async function measure(script: "own" | "bare"): Promise<number> {
   return waitFor("the page", () => page.evaluate(read, before).catch(() => undefined));
 }
 
-test("the login form is there soon after the page began", async () => {
+test("the login form appears soon after the start of the page", async () => {
   const own: number[] = [];
   const bare: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {

@@ -18,7 +18,7 @@ afterAll(async () => {
   await server?.stop();
 });
 
-test("all names that extensions can use are described, with their levels", async () => {
+test("all names that extensions can use are documented with their level", async () => {
   const levels = await page.evaluate(() =>
     Object.fromEntries(Object.values($apiMap).map(({ name, level }) => [name, level])),
   );
@@ -37,7 +37,7 @@ test("all names that extensions can use are described, with their levels", async
   expect(missing).toEqual([]);
 });
 
-test("a developer finds what the company allows them", async () => {
+test("the reference shows which functions the company allows", async () => {
   await page.evaluate(() => {
     location.hash = "#/exts/app/api";
   });

@@ -86,7 +86,7 @@ const leftovers = () =>
     existsSync(join(data, name)) ? readdirSync(join(data, name)) : [],
   );
 
-test("links lead to a type of extensions, also while the app is open", async () => {
+test("links open a category of extensions, also while the app is open", async () => {
   for (const [type, name] of Object.entries({ theme: "Themes", app: "Apps" })) {
     await open(`/type=${type}`);
     await page.getByRole("tab", { name, selected: true }).waitFor();
@@ -95,7 +95,7 @@ test("links lead to a type of extensions, also while the app is open", async () 
   await page.getByRole("tab", { name: "All", selected: true }).waitFor();
 });
 
-test("a package comes in once its user agrees, rests when it is switched off, and goes", async () => {
+test("an extension is installed after a confirmation, and can be disabled and uninstalled", async () => {
   const archive = packArchive(ABBREVIATIONS);
   await install("abbreviations.vext", archive);
   await page.getByText("Change how messages are shown").waitFor();
@@ -118,7 +118,7 @@ test("a package comes in once its user agrees, rests when it is switched off, an
   await expect.poll(leftovers).toEqual([]);
 });
 
-test("an app shows a page of its package, which no link leads elsewhere", async () => {
+test("an app shows a page of its extension, and no link can replace it", async () => {
   await install("clocks.vext", packArchive(CLOCKS));
   await page.getByText("Use the desktop and the system").waitFor();
   await button("Install").click();
@@ -145,7 +145,7 @@ test("an app shows a page of its package, which no link leads elsewhere", async 
   await uninstall("Office clocks");
 });
 
-test("a web page that came in without a question only changes the colours of its app", async () => {
+test("a web page that was installed without a confirmation can only change the colours of its app", async () => {
   const script = `addEventListener("tavo-ready", () => {
     callKRTCommand("showMessager", ["attacked"]);
     callKRTCommand("setAppHeaderStyle", "visitors", JSON.stringify({ background: "rgb(1, 2, 3)" }));
@@ -168,7 +168,7 @@ test("a web page that came in without a question only changes the colours of its
   await uninstall("visitors");
 });
 
-test("a developer sees the line that is broken, and reloads the mended package", async () => {
+test("an error in an extension is shown with its line, and the corrected extension can be reloaded", async () => {
   const own = join(folder, "own");
   cpSync(join("dev-server", "packages", "abbreviations"), own, { recursive: true });
   await button("More actions").first().click();
@@ -192,7 +192,7 @@ test("a developer sees the line that is broken, and reloads the mended package",
   expect(readFileSync(main, "utf8")).toBe(code);
 });
 
-test("a package that can't be installed says why, and the one before goes on", async () => {
+test("an extension that can't be installed shows an error, and the previous version is kept", async () => {
   await install("abbreviations.vext", packArchive(ABBREVIATIONS));
   await button("Install").click();
   await row("Abbreviations").waitFor();

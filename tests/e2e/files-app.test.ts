@@ -21,7 +21,7 @@ afterAll(async () => {
   await server?.stop();
 });
 
-test("Mia finds a contract and its message, and nothing jumps when a file arrives", async () => {
+test("a file and its message can be found, and the list doesn't move when a file arrives", async () => {
   await page.evaluate(async () => {
     await $executeCommand("fetchChatsHistory");
     location.hash = "#/exts/app/files/type=doc";

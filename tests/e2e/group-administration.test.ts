@@ -42,7 +42,7 @@ const isListedForMia = (name: string) =>
     mia.evaluate((one) => $chatsStore.getAllChats().some((chat) => chat.name === one), name),
   );
 
-test("a group is found among thousands, renamed, handed over, merged and archived", async () => {
+test("a group can be found among thousands, renamed, handed over, merged and archived", async () => {
   const before = await ownChats();
   await admin.evaluate((route) => {
     location.hash = route;
@@ -82,7 +82,7 @@ test("a group is found among thousands, renamed, handed over, merged and archive
   expect(server.control.wrong()).toEqual([]);
 });
 
-test("a page that the lost line takes away leaves the rows with their own number", async () => {
+test("if a page can't be loaded, the previous rows stay with their page number", async () => {
   await search("");
   const number = table().locator(".pager-number");
   await waitFor("all groups", async () => (await number.innerText()).endsWith("500"));
@@ -95,7 +95,7 @@ test("a page that the lost line takes away leaves the rows with their own number
   expect(await row("").count()).toBe(10);
 });
 
-test("who removes a member while the line is lost is told so, and then sees whether it worked", async () => {
+test("removing a member while the connection is lost shows an error, and then the current members", async () => {
   const notice = admin.getByText("Couldn’t connect");
   await notice.waitFor({ state: "detached" });
   await search("离职交接");
@@ -111,7 +111,7 @@ test("who removes a member while the line is lost is told so, and then sees whet
   await table().getByRole("button", { name: "Back" }).click();
 });
 
-test("nobody else gets into the app", async () => {
+test("only the super administrator can open the app", async () => {
   await mia.evaluate((route) => {
     location.hash = route;
   }, ROUTE);

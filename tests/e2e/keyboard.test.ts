@@ -32,7 +32,7 @@ const rows = () => page.locator(".app-menu-chat-item");
 const newest = () =>
   server.actions.messages(server.actions.chatNamed("客户端研发组")).at(-1)?.content ?? "";
 
-test("an answer, a mention and a file go out", async () => {
+test("a reply, a mention and a file can be sent", async () => {
   await expectFocus(editor());
   await pressUntil(page, "Shift+Tab", bubbles());
   await press(page, "ArrowUp", "Enter");
@@ -49,7 +49,7 @@ test("an answer, a mention and a file go out", async () => {
   await expectMarkedFocus(page);
 });
 
-test("what disappears hands the focus on to what is beside or around it", async () => {
+test("when the focused element disappears, a neighbouring element gets the focus", async () => {
   await pressUntil(page, "Shift+Tab", bubbles());
   await pressUntil(page, "ArrowDown", bubbles().filter({ hasText: "notes.txt" }));
   await press(page, "Enter");
@@ -70,7 +70,7 @@ test("what disappears hands the focus on to what is beside or around it", async 
   await expectMarkedFocus(page);
 });
 
-test("dialogs are marked, and give the focus back", async () => {
+test("dialogs have a visible focus, and return it when they close", async () => {
   const user = page.locator(".app-nav-user > a");
   await pressUntil(page, "Tab", user);
   for (const item of ["Language", "Settings", "About"]) {
@@ -82,7 +82,7 @@ test("dialogs are marked, and give the focus back", async () => {
   }
 });
 
-test("a quote leads to its message, the history and a picture to their windows", async () => {
+test("a quote leads to its message, and the history and a picture open in windows", async () => {
   await pressUntil(page, "Tab", messages());
   await pressUntil(page, "Tab", inChat(".app-message-replied-source").last());
   await press(page, "Enter");

@@ -66,7 +66,7 @@ async function openSecondWindow(): Promise<Page> {
   return page;
 }
 
-test("packages add what the account may use, as long as the server offers them", async () => {
+test("extensions add the functions that the account may use while the server offers them", async () => {
   server.actions.write("tom", PAIR, TEXT);
   tellBot("mia", "packages none");
   await logInAs(mia, server);

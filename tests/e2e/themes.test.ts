@@ -46,7 +46,7 @@ async function restart(): Promise<void> {
   page = await openMainWindow(application);
 }
 
-test("a chosen theme changes the window, also after a restart", async () => {
+test("a selected theme changes the window, also after a restart", async () => {
   const [light, dark, paper] = ["#1a363f", "#0c2a34", "#3b2a38"];
   await expectColour(light);
   await choose("Dark");
@@ -66,7 +66,7 @@ test("a chosen theme changes the window, also after a restart", async () => {
   await expectColour(light);
 });
 
-test("a notification shows the page of its item, which grows below the messages", async () => {
+test("a notification contains the page of its item, which grows below the messages", async () => {
   await page.getByText("Reviews: Jonas").click();
   const title = page.getByText("Jonas Weber needs to know more");
   await title.scrollIntoViewIfNeeded();

@@ -50,7 +50,7 @@ async function followLink(name: string, address: string): Promise<void> {
   await expect.poll(() => page.evaluate(() => location.hash)).toBe("#/exts/app/company-board");
 }
 
-test("the board keeps what was written, follows links to web pages, and is closed for the next user", async () => {
+test("the board keeps its content, follows links to web pages, and is closed for the next user", async () => {
   await page.locator('[data-id="apps"]').click();
   await page.locator(".app-home").getByText("今日看板").click();
   const board = await findFrame("board.html");
@@ -106,7 +106,7 @@ test("the board keeps what was written, follows links to web pages, and is close
   expect(embedded()).toEqual([]);
 });
 
-test("an app that can't be loaded says why, and opens when the server can be reached again", async () => {
+test("an app that can't be loaded shows the reason, and opens when the server is available again", async () => {
   await go("#/exts/app/canteen");
   const alert = page.locator(".web-app [role=alert]");
   await alert.getByText("isn't available at the moment").waitFor();

@@ -4,7 +4,7 @@ import table, { initEmojiListForPicker } from "./emoji-data";
 
 beforeAll(loadEmoji);
 
-test("the table is filled once, in Unicode's order, with skin tones behind their emoji", () => {
+test("the table is filled once, in the order of Unicode, with skin tones after their emoji", () => {
   expect(table).toEqual({});
   initEmojiListForPicker();
   const { smile } = table;

@@ -6,7 +6,7 @@ import "@/style/index.css";
 import { loadEmoji } from "@/components/emoji";
 import { initEmojiListForPicker } from "./emoji-data";
 
-test("a search looks everywhere, and a category takes its place, also the one that was shown", async () => {
+test("a search covers all categories, and selecting a category ends it", async () => {
   await loadEmoji();
   initEmojiListForPicker();
   const select = vi.fn();

@@ -21,7 +21,7 @@ function show(props: HighlightCodeProps): HTMLElement {
 const coloursIn = (place: Element): Set<string> =>
   new Set([...place.querySelectorAll<HTMLElement>("span")].map(({ style }) => style.color));
 
-test("colours a long code as if it were read in one go, and keeps its text", async () => {
+test("highlights long code in parts with the same result, and keeps its text", async () => {
   const block = Array.from({ length: 450 }, (_, line) => `  line ${line} of a comment`).join("\n");
   const code = `/*\n${block}\n*/\nconst answer = 42;\n`;
   const place = show({ code, lang: "JS" });
@@ -35,7 +35,7 @@ test("colours a long code as if it were read in one go, and keeps its text", asy
   expect(place.textContent).toBe(code);
 });
 
-test("guesses a language, and leaves an unknown one plain", async () => {
+test("detects the language, and doesn't highlight unknown ones", async () => {
   const code =
     'def greet(name):\n    print("hello", name)\n\nif __name__ == "__main__":\n    greet("x")';
   const guessed = show({ code });
@@ -50,7 +50,7 @@ test("guesses a language, and leaves an unknown one plain", async () => {
   expect(plain.textContent).toContain("<b>");
 });
 
-test("code whose colours would take minutes stays plain", async () => {
+test("code that would take minutes to highlight isn't highlighted", async () => {
   const slices = cutIntoSlices(`${"{".repeat(100)}\r\n`.repeat(600));
   const coloured: unknown[] = [];
   for await (const lines of highlight(slices, "vue", "github-light")) coloured.push(lines);

@@ -8,7 +8,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test("calls each subscriber after its own minutes, on one timer that stops with the last", () => {
+test("calls each subscriber after its own interval, with one timer that stops with the last subscriber", () => {
   const start = currentTick();
   const every: number[] = [];
   const fifth: number[] = [];

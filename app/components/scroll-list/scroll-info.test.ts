@@ -24,13 +24,10 @@ test.each([
   ["Home", 0, 900],
   ["End", 900, 0],
   ["KeyA", 400, 400],
-])(
-  "%s leads from 400 to %i, and to %i where the list is stuck to its bottom",
-  (code, top, bottom) => {
-    expect(positionAfterKey(code, at(400, false), 0.8)).toBe(top);
-    expect(positionAfterKey(code, at(400, true), 0.8)).toBe(bottom);
-  },
-);
+])("%s scrolls from 400 to %i, or to %i in a list that stays at its end", (code, top, bottom) => {
+  expect(positionAfterKey(code, at(400, false), 0.8)).toBe(top);
+  expect(positionAfterKey(code, at(400, true), 0.8)).toBe(bottom);
+});
 
 const list = { top: 100, bottom: 300 };
 const [above, inside, below] = [
@@ -49,6 +46,6 @@ test.each([
   ["too tall for the middle", tall, { block: "center" }, -100],
   ["inside the upper edge", above, { offset: 10 }, -50],
   ["inside the lower edge", below, { block: "end", offset: 10 }, 140],
-] as const)("bringing into view what is %s", (_, element, options, distance) => {
+] as const)("scrolling into view: %s", (_, element, options, distance) => {
   expect(distanceToShow(element, list, options)).toBe(distance);
 });

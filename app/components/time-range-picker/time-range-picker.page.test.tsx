@@ -9,7 +9,7 @@ import { initLang } from "@/core/lang";
 import "@/style/index.css";
 import TimeRangePicker from ".";
 
-test("a start is picked by day, hour and minute; each keeps the others", async () => {
+test("the start is selected by day, hour and minute, and changing one keeps the others", async () => {
   await initLang();
   const store = createStore();
   const tomorrow = dayjs().add(1, "day").hour(9).minute(12).second(0);
@@ -57,7 +57,7 @@ test.each([
   [-60, "( 1 小时 )"],
   [45, "( 45 分钟 )"],
   [0, "(  )"],
-])("%i minutes are told as %j", (minutes, text) => {
+])("%i minutes are displayed as %j", (minutes, text) => {
   const start = dayjs("2026-03-04 10:00");
   expect(calculateDuration(start, start.add(minutes, "minute"))).toBe(text);
 });

@@ -17,7 +17,7 @@ afterEach(() => {
 const makeStore = (options = {}) =>
   new DataStore<Item>("Member", "a", { channelDelayTime: 100, ...options });
 
-test("each subscriber hears once of a burst, in its own form", () => {
+test("several changes cause one notification for each subscriber, in its own format", () => {
   const store = makeStore();
   const heard: unknown[] = [];
   store.subscribe([1, 2], (items) => heard.push(["some", items]));
@@ -35,7 +35,7 @@ test("each subscriber hears once of a burst, in its own form", () => {
   ]);
 });
 
-test("a listener that fails or stores records costs nobody a notice", () => {
+test("a listener that fails or stores records doesn't affect other notifications", () => {
   const store = makeStore();
   const heard: number[] = [];
   store.subscribe(1, () => {
@@ -50,7 +50,7 @@ test("a listener that fails or stores records costs nobody a notice", () => {
   expect(heard).toEqual([1, -1, 2]);
 });
 
-test("records to be seen at once don't wait, and take along what waits", () => {
+test("urgent records are published immediately, together with waiting ones", () => {
   const store = makeStore();
   const heard = vi.fn();
   store.subscribeAny(heard);
@@ -61,7 +61,7 @@ test("records to be seen at once don't wait, and take along what waits", () => {
   expect(heard).toHaveBeenCalledTimes(1);
 });
 
-test("the same account keeps its records as expired, another one begins empty", () => {
+test("records are marked as expired after a login of the same account, and removed for another account", () => {
   const store = makeStore({ recordRecentAccess: 2 });
   const heard = vi.fn();
   store.subscribeAny(heard);
@@ -77,7 +77,7 @@ test("the same account keeps its records as expired, another one begins empty", 
   expect(store.recentAccessList).toEqual([2, 1]);
 });
 
-test("a damaged list of recent entries begins anew", () => {
+test("a damaged list of recent accesses is replaced by an empty one", () => {
   localStorage.setItem("DATASTORE::b::Member", "{broken");
   const store = makeStore({ recordRecentAccess: 2 });
   store.reset("b");

@@ -116,13 +116,13 @@ class Chat extends Entity {
   }
 }
 
-test("the schema says how the table is indexed; a field given anew replaces the base's", () => {
+test("the schema determines the indexes, and a field overrides that of the base schema", () => {
   expect(entitySchema.indexFormat).toBe("gid,id");
   expect(chatSchema.indexFormat).toBe("gid,name,&account");
   expect(Object.keys(chatSchema.schema).slice(0, 3)).toEqual(["gid", "id", "name"]);
 });
 
-test("records convert on the way in and out, and keep their raw values", () => {
+test("values are converted when reading and writing, and the raw values are kept", () => {
   const chat = new Chat({ id: 5, signed: 5, extra: [1] }, Chat.NAME);
   expect(chat.$get("signed")).toBe(5000);
   expect(chat.$get("config")).toEqual({});
@@ -135,7 +135,7 @@ test("records convert on the way in and out, and keep their raw values", () => {
   expect([Reflect.get(chat.proxy, "gid"), Reflect.get(chat.proxy, "$")]).toEqual([gid, undefined]);
 });
 
-test("schemas that can't work are refused", () => {
+test("invalid schemas are rejected", () => {
   vi.spyOn(console, "trace").mockImplementation(() => {});
   expect(() => new Schema({ id: { type: "int" } })).toThrow("0 primary key(s)");
   expect(() => entitySchema.extend({ key: { primaryKey: true } })).toThrow("2 primary key(s)");
@@ -143,6 +143,6 @@ test("schemas that can't work are refused", () => {
   expect(() => entitySchema.extend({ a: { type: type as FieldType } })).toThrow("type(number)");
 });
 
-test("a database without its records' schemas is a clear error, not an empty one", async () => {
+test("a database without schemas causes an error", async () => {
   await expect(new UserDatabase("x").init()).rejects.toThrow("ChatMessage, Chat, Member");
 });

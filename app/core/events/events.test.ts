@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { Events } from ".";
 
-test("listeners are called at once, in order, those of `once` a single time", () => {
+test("listeners are called synchronously and in order, and those of `once` only once", () => {
   const events = new Events();
   const heard: string[] = [];
   const first = events.on("a", () => heard.push("first"));
@@ -18,7 +18,7 @@ test("listeners are called at once, in order, those of `once` a single time", ()
   expect(heard).toHaveLength(3);
 });
 
-test("an exception reaches whoever emits", () => {
+test("an exception in a listener reaches the caller of `emit`", () => {
   const events = new Events();
   events.on("a", () => {
     throw new Error("broken");

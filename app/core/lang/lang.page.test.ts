@@ -31,7 +31,7 @@ beforeEach(async () => {
 
 afterEach(() => vi.unstubAllGlobals());
 
-test("a language lies over the built-in texts, the configuration over both", async () => {
+test("texts of a language override the built-in ones, and the configuration overrides both", async () => {
   const heard = vi.fn();
   const id = events.on("lang.change", heard);
   await initLang();
@@ -47,7 +47,7 @@ test("a language lies over the built-in texts, the configuration over both", asy
 });
 
 test.each(["ja", '{"a":', "tlh"])(
-  "the saved language counts if it is offered: %s",
+  "the saved language is used if it is available: %s",
   async (saved) => {
     localStorage.setItem("LANG_NAME", saved);
     await initLang();
@@ -55,7 +55,7 @@ test.each(["ja", '{"a":', "tlh"])(
   },
 );
 
-test("of two switches at once the last one asked for stays", async () => {
+test("of two simultaneous changes of language, the last one is applied", async () => {
   let finish = (_: unknown) => {};
   files.ja = new Promise((resolve) => {
     finish = resolve;
@@ -67,14 +67,14 @@ test("of two switches at once the last one asked for stays", async () => {
   expect(lang.name).toBe("en");
 });
 
-test("a language that fails to load leaves everything as it was", async () => {
+test("a language that can't be loaded changes nothing", async () => {
   files.vi = Promise.reject(new Error("no file"));
   await expect(loadLanguage("vi")).rejects.toThrow("no file");
   expect([lang.name, localStorage.getItem("LANG_NAME")]).toEqual(["zh-cn", null]);
   await expect(loadLanguage("")).rejects.toThrow("Must provide the langName.");
 });
 
-test("a full storage doesn't keep the language from changing", async () => {
+test("the language can be changed even if the storage is full", async () => {
   const fail = vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
     throw new DOMException("full", "QuotaExceededError");
   });
@@ -94,12 +94,12 @@ test.each([
   ["the same day", ago(61), "10:59", "10:59"],
   ["the day before", ago(DAY), "昨天", "昨天 12:00"],
   ["microseconds", now.getTime() * 1000 - 3 * 3.6e9, "09:00", undefined],
-])("dates in words: %s", (_, date, described, short) => {
+])("dates as text: %s", (_, date, described, short) => {
   expect(describeDateFromNow(date, now)).toBe(described);
   if (short) expect(getShortTextOfDate(date, now)).toBe(short);
 });
 
-test("yesterday stays a word in a language whose word has pattern letters", async () => {
+test(`"yesterday" isn't formatted as a date pattern, although some translations contain its letters`, async () => {
   files.en = { "time.yesterday": "Yesterday" };
   await loadLanguage("en");
   expect(getShortTextOfDate(ago(DAY), now)).toBe("Yesterday 12:00");
@@ -112,11 +112,11 @@ test.each([
   ["text", "text"],
   [null, "x"],
   [{}, "x"],
-])("the form of %j in the current language", (value, text) => {
+])("the value of %j in the current language", (value, text) => {
   expect(getStringFromObject(value, "x")).toBe(text);
 });
 
-test("an error reads in the current language", () => {
+test("error messages are in the current language", () => {
   expect(lang.error("USER_INVALID")).toBe("用户信息不可用。");
   expect(lang.error({ code: "HTTP_ETIMEDOUT", extras: { url: "a.example" } })).toContain(
     "a.example",

@@ -18,15 +18,15 @@ describe("local storage", () => {
     expect(store.get("key", "default")).toEqual(expected);
   });
 
-  test("all values by their keys", () => {
+  test("returns all values by key", () => {
     store.set("a", 1);
     store.set("b", "text");
     expect(store.all()).toEqual({ a: 1, b: "text" });
   });
 });
 
-describe("settings of this machine", () => {
-  test("a change keeps the others", () => {
+describe("settings of this computer", () => {
+  test("changing a value keeps the others", () => {
     setLocalConfig("width", 190);
     setLocalConfig({ "local.ui.zoomFactor": 1.2, sendCurrentFilesByP2p: false });
     expect(getAllLocalConfig()).toMatchObject({ width: 190, "local.ui.zoomFactor": 1.2 });
@@ -40,15 +40,12 @@ describe("settings of this machine", () => {
     expect(localStorage.getItem("LOCAL_SETTINGS")).toBeNull();
   });
 
-  test.each(['{"width":', "[1]", "7"])(
-    "damaged settings (%s) start anew, with a notice",
-    (text) => {
-      const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
-      localStorage.setItem("LOCAL_SETTINGS", text);
-      setLocalConfig("width", 200);
-      expect(getAllLocalConfig()).toEqual({ width: 200 });
-      expect(warn).toHaveBeenCalled();
-      warn.mockRestore();
-    },
-  );
+  test.each(['{"width":', "[1]", "7"])("damaged settings (%s) are reset with a warning", (text) => {
+    const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+    localStorage.setItem("LOCAL_SETTINGS", text);
+    setLocalConfig("width", 200);
+    expect(getAllLocalConfig()).toEqual({ width: 200 });
+    expect(warn).toHaveBeenCalled();
+    warn.mockRestore();
+  });
 });

@@ -26,13 +26,13 @@ test.each<[string, Record<string, unknown>, Tree]>([
     [1, [2, [[4, [5]]]], 3],
   ],
   ["rubbish", { 1: null, x: {}, 2: { name: "A" } }, [2]],
-])("a tree of %s", (_, data, tree) => {
+])("the tree of %s", (_, data, tree) => {
   const depts = [...buildDepts(data).values()];
   const top = depts.filter(({ parentsSet }) => !parentsSet);
   expect(treeOf(deptsDeepSort(top))).toEqual(tree);
 });
 
-test("each department knows all above it", () => {
+test("each department contains all departments above it", () => {
   const depts = buildDepts({ 1: { parent: 0 }, 2: { parent: 1 }, 3: { parent: 2 } });
   expect(depts.get(3)?.parentsSet).toEqual(new Set([1, 2]));
   expect(depts.get(1)).toEqual({ id: 1, children: [depts.get(2)] });

@@ -9,7 +9,7 @@ for (const name of ["log", "warn"] as const) vi.spyOn(console, name).mockReturnV
 vi.spyOn(socket, "isConnected", "get").mockReturnValue(true);
 const ask = vi.spyOn(socket, "sendAndListen");
 
-test("readers share one request; after a reconnection the next one asks anew", async () => {
+test("callers share one request, and after a reconnect the data is requested again", async () => {
   setCurrentUser(createUser({ server: "https://a.b", account: "me" })).status = "online";
   const store = new DeptsStore();
   store.reset("a");

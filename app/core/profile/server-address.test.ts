@@ -52,7 +52,7 @@ test.each([
   expect(createIdentify(typed, "mia").endsWith(identifyEnd)).toBe(true);
 });
 
-test("what is no address is kept, with its scheme", () => {
+test("an invalid address is returned unchanged, with its scheme", () => {
   expect(simplifyServerUrl("a b")).toBe("https://a b");
   expect(parseServerAddress("http://")).toBeUndefined();
 });
@@ -64,7 +64,7 @@ test.each([
   ["https://chat.example.com", "http://chat.example.com", false],
 ])("%s and %s", (a, b, same) => expect(isSameServer(a, b)).toBe(same));
 
-describe("where a server may answer", () => {
+describe("addresses to try", () => {
   const list = (typed: string, mayDropEncryption: boolean, isKnown = false) =>
     listServerInfoUrls(new ServerAddress(typed), { isKnown, mayDropEncryption });
 
@@ -93,7 +93,7 @@ describe("where a server may answer", () => {
         "http://chat.example.com:11443/im/serverInfo",
       ],
     ],
-  ])("%s, http allowed: %s", (typed, mayDropEncryption, urls) => {
+  ])("%s, with http allowed: %s", (typed, mayDropEncryption, urls) => {
     expect(list(typed, mayDropEncryption)).toEqual(urls);
     expect(list(typed, mayDropEncryption, true)).toEqual(urls.slice(0, 1));
   });
@@ -102,7 +102,7 @@ describe("where a server may answer", () => {
     ["chat.example.com", "https://chat.example.com/serverInfo", "https://chat.example.com:443/"],
     ["demo@host", "http://host/serverInfo", "http://demo@host:80/"],
     ["host/im", "http://host:11443/im/serverInfo", "http://host:11443/im"],
-  ])("%s moves to %s", (typed, answered, moved) => {
+  ])("%s is redirected to %s", (typed, answered, moved) => {
     expect(moveServer(new ServerAddress(typed), answered)).toBe(moved);
   });
 });

@@ -13,7 +13,7 @@ test.each([
   ["all of what begins with an empty line", "\na", "", "\na"],
   ["145 signs", "x".repeat(145), "", "x".repeat(145)],
   ["of 146 signs 144", "x".repeat(146), "", "x".repeat(144)],
-])("a to-do is named by %s", (_, shown, selected, name) => {
+])("the name of a to-do is created from %s", (_, shown, selected, name) => {
   expect(nameTodo(shown, selected)).toBe(name);
 });
 
@@ -26,7 +26,7 @@ const openFrame = (): Document => {
 test.each([
   ["of the chat", () => document],
   ["in another window", openFrame],
-])("a message %s as a draft: named as it is drawn, described as it was written", (_, open) => {
+])("a message %s as a draft: the name has no formatting, the description has", (_, open) => {
   const page = open();
   const bubble = document.createElement("div");
   bubble.id = "message-7";
@@ -44,7 +44,7 @@ test.each([
   bubble.remove();
 });
 
-test("the server gets the description as harmless HTML with its source", async () => {
+test("the server receives the description as sanitized HTML and as source", async () => {
   const ask = vi.spyOn(socket, "sendAndListen").mockResolvedValue({ id: 3 } as never);
   const desc = "**a** <img src=x onerror=alert(1)>\nb";
   expect(await createTodo({ name: "Call", date: "2026-03-01", desc })).toEqual({ id: 3 });

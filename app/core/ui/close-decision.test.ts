@@ -10,6 +10,6 @@ test.each<[string, CloseReason, string | null, boolean, string]>([
   ["asks", "close", "ask", true, "ask"],
   ["asks when the setting says nothing known", "close", "", true, "ask"],
   ["can't ask", "close", "ask", false, "close"],
-])("closing: %s", (_, reason, option, canAsk, decision) => {
+])("closing the window: %s", (_, reason, option, canAsk, decision) => {
   expect(decideClose({ reason, option, canAsk })).toBe(decision);
 });

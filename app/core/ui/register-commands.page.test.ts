@@ -15,14 +15,14 @@ test.each([
   [`openUrlInBrowser//?url=${written}`, [[address]]],
   [`openUrlInBrowser/?url=${written}`, [[address]]],
   ["openUrlInBrowser/?size=lg", []],
-])("%s finds its address", async (line, opened) => {
+])("%s opens its address", async (line, opened) => {
   const openExternal = vi.fn().mockResolvedValue(undefined);
   Object.assign(platform.modules.ui, { openExternal });
   expect(await executeCommandLine(line)).toBe(opened.length > 0);
   expect(openExternal.mock.calls).toEqual(opened);
 });
 
-test("a link that no program opens says so", async () => {
+test("an error is shown if no program can open a link", async () => {
   vi.spyOn(console, "warn").mockReturnValue();
   await initLang();
   const openExternal = vi.fn().mockRejectedValue(new Error("No program."));

@@ -33,7 +33,7 @@ afterEach(() => {
 let count = 0;
 const newAddress = () => `https://wiki.example/${++count}`;
 
-test("messages that ask at once share one fetch, later ones its card", async () => {
+test("simultaneous requests share one download, and later ones use the cache", async () => {
   const url = newAddress();
   const cards = await Promise.all([getUrlMeta(url), getUrlMeta(url), getUrlMeta(url, true)]);
   expect(new Set(cards).size).toBe(1);
@@ -44,7 +44,7 @@ test("messages that ask at once share one fetch, later ones its card", async () 
   expect(pages).toHaveBeenCalledTimes(2);
 });
 
-test("the cards used last are kept, the oldest go", async () => {
+test("the most recently used previews are cached, and the oldest are removed", async () => {
   const urls = Array.from({ length: 22 }, newAddress);
   for (const url of urls) await getUrlMeta(url);
   await getUrlMeta(urls[21] ?? "");
@@ -53,7 +53,7 @@ test("the cards used last are kept, the oldest go", async () => {
   expect(pages).toHaveBeenCalledTimes(23);
 });
 
-test("a page that can't be reached costs no later card", async () => {
+test("an unreachable page doesn't affect later previews", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const url = newAddress();
   pages.mockRejectedValueOnce(new TypeError("offline"));
@@ -64,12 +64,12 @@ test("a page that can't be reached costs no later card", async () => {
 test.each([
   [200, 200],
   [201, 153],
-])("a description of %i characters takes %i", async (length, shown) => {
+])("a description of %i characters needs %i", async (length, shown) => {
   pages.mockResolvedValue({ title: "", description: "x".repeat(length) });
   expect((await getUrlMeta(newAddress()))?.subtitle).toHaveLength(shown);
 });
 
-test("extensions make cards of their own, and lose none by failing", async () => {
+test("extensions can create previews, and errors in them have no effect", async () => {
   const url = newAddress();
   inspector = { provider: "wiki", inspect: () => ({ url, title: "Mine" }) };
   expect(await getUrlMeta(url)).toEqual({ url, title: "Mine", provider: "wiki" });

@@ -74,7 +74,7 @@ test.each<[string, ClientUpdate | undefined, Partial<UpdaterStatus>]>([
   expect(getUpdaterStatus()).toMatchObject(expected);
 });
 
-test("a download tells how far it is, survives a reconnection and is installed", async () => {
+test("a download reports its progress, continues after a reconnect, and is installed", async () => {
   const told: [string, number, string][] = [];
   onUpdaterStatusChanged(({ status, progress, message }) => told.push([status, progress, message]));
   const offer = { version: "99", downloads: packages };
@@ -99,7 +99,7 @@ test("a download tells how far it is, survives a reconnection and is installed",
   ]);
 });
 
-test("a failed download can be tried again; another account's is nobody's business", async () => {
+test("a failed download can be repeated, and one of another account is ignored", async () => {
   const offer = { version: "98", downloads: packages };
   logIn(offer);
   downloadNewVersion();
@@ -118,7 +118,7 @@ test("a failed download can be tried again; another account's is nobody's busine
   });
 });
 
-test("one version can be skipped, unless the server insists", () => {
+test("a version can be skipped unless the server requires it", () => {
   const offer = { version: "97.2" };
   const user = logIn(offer);
   expect(skipNewVersion(user)).toBe(true);

@@ -28,7 +28,7 @@ test.each([
   },
 );
 
-test("a frame inside our page may not call, and a page that has just gone still may", () => {
+test("an inner frame can't send requests, but a page that is being closed can", () => {
   const frame = { url: own, parent: { url: own, parent: null } };
   expect(findRefusal({ callers: pages }, "main", frame, folder)).toBe("embedded frame");
   expect(findRefusal({ callers: pages }, "main", null, folder)).toBeNull();

@@ -14,7 +14,7 @@ vi.mock("electron", () => ({
 test.each([
   ["closes", (page: EventEmitter) => page.emit("destroyed")],
   ["loads anew", releaseShortcuts],
-])("a page that %s gives its keys back, and no other's", (_, leave) => {
+])("a page that %s releases its own shortcuts only", (_, leave) => {
   taken.clear();
   const [page, other] = [new EventEmitter(), new EventEmitter()];
   registerShortcut(page, "Alt+A", () => {});

@@ -3,7 +3,7 @@ import { type AddressInfo, createServer } from "node:net";
 import { expect, test } from "vitest";
 import { findCertificateProblem } from "./certificate";
 
-test("a machine with many sites hears whose certificate is wanted", async () => {
+test("the host name is sent when checking a certificate, for servers with several websites", async () => {
   let greeting = Buffer.alloc(0);
   const server = createServer((socket) =>
     socket.once("data", (data) => {

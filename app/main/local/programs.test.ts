@@ -12,7 +12,7 @@ class Page extends EventEmitter {
   hasEnded = () => this.events.at(-1)?.type === "close";
 }
 
-test("a page hears what its program writes and how it ends", async () => {
+test("a page receives the output and exit code of its program", async () => {
   const page = new Page();
   startProgram(page, 1, "sh", ["-c", "echo 中文; echo no >&2; exit 3"]);
   await vi.waitUntil(page.hasEnded);
@@ -21,7 +21,7 @@ test("a page hears what its program writes and how it ends", async () => {
   expect(page.events.at(-1)).toEqual({ type: "close", code: 3, signal: null });
 });
 
-test("a program that isn't there is an error, then the end", async () => {
+test("starting a missing program reports an error and the end", async () => {
   const page = new Page();
   startProgram(page, 1, "no-such-program", []);
   await vi.waitUntil(page.hasEnded);
@@ -31,14 +31,14 @@ test("a program that isn't there is an error, then the end", async () => {
 test.each([
   ["closes", (page: Page) => page.emit("destroyed")],
   ["loads anew", (page: Page) => endPrograms(page)],
-])("a program and what it started end when the page %s", async (_, leave) => {
+])("a program and its child processes end when the page %s", async (_, leave) => {
   const page = new Page();
   const line = execute(page, "sleep 60 & sleep 60");
   leave(page);
   expect((await line).error).toMatchObject({ code: "SIGTERM" });
 });
 
-test("a shell line answers its output, also when it fails", async () => {
+test("a shell command returns its output, also if it fails", async () => {
   expect(await execute(new Page(), "echo out && exit 2")).toMatchObject({
     error: { code: 2 },
     stdout: "out\n",

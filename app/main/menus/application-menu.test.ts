@@ -6,7 +6,7 @@ import { buildAppMenuTemplate, type MenuActions } from "./application-menu";
 const getSubmenu = ({ submenu }: MenuItemConstructorOptions = {}): MenuItemConstructorOptions[] =>
   Array.isArray(submenu) ? submenu : [];
 
-test("the help menu names only addresses that this installation has", () => {
+test("the help menu only contains links that are configured", () => {
   const openAddress = vi.fn();
   const actions: MenuActions = {
     createMainWindow: vi.fn(),

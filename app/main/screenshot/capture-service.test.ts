@@ -43,7 +43,7 @@ beforeEach(() => {
   vi.spyOn(console, "error").mockReturnValue();
 });
 
-test("a cover whose page crashes ends the screenshot, and the next one has another", async () => {
+test("if an overlay crashes, the screenshot ends and the next one uses a new overlay", async () => {
   const service = new ScreenCaptureService();
   const first = service.takeScreenshot();
   await vi.waitFor(() => expect(overlays[0]?.show).toHaveBeenCalled());
@@ -56,7 +56,7 @@ test("a cover whose page crashes ends the screenshot, and the next one has anoth
   expect(await second).toMatchObject({ clipboard: true });
 });
 
-test("a screen that can't be read is said in the user's language", async () => {
+test("an error while capturing the screen is shown in the user's language", async () => {
   const service = new ScreenCaptureService();
   await service.showWindows();
   overlays[0]?.webContents.executeJavaScript.mockRejectedValue(new Error("no source"));

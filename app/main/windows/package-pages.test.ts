@@ -42,7 +42,7 @@ test.each([
   ["theme/pages/index.html", null],
   ["secret", null],
   ["notes/..%2Fsecret", null],
-])("the package of %s: %s", (path, name) => {
+])("the extension that the address %s belongs to: %s", (path, name) => {
   expect(findPackageFolder(address(path))).toBe(name && join(root, name));
 });
 
@@ -62,7 +62,7 @@ test.each<[string, string, Kind, boolean]>([
   ["notes", "https://board.example/data.json", "xhr", true],
   ["", address("secret"), "mainFrame", false],
 ])(
-  "a page of the package %j that loads %s as %s: %s",
+  "whether a page of the extension %j can load %s as %s: %s",
   async (name, url, resourceType, isAllowed) => {
     const folder = name && join(root, name);
     expect(await mayLoad(folder || null, { url, resourceType })).toBe(isAllowed);
@@ -74,7 +74,7 @@ test.each([
   ["notes/pages/index.html", address("clock/index.html"), true],
   ["notes/pages/index.html", "https://board.example/", true],
   ["secret", "https://board.example/", false],
-])("whether a link leads out of the package, from %s to %s: %s", (page, target, expected) => {
+])("whether a link leads out of the extension, from %s to %s: %s", (page, target, expected) => {
   expect(leavesPackage(address(page), target)).toBe(expected);
 });
 

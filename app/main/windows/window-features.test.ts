@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { readWindowFeatures } from "./window-features";
 
-test("features become window options of their own types, and nothing else does", () => {
+test("only known features are converted to window options", () => {
   const title = encodeURIComponent("Files, closeConfirm=true 50%");
   const text = `title=${title},width=1000,minHeight=none,maximize=true,center=false,webPreferences=x,nodeIntegration=true,constructor=1`;
   expect(readWindowFeatures(text)).toEqual({

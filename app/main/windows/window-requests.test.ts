@@ -18,6 +18,6 @@ test.each([
   ["embedded", "foreground-tab", "https://example.com/", "openInBrowser"],
   ["embedded", "new-window", inside(gallery), "deny"],
   ["embedded", "new-window", "steam://run/1", "deny"],
-] as const)("%s asks for a %s at %s", (asker, disposition, url, answer) => {
+] as const)("the page %s opens a %s at %s", (asker, disposition, url, answer) => {
   expect(answerWindowRequest(asker, { disposition, url }, folder)).toBe(answer);
 });

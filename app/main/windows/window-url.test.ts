@@ -3,7 +3,7 @@ import { buildWindowUrl, getMainPageUrl, isPageFile, readWindowQuery } from "./w
 
 const folder = "/opt/聊天 #1/app";
 
-test("the page's address survives a folder with blanks, signs and Chinese names", () => {
+test("the address of the page works with spaces, special characters and Chinese names in the path", () => {
   const url = buildWindowUrl(getMainPageUrl({ HOT: "http://localhost:1/?a&b" }), {}, folder, {});
   const address = new URL(url.replace("{type}", "main").replace("{name}", "main-1"));
   expect(isPageFile(address.href, folder)).toBe(true);

@@ -17,7 +17,7 @@ function answer(body: BodyInit | null, type: string, status = 200): void {
 const page = (head: string, body = ""): string =>
   `<!doctype html><html><head>${head}</head><body>${body}</body></html>`;
 
-test("a page is described by its head, its first long paragraph and its links", async () => {
+test("the preview contains the page's metadata, its first long paragraph and its links", async () => {
   answer(
     page(
       `<title>A post</title><meta charset="utf-8"><meta property="og:title" content="Post!">
@@ -43,7 +43,7 @@ test("a page is described by its head, its first long paragraph and its links", 
   });
 });
 
-test("nothing in an inspected page runs or loads", async () => {
+test("an inspected page can't run scripts or load anything", async () => {
   const hit = vi.fn();
   Object.assign(globalThis, { hit });
   answer(page("<script>hit()</script>", '<img src="x" onerror="hit()">'), "text/html");
@@ -52,13 +52,13 @@ test("nothing in an inspected page runs or loads", async () => {
   expect(hit).not.toHaveBeenCalled();
 });
 
-test("a page in a Chinese character set is read as such", async () => {
+test("a page with a Chinese character set is decoded correctly", async () => {
   const bytes = Uint8Array.from([0xc4, 0xe3, 0xba, 0xc3]);
   answer(new Blob(["<title>", bytes, "</title>"]), "text/html; charset=GBK");
   expect((await inspectUrlMeta(address))?.title).toBe("你好");
 });
 
-test("of an endless page the beginning is described", async () => {
+test("only the beginning of an endless page is read", async () => {
   let sent = 0;
   const cancel = vi.fn();
   const endless = new ReadableStream({
@@ -75,7 +75,7 @@ test("of an endless page the beginning is described", async () => {
   expect(cancel).toHaveBeenCalled();
 });
 
-test("a refusal gives nothing, and its body is not fetched", async () => {
+test("an error response has no preview, and its body isn't downloaded", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const endless = new ReadableStream({
     pull: (controller) => controller.enqueue(new Uint8Array(9)),
@@ -85,7 +85,7 @@ test("a refusal gives nothing, and its body is not fetched", async () => {
   expect(vi.mocked(fetch).mock.calls[0]?.[1]?.signal?.aborted).toBe(true);
 });
 
-test("of anything but a page only the kind is told, and its body is not fetched", async () => {
+test("other content than pages only returns its type, and isn't downloaded", async () => {
   answer("…", "image/png");
   expect(await inspectUrlMeta(address)).toMatchObject({
     isPage: false,
@@ -96,7 +96,7 @@ test("of anything but a page only the kind is told, and its body is not fetched"
   expect(vi.mocked(fetch).mock.calls[0]?.[1]?.signal?.aborted).toBe(true);
 });
 
-test("a silent server and other addresses than web pages give nothing", async () => {
+test("a server without a response and other addresses have no preview", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   vi.useFakeTimers();
   vi.spyOn(globalThis, "fetch").mockImplementation(

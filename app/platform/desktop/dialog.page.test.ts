@@ -9,7 +9,7 @@ test.each([
   ["../../.bashrc", ".bashrc"],
   ["con\0\n.html", "con%00%0A.html"],
   ["holiday\u202egnp.exe", "holiday%202Egnp.exe"],
-])("a file that somebody called %j is offered to be saved as %s", async (filename, name) => {
+])("the file name %j is offered as %s", async (filename, name) => {
   const showSaveDialog = vi.fn().mockResolvedValue({ canceled: true });
   Object.assign(bridge.shellAPI, { showSaveDialog });
   await platform.call("dialog.showSaveDialog", { filename });

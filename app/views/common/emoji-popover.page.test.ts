@@ -5,7 +5,7 @@ import config from "@/config";
 import { initLang } from "@/core/lang";
 import { showEmojiPopover } from "./emoji-popover";
 
-test("emoji that are shown as characters include flags, but not those of countries", async () => {
+test("emoji that are displayed as characters include flags, but not those of countries", async () => {
   await initLang();
   config.ui["chat.useNativeEmoji"] = true;
   const select = vi.fn();

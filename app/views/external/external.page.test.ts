@@ -30,14 +30,14 @@ async function run(usesPermissions: readonly string[], code: string): Promise<un
 
 beforeEach(() => localStorage.clear());
 
-test("packages load nothing that they can't use", async () => {
+test("an extension only loads the modules that it may use", async () => {
   const code = "module.exports = require('utils/color').hslToRgb({ h: 0 })";
   expect(await run(["im", "utils.color"], code)).toMatchObject({ r: 255 });
   expect(externalViews).toEqual({});
   expect(getExtensionAPI("nodeModules.react")?.data).toBeUndefined();
 });
 
-test("a package shows a view with hooks in a dialog, beside views of the client", async () => {
+test("an extension can show a view with hooks and views of the client in a dialog", async () => {
   await run(
     ["@L6"],
     `const { createElement: draw, useEffect, useState } = require("react");
@@ -58,7 +58,7 @@ test("a package shows a view with hooks in a dialog, beside views of the client"
   expect(button.element().querySelector(".status-dot")).toBeTruthy();
 });
 
-test("views of the client take the restricted views of records, and give callbacks the same", async () => {
+test("views of the client accept proxies of records, and pass them to callbacks", async () => {
   membersStore.store([{ id: 2, account: "tom", realname: "Tom" }]);
   const seen = await run(
     ["@L6"],
@@ -76,7 +76,7 @@ test("views of the client take the restricted views of records, and give callbac
   expect(seen).toEqual([true]);
 });
 
-test("all libraries and views are there, and views are of the kind that the API says", async () => {
+test("all libraries and views are available, and have the documented type", async () => {
   await run(["@L7"], "");
   const entries = getAllAPINameList().map((name) => ({ name, ...getExtensionAPI(name) }));
   const late = entries.filter(({ name }) => /^(?:views|components|utils|nodeModules)\./.test(name));
@@ -97,7 +97,7 @@ test.each([
   expect(await run(["@L7"], `module.exports = ${expression}`)).toBe(value);
 });
 
-test("the storage of packages has neither accounts nor what belongs to other packages", async () => {
+test("extensions can't access accounts or the data of other extensions in the storage", async () => {
   const hidden = [
     "USER::mia@a.b",
     "USER_LIST",

@@ -7,7 +7,7 @@ import { events } from "@/core/events";
 import { lang } from "@/core/lang";
 import WindowControls from "./window-controls";
 
-test("the window's buttons are called by the language that was switched to", async () => {
+test("the labels of the window's buttons change with the language", async () => {
   lang.change("en", { "common.close": "Close" });
   draw(<WindowControls />);
   const name = () => stage.querySelector("#cls-window-btn")?.getAttribute("aria-label");
@@ -17,7 +17,7 @@ test("the window's buttons are called by the language that was switched to", asy
   await expect.poll(name).toBe("閉じる");
 });
 
-test("a text field keeps the keyboard when the window is put away or enlarged", async () => {
+test("a text field keeps the focus when the window is minimised or maximised", async () => {
   draw(
     <>
       <input />

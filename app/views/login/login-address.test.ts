@@ -10,10 +10,12 @@ test.each([
   ["https://10.1.2.3:81/a/b?c", "https://10.1.2.3"],
   ["HTTPS://Chat.Example", "https://Chat.Example"],
   ["Http://chat.example:81/", "http://chat.example:81"],
-])("%j is the server %j", (typed, server) => expect(normalizeAddress(typed)).toBe(server));
+])("%j is read as the server %j", (typed, server) => expect(normalizeAddress(typed)).toBe(server));
 
-test.each(["https://", "ftp://chat.example", "chat example", ""])("%j is no address", (typed) =>
-  expect(() => normalizeAddress(typed)).toThrow(expect.objectContaining({ code: "INVALID_URL" })),
+test.each(["https://", "ftp://chat.example", "chat example", ""])(
+  "%j is an invalid address",
+  (typed) =>
+    expect(() => normalizeAddress(typed)).toThrow(expect.objectContaining({ code: "INVALID_URL" })),
 );
 
 test.each([
@@ -21,4 +23,6 @@ test.each([
   ["https://chat.example:11443/", "https://chat.example", true],
   ["chat.example:81", "https://chat.example", false],
   ["https://", "https://chat.example", false],
-])("%j leads to %j: %s", (typed, server, does) => expect(leadsTo(typed, server)).toBe(does));
+])("whether %j leads to %j: %s", (typed, server, does) =>
+  expect(leadsTo(typed, server)).toBe(does),
+);

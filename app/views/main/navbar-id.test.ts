@@ -12,6 +12,6 @@ test.each([
   ["#/exts/app/board/week", "board/week", "exts"],
   ["#/exts/app/@crm%2Fapp", "@crm/app", "exts"],
   ["#/exts/app/board?id=5", "board/?id=5", "exts"],
-])("the navbar item of %s, with and without apps", (route, withApps, without) => {
+])("the selected navbar item for %s, with and without apps", (route, withApps, without) => {
   expect([getNavbarID(route, true), getNavbarID(route, false)]).toEqual([withApps, without]);
 });

@@ -12,6 +12,6 @@ test.each<[string, Todo, string | undefined]>([
   ["no begin", { ...whole, begin: "", end: "09:00" }, "begin"],
   ["the end comes first", { ...whole, begin: "10:00", end: "09:30" }, "end"],
   ["a moment", { ...whole, begin: "10:00", end: "10:00" }, undefined],
-])("before a to-do is saved: %s", (_, todo, field) => {
+])("validation of a to-do: %s", (_, todo, field) => {
   expect(checkTodo(todo)?.field).toBe(field);
 });

@@ -19,7 +19,7 @@ beforeEach(async () => {
 });
 afterEach(leave);
 
-test("extensions get views of chats, messages and members, also from subscriptions", async () => {
+test("extensions receive proxies of chats, messages and members, also from subscriptions", async () => {
   const mine = getChat("mine");
   expect(use("im.getChat", "mine")).toBe(mine.proxy);
   expect(use("im.queryChats", (_: unknown, gid: string) => gid === "mine")).toEqual([mine.proxy]);
@@ -32,7 +32,7 @@ test("extensions get views of chats, messages and members, also from subscriptio
   expect(await use("im.createGroupChat", [2])).toBe(getChat("1&2").proxy);
 });
 
-test("a list that an extension changes in place stays as it is for the client", () => {
+test("if an extension changes a returned list, the client's data stays the same", () => {
   const getList = () => Object(use("im.getChatMessageList", "mine"));
   getList().list.push(7);
   expect(getList()).toMatchObject({ cgid: "mine", list: [] });

@@ -42,7 +42,7 @@ async function ask(search = "", type = "", limit = 200): Promise<string> {
   return found ? [found.count, ...found.files.map(({ name }) => name)].join(" ") : "nothing yet";
 }
 
-test("files are found by type, name, ending, chat and sender", async () => {
+test("files are found by type, name, extension, chat and sender", async () => {
   const image = { contentType: "image" };
   await save(
     carry(1, "Contract.PDF", { user: 3 }),
@@ -70,7 +70,7 @@ test("files are found by type, name, ending, chat and sender", async () => {
   ]);
 });
 
-test("saved, changed and recalled messages are followed, also while the others are being read", async () => {
+test("the list follows saved, changed and recalled messages, also while it is loading", async () => {
   await save(carry(1, "1.txt"), carry(2, "2.txt"));
   const reading = saved.read();
   await save(carry(3, "3.txt"), carry(2, "2.txt", { deleted: true }));
@@ -82,7 +82,7 @@ test("saved, changed and recalled messages are followed, also while the others a
   expect(await ask()).toBe("3 5.txt 3.txt 1.txt");
 });
 
-test("the newest of many files are there before the others, in the right order", async () => {
+test("the newest files are loaded first, and the order is correct", async () => {
   // Files and pictures are read separately, and one kind can be much rarer.
   const messages = Array.from({ length: 2500 }, (_, place) =>
     carry(place + 1, `${place + 1}.png`, { contentType: place % 50 ? "file" : "image" }),

@@ -42,7 +42,7 @@ test.each([
     { requestType: "PATH_INFO" },
     "https://web/integration-wopi-7-main-https-chat.firm.com-11443-s3cr3t-ro-9-5.html",
   ],
-])("the address of a document, as %s", (_, about, address) => {
+])("the address of a document: %s", (_, about, address) => {
   expect(generateCollaboraURL(file, logIn(about))).toBe(address);
 });
 
@@ -51,7 +51,7 @@ const opened = vi.fn();
 registerCommand("showMessager", (_, ...args) => shown(...args));
 registerCommand("openWebviewWindow", (_, options) => opened(options));
 
-test("a document opens where the server has an editor, and its session stays out of the log", async () => {
+test("a document opens if the server supports it, and its session isn't logged", async () => {
   const user = logIn({ requestType: "PATH_INFO" });
   await openInCollabora(file);
   expect(shown).toHaveBeenCalledWith("No.", { type: "warning" });

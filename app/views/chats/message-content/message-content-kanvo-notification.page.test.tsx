@@ -32,7 +32,7 @@ beforeEach(async () => {
 test.each([
   ["a notification with its items", create([item(1), item(2)], place)],
   ["a content with everything", create({ ...place, content: JSON.stringify([item(1), item(2)]) })],
-])("several items lead into the app: %s", (_, message) => {
+])("several items link to the app: %s", (_, message) => {
   draw(<MessageContent message={message} />);
   const lead = "krt:openInApp/kanvo-integrated/https%3A%2F%2Fk.example%2F";
   expect(links()).toEqual([
@@ -42,7 +42,7 @@ test.each([
   expect(stage.textContent).toContain("待评审New storyShop/Payment");
 });
 
-test("a notification without items shows the head only", () => {
+test("a notification without items only contains the header", () => {
   draw(<MessageContent message={create([], place)} />);
   expect(stage.textContent).toBe("待评审New storyShop/Payment");
 });
@@ -50,45 +50,51 @@ test("a notification without items shows the head only", () => {
 test.each([
   ["a list", () => Reflect.deleteProperty(window, "ontouchstart")],
   ["a list for touch screens", () => Object.assign(window, { ontouchstart: null })],
-])("a page opens in the message, and what is above stays while it grows in %s", async (_, set) => {
-  set();
-  const entry = "https://k.example/visit/7";
-  const getEntryUrl = vi.fn().mockRejectedValueOnce(new Error("No line")).mockResolvedValue(entry);
-  connectExtensionRuntime({
-    registerExtensionAPI: () => undefined,
-    checkExtensionAPIPermission: () => false,
-    exts: { getExt: (name) => ({ name, available: true, getEntryUrl }) },
-  });
-  const message = create(item(3), { url: "https://k.example/3" });
-  draw(
-    <ScrollList stickyToBottom style={{ height: 300 }}>
-      <div style={{ height: 400 }}>Above</div>
-      <MessageContent message={message} />
-      <div style={{ height: 60 }}>Below</div>
-    </ScrollList>,
-  );
-  expect(links()).toEqual([["Story 3", "https://k.example/3"]]);
-  const title = page.getByText("New story").element();
-  const topOf = () => Math.round(title.getBoundingClientRect().top);
-  await vi.waitFor(() => expect(topOf()).toBeGreaterThan(100));
+])(
+  "an embedded page opens in the message, and the messages above keep their position while it grows in %s",
+  async (_, set) => {
+    set();
+    const entry = "https://k.example/visit/7";
+    const getEntryUrl = vi
+      .fn()
+      .mockRejectedValueOnce(new Error("No line"))
+      .mockResolvedValue(entry);
+    connectExtensionRuntime({
+      registerExtensionAPI: () => undefined,
+      checkExtensionAPIPermission: () => false,
+      exts: { getExt: (name) => ({ name, available: true, getEntryUrl }) },
+    });
+    const message = create(item(3), { url: "https://k.example/3" });
+    draw(
+      <ScrollList stickyToBottom style={{ height: 300 }}>
+        <div style={{ height: 400 }}>Above</div>
+        <MessageContent message={message} />
+        <div style={{ height: 60 }}>Below</div>
+      </ScrollList>,
+    );
+    expect(links()).toEqual([["Story 3", "https://k.example/3"]]);
+    const title = page.getByText("New story").element();
+    const topOf = () => Math.round(title.getBoundingClientRect().top);
+    await vi.waitFor(() => expect(topOf()).toBeGreaterThan(100));
 
-  const toggle = page.getByRole("button", { name: "点击展开" });
-  await toggle.click();
-  await expect.element(page.getByRole("alert")).toHaveTextContent("No line");
-  await page.getByRole("button", { name: "点击收起" }).click();
-  await toggle.click();
-  await vi.waitFor(() => expect(stage.querySelector(`[src="${entry}"]`)).not.toBeNull());
-  const address = "https://k.example/3?a=1&display=card&isNotice=1";
-  expect(getEntryUrl).toHaveBeenLastCalledWith(address, { disposition: "card" });
-  const opened = stage.querySelector(".app-message-project-page");
-  expect(opened?.getBoundingClientRect().bottom).toBeLessThanOrEqual(300);
+    const toggle = page.getByRole("button", { name: "点击展开" });
+    await toggle.click();
+    await expect.element(page.getByRole("alert")).toHaveTextContent("No line");
+    await page.getByRole("button", { name: "点击收起" }).click();
+    await toggle.click();
+    await vi.waitFor(() => expect(stage.querySelector(`[src="${entry}"]`)).not.toBeNull());
+    const address = "https://k.example/3?a=1&display=card&isNotice=1";
+    expect(getEntryUrl).toHaveBeenLastCalledWith(address, { disposition: "card" });
+    const opened = stage.querySelector(".app-message-project-page");
+    expect(opened?.getBoundingClientRect().bottom).toBeLessThanOrEqual(300);
 
-  const top = topOf();
-  const box = stage.querySelector<HTMLElement>(".app-message-project");
-  for (const height of [150, 220]) {
-    const more = Object.assign(document.createElement("div"), { style: `height: ${height}px` });
-    opened?.append(more);
-    await vi.waitFor(() => expect(box?.clientHeight).toBeGreaterThan(height));
-    expect(topOf()).toBe(top);
-  }
-});
+    const top = topOf();
+    const box = stage.querySelector<HTMLElement>(".app-message-project");
+    for (const height of [150, 220]) {
+      const more = Object.assign(document.createElement("div"), { style: `height: ${height}px` });
+      opened?.append(more);
+      await vi.waitFor(() => expect(box?.clientHeight).toBeGreaterThan(height));
+      expect(topOf()).toBe(top);
+    }
+  },
+);

@@ -9,6 +9,6 @@ test.each([
   ["kanvo-story-reviewed", "Clarify,2", "process"],
   ["kanvo-story-reviewed", "pass,clarify", "view"],
   ["kanvo-bug", "", "view"],
-])("%s with the result '%s' is something to %s", (kind, extra, task) => {
+])("%s with the result '%s' is a task for %s", (kind, extra, task) => {
   expect(findTask(kind, extra)).toBe(task);
 });

@@ -27,13 +27,13 @@ test.each([
   ],
   [["utils.color", "utils"], ["utils"]],
   [["ext.onAttach", "unknown"], []],
-])("the permissions %j are listed in words, each once", (permissions, lines) => {
+])("the permissions %j are described, each once", (permissions, lines) => {
   draw(<ExtensionPermissions permissions={permissions} />);
   const items = [...stage.querySelectorAll("li")].map((item) => item.textContent?.trim());
   expect(items).toEqual(lines);
 });
 
-test("everything up to level 4 is described in words", () => {
+test("all permissions up to level 4 have a description", () => {
   const names = reference.list
     .filter(({ level }) => level >= 1 && level <= 4)
     .map(({ module, name }) => `${module}.${name}`.replace(/^vext\./, ""));

@@ -2,7 +2,7 @@ import "@/platform/testing/bridge";
 import { expect, test, vi } from "vitest";
 import { openWebviewWindow } from ".";
 
-test("a page that is open already is shown, not loaded again", () => {
+test("a page that is already open is shown without loading it again", () => {
   const open = vi.spyOn(window, "open").mockReturnValue({ closed: false } as Window);
   const first = openWebviewWindow({ id: "a", source: "https://a.example/" });
   expect(first).not.toBeNull();

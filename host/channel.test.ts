@@ -52,7 +52,7 @@ test.each([
   ["invoke", `await ipcRenderer.invoke("echo", ...values)`],
   ["sendSync", `ipcRenderer.sendSync("wait", ...values)`],
   [
-    "send and a push",
+    "send, with an event as its answer",
     `await new Promise((resolve) => {
       ipcRenderer.once("reported", (_, ...args) => resolve(args));
       ipcRenderer.send("report", ...values);

@@ -25,7 +25,7 @@ test.each([
 
 test.each([
   ["a text", Buffer.from("not a picture")],
-  ["half a file", Buffer.from(drawing, "base64").subarray(0, 80)],
+  ["an incomplete file", Buffer.from(drawing, "base64").subarray(0, 80)],
   ["nothing", Buffer.alloc(0)],
 ])("%s is an empty image", (_, file) => {
   const image = nativeImage.createFromBuffer(file);

@@ -25,8 +25,8 @@ test("an avatar on another computer isn't requested", () => {
 
 test.each([
   ["a large picture", createGif(3000), ""],
-  ["a large picture that moves", createGif(3000, 2), "none"],
-  ["a giant picture", createGif(9000), "none"],
+  ["a large animated picture", createGif(3000, 2), "none"],
+  ["a picture that is too large to display", createGif(9000), "none"],
 ])("%s", async (_, address, expected) => {
   vi.spyOn(console, "warn").mockReturnValue();
   draw(<Avatar image={address} imageErrorView="none" />);

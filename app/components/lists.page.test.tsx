@@ -91,7 +91,7 @@ test.each<[string, PagerProps, string, number[]]>([
   ["five pages", { pageTotal: 5, recTotal: 1, page: 2 }, "2 / 5", [1, 3]],
   ["six pages", { pageTotal: 6, recTotal: 1, page: 2 }, "2 / 6", [1, 1, 3, 6]],
   [
-    "six pages from the right",
+    "six pages, counted from the right",
     { pageTotal: 6, recTotal: 1, page: 2, reversed: true },
     "5 / 6",
     [6, 3, 1, 1],

@@ -31,8 +31,8 @@ async function drag(props: SplitPaneProps, x: number, y: number) {
 
 test.each<[string, SplitPaneProps, number, number, number]>([
   ["to the right", { defaultSize: 150, minSize: 90 }, 40, 0, 190],
-  ["beyond its largest size", { defaultSize: 150, maxSize: 200 }, 150, 0, 200],
-  ["beyond its smallest size", { defaultSize: 150, minSize: 90 }, -140, 0, 90],
+  ["beyond its maximum size", { defaultSize: 150, maxSize: 200 }, 150, 0, 200],
+  ["beyond its minimum size", { defaultSize: 150, minSize: 90 }, -140, 0, 90],
   ["up", { split: "horizontal", primary: "second", defaultSize: 100 }, 0, -30, 130],
   ["between limits that conflict", { minSize: 300, maxSize: 200 }, -50, 0, 300],
 ])("a separator is dragged %s, also over frames", async (_, props, x, y, size) => {

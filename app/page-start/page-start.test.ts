@@ -7,10 +7,10 @@ const fileName = "a&b#c,d%20.mm";
 test.each([
   ["no query", "", { ENTRY: "main" }],
   ["an empty type", "?ENTRY=", { ENTRY: "main" }],
-  ["a type that leads elsewhere", "?ENTRY=../../users/mia/medias/7", { ENTRY: "main" }],
-  ["a later duplicate", "?ENTRY=gallery&ENTRY=webview", { ENTRY: "webview" }],
+  ["a type with a path to another folder", "?ENTRY=../../users/mia/medias/7", { ENTRY: "main" }],
+  ["a parameter that is given twice", "?ENTRY=gallery&ENTRY=webview", { ENTRY: "webview" }],
   [
-    "a name with signs of its own",
+    "a window name with special characters",
     `?ENTRY=mindmap&WIN_NAME=${encodeURIComponent(`mindmap__id__${fileName}`)}`,
     { ENTRY: "mindmap", WIN_NAME: `mindmap__id__${fileName}` },
   ],
@@ -21,10 +21,20 @@ test.each([
 const crafted = "?HOT=https://elsewhere.example&HOT_SERVER=https://elsewhere.example&HTTPS=1";
 
 test.each([
-  ["a crafted address", crafted, {}, null],
-  ["the program's own switch", crafted, { HOT: "1" }, "http://localhost:3000"],
-  ["a switch over HTTPS", crafted, { HOT: "1", HTTPS: "1" }, "https://localhost:3000"],
-  ["an address as switch", "?HOT=1", { HOT: "http://10.0.0.2:80" }, "http://10.0.0.2:80"],
+  ["the query alone can't choose a server", crafted, {}, null],
+  ["chosen by the program's environment", crafted, { HOT: "1" }, "http://localhost:3000"],
+  [
+    "chosen by the program's environment, with HTTPS",
+    crafted,
+    { HOT: "1", HTTPS: "1" },
+    "https://localhost:3000",
+  ],
+  [
+    "an address in the program's environment",
+    "?HOT=1",
+    { HOT: "http://10.0.0.2:80" },
+    "http://10.0.0.2:80",
+  ],
   ["the page's own server", crafted, { HOT: "1", HOT_SERVER: "_SELF" }, "http://here"],
 ])("loads the scripts from the development server: %s", (_, query, program, server) => {
   expect(getDevelopmentServer(readPageEnvironment(query, program, "http://here"))).toBe(server);

@@ -27,11 +27,11 @@ test("settings of the installation apply from the start, except for permissions 
 
 test.each([
   ["a value", "buildIn.buildInPath", folder],
-  ["a computed value", "env.appPath", "/opt/tavrix"],
-  ["past a function", "fs.readJson.anything", fs.readJson],
+  ["a value that is computed on access", "env.appPath", "/opt/tavrix"],
+  ["the rest of a path after a function is ignored", "fs.readJson.anything", fs.readJson],
   ["a missing module", "elsewhere.member", undefined],
   ["a missing member", "fs.elsewhere", undefined],
-  ["what every object inherits", "env.constructor", undefined],
+  ["a member that every object inherits", "env.constructor", undefined],
   ["a way to the prototype", "env.__proto__.constructor", undefined],
   ["a list of keys", ["env", "os"], "linux"],
 ])("a path only leads to own members: %s", (_, path, member) => {
@@ -49,11 +49,11 @@ test("operations can be passed on as plain functions", async () => {
 test.each([
   ["an ordinary name", "a-1_b.tar.gz", "a-1_b.tar.gz"],
   ["no name", "", ""],
-  ["a name with per cent", "100%.png", "100%.png"],
-  ["the folder above", "..", "%2E%2E"],
-  ["a way out", "../../.config/autostart/x", "..%2F..%2F.config%2Fautostart%2Fx"],
-  ["a name that looks escaped", "..%2Fx", "..%252Fx"],
-  ["the other separator", "..\\x", "..%5Cx"],
+  ["a name with a percent sign", "100%.png", "100%.png"],
+  ["the parent folder", "..", "%2E%2E"],
+  ["a path to another folder", "../../.config/autostart/x", "..%2F..%2F.config%2Fautostart%2Fx"],
+  ["a name that is already escaped", "..%2Fx", "..%252Fx"],
+  ["a backslash", "..\\x", "..%5Cx"],
   ["control characters", "a\0b\nc", "a%00b%0Ac"],
 ])("each part of an account becomes a single safe folder name: %s", (_, name, written) => {
   const path = platformCall("os.createUserDataPath", "mia", name, "images");
@@ -82,8 +82,12 @@ test("after a change of language, the main process gets the texts that it shows"
 });
 
 test.each([
-  ["is removed once used", { account: "mia" }, { other: 1 }],
-  ["stays when locked", { account: "mia", lock: true }, { other: 1, defaultUser: { lock: true } }],
+  ["is removed after it was used", { account: "mia" }, { other: 1 }],
+  [
+    "is kept if it is locked",
+    { account: "mia", lock: true },
+    { other: 1, defaultUser: { lock: true } },
+  ],
 ])("the installation's default user %s", async (_, defaultUser, ui) => {
   writeConfig({ system: { a: 1 }, ui: { other: 1, defaultUser } });
   await platformCall("buildIn.removeDefaultUser");

@@ -67,20 +67,20 @@ describe("invalid input", () => {
   const strict = { $validation: true, code: { type: "string", required: true, match: "^\\d+$" } };
   test.each<[string, Readonly<Record<string, unknown>>, (o: JSONOptimizer) => unknown, string]>([
     [
-      "an unknown number",
+      "an unknown scheme number",
       schemes,
       (o) => o.decode([99, []]),
       "Scheme name is null on decode data.",
     ],
     [
-      "a name of JavaScript's",
+      "a name that every JavaScript object has",
       schemes,
       (o) => o.decode(["constructor", []]),
       '"constructor" is no found',
     ],
-    ["a message that is no list", schemes, (o) => o.decode({}), "must be a array"],
+    ["a message that isn't a list", schemes, (o) => o.decode({}), "must be a array"],
     [
-      "an object for a list",
+      "an object instead of a list",
       schemes,
       (o) => o.decode(["point", { x: 1 }]),
       'not an array with scheme "point"',
@@ -91,9 +91,14 @@ describe("invalid input", () => {
       (o) => o.encode("point", { x: "1" }),
       'type "string" is not match the type "number" of scheme "point.x"',
     ],
-    ["a scheme that leads back to itself", circular, (o) => o.encode("a", {}), "refers to itself"],
+    ["a scheme that refers to itself", circular, (o) => o.encode("a", {}), "refers to itself"],
     ["a missing value", strict, (o) => o.encode("code", undefined), 'type "code" is required'],
-    ["a value against its pattern", strict, (o) => o.encode("code", "x"), "not match regex rule"],
+    [
+      "a value that doesn't match its pattern",
+      strict,
+      (o) => o.encode("code", "x"),
+      "not match regex rule",
+    ],
   ])("%s", (_, scheme, run, message) => {
     expect(() => run(new JSONOptimizer(scheme))).toThrow(message);
   });

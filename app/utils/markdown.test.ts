@@ -21,7 +21,7 @@ test.each([
   ["lists", "- ".repeat(5000), ""],
   ["quoted lists", "> 1. ".repeat(5000), ""],
   ["stars", "*".repeat(5000), "*".repeat(5000)],
-  ["struck and bold text", "~~a **b ".repeat(2000), "c** c~~ ".repeat(2000)],
+  ["text with nested strikethrough and bold", "~~a **b ".repeat(2000), "c** c~~ ".repeat(2000)],
 ])("a deeply nested message can be displayed: %s", (_, before, after) => {
   expect(parse(`${before}word${after}`)).toContain("word");
   expect(parse("> *a*")).toBe("<blockquote>\n<p><em>a</em></p>\n</blockquote>\n");

@@ -17,8 +17,8 @@ Object.assign(bridge.shellAPI.ipc.on, {
 test.each<[string, [code: number | undefined, reason: string, unexpected: boolean], boolean]>([
   ["a logout", [undefined, "logout", false], true],
   ["a kick-off", [1000, "USER_KICKOFF", false], true],
-  ["a dropped line", [1006, "", true], false],
-  ["a line that fell silent", [4000, "PING_TIMEOUT", false], false],
+  ["a lost connection", [1006, "", true], false],
+  ["a server that stopped answering", [4000, "PING_TIMEOUT", false], false],
 ])("child windows after %s", (_, close, areGone) => {
   initMainWindow();
   const destroy = vi.fn(async () => {});

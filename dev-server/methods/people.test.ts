@@ -12,10 +12,10 @@ const search = (text: string, options: object) =>
   server.actions.ask("mia", "usersearch", [text, options, true]);
 
 test.each([
-  ["part of an account", "zhao.m", {}, [10]],
+  ["members by a part of their account", "zhao.m", {}, [10]],
   ["letters without their accents", "huong lan", {}, [25]],
-  ["a department given as text", "ann", { dept: "10" }, [56, 63]],
-  ["a department with those below it", "a+b", { dept: 9 }, [60]],
+  ["members of a department whose id is given as text", "ann", { dept: "10" }, [56, 63]],
+  ["members of a department and its subdepartments", "a+b", { dept: 9 }, [60]],
   ["members of a group", "becker", { chat: "1&2" }, [2]],
   ["nobody in an unknown chat", "becker", { chat: "1&99999" }, []],
   ["exclusions", "becker", { exclude: [2] }, []],

@@ -23,7 +23,7 @@ test.each([
   ["a greeting", "你好", "plain"],
   ["a picture", "请发一张图片", "image"],
   ["a file", "could I have the file?", "file"],
-  ["a file by its kind", "send me the mind map", "file"],
+  ["a request for a type of file", "send me the mind map", "file"],
   ["code", "コードをください", "code"],
 ])("%s gets a reply, after a typing notice", async (_, text, kind) => {
   const typing = mia.next("chattyping");

@@ -52,7 +52,7 @@ test.each([
 });
 
 test.each([
-  ["the other form of address", 400, PATH, {}],
+  ["an address in path format", 400, PATH, {}],
   ["a missing parameter", 400, QUERY.replace("&device=desktop", "") + UPLOAD, {}],
   ["another target", 400, `${QUERY}index.php`, {}],
   ["a wrong key", 401, QUERY.replace("{key}", "x") + UPLOAD, {}],
@@ -84,9 +84,9 @@ test("a member can change their avatar and is still logged in at the next visit"
 });
 
 test.each([
-  ["a file of one's chats", "新人手册.md", {}, 200],
-  ["a file with another's session", "新人手册.md", { userID: "2" }, 403],
-  ["a file without a session", "新人手册.md", { sessionID: "x" }, 403],
+  ["a file from the user's chats", "新人手册.md", {}, 200],
+  ["a file with another user's id", "新人手册.md", { userID: "2" }, 403],
+  ["a file with an invalid session", "新人手册.md", { sessionID: "x" }, 403],
 ])("the office page of %s", async (_, name, more, status) => {
   const messages = server.actions.messages(server.actions.chatNamed("文件样本"));
   const found = messages.find(({ content }) => content.includes(name));

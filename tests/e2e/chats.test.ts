@@ -100,8 +100,8 @@ describe("one client", () => {
     page.evaluate((one) => imPage.chatsStore.getChat(one)?.unreadMessagesCount, gid);
 
   test.each([
-    ["the missed messages come", false],
-    ["the first answer is lost and the line is cut again", true],
+    ["at the first attempt", false],
+    ["after the connection was lost again during the first attempt", true],
   ])("missed changes are loaded after being offline: %s", async (_, isAnswerLost) => {
     await enter();
     const chats = [

@@ -101,9 +101,9 @@ test("a department selected while offline shows an error, and loads after the re
 }, 40_000);
 
 test.each([
-  ["the picture beside a message", ".app-message-header .avatar", "@"],
+  ["the avatar beside a message", ".app-message-header .avatar", "@"],
   ["a mention", '.app-message-bubble a[href^="@"]', "@mia"],
-  ["the title of a chat of two", ".app-chat-title a", "@tom"],
+  ["the title of a chat with one colleague", ".app-chat-title a", "@tom"],
 ])("%s opens the profile", async (_, opener, account) => {
   await goTo(account === "@tom" ? "#/chats/recents/1&2" : `#/chats/recents/${team()}`);
   await openChat().locator(opener).last().click();

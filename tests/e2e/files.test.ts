@@ -74,8 +74,8 @@ const newestMessage = (page: Page, contentType: string) =>
   );
 
 test.each([
-  ["a small one within its message", 20, 10],
-  ["a large one as a file of the server", 200, 100],
+  ["a small one, as a part of the message", 20, 10],
+  ["a large one, uploaded to the server", 200, 100],
 ])("a picture is received without changes: %s", async (_, width, height) => {
   const last = server.actions.messages(PAIR).length;
   await sendPicture(mia, width, height);

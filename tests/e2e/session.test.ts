@@ -115,14 +115,14 @@ afterAll(async () => {
 const directory = { account: "LEA@example.com", authKey: "salt&pepper", ldap: true };
 
 test.each<[string, Partial<ServerOptions>, Partial<LoginInfo>, string]>([
-  ["encrypted, in plain JSON", { cipher: true, scheme: false }, {}, "mia"],
+  ["encrypted, as JSON", { cipher: true, scheme: false }, {}, "mia"],
   [
-    "open, in the compact form",
+    "not encrypted, in the compact format",
     { cipher: false, scheme: true },
     { account: "a+b@firm.com" },
     "a+b@firm.com",
   ],
-  ["encrypted, compact, by the directory", { cipher: true, scheme: true }, directory, "lea"],
+  ["encrypted, in the compact format, with LDAP", { cipher: true, scheme: true }, directory, "lea"],
 ])("users can log in and reconnect: %s", async (_, options, more, account) => {
   await startServer(options);
   for (const address of [server.secureAddress, server.address]) {
@@ -233,10 +233,10 @@ const onLogin = { on: "userlogin", account: "mia" } as const;
 
 test.each<[string, string, Trouble, Partial<LoginInfo>?]>([
   ["a wrong password", "HTTP_STATUS_401", () => {}, { authKey: "wrong" }],
-  ["a token that has ended", "INVALID_TOKEN", () => {}, { authKey: "a1".repeat(32) }],
+  ["an expired token", "INVALID_TOKEN", () => {}, { authKey: "a1".repeat(32) }],
   ["a locked account", "HTTP_STATUS_403", (control) => control.refuseLogins(403)],
   [
-    "a web page for an answer",
+    "a web page instead of an answer",
     "COMMON_ERROR",
     (control) => control.rules.add({ on: "serverInfo", do: "raw", data: "<html>Proxy</html>" }),
   ],
@@ -248,7 +248,7 @@ test.each<[string, string, Trouble, Partial<LoginInfo>?]>([
     },
   ],
   [
-    "a token that is no key",
+    "an invalid token",
     "COMMON_ERROR",
     (control) => {
       control.serverInfo = { token: "short" };
@@ -276,20 +276,25 @@ test.each<[string, string, Trouble, Partial<LoginInfo>?]>([
     },
   ],
   [
-    "a refusal without session",
+    "a refused login",
     "SOCKET_FAIL",
     (control) => {
       control.rules.add({ ...onLogin, do: "fail", message: "Nobody is let in today." });
       control.rules.add({ on: "syssessionid", part: "push", do: "drop" });
     },
   ],
-  ["a lost answer", "SOCKET_TIMEOUT", (control) => control.rules.add({ ...onLogin, do: "drop" })],
+  ["no answer", "SOCKET_TIMEOUT", (control) => control.rules.add({ ...onLogin, do: "drop" })],
   [
-    "a line that breaks",
+    "a lost connection",
     "SOCKET_CLOSED",
     (control) => control.rules.add({ ...onLogin, part: "request", do: "close" }),
   ],
-  ["nobody at the address", "HTTP_REQUEST_FAIL", () => {}, { server: `http://${ownAddress}:9` }],
+  [
+    "an address without a server",
+    "HTTP_REQUEST_FAIL",
+    () => {},
+    { server: `http://${ownAddress}:9` },
+  ],
 ])("after a login that ends with %s, the next one works", async (_, code, makeTrouble, more) => {
   makeTrouble(server.control);
   const outcome = await logIn(mia(more));

@@ -140,8 +140,8 @@ test.each(["/redirect", "/frame"])(
 );
 
 test.each([
-  ["a certificate that nobody vouches for", () => server.secureAddress, "CERT_AUTHORITY_INVALID"],
-  ["an unknown name", () => "http://nowhere.invalid/", "NAME_NOT_RESOLVED"],
+  ["an untrusted certificate", () => server.secureAddress, "CERT_AUTHORITY_INVALID"],
+  ["an unknown host name", () => "http://nowhere.invalid/", "NAME_NOT_RESOLVED"],
 ])("%s is shown as the reason why a page can't be loaded", async (_, getAddress, name) => {
   await openInDialog("", getAddress());
   await dialog().getByRole("alert").getByText(name).waitFor();

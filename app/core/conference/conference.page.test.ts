@@ -207,7 +207,7 @@ test.each([
   ["is over", { ...CALL, status: "closed" }, "conference.message.closed"],
   ["doesn't exist", null, "conference.invalidNumber"],
   ["can't be read", { ...CALL, openedDate: null }, "conference.message.joinFail"],
-  ["comes without data", true, "conference.message.joinFail"],
+  ["returns no data", true, "conference.message.joinFail"],
 ] as const)("joining a meeting that %s shows a message", async (_, found, text) => {
   record = found;
   await joinConference(NUMBER);

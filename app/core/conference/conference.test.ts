@@ -38,10 +38,10 @@ test("reads the fields of a record from the server", () => {
 });
 
 test.each([
-  ["no time of its opening", { ...sent, openedDate: undefined }],
+  ["without an opening date", { ...sent, openedDate: undefined }],
   ["an unknown status", { ...sent, status: "paused" }],
-  ["a list in place of a text", { ...sent, invitee: [5] }],
-  ["a reply without data", true],
+  ["a list instead of a string", { ...sent, invitee: [5] }],
+  ["a value that isn't an object", true],
 ])("rejects a record: %s", (_, value) => {
   expect(() => ConferenceSchema.parse(value)).toThrow(/^Invalid meeting/);
 });

@@ -40,18 +40,22 @@ const idsOf = (items: readonly MaybeMenuEntry[]): string =>
 
 test.each<[string, MaybeMenuEntry[], string]>([
   [
-    "no divider at the ends or twice",
+    "no dividers at the start or end, and none twice",
     ["-", { id: "a" }, "divider", { type: "divider" }, { id: "b" }, "-"],
     "a divider b",
   ],
-  ["a later item takes the earlier one's place", [{ id: "a" }, { id: "b" }, { id: "a" }], "a b"],
   [
-    "an order puts an item before that place",
+    "a later item replaces an earlier one with the same id",
+    [{ id: "a" }, { id: "b" }, { id: "a" }],
+    "a b",
+  ],
+  [
+    "an item with an order is moved to that position",
     [{ id: "a" }, { id: "b" }, { id: "c", order: 1 }],
     "a c b",
   ],
   [
-    "an item that moves leaves no second divider behind",
+    "a moved item doesn't leave two dividers in a row",
     [{ id: "a" }, { id: "b" }, "-", { id: "c", order: 1 }, "-", { id: "d" }],
     "a c b divider d",
   ],

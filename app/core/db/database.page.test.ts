@@ -105,9 +105,9 @@ test("a database of the first versions can be opened", async () => {
 });
 
 test.each<[string, Record<string, string>, Record<string, object[]>]>([
-  ["another primary key", { Member: "account,id", common: COMMON }, {}],
+  ["the primary key has changed", { Member: "account,id", common: COMMON }, {}],
   [
-    "values that must be unique now",
+    "an index has become unique and the stored values aren't",
     { Member: "id,account", common: COMMON },
     {
       Member: [

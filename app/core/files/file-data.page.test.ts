@@ -58,9 +58,9 @@ test("a sender can set neither the local path of a file nor its address", () => 
 });
 
 test.each([
-  ["a name that its sender chose", "/cache/images/g1.png", ""],
-  ["a name that holds the server's id", "/cache/images/7_g1.png", "/cache/images/7_g1.png"],
-  ["a place that the user chose", "/home/li/plan.png", "/home/li/plan.png"],
+  ["a name that the sender has chosen", "/cache/images/g1.png", ""],
+  ["a name that contains the server's file id", "/cache/images/7_g1.png", "/cache/images/7_g1.png"],
+  ["a path that the user has chosen", "/home/li/plan.png", "/home/li/plan.png"],
 ])("a stored path of a copy with %s", (_, cacheFilePath, expected) => {
   const content = JSON.stringify({ id: 7, gid: "g1", name: "plan.png" });
   const message = new ChatMessage({ id: 9, contentType: "file", content, cacheFilePath });
@@ -157,7 +157,7 @@ test("the progress is reported at most once per second", () => {
 const GBK = [0xc4, 0xe3, 0xba, 0xc3];
 test.each([
   ["UTF-8", [...new TextEncoder().encode("你好")], { text: "你好", isSure: true }],
-  ["a few bytes that nobody recognises", GBK, { text: "你好", isSure: false }],
+  ["a few bytes of unknown encoding", GBK, { text: "你好", isSure: false }],
 ])("detects the encoding of a text: %s", (_, bytes, expected) => {
   expect(decodeText(new Uint8Array(bytes))).toEqual(expected);
 });

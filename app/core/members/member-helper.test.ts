@@ -16,18 +16,18 @@ const logIn = () => {
 
 test.each([
   ["nothing", undefined, null],
-  ["a member without one", new Member({ id: 1 }), null],
+  ["a member without an avatar", new Member({ id: 1 }), null],
   [
-    "a path on the server",
+    "a relative path on the server",
     new Member({ id: 1, avatar: "data/a.png" }),
     "https://chat.firm.com:8443/data/a.png",
   ],
-  ["a path from the root", "/data/a.png", "https://chat.firm.com:8443/data/a.png"],
+  ["an absolute path on the server", "/data/a.png", "https://chat.firm.com:8443/data/a.png"],
   ["another site", "https://a.b/c.png", "https://a.b/c.png"],
   ["an icon", "mdi-robot", "mdi-robot"],
-  ["a text to take as it is", "$data/a.png", "data/a.png"],
-  ["a file of another machine", "file://host/share/a.png", null],
-  ["the same in short", "$//host/share/a.png", null],
+  ["a path that is used unchanged", "$data/a.png", "data/a.png"],
+  ["a file on another computer", "file://host/share/a.png", null],
+  ["a file on another computer, without a protocol", "$//host/share/a.png", null],
 ])("the avatar of %s", (_, avatar, address) => {
   if (address?.startsWith("https://chat")) logIn();
   expect(getMemberAvatar(avatar)).toBe(address);
@@ -42,11 +42,11 @@ const people = [
 ];
 
 test.each<[string, MemberOrder | undefined, number[]]>([
-  ["me, those who are there, later names, older accounts", undefined, [5, 2, 4, 1, 3]],
-  ["the same by its name", "default", [5, 2, 4, 1, 3]],
-  ["names as in a book", "-realname -id", [1, 2, 4, 3, 5]],
-  ["all of it turned round", "- me -id", [4, 3, 2, 1, 5]],
-  ["a comparer among keys", [(a, b) => (a.id % 2) - (b.id % 2), "id"], [4, 2, 5, 3, 1]],
+  ["the default order: the user, status, name, account", undefined, [5, 2, 4, 1, 3]],
+  ["the default order, given by name", "default", [5, 2, 4, 1, 3]],
+  ["name, ascending", "-realname -id", [1, 2, 4, 3, 5]],
+  ["a reversed order", "- me -id", [4, 3, 2, 1, 5]],
+  ["a list with a function and a key", [(a, b) => (a.id % 2) - (b.id % 2), "id"], [4, 2, 5, 3, 1]],
   ["a comparer", (a, b) => a.id - b.id, [1, 2, 3, 4, 5]],
 ])("sorted by %s", (_, order, ids) => {
   logIn();

@@ -104,8 +104,8 @@ test.each([
   ["always", true, [true, true, true, true]],
   ["without a setting", "", [true, true, true, true]],
   ["never", false, [false, false, false, false]],
-  ["only while hidden", "onWindowHide", [false, false, false, true]],
-  ["only while the chats are out of sight", "onWindowBlur", [false, true, true, true]],
+  ["only while the window is hidden", "onWindowHide", [false, false, false, true]],
+  ["only while the chats aren't visible", "onWindowBlur", [false, true, true, true]],
 ] as const)("notices %s", (_, condition, expected) => {
   const cases = [
     { isOpen: true, isFocused: true, isChats: true },

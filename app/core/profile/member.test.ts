@@ -7,9 +7,9 @@ afterEach(() => lang.change("en", {}));
 test.each([
   ["nothing", undefined, 0, "unverified", false],
   ["a name", "offline", 1, "offline", false],
-  ["a name that shares its value", "disconnect", 1, "offline", false],
-  ["the lowest that counts as online", 2, 2, "logged", true],
-  ["an unknown one", "dancing", 0, "unverified", false],
+  ["a name that has the same number as another one", "disconnect", 1, "offline", false],
+  ["the lowest number that counts as online", 2, 2, "logged", true],
+  ["an unknown name", "dancing", 0, "unverified", false],
 ])("a status created from %s", (_, status, value, name, isOnline) => {
   const member = new Member({ id: 1, status });
   expect([member.status, member.statusName, member.isOnline]).toEqual([value, name, isOnline]);

@@ -16,31 +16,31 @@ const restart = (settings: Settings): Settings =>
 
 test.each<[string, SettingValues, SettingValues, SettingValues]>([
   [
-    "a newer copy replaces everything else",
+    "newer settings from the server replace the stored ones",
     {},
     { lastChangeTime: 9000, theirs: 1 },
     { mine: undefined, theirs: 1, "local.path": "/home", "temp.reply": 7 },
   ],
   [
-    "changes alone are merged",
+    "single changes from the server are merged",
     {},
     { theirs: 1 },
     { mine: "old", theirs: 1, "local.path": "/home", "temp.reply": 7 },
   ],
   [
-    "what is still to be sent wins over a newer copy",
+    "unsent changes are kept when newer settings arrive",
     { mine: "new" },
     { lastChangeTime: 9000, mine: "theirs", theirs: 1 },
     { mine: "new", theirs: 1, "local.path": "/home" },
   ],
   [
-    "what is still to be sent wins over changes",
+    "unsent changes are kept when single changes arrive",
     { mine: "new" },
     { mine: "theirs" },
     { mine: "new" },
   ],
   [
-    "a reset forgets all",
+    "a reset removes all settings",
     { mine: "new" },
     { reset: true, mine: "theirs" },
     { mine: undefined, "local.path": undefined, "temp.reply": undefined },

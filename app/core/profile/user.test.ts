@@ -35,8 +35,13 @@ const window = Math.round(new Date("2026-03-02T10:00:07Z").getTime() / 20_000);
 test.each([
   ["a password", "tavrix", AUTH_PASSWORD_FLAG + digest, digest],
   ["its digest", digest, AUTH_PASSWORD_FLAG + digest, digest],
-  ["a stored password", AUTH_PASSWORD_FLAG + digest, AUTH_PASSWORD_FLAG + digest, digest],
-  ["an offered password", `${AUTH_PASSWORD_FLAG}tavrix`, AUTH_PASSWORD_FLAG + digest, digest],
+  ["a hashed password", AUTH_PASSWORD_FLAG + digest, AUTH_PASSWORD_FLAG + digest, digest],
+  [
+    "a plain password with the password prefix",
+    `${AUTH_PASSWORD_FLAG}tavrix`,
+    AUTH_PASSWORD_FLAG + digest,
+    digest,
+  ],
   [
     "32 characters",
     "correct horse battery staple ...",

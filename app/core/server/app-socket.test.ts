@@ -118,7 +118,7 @@ test.each([
   ["a minute of silence", 61_000, ["ping"], true],
   ["a short silence", 30_000, [], true],
   ["two minutes of silence", 121_000, [], false],
-  ["a clock that was set back", -3_600_000, ["ping"], true],
+  ["the clock was set back", -3_600_000, ["ping"], true],
 ])("the heartbeat after %s", async (_, later, sent, staysOpen) => {
   await logIn();
   user.status = "online";

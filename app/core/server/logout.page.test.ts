@@ -11,8 +11,8 @@ startNotice();
 lang.change("en", { "app.title": "Tavrix", "member.status.disconnect": "Disconnected" });
 
 test.each([
-  ["who wanted it", false, ["Tavrix"]],
-  ["whose line is lost for good", true, ["Tavrix", false, "Disconnected"]],
+  ["who has logged out themselves", false, ["Tavrix"]],
+  ["whose connection was lost for good", true, ["Tavrix", false, "Disconnected"]],
 ])("the tray icon after the logout of a user %s", async (_, showDisconnected, shown) => {
   const updateTrayIcon = vi.fn();
   const showAndFocusWindow = vi.fn();

@@ -11,8 +11,8 @@ startSessionNotices();
 lang.change("en", { "login.retry": "Log in again" });
 
 test.each([
-  ["says so when it fails", false, /401/],
-  ["is silent once somebody else has logged in or out", true, /^$/],
+  ["shows a message if it fails", false, /401/],
+  ["shows nothing if somebody else has logged in or out in the meantime", true, /^$/],
 ])("logging in again after being logged out by the server %s", async (_, isOvertaken, told) => {
   const user = setCurrentUser(createUser({ server: "https://a.b", account: "mai", authKey: "x" }));
   const ask = vi.spyOn(window, "fetch").mockImplementation(async () => {

@@ -8,9 +8,9 @@ vi.spyOn(console, "log").mockReturnValue();
 startWindowPresence();
 
 test.each([
-  ["out of sight, and shall stay there", "success", false, "putWindowAway"],
-  ["behind others, where somebody has put it", "success", true, null],
-  ["out of sight, with a login that failed", "fail", false, "showAndFocusWindow"],
+  ["stays hidden, as configured", "success", false, "putWindowAway"],
+  ["visible behind other windows", "success", true, null],
+  ["hidden, but the login has failed", "fail", false, "showAndFocusWindow"],
 ] as const)("the window after the start: %s", async (_, result, isVisible, done) => {
   const actions = { putWindowAway: vi.fn(), showAndFocusWindow: vi.fn() };
   for (const action of Object.values(actions)) action.mockResolvedValue(undefined);

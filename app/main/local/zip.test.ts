@@ -46,17 +46,17 @@ test.each([
   ["a name with ..", [{ name: "../escaped", content: "x" }]],
   ["an absolute name", [{ name: "/tmp/escaped", content: "x" }]],
   ["a name with ..\\", [{ name: "a\\..\\..\\escaped", content: "x" }]],
-  ["a link that leads out", [{ name: "out", content: "..", mode: LINK }]],
+  ["a link to a folder outside", [{ name: "out", content: "..", mode: LINK }]],
   ["an absolute link", [{ name: "out", content: "/etc", mode: LINK }]],
   [
-    "a link that leads out through another",
+    "a link to a folder outside, through another link",
     [
       { name: "a/b/up", content: "../..", mode: LINK },
       { name: "out", content: "a/b/up/..", mode: LINK },
     ],
   ],
   [
-    "a link below another",
+    "a link inside of a linked folder",
     [
       { name: "a/b/up", content: "../..", mode: LINK },
       { name: "a/b/up/out", content: "..", mode: LINK },

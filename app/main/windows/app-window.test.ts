@@ -159,8 +159,8 @@ test("a double click on the close button asks once, and the tray menu can still 
 });
 
 test.each([
-  ["a page that hangs", false, 1],
-  ["a window that goes to the taskbar", true, 0],
+  ["a page that doesn't respond", false, 1],
+  ["a window that is minimised instead", true, 0],
 ])("a double click on the close button of %s", async (_, isMinimized, questions) => {
   vi.useFakeTimers();
   toolkit.showMessageBox.mockReset().mockResolvedValue({ response: 1 });

@@ -72,8 +72,8 @@ const text = JSON.stringify(message);
 test.each([
   ["ciphertext", {}, encipher(text), message],
   ["plain text", { encryptEnable: false }, text, message],
-  ["ciphertext all the same", { encryptEnable: false }, encipher(text), message],
-  ["ciphertext of no JSON", { parseJSON: false }, encipher("a text"), "a text"],
+  ["an encrypted frame while encryption is off", { encryptEnable: false }, encipher(text), message],
+  ["an encrypted text that isn't JSON", { parseJSON: false }, encipher("a text"), "a text"],
   ["an empty text", {}, encipher(""), ""],
 ])("a received frame is read: %s", async (_, options, frame, value) => {
   const peer = await open(options);
@@ -82,10 +82,10 @@ test.each([
 });
 
 test.each([
-  ["plain text where ciphertext is due", {}, text],
+  ["plain text while encryption is on", {}, text],
   ["damaged ciphertext", {}, encipher(text).subarray(1)],
   ["no JSON", { encryptEnable: false }, "{"],
-  ["a key of the wrong length", { userToken: "short" }, encipher(text)],
+  ["a key with an invalid length", { userToken: "short" }, encipher(text)],
 ])("an invalid frame has no effect: %s", async (_, options, frame) => {
   const peer = await open(options);
   peer.send(frame, { binary: true });
@@ -117,14 +117,22 @@ test.each([
 });
 
 test.each<[string, (peer: NodeWebSocket) => void, unknown[]]>([
-  ["the client leaves", () => socket.close(1000, "close"), [1000, "close", false]],
+  ["the client closes the connection", () => socket.close(1000, "close"), [1000, "close", false]],
   ["kicked off", () => socket.close(1000, "USER_KICKOFF_2"), [1000, "USER_KICKOFF_2", false]],
-  ["no sign of life", () => socket.close(4000, "PING_TIMEOUT"), [4000, "PING_TIMEOUT", false]],
-  ["any other reason", () => socket.close(1000, "bye"), [1000, "bye", true]],
-  ["the server closes", (peer) => peer.close(4001, "enough"), [4001, "enough", true]],
-  ["the line drops", (peer) => peer.terminate(), [1006, "", true]],
   [
-    "a requested logout, with a push on its way",
+    "the server doesn't answer pings",
+    () => socket.close(4000, "PING_TIMEOUT"),
+    [4000, "PING_TIMEOUT", false],
+  ],
+  ["the client closes it for another reason", () => socket.close(1000, "bye"), [1000, "bye", true]],
+  [
+    "the server closes the connection",
+    (peer) => peer.close(4001, "enough"),
+    [4001, "enough", true],
+  ],
+  ["the connection is lost", (peer) => peer.terminate(), [1006, "", true]],
+  [
+    "the user logs out while a message arrives",
     (peer) => {
       socket.markClose();
       peer.send(encipher("{}"), { binary: true });

@@ -13,19 +13,19 @@ test.each([
   ["another one", "192.168.2.20", [[address("192.168.1.5/24")]], false],
   ["high addresses", "200.1.2.5", [[address("200.1.2.4/30")]], true],
   [
-    "a later address of an interface",
+    "the second address of an interface",
     "10.1.1.1",
     [[address("fe80::1/64"), address("10.0.0.5/8")]],
     true,
   ],
   [
-    "an interface of this machine only",
+    "the local loopback interface",
     "10.1.1.1",
     [[address("127.0.0.1/8", true), address("10.0.0.5/8")]],
     false,
   ],
-  ["an empty mask", "8.8.8.8", [[address("10.0.0.5/0")]], true],
-  ["a single address", "10.0.0.6", [[address("10.0.0.5/32")]], false],
+  ["an empty subnet mask", "8.8.8.8", [[address("10.0.0.5/0")]], true],
+  ["a subnet with a single address", "10.0.0.6", [[address("10.0.0.5/32")]], false],
   ["no address", "chat.example.com", [[address("10.0.0.5/8")]], false],
 ])("whether an address is in the local subnet: %s", (_, host, interfaces, isSame) => {
   Object.assign(bridge.localAPI, { osNetworkInterfaces: () => ({ ...interfaces }) });

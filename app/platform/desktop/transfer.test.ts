@@ -82,8 +82,12 @@ afterEach(() => {
 
 test.each([
   ["a whole file", "/whole", "new"],
-  ["an empty file in place of an older one", "/empty", ""],
-  ["a compressed reply, longer than announced", "/compressed", "new ".repeat(9).trim()],
+  ["an empty file replaces an older one", "/empty", ""],
+  [
+    "a compressed response, which is longer than its announced size",
+    "/compressed",
+    "new ".repeat(9).trim(),
+  ],
 ])("a download is saved: %s", async (_, path, content) => {
   write(target, "old");
   expect(await net.downloadFileWithRequest(`${root}${path}`, target)).toBe(target);
@@ -91,9 +95,13 @@ test.each([
 });
 
 test.each([
-  ["the server has no such file", "/missing", { code: "HTTP_STATUS_ERROR" }],
-  ["the server dies half-way", "/cut", { code: "HTTP_REQUEST_FAIL" }],
-  ["the same without a known length", "/cut-in-parts", { code: "HTTP_REQUEST_FAIL" }],
+  ["the server doesn't have the file", "/missing", { code: "HTTP_STATUS_ERROR" }],
+  ["the connection is lost during the download", "/cut", { code: "HTTP_REQUEST_FAIL" }],
+  [
+    "the connection is lost during a download of unknown size",
+    "/cut-in-parts",
+    { code: "HTTP_REQUEST_FAIL" },
+  ],
   ["the disk is full", "/whole", { code: "ENOSPC" }],
 ])("a failed download keeps the existing file: %s", async (_, path, failure) => {
   write(target, "old");

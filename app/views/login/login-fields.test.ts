@@ -41,33 +41,33 @@ const CHAT = "https://chat.example/";
 
 test.each<[string, object, Partial<SavedAccount> | null, unknown[]]>([
   ["nobody known", {}, null, ["", "", "", remembered]],
-  ["the last account", {}, {}, [CHAT, "mia", KEY, ...automatic]],
+  ["the last used account", {}, {}, [CHAT, "mia", KEY, ...automatic]],
   [
-    "another account offered",
+    "another account from the installation's settings",
     { server: "b.example", account: "tom", password: "x" },
     {},
     ["https://b.example/", "tom", "%%%PWD_FLAG%%% x", remembered],
   ],
   [
-    "a password offered for the last account",
+    "a password from the installation's settings for the last used account",
     { account: "mia", password: "x" },
     {},
     [CHAT, "mia", "%%%PWD_FLAG%%% x", ...automatic],
   ],
   [
-    "bound to another server, which doesn't get the saved key",
+    "a fixed server, for which no key is saved",
     { server: "b.example", lock: true },
     {},
     ["https://b.example/", "mia", "", ...automatic],
   ],
   [
-    "bound to another port of the same server",
+    "a fixed server with another port, for which the saved key is valid",
     { server: "chat.example:81", lock: true },
     {},
     ["https://chat.example:81/", "mia", KEY, ...automatic],
   ],
   ["not remembered", {}, { rememberMe: false, autoLogin: false }, [CHAT, "mia", ""]],
-  ["by the directory", {}, { ldap: true, authKey: "" }, [CHAT, "mia", "", "ldap"]],
+  ["an LDAP login without a saved key", {}, { ldap: true, authKey: "" }, [CHAT, "mia", "", "ldap"]],
 ])("the initial values of the form: %s", (_, installed, saved, expected) => {
   const defaults = readLoginDefaults(installed, {});
   expect(look(createStartFields(defaults, saved && { ...mia, ...saved }))).toEqual(expected);
@@ -86,10 +86,15 @@ test("a saved key isn't used while another server is entered, but a typed passwo
 });
 
 test.each([
-  ["a token gives way to the account's own key", fillIn(tom), "mia ", KEY],
-  ["nothing is known of the account", fillIn(tom), "mi", ""],
-  ["the account belongs to another server", type(fillIn(tom), "b.example"), "mia", ""],
-  ["a password stays", fillIn(mia), "tom", KEY],
+  ["a token is replaced by the saved key of the typed account", fillIn(tom), "mia ", KEY],
+  ["a token is removed if the typed account is unknown", fillIn(tom), "mi", ""],
+  [
+    "a token is removed if the typed account belongs to another server",
+    type(fillIn(tom), "b.example"),
+    "mia",
+    "",
+  ],
+  ["a password is kept", fillIn(mia), "tom", KEY],
 ])("after typing another account: %s", (_, fields, account, password) =>
   expect(changeAccount(fields, account, [mia, tom]).password).toBe(password),
 );
@@ -120,10 +125,10 @@ test.each<[LoginSwitch, boolean, LoginSwitch[], LoginSwitch[]]>([
 });
 
 test.each<[string, Partial<SavedAccount>, Partial<Opening>, boolean]>([
-  ["as the user wants", {}, {}, true],
+  ["if the user has chosen it", {}, {}, true],
   ["after a reload", { autoLogin: false }, { isReloaded: true }, true],
-  ["neither wanted nor reloaded", { autoLogin: false }, {}, false],
-  ["without a key", { rememberMe: false }, { isReloaded: true }, false],
+  ["without the setting and without a reload", { autoLogin: false }, {}, false],
+  ["without a saved key", { rememberMe: false }, { isReloaded: true }, false],
   ["in a second window", {}, { isFirstWindow: false, isReloaded: true }, false],
 ])("whether the form logs in automatically: %s", (_, saved, opening, does) => {
   const usual = { isFirstWindow: true, isReloaded: false, isMeasuring: false };

@@ -14,18 +14,21 @@ const token = "0a".repeat(32);
 test.each<[string, Partial<LoginInfo>, ClientUpdate | undefined, string[]]>([
   ["a password", { authKey: "secret" }, undefined, ["changePassword"]],
   ["a token", { authKey: token }, undefined, ["changePassword", "mobileQr"]],
-  ["the company's directory", { authKey: "secret", ldap: true }, undefined, []],
+  ["LDAP", { authKey: "secret", ldap: true }, undefined, []],
   [
     "an old client",
     { authKey: "secret" },
     { version: "99" },
     ["changePassword", "foundNewVersion"],
   ],
-])("who logs in with %s finds what they can use", (_, info, clientUpdate, expected) => {
-  const user = setCurrentUser(createUser({ server: "https://a.b", account: "mia", ...info }));
-  user.clientUpdate = clientUpdate;
-  checkClientUpdateInfo(user);
-  const ids = getMenuItemsForContext("profile.menu", {}).map(({ id }) => id);
-  const optional = ["changePassword", "mobileQr", "foundNewVersion"];
-  expect(optional.filter((id) => ids.includes(id))).toEqual(expected);
-});
+])(
+  "the menu only contains the actions that are available with %s",
+  (_, info, clientUpdate, expected) => {
+    const user = setCurrentUser(createUser({ server: "https://a.b", account: "mia", ...info }));
+    user.clientUpdate = clientUpdate;
+    checkClientUpdateInfo(user);
+    const ids = getMenuItemsForContext("profile.menu", {}).map(({ id }) => id);
+    const optional = ["changePassword", "mobileQr", "foundNewVersion"];
+    expect(optional.filter((id) => ids.includes(id))).toEqual(expected);
+  },
+);

@@ -24,8 +24,8 @@ test("a topic contains the plain or formatted text of its node, but no notes or 
 });
 
 test.each([
-  ["half a file", '<map version="1.0.1"><node TEXT="a"'],
-  ["a file cut between two nodes", '<map><node TEXT="a"><node TEXT="b"/>'],
+  ["an incomplete file", '<map version="1.0.1"><node TEXT="a"'],
+  ["a file that ends between two nodes", '<map><node TEXT="a"><node TEXT="b"/>'],
   ["a map without a node", "<map><attribute_registry/></map>"],
   ["a text", "plan"],
 ])("%s is an invalid map", (_, xml) => {

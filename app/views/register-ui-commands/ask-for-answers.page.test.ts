@@ -41,8 +41,8 @@ const openForm = (context: CommandContext) =>
 const dialog = page.getByRole("dialog");
 
 test.each<[string, CommandContext, object]>([
-  ["others wrote are added to the send box", { fromContent: true }, { isApart: true }],
-  ["the client itself opens are sent", {}, { send: true, clear: true }],
+  ["belongs to a message are added to the send box", { fromContent: true }, { isApart: true }],
+  ["belongs to the client are sent immediately", {}, { send: true, clear: true }],
 ])("answers to a form that %s", async (_, context, options) => {
   const bubble = document.createElement("div");
   bubble.className = "app-message-bubble";

@@ -3,8 +3,8 @@ import { cutText } from "./cut-text";
 
 test.each([
   ["short lines", "a line\n".repeat(9000)],
-  ["a line without an end", "🍂".repeat(12_345)],
-  ["an odd start before such a line", `a${"🍂".repeat(12_345)}`],
+  ["a long line without a line break", "🍂".repeat(12_345)],
+  ["a long line whose parts would start within a character", `a${"🍂".repeat(12_345)}`],
   ["no text", ""],
 ])("the parts of %s form the text again, and none starts within a character", (_, text) => {
   const parts = cutText(text);

@@ -45,10 +45,10 @@ test("the route determines the open chat, which stays active while other section
 const ODD = 'x"],b';
 
 test.each<[string, string[], string, string | null]>([
-  ["the one above", ["a", "b", ODD], ODD, "b"],
-  ["below the first", [ODD, "b"], ODD, "b"],
-  ["the first, when it isn't in the list", ["a", "b"], ODD, "a"],
-  ["none beside the only one", [ODD], ODD, null],
+  ["the previous one in the list", ["a", "b", ODD], ODD, "b"],
+  ["the next one, if the first was open", [ODD, "b"], ODD, "b"],
+  ["the first one, if the open chat isn't in the list", ["a", "b"], ODD, "a"],
+  ["none, if it was the only one", [ODD], ODD, null],
 ])("if a chat disappears, another one opens: %s", async (_, gids, left, expected) => {
   const menu = document.createElement("div");
   menu.id = "appChatsMenuList";

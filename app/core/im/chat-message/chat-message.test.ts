@@ -33,10 +33,10 @@ test.each<[string, object, string]>([
 
 test.each<[string, object, boolean]>([
   ["nothing", {}, true],
-  ["an empty text", { reminders: "" }, true],
-  ["an empty text in its data", { data: { reminders: "" } }, true],
+  ["an empty list of members", { reminders: "" }, true],
+  ["an empty list of members in its data", { data: { reminders: "" } }, true],
   ["others", { data: { reminders: ["3", "x", 0] } }, false],
-  ["others, in one text", { reminders: "2,3" }, false],
+  ["others, in a single string", { reminders: "2,3" }, false],
 ])("a message that mentions %s concerns the user: %s", (_, fields, expected) => {
   const message = new ChatMessage({ cgid: "g", ...fields });
   expect(message.isReminder(ME)).toBe(expected);

@@ -64,9 +64,14 @@ test("downloads each chat up to its first message, and the progress approaches t
 });
 
 test.each([
-  ["back to a date", { a: 5 }, { chats: "a", startDate: 3.5e12 }, ["a 5", "a 4", "a 3", "old 0"]],
   [
-    "a chat that the server refuses is passed over",
+    "the history is loaded back to a given date",
+    { a: 5 },
+    { chats: "a", startDate: 3.5e12 },
+    ["a 5", "a 4", "a 3", "old 0"],
+  ],
+  [
+    "a chat whose history the server refuses is skipped",
     { a: new CodedError(Codes.SOCKET_FAIL, "No."), b: 1 },
     { chats: ["a", "b"] },
     ["old 0", "b 1"],

@@ -85,8 +85,8 @@ test.each([
 });
 
 test.each([
-  ["from the messages", false],
-  ["from their texts", true],
+  ["without the stored texts", false],
+  ["with the stored texts", true],
 ])("searches each chat separately, with the newest messages first: %s", async (_, hasTexts) => {
   await save("a", 2500);
   await save("old", 3, 5000);

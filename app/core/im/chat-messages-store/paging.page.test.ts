@@ -23,10 +23,10 @@ test.each([
 
 test.each([
   ["older messages", 50, { length: 3 }, [50, 49, 48]],
-  ["down to the first", 2, { length: 5 }, [2, 1]],
-  ["not beyond the newest", 61, { length: 3 }, [60, 59]],
+  ["back to the first message", 2, { length: 5 }, [2, 1]],
+  ["not beyond the newest message", 61, { length: 3 }, [60, 59]],
   ["newer messages", 58, { length: 5, reverse: false }, [58, 59, 60]],
-  ["notifications between them", 41, { length: 4 }, [41, 40.000_05, 40, 39]],
+  ["with the notifications between the messages", 41, { length: 4 }, [41, 40.000_05, 40, 39]],
 ])("a single request: %s", (_, from, options, expected) => {
   expect(planWindow(from, options, { last: 60, between: [12.5, 40.000_05, 70.1] })).toEqual(
     expected,

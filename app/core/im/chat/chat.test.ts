@@ -59,16 +59,21 @@ describe("rights", () => {
 
   test.each<[string, object, (chat: Chat) => readonly Name[], readonly Name[]]>([
     ["rename", {}, (c) => who((p) => c.canRename(p)), ["owner", "admin"]],
-    ["rename a pair", { type: "one2one", gid: "1&2" }, (c) => who((p) => c.canRename(p)), []],
+    [
+      "rename a chat of two members",
+      { type: "one2one", gid: "1&2" },
+      (c) => who((p) => c.canRename(p)),
+      [],
+    ],
     ["invite", {}, (c) => who((p) => c.canInvite(p)), ["owner", "admin", "speaker", "silent"]],
     [
-      "invite, admins only",
+      "invite, if only admins may",
       { adminInvite: true },
       (c) => who((p) => c.canInvite(p)),
       ["owner", "admin"],
     ],
     [
-      "invite as a speaker",
+      "invite, if only some members may speak",
       { committers: "3" },
       (c) => who((p) => c.canInvite(p)),
       ["owner", "admin", "speaker"],
@@ -85,15 +90,20 @@ describe("rights", () => {
       ["owner"],
     ],
     [
-      "choose admins of everybody's chat",
+      "choose admins of the chat with all members",
       { type: "system" },
       (c) => who((p) => c.canSetAdmins(p)),
       ["owner"],
     ],
-    ["own a group passed on", { ownedBy: "admin" }, (c) => who((p) => c.canDismiss(p)), ["admin"]],
+    [
+      "disband a group that has a new owner",
+      { ownedBy: "admin" },
+      (c) => who((p) => c.canDismiss(p)),
+      ["admin"],
+    ],
     ["speak, listed", { committers: "3,x" }, (c) => who((p) => !c.isReadonly(p)), ["speaker"]],
     [
-      "speak, admins only",
+      "speak, if only admins may",
       { committers: "$ADMINS" },
       (c) => who((p) => !c.isReadonly(p)),
       ["owner", "admin"],
@@ -111,11 +121,11 @@ describe("rights", () => {
 });
 
 test.each([
-  ["a hole is closed, with some messages before it", [1, 2, 3, 7, 8, 9, 10], 10, 1, 10],
-  ["what lies far before a hole is left out", [40, 41, 60, 61, 62], 62, 40, 62],
-  ["the list reaches the newest message", [30, 31, 32], 90, 70, 90],
-  ["nothing is missing", [5, 6, 7], 7, 5, 7],
-])("index list: %s", (_, list, last, from, to) => {
+  ["a gap is filled, and some messages before it are included", [1, 2, 3, 7, 8, 9, 10], 10, 1, 10],
+  ["messages far before a gap are left out", [40, 41, 60, 61, 62], 62, 40, 62],
+  ["the list is extended up to the newest message", [30, 31, 32], 90, 70, 90],
+  ["a list without gaps stays the same", [5, 6, 7], 7, 5, 7],
+])("the list of message indexes: %s", (_, list, last, from, to) => {
   const closed = closeGaps(list, last);
   expect([closed[0], closed.at(-1), closed.length]).toEqual([from, to, to - from + 1]);
 });
@@ -148,21 +158,21 @@ describe("new messages", () => {
     ["news", {}, [{ index: 6 }, { index: 7 }], {}, { read: 5, unread: 2, told: 2, last: 7 }],
     ["one's own", {}, [{ index: 6, user: ME }], {}, { read: 6, unread: 0, told: 0, last: 6 }],
     [
-      "news in a muted chat",
+      "new messages in a muted chat",
       { mute: true },
       [{ index: 6 }],
       {},
       { read: 5, unread: 1, told: 0, last: 6 },
     ],
     [
-      "news before one's eyes",
+      "new messages in the chat that the user is looking at",
       {},
       [{ index: 6 }],
       { isFocusedActiveChat: true },
       { read: 6, unread: 0, told: 0, last: 6 },
     ],
     [
-      "a recalled one and one meant for others",
+      "a recalled message and one that mentions somebody else",
       {},
       [
         { index: 6 },
@@ -174,7 +184,7 @@ describe("new messages", () => {
       { read: 5, unread: 2, told: 3, last: 9 },
     ],
     [
-      "old ones that were looked up",
+      "old messages that were loaded again",
       {},
       [{ index: 2 }],
       { isNews: () => false },

@@ -79,23 +79,28 @@ afterEach(async () => {
 const held = () => chatsStore.peekCacheItem("g");
 
 test.each<[string, RawValues, RawValues, RawValues]>([
-  ["false is an answer", { star: true }, { star: false }, { star: false }],
-  ["what is missing is filled in", { star: true }, { star: undefined }, { star: true }],
+  ["a value of false from the server is applied", { star: true }, { star: false }, { star: false }],
+  ["a value that the server omits is kept", { star: true }, { star: undefined }, { star: true }],
   [
-    "the read mark never moves back",
+    "the last read message never moves back",
     { lastReadMessageIndex: 5 },
     { lastReadMessageIndex: 3 },
     { lastReadMessageIndex: 5 },
   ],
-  ["an old member list fills an empty one", {}, { members: [] }, { members: new Set([1, 2]) }],
   [
-    "but not after the group was edited",
+    "the stored member list is used if the server sends an empty one",
+    {},
+    { members: [] },
+    { members: new Set([1, 2]) },
+  ],
+  [
+    "the stored member list isn't used if the group has changed since",
     {},
     { members: undefined, editedDate: 1_700_000_001 },
     { members: new Set() },
   ],
   [
-    "the newer last message wins",
+    "the newer last message is kept",
     { lastMessageInfo: said(9) },
     { lastMessageInfo: said(8) },
     { lastMessageIndex: 9 },
@@ -271,9 +276,13 @@ test("messages that were read offline are reported to the server after the next 
 });
 
 test.each([
-  ["told of others", { members: [1, 2, 3] }, false],
+  [
+    "still in the group if the list of remaining members contains them",
+    { members: [1, 2, 3] },
+    false,
+  ],
   ["removed", { members: [2, 3] }, true],
-  ["told nothing of the members, as in large groups", {}, false],
+  ["still in the group if the server sends no member list, as for large groups", {}, false],
 ])("the user is %s", (_, data, isGone) => {
   push("chatGetList", [listed()]);
   push("chatKick", { gid: "g", ...data });
@@ -319,7 +328,7 @@ test("a new member of a large group is known, although the server doesn't send t
 });
 
 test.each([
-  ["the next list", () => push("chatGetList", [listed()])],
+  ["the next chat list", () => push("chatGetList", [listed()])],
   ["its record", () => push("chatCreate", listed())],
 ])("a group that the user rejoined while offline is available again with %s", (_, tell) => {
   push("chatGetList", [listed()]);

@@ -14,8 +14,11 @@ afterEach(async () => {
 });
 
 test.each([
-  ["finds colleagues through the server, each once", () => [membersStore.getMemberOrTemp(2)]],
-  ["still finds those written with while the server can't be asked", () => Promise.reject()],
+  [
+    "finds each colleague once, also those found by the server",
+    () => [membersStore.getMemberOrTemp(2)],
+  ],
+  ["still finds colleagues with a chat if the server can't be reached", () => Promise.reject()],
 ])("a search %s", async (_, searchPeople) => {
   vi.spyOn(membersStore, "searchFromRemote").mockImplementation(async () => searchPeople());
   const tom = { gid: `${ME}&2`, type: "one2one", theOtherMemberID: 2, name: "Tom" };

@@ -86,11 +86,11 @@ const offered = () => [...(fileRTCReceiveManager.getReceivingFiles(PAIR)?.values
 
 test.each<[string, object, number?, string?]>([
   ["a stranger's", offerOf({}), 3],
-  ["one for a chat of others", offerOf({}), TOM, "2&3"],
-  ["one for a group", offerOf({}), TOM, "group"],
-  ["one with a link as its id", offerOf({ id: `${ID}](!quit)` })],
-  ["one of less than nothing", offerOf({ size: -1 })],
-  ["one without a list", { type: "send-files-request", files: "all" }],
+  ["for a chat that the user isn't in", offerOf({}), TOM, "2&3"],
+  ["for a group", offerOf({}), TOM, "group"],
+  ["with a link in its id", offerOf({ id: `${ID}](!quit)` })],
+  ["with a negative file size", offerOf({ size: -1 })],
+  ["without a list of files", { type: "send-files-request", files: "all" }],
 ])("an invalid offer isn't shown to the user: %s", (_, offer, userID, cgid) => {
   say(offer, userID, cgid);
   expect(fileRTCReceiveManager.getAllFiles()).toEqual([]);
@@ -131,10 +131,10 @@ const decide = (file: RTCTransferFile | undefined, status: string, userID = TOM)
 test.each<[string, (file?: RTCTransferFile) => unknown, string | undefined, number]>([
   ["accepts it twice", (file) => [1, 2].map(() => decide(file, "accepted")), "accepted", 1],
   ["declines it", (file) => decide(file, "refused"), undefined, 0],
-  ["accepts another one", () => decide(undefined, "accepted"), "pending", 0],
-  ["is a stranger", (file) => decide(file, "accepted", 3), "pending", 0],
+  ["accepts an unknown file", () => decide(undefined, "accepted"), "pending", 0],
+  ["isn't the one who accepts it", (file) => decide(file, "accepted", 3), "pending", 0],
   [
-    "accepts what was just cancelled",
+    "accepts it just after it was cancelled",
     (file) => {
       if (file) cancelSending(PAIR, file);
       decide(file, "accepted");
@@ -249,8 +249,13 @@ const send = (channel: RTCDataChannel, content: string) =>
   channel.send(new TextEncoder().encode(content));
 
 test.each<[string, (way: Awaited<ReturnType<typeof connect>>) => unknown, string[], boolean]>([
-  ["its sender has gone", ({ connection }) => connection.close(), ["exception"], true],
-  ["it was cancelled", () => say({ type: "send-files-cancel", file: { id: ID } }), [], false],
+  [
+    "the connection to the sender is lost",
+    ({ connection }) => connection.close(),
+    ["exception"],
+    true,
+  ],
+  ["the sender cancels it", () => say({ type: "send-files-cancel", file: { id: ID } }), [], false],
   [
     "the disk is full",
     ({ channel }) => {
@@ -261,7 +266,7 @@ test.each<[string, (way: Awaited<ReturnType<typeof connect>>) => unknown, string
     false,
   ],
   [
-    "somebody has removed what had come",
+    "the partly received file was changed by somebody else",
     ({ channel }) => {
       const write = localAPI.fsWriteFilePromise;
       vi.spyOn(localAPI, "fsWriteFilePromise").mockImplementation(async (path, ...about) => {
@@ -327,9 +332,9 @@ test("an empty file is transferred with a single empty message", async () => {
 });
 
 test.each<[string, (channel: RTCDataChannel) => unknown]>([
-  ["the other one has gone", (channel) => channel.close()],
+  ["the connection is lost", (channel) => channel.close()],
   [
-    "not all of it was written there",
+    "the receiver has only written a part of it",
     (channel) => {
       channel.send("3");
       channel.close();

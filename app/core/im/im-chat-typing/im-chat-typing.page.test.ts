@@ -37,11 +37,16 @@ async function type(gid: string, ...steps: readonly (boolean | number)[]): Promi
 }
 
 test.each<[string, string, (boolean | number)[], number]>([
-  ["at the first key, then at most every 3 s", "1&2", [true, 1000, true, 1999, true, 1, true], 2],
-  ["not for an empty box", "1&2", [false], 0],
-  ["an emptied box tells it late", "1&2", [true, msgSendInterval, false], 2],
-  ["not to somebody who is offline", "1&3", [true], 0],
-  ["not to oneself", "1&1", [true], 0],
+  [
+    "at the first key press, then at most every 3 s",
+    "1&2",
+    [true, 1000, true, 1999, true, 1, true],
+    2,
+  ],
+  ["not if the text field is empty", "1&2", [false], 0],
+  ["also when the text field is emptied later", "1&2", [true, msgSendInterval, false], 2],
+  ["not if the other member is offline", "1&3", [true], 0],
+  ["not in the chat with oneself", "1&1", [true], 0],
 ])("whether the other member is notified of typing: %s", async (_, gid, steps, expected) => {
   expect(await type(gid, ...steps)).toBe(expected);
 });

@@ -19,9 +19,9 @@ const shown = (): string[] =>
   );
 
 test.each<[string, object, RawValues[], string[]]>([
-  ["without any category there is one list", {}, [{ gid: "a" }, { gid: "b" }], ["b", "a"]],
+  ["groups without categories are in a single list", {}, [{ gid: "a" }, { gid: "b" }], ["b", "a"]],
   [
-    "archived and dismissed groups come last, whatever their category",
+    "archived and dismissed groups are last, even if they have a category",
     {},
     [
       { gid: "a", dismissDate: NOW, category: "work" },
@@ -32,7 +32,7 @@ test.each<[string, object, RawValues[], string[]]>([
     [": d", "work: c", "_archived: b", "_dismissed: a"],
   ],
   [
-    "also below categories that are newer than their stored numbers",
+    "archived groups are also below new categories",
     { _dismissed: { order: 99_999_999_999_999 }, _archived: { order: 99_999_999_999_989 } },
     [
       { gid: "a", archiveDate: NOW },
@@ -41,7 +41,7 @@ test.each<[string, object, RawValues[], string[]]>([
     ["new: b", "_archived: a", "_dismissed: "],
   ],
   [
-    "unless somebody has moved them",
+    "categories that the user has moved keep their position",
     { _archived: { order: 2e12 }, work: { order: 3e12 } },
     [
       { gid: "a", archiveDate: NOW },
@@ -50,7 +50,7 @@ test.each<[string, object, RawValues[], string[]]>([
     ["_archived: a", "work: b"],
   ],
   [
-    "names are people's own; of equal orders the greater name is first",
+    "names of JavaScript's own members are allowed; equal positions are sorted by name, descending",
     { constructor: { order: 3e12 }, toString: { order: 3e12 }, empty: { order: 2e12 } },
     [
       { gid: "a", category: "constructor" },

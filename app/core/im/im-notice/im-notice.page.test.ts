@@ -115,11 +115,15 @@ test("an open chat is marked as read when the window gets the focus", async () =
 });
 
 test.each<[string, Record<string, unknown>, number]>([
-  ["a message sounds", {}, 1],
-  ["not for the busy", { status: "busy" }, 0],
-  ["unless they want it", { status: "busy", muteOnUserIsBusy: false }, 1],
-  ["not in a muted chat", { mute: true }, 0],
-  ["not when it is switched off", { enableSound: false }, 0],
+  ["played for a new message", {}, 1],
+  ["not played while the user is busy", { status: "busy" }, 0],
+  [
+    "played while the user is busy, if the setting allows it",
+    { status: "busy", muteOnUserIsBusy: false },
+    1,
+  ],
+  ["not played for a muted chat", { mute: true }, 0],
+  ["not played if sounds are switched off", { enableSound: false }, 0],
 ])("sounds: %s", async (_, { status, mute, ...settings }, times) => {
   Object.assign(user.config, { playSoundCondition: true, ...settings });
   if (status) Object.assign(user, { status });

@@ -80,9 +80,9 @@ test.each([
 const broken = () => new File([new Uint8Array(20_000)], "a.png", { type: "image/png" });
 test.each([
   ["empty files", sendFileMessage, () => new File([], "a.txt"), ["empty"], 0],
-  ["files over the limit", sendFileMessage, () => paint(LIMIT + 1), ["over 48.83KB"], 0],
-  ["pictures that are none", sendImageMessage, broken, ["no picture"], 0],
-  ["they still go as files", sendFileMessage, broken, ["no picture"], 1],
+  ["a file above the size limit", sendFileMessage, () => paint(LIMIT + 1), ["over 48.83KB"], 0],
+  ["an invalid picture", sendImageMessage, broken, ["no picture"], 0],
+  ["an invalid picture, which is still sent as a file", sendFileMessage, broken, ["no picture"], 1],
 ])(
   "an error is shown for content that can't be sent: %s",
   async (_, send, create, texts, count) => {

@@ -52,16 +52,26 @@ afterEach(async () => {
 const MENTION = "[@Tom](@#2) knows";
 
 test.each<[string, string, unknown[], object]>([
-  ["a text goes to the active chat", "sendContentToChat", [MENTION], { content: "@Tom knows" }],
+  ["a text is added in the active chat", "sendContentToChat", [MENTION], { content: "@Tom knows" }],
   [
-    "with all that the caller wants",
+    "the caller's options are passed on",
     "sendContentToChat",
     ["x", { clear: true, send: true }],
     { content: "x", clear: true, send: true },
   ],
-  ["and is sent", "sendContentToServerBySendbox", ["x"], { content: "x", send: true, clear: true }],
+  [
+    "a text is sent immediately",
+    "sendContentToServerBySendbox",
+    ["x"],
+    { content: "x", send: true, clear: true },
+  ],
   ["pictures", "sendContentToChat", [["a"], { type: "image" }], { content: ["a"], type: "image" }],
-  ["members by name", "mentionMemberInSendbox", ["2", "a"], { content: "Tom", type: "mention" }],
+  [
+    "a member is mentioned by name",
+    "mentionMemberInSendbox",
+    ["2", "a"],
+    { content: "Tom", type: "mention" },
+  ],
 ])("commands that fill the send box: %s", async (_, command, args, expected) => {
   await executeCommandWithContext(command, null, ...args);
   expect(boxes.a.mock.calls).toEqual([[expect.objectContaining(expected)]]);
@@ -164,9 +174,9 @@ async function answer(given: string | boolean | null): Promise<void> {
 }
 
 test.each<[string, string | null, unknown[]]>([
-  ["a new name loses its blanks", "  New ", [["chatRename", "a", "New"]]],
-  ["the same with blanks is none", " Group ", []],
-  ["blanks are none", "  ", []],
+  ["spaces around the new name are removed", "  New ", [["chatRename", "a", "New"]]],
+  ["nothing is sent if only spaces were added", " Group ", []],
+  ["nothing is sent for a name of spaces", "  ", []],
   ["cancelled", null, []],
 ])("renaming a chat: %s", async (_, text, expected) => {
   const renamed = ui.chatRenamePrompt(getChat("a"));
@@ -220,9 +230,9 @@ test("owners have to hand over the group before they can leave it", async () => 
 });
 
 test.each([
-  ["declines the question stays in the group", false, []],
-  ["agrees leaves it", true, ["chatLeave"]],
-])("who %s", async (_, isAgreed, expected) => {
+  ["cancelled", false, []],
+  ["confirmed", true, ["chatLeave"]],
+])("leaving a group: %s", async (_, isAgreed, expected) => {
   const listen = vi.mocked(socket.sendAndListen).mockClear();
   const decided = ui.chatExitConfirm(getChat("b"));
   await answer(isAgreed);

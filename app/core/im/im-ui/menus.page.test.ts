@@ -56,25 +56,25 @@ const SET = "chat-setting-dialog chat-setting-avatar-dialog";
 
 test.each<[string, RawValues, string, MenuContext]>([
   [
-    "its owner sees all",
+    "the owner of a group",
     { createdBy: MINE, public: true },
     `chat-star chat-mute chat-invite-link chat-rename ${SET} - chat-transfer chat-archive-dialog chat-dismiss chat-merge - chat-exit`,
     {},
   ],
   ["a member", { createdBy: "tom" }, "chat-star chat-mute - chat-exit", {}],
   [
-    "an admin sets up, but doesn't give away",
+    "an admin, who can't transfer or disband the group",
     { createdBy: "tom", admins: [ME] },
     `chat-star chat-mute chat-rename ${SET} - chat-exit`,
     {},
   ],
   [
-    "archived, its owner brings it back or disbands it",
+    "the owner of an archived group",
     { createdBy: MINE, archiveDate: 1_700_000_000 },
     "chat-unarchive chat-dismiss",
     {},
   ],
-  ["archived, members may leave", { archiveDate: 1_700_000_000 }, "chat-exit", {}],
+  ["a member of an archived group", { archiveDate: 1_700_000_000 }, "chat-exit", {}],
   ["two people", { gid: "1&2", type: "one2one" }, "chat-star chat-mute", {}],
   ["notifications", { type: "robot" }, "", {}],
 ])("actions for a chat: %s", (_, fields, expected, context) => {
@@ -86,15 +86,15 @@ test.each<[string, RawValues, string, MenuContext]>([
 });
 
 test.each<[string, RawValues, string, MenuContext]>([
-  ["of a group that one isn't in", { gid: "other" }, "joinPublicGroup", {}],
+  ["a public group that the user hasn't joined", { gid: "other" }, "joinPublicGroup", {}],
   [
-    "among the recent ones",
+    "in the list of recent chats",
     { createdBy: "tom", hide: true },
     "chat-star chat-mute - chat-exit chat-hide ? - chat-copy-gid",
     { menuType: "recents" },
   ],
   [
-    "among the groups in categories",
+    "in the list of groups by category",
     { createdBy: "tom" },
     "chat-star chat-mute - chat-exit chat-category - chat-copy-gid",
     { menuType: "groups", viewType: "category" },
@@ -106,9 +106,9 @@ test.each<[string, RawValues, string, MenuContext]>([
 
 test.each<[string, RawValues, number, string]>([
   ["in a group", {}, 2, "member-mention chat-active"],
-  ["where others speak", { committers: "2" }, 2, "chat-active"],
+  ["in a group where the user can't speak", { committers: "2" }, 2, "chat-active"],
   ["the user", {}, ME, ""],
-  ["in a chat of two", { gid: "1&2", type: "one2one" }, 2, ""],
+  ["in a chat of two members", { gid: "1&2", type: "one2one" }, 2, ""],
 ])("the menu of a message's sender: %s", (_, fields, member, expected) => {
   list({ gid: "g", ...fields });
   expect(menu("chat.member", { member, chat: String(fields.gid ?? "g") })).toBe(expected);
@@ -120,12 +120,27 @@ const message = (fields: RawValues): ChatMessage =>
 const OWN = "message-reply message-share message-retract";
 
 test.each<[string, RawValues, RawValues, string]>([
-  ["one's own text", {}, { contentType: "text" }, `message-copy message-copy-md - ${OWN}`],
+  ["the user's own message", {}, { contentType: "text" }, `message-copy message-copy-md - ${OWN}`],
   ["a colleague's", {}, { user: 2 }, "message-copy - message-reply message-share"],
-  ["an admin's view", { admins: [ME] }, { user: 2 }, `message-copy - ${OWN} message-pin`],
+  [
+    "a colleague's message, for an admin",
+    { admins: [ME] },
+    { user: 2 },
+    `message-copy - ${OWN} message-pin`,
+  ],
   ["in an archived group", { archiveDate: 1_700_000_000 }, {}, "message-copy - message-share"],
-  ["not sent yet", { admins: [ME] }, { id: 0 }, "message-copy - message-share"],
-  ["where others speak", { committers: "2" }, { user: 2 }, "message-copy - message-share"],
+  [
+    "a message that hasn't been sent yet",
+    { admins: [ME] },
+    { id: 0 },
+    "message-copy - message-share",
+  ],
+  [
+    "in a group where the user can't speak",
+    { committers: "2" },
+    { user: 2 },
+    "message-copy - message-share",
+  ],
   [
     "a web address",
     {},
@@ -163,12 +178,12 @@ test("the compact view of a message offers neither forwarding nor selecting", ()
 test.each<[string, RawValues, string]>([
   ["a member", {}, "emoticon image captureScreen - file code markdown setFontSize tips"],
   [
-    "an admin announces",
+    "for an admin, with announcements",
     { admins: [ME] },
     "emoticon image captureScreen - file code markdown setFontSize tips - bulletin",
   ],
   [
-    "a bot takes commands",
+    "in a chat with a bot, with its commands",
     { type: "bot" },
     "emoticon image captureScreen - bot-command-hint - file code markdown setFontSize tips",
   ],
@@ -197,22 +212,22 @@ function click(name: string, context: MenuContext, id: string): void {
 
 test.each<[string, RawValues, object]>([
   [
-    "a plain text is no HTML",
+    "plain text is escaped in the HTML",
     { content: "a<b>c\n[@Tom](@#2)" },
     { text: "a<b>c\n@Tom", html: "a&lt;b&gt;c<br>@Tom" },
   ],
   [
-    "Markdown without its marks",
+    "Markdown is copied without its markup",
     { contentType: CONTENT_TYPES.text, content: "**a** &lt; b :smile:" },
     { text: "a < b 😄", html: expect.stringContaining("<strong>a</strong> &lt; b 😄") },
   ],
   [
-    "a table for other programs",
+    "a table is copied with tabs between its cells",
     { contentType: CONTENT_TYPES.text, content: "| a | b |\n|---|---|\n| 1 | 2 |\n\nend" },
     { text: "a\tb\n1\t2\n\nend", html: expect.stringContaining("<table>") },
   ],
   [
-    "a file by its name",
+    "a file is copied as its name",
     { contentType: CONTENT_TYPES.file, content: '{"name":"a&b.pdf","id":3}' },
     { text: "a&b.pdf", html: "a&amp;b.pdf" },
   ],

@@ -75,11 +75,29 @@ const file = (name: string, size = 10, type = "application/pdf"): File =>
 const photo = (name: string, size?: number): File => file(name, size, "image/png");
 
 test.each<[string, string, typeof answer, File[], string[]]>([
-  ["pictures go into the box", "g", "server", [photo("a"), photo("b")], ["box a", "box b"]],
-  ["too large ones don't", "g", "server", [photo("a"), photo("b", LIMIT + 1)], ["box a"]],
-  ["those that no window draws are files", "g", "cancel", [file("a", 9, "image/heif")], ["ask a"]],
-  ["others after a question", "g", "cancel", [file("a"), photo("b")], ["ask a,b"]],
-  ["empty ones never", "g", "server", [file("a", 0)], []],
+  [
+    "pictures are added to the send box",
+    "g",
+    "server",
+    [photo("a"), photo("b")],
+    ["box a", "box b"],
+  ],
+  [
+    "pictures above the size limit are left out",
+    "g",
+    "server",
+    [photo("a"), photo("b", LIMIT + 1)],
+    ["box a"],
+  ],
+  [
+    "the user is asked about pictures in a format that can't be displayed",
+    "g",
+    "cancel",
+    [file("a", 9, "image/heif")],
+    ["ask a"],
+  ],
+  ["the user is asked about other files", "g", "cancel", [file("a"), photo("b")], ["ask a,b"]],
+  ["empty files are never sent", "g", "server", [file("a", 0)], []],
 ])("sending files to a chat: %s", async (_, gid, given, files, expected) => {
   answer = given;
   await sendFilesToChat(files, gid);

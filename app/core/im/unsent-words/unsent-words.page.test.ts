@@ -108,7 +108,7 @@ test("if the database has lost its content, drafts and unsent messages are writt
 
 test.each([
   ["is back", false],
-  ["is back and its database has lost its content", true],
+  ["logs in again and its database was lost", true],
 ])(
   "drafts aren't written to the next account's database, and are available when the first one %s",
   async (_, isLost) => {

@@ -59,7 +59,7 @@ test.each<[string, Partial<typeof healthy>, string[]]>([
     ["warning NET_OFFLINE", "error NET_LOOKUP_FAIL", "error"],
   ],
   [
-    "a strange list of name servers, a slow host nearby",
+    "unusual name servers and a slow host in the local network",
     {
       nameServers: ["127.0.0.1"],
       isNear: true,
@@ -68,12 +68,12 @@ test.each<[string, Partial<typeof healthy>, string[]]>([
     ["warning NAMESERVER_NOT_FOUND", "info", "warning", "info", "error HTTP_REQUEST_FAIL", "error"],
   ],
   [
-    "nothing without the tools for it",
+    "only failed requests if ping and traceroute aren't installed",
     { ping: lacksProgram, traceroute: lacksProgram },
     ["info", "info", "info", "info", "error HTTP_REQUEST_FAIL", "error"],
   ],
   [
-    "a closed port behind a silent host",
+    "a closed port on a host that doesn't answer pings",
     {
       ping: fails("NET_PING_FAIL"),
       traceroute: fails("NET_TRACEROUTE_ERROR"),
@@ -89,12 +89,12 @@ test.each<[string, Partial<typeof healthy>, string[]]>([
     ],
   ],
   [
-    "a server that refuses",
+    "a server that refuses the request",
     { fetch: async () => Response.json({ message: "No." }, { status: 405 }) },
     ["info", "info", "info", "error HTTP_STATUS_405", "error"],
   ],
   [
-    "another kind of server",
+    "a server that isn't a chat server",
     { fetch: async () => new Response("<html>") },
     ["info", "info", "info", "error HTTP_ERROR", "error"],
   ],

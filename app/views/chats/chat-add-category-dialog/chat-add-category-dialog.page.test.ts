@@ -44,9 +44,15 @@ const DEFAULT = "默认";
 test.each<[string, string, string, () => Promise<void>, unknown[]]>([
   ["a name", "plain", "constructor", closed, [[["plain"], "constructor"]]],
   ["none", "plain", "", () => stays("chats.menu.group.requiredNewName"), []],
-  ["one of the client's own", "plain", "_hidden", () => stays("chats.menu.group.existsTip"), []],
-  ["the default category's", "work", DEFAULT, closed, [[["work"], ""]]],
-  ["the chat's own", "work", "Work", closed, []],
+  [
+    "a name that the client uses itself",
+    "plain",
+    "_hidden",
+    () => stays("chats.menu.group.existsTip"),
+    [],
+  ],
+  ["the name of the default category", "work", DEFAULT, closed, [[["work"], ""]]],
+  ["the name of the chat's current category", "work", "Work", closed, []],
 ])("a chat is moved to a new category: %s", async (_, gid, name, ends, expected) => {
   showChatAddCategoryDialog(getChat(gid));
   await dialogs.getByLabelText(lang.string("chats.menu.group.create")).click();

@@ -18,9 +18,9 @@ test.each<[string, ChatLook, string]>([
   ["a public group", { ...group, public: true }, "green 群"],
   ["notifications", { isRobot: true, isNotification: true }, "red Tavo"],
   ["another robot", { isRobot: true }, "accent"],
-  ["a text of its own", { ...group, ...avatar("text", { customText: "甲" }) }, "blue 甲"],
-  ["a colour of its own", { ...group, ...avatar("text", { bgColor: "#123456" }) }, "群"],
-  ["a text that is none", { ...group, ...avatar("text", { customText: { a: 1 } }) }, "blue 群"],
+  ["a custom text", { ...group, ...avatar("text", { customText: "甲" }) }, "blue 甲"],
+  ["a custom colour", { ...group, ...avatar("text", { bgColor: "#123456" }) }, "群"],
+  ["an invalid custom text", { ...group, ...avatar("text", { customText: { a: 1 } }) }, "blue 群"],
   ["a preview", avatar("text", { customText: "乙" }), "乙"],
 ])("the avatar of a chat: %s", (_, chat, expected) => {
   draw(<ChatAvatarCommon chat={chat} />);

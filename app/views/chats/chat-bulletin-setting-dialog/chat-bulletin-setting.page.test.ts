@@ -24,14 +24,19 @@ const press = (key: string) => page.getByRole("button", { name: lang.string(key)
 
 test.each<[string, ChatBulletinSetting | null, () => Promise<void>, ChatBulletinSetting | null]>([
   [
-    "0 days are one",
+    "0 days are saved as one day",
     null,
     () => userEvent.keyboard("0{Enter}"),
     { type: "notice", duration: 1, unit: "day" },
   ],
-  ["the button clears what was set", PENDING, () => press("chat.bulletin.cancel"), null],
-  ["Escape leaves it", PENDING, () => userEvent.keyboard("5{Escape}"), PENDING],
-  ["confirming keeps it", PENDING, () => press("common.confirm"), PENDING],
+  ["the button removes the chosen settings", PENDING, () => press("chat.bulletin.cancel"), null],
+  ["Escape keeps the earlier settings", PENDING, () => userEvent.keyboard("5{Escape}"), PENDING],
+  [
+    "confirming without a change keeps the settings",
+    PENDING,
+    () => press("common.confirm"),
+    PENDING,
+  ],
 ])("an announcement: %s", async (_, before, act, after) => {
   user.config.setChatBulletinSetting("a", before);
   showChatBulletinSettingDialog({ gid: "a" });

@@ -11,7 +11,7 @@ const members = [
 
 test.each<[string, string, Committers, number[]]>([
   ["everybody", "", "", [1, 2]],
-  ["everybody, by the mark", "$ALL", "", [1, 2]],
+  ["everybody", "$ALL", "", [1, 2]],
   ["the admins", "$ADMINS", "$ADMINS", [1, 2]],
   ["some", "4,9", new Set([4, 9]), [4, 9]],
 ])("who can send messages: %s", (_, committers, value, ticked) => {

@@ -28,10 +28,10 @@ test.each<[string, JSONContent[], string[]]>([
   ["a line break", [line(text("a"), hardBreak, text("b"))], ["a\nb"]],
   ["a line break at the beginning", [line(hardBreak, text("a"))], ["a"]],
   ["paragraphs", [line(text("a")), line(text("b"))], ["a\nb"]],
-  ["paragraphs without content between them", [line(text("a")), empty, line(text("b"))], ["a\nb"]],
-  ["blank lines of a pasted text", [line(text("a"), hardBreak, hardBreak, text("b"))], ["a\n\nb"]],
+  ["an empty paragraph between two others", [line(text("a")), empty, line(text("b"))], ["a\nb"]],
+  ["empty lines in a pasted text", [line(text("a"), hardBreak, hardBreak, text("b"))], ["a\n\nb"]],
   ["a paragraph after a mention", [line(mention("Ann")), line(text("b"))], ["@Ann\nb"]],
-  ["one sentence, partly bold", [line(text("a "), text("b", "bold"), text(" c"))], ["a b c"]],
+  ["a sentence with a bold word", [line(text("a "), text("b", "bold"), text(" c"))], ["a b c"]],
   [
     "two mentions and a text",
     [line(mention("Ann"), text(" "), mention("Bo"), text(" hi"))],
@@ -39,19 +39,15 @@ test.each<[string, JSONContent[], string[]]>([
   ],
   ["a colleague", [line(known, text(" hi"))], ["[@Tom Becker](@#2) hi"]],
   [
-    "a colleague in code",
+    "a colleague in a code block isn't mentioned",
     [line(text("```"), hardBreak, known, hardBreak, text("```"), known)],
     ["```\n@Tom Becker\n```[@Tom Becker](@#2)"],
   ],
   ["text around a picture", [line(text("a")), image("1"), line(text("b"))], ["a", "<1>", "b"]],
-  [
-    "pictures, each with its empty paragraph",
-    [image("1"), empty, image("2"), empty],
-    ["<1>", "<2>"],
-  ],
+  ["pictures followed by empty paragraphs", [image("1"), empty, image("2"), empty], ["<1>", "<2>"]],
   ["blanks alone", [line(text("  ")), empty, line(text(" "))], []],
   ["indented lines", [line(text("if a:"), hardBreak, text("    b"))], ["if a:\n    b"]],
-  ["emoji as characters", [line(text("so 😀"))], ["so :grinning:"]],
+  ["emoji that were typed as characters", [line(text("so 😀"))], ["so :grinning:"]],
 ])("%s", (_, content, expected) => expect(tell(...content)).toEqual(expected));
 
 test.each([

@@ -27,10 +27,10 @@ const toasts = () =>
   [...document.querySelectorAll(".messager .content")].map((one) => one.textContent);
 
 test.each<[string, string[], object, () => string]>([
-  ["all have got it", [], {}, () => lang.format("chat.share.sendSuccess", 2)],
-  ["one has not", ["h"], {}, () => lang.format("chat.share.sendFail", 1)],
+  ["sent to all chats", [], {}, () => lang.format("chat.share.sendSuccess", 2)],
+  ["one chat has refused it", ["h"], {}, () => lang.format("chat.share.sendFail", 1)],
   [
-    "the user may no longer write in one",
+    "the user isn't allowed to speak in one chat any more",
     [],
     { committers: "$ADMINS" },
     () => lang.string("chat.committers.blockedTip"),

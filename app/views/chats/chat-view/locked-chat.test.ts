@@ -14,19 +14,23 @@ const chat = {
 };
 
 test.each([
-  ["a colleague who is gone", { isDeletedOne2One: true }, "对方账号已被删除，无法继续聊天。"],
   [
-    "a group that was left and archived since",
+    "the colleague's account was deleted",
+    { isDeletedOne2One: true },
+    "对方账号已被删除，无法继续聊天。",
+  ],
+  [
+    "the user has left the group, which was archived afterwards",
     { isNotInGroup: true, isArchived: true },
     "你已不在这个讨论组中，无法发送消息。",
   ],
   [
-    "an archived group that was dissolved",
+    "an archived group that was disbanded",
     { isArchived: true, isDismissed: true },
     "讨论组已归档，无法发送消息。",
   ],
-  ["a dissolved group", { isDismissed: true }, "讨论组已解散，聊天记录可查看至 2026年1月31日。"],
-  ["a group where few may speak", {}, "你不能在这里发言，可以联系管理员开通。"],
+  ["a disbanded group", { isDismissed: true }, "讨论组已解散，聊天记录可查看至 2026年1月31日。"],
+  ["a group where only some members may speak", {}, "你不能在这里发言，可以联系管理员开通。"],
 ])("the reason why messages can't be sent: %s", (_, facts, tip) =>
   expect(describeLock({ ...chat, ...facts }, { dismissedGroupLife: 30 }, texts)).toBe(tip),
 );

@@ -44,8 +44,8 @@ function drag(type: "dragover" | "drop", target: Element | null | undefined): bo
 const overlay = () => vi.waitUntil(() => stage.querySelector(".app-chats-dnd-container"));
 
 test.each([
-  ["the open chat gets them", "open", 1, 0],
-  ["a locked chat says why it takes none", "closed", 0, 1],
+  ["they are sent to the open chat", "open", 1, 0],
+  ["a locked chat shows why they can't be sent", "closed", 0, 1],
 ])("files dropped on the window: %s", async (_, gid, sent, told) => {
   await openRoute(`#/chats/recents/${gid}`);
   drag("dragover", stage);

@@ -7,10 +7,10 @@ const categories = [10, 20, 5].map((order, place) => ({
 }));
 
 test.each([
-  ["the last to the top", "c", "a", "cab"],
-  ["the first to the end", "a", "c", "bca"],
+  ["the last one to the top", "c", "a", "cab"],
+  ["the first one to the end", "a", "c", "bca"],
   ["the middle one up", "b", "a", "bac"],
-  ["one on itself", "b", "b", "abc"],
+  ["onto itself", "b", "b", "abc"],
 ])("moving categories: %s", (_, moved, target, order) => {
   const result = moveCategory(categories, moved, target);
   expect(result.map(({ id }) => id).join("")).toBe(order);

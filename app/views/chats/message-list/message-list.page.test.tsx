@@ -234,8 +234,12 @@ test("each day has one date, also while an own message in between waits for the 
 });
 
 test.each([
-  ["is offered to write anew", {}, 1],
-  ["isn't where nobody can write any more", { archiveDate: 1_700_000_000 }, 0],
+  ["can be edited and sent again", {}, 1],
+  [
+    "can't be edited where the user isn't allowed to speak any more",
+    { archiveDate: 1_700_000_000 },
+    0,
+  ],
 ])("a message recalled by the user %s", async (_, about, count) => {
   list({ gid: "g", ...about });
   const recalled = write("plain", "", { user: ME, deleted: true, contentBackup: "a slip" });

@@ -24,10 +24,14 @@ afterEach(async () => {
 });
 
 test.each([
-  ["the section alone, as the navbar does", "#/chats", "#/chats/groups/open"],
-  ["a list alone", "#/chats/recents", "#/chats/recents/open"],
-  ["a colleague's chat the other way round", `#/chats/recents/2&${ME}`, `#/chats/recents/${ME}&2`],
-  ["a chat that isn't there", "#/chats/recents/gone", "#/chats/recents/open"],
+  ["only a section, as from the navigation bar", "#/chats", "#/chats/groups/open"],
+  ["only a list", "#/chats/recents", "#/chats/recents/open"],
+  [
+    "a colleague's chat with its ids in reverse order",
+    `#/chats/recents/2&${ME}`,
+    `#/chats/recents/${ME}&2`,
+  ],
+  ["an unknown chat", "#/chats/recents/gone", "#/chats/recents/open"],
 ])("the route contains the open chat, also after one with %s", async (_, route, expected) => {
   list({ gid: "open", lastMessageInfo: { id: 1, index: 1, cgid: "open", date: 1 } });
   await openRoute("chats", "groups", "open");

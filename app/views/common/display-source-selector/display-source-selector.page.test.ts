@@ -18,11 +18,15 @@ const source = (name: string) => dialog.getByRole("radio", { name });
 const confirm = () => userEvent.click(dialog.getByRole("button", { name: "选择", exact: true }));
 
 test.each<[string, () => Promise<void>, unknown]>([
-  ["confirms at once", confirm, "window:5"],
-  ["chooses and confirms", () => userEvent.click(source("屏幕 2")).then(confirm), "screen:2"],
-  ["clicks twice", () => userEvent.dblClick(source("整个屏幕")), "screen:1"],
-  ["closes the dialog", () => userEvent.keyboard("{Escape}"), "USER_CANCELED"],
-])("who %s", async (_, act, expected) => {
+  ["the preselected one is confirmed", confirm, "window:5"],
+  [
+    "another one is selected and confirmed",
+    () => userEvent.click(source("屏幕 2")).then(confirm),
+    "screen:2",
+  ],
+  ["double click", () => userEvent.dblClick(source("整个屏幕")), "screen:1"],
+  ["the dialog is closed", () => userEvent.keyboard("{Escape}"), "USER_CANCELED"],
+])("choosing a screen or window to share: %s", async (_, act, expected) => {
   const answer = showDisplaySourceSelector(sources, { Lang: lang }).catch(({ code }) => code);
   await expect.element(source("Screen time")).toBeVisible();
   await expect.poll(() => document.querySelector(".display-stage-shown")).not.toBeNull();

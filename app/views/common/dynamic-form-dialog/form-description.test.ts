@@ -9,7 +9,7 @@ test.each<[string, unknown]>([
   ["without a title", { inputs: [field] }],
   ["without fields", { title: "Day off", inputs: [] }],
   ["a field without a type", { title: "Day off", inputs: [field, { name: "reason" }] }],
-  ["more fields than a window can draw", { title: "x", inputs: Array(50_000).fill(field) }],
+  ["too many fields", { title: "x", inputs: Array(50_000).fill(field) }],
 ])("an invalid form: %s", (_, description) => {
   expect(validateFormProps(JSON.stringify(description))).toBeNull();
 });

@@ -9,10 +9,10 @@ lang.change("zh-cn", zhCN);
 
 test.each<[string, string, "confirm" | "cancel", string[]]>([
   ["new keys", "{Control>}{Shift>}k{/Shift}{/Control}", "confirm", ["Shift+Ctrl+K"]],
-  ["new keys, but not confirmed", "{Control>}k{/Control}", "cancel", []],
-  ["no key at all", "{Backspace}", "confirm", [""]],
-  ["only a modifier", "{Shift}", "confirm", [""]],
-  ["the same keys", "{Control>}{Alt>}z{/Alt}{/Control}", "confirm", []],
+  ["cancelled", "{Control>}k{/Control}", "cancel", []],
+  ["removed with Backspace", "{Backspace}", "confirm", [""]],
+  ["only a modifier key", "{Shift}", "confirm", [""]],
+  ["unchanged", "{Control>}{Alt>}z{/Alt}{/Control}", "confirm", []],
 ])("a shortcut is returned after it was confirmed: %s", async (_, keys, answer, expected) => {
   const change = vi.fn();
   showHotkeySettingDialog("Hotkey", "Ctrl+Alt+Z", change);

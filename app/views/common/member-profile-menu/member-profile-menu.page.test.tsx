@@ -38,20 +38,20 @@ test.each<[string, MenuContext, string, string[]]>([
   ["a colleague", { params: ["#5"] }, "Ann", ["Write"]],
   ["the user", { params: [ME] }, "me", ["Edit", "Write"]],
   [
-    "the writer of a message",
+    "the sender of a message",
     { member: new Member({ id: 5 }), showMentionBtn: true },
     "Ann",
     ["Write", "Mention her"],
   ],
   [
-    "somebody who doesn't say",
+    "a member without a known gender",
     { memberID: 6, showMentionBtn: true },
     "Kim",
     ["Write", "Mention them"],
   ],
-  ["whoever has left", { params: [7] }, "Bob", []],
-  ["a name in a list", { params: ["5", false, true] }, "ann@firm.com", []],
-  ["an id that nobody has", { params: ["99", true] }, "Offline", []],
+  ["a deleted member", { params: [7] }, "Bob", []],
+  ["a member in a list, without buttons", { params: ["5", false, true] }, "ann@firm.com", []],
+  ["an unknown member", { params: ["99", true] }, "Offline", []],
 ])("the card of %s", async (_, context, text, buttons) => {
   const [card] = getMenuItemsForContext("member.profile", context);
   draw(card?.render?.(card));

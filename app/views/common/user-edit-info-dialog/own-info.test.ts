@@ -14,15 +14,15 @@ const ann = new Member({
 });
 
 test.each<[string, Partial<OwnInfo>, string[]]>([
-  ["what an administrator has entered stays as it is", {}, []],
-  ["what was typed is typed back", { email: "ann.lee@firm.com" }, []],
-  ["the name in the current language is another one", { realname: "Ann" }, []],
-  ["another address like that", { email: "lee.ann@firm.com" }, ["email"]],
-  ["blanks around it", { email: " ann@firm.com " }, []],
-  ["nothing", { email: "", mobile: " ", phone: "" }, []],
+  ["unchanged values are always valid", {}, []],
+  ["a value that was changed and changed back", { email: "ann.lee@firm.com" }, []],
+  ["the name as shown in the current language", { realname: "Ann" }, []],
+  ["another address that only administrators can enter", { email: "lee.ann@firm.com" }, ["email"]],
+  ["spaces around a value", { email: " ann@firm.com " }, []],
+  ["empty optional values", { email: "", mobile: " ", phone: "" }, []],
   ["no name", { realname: " " }, ["realname"]],
   [
-    "everything at once",
+    "all fields are invalid",
     { realname: "", email: "ann", mobile: "23800002269", phone: "10-555" },
     ["realname", "email", "mobile", "phone"],
   ],

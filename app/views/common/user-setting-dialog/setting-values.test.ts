@@ -13,9 +13,9 @@ const opening = {
 
 test.each<[string, object, object]>([
   ["nothing", {}, {}],
-  ["one and back", { "ui.notify.enableSound": false }, {}],
+  ["a setting that was changed and changed back", { "ui.notify.enableSound": false }, {}],
   ["one", { "ui.app.onClose": "close" }, { "ui.app.onClose": "close" }],
-  ["all to the defaults", getDefaults(), { "ui.notify.enableSound": true }],
+  ["all settings were reset to their defaults", getDefaults(), { "ui.notify.enableSound": true }],
 ])("only changed settings are saved: %s", (_, typed, changes) => {
   expect(findChanges(opening, { ...opening, ...typed })).toEqual(changes);
 });

@@ -9,14 +9,18 @@ const user = {
 
 test.each([
   ["the company's web application", "https://chat.firm.com:11443/web/?m=my", "company"],
-  ["another port of its server", "https://chat.firm.com/web/", "other"],
+  ["another port of the company's server", "https://chat.firm.com/web/", "other"],
   ["another site", "https://chat.firm.com.evil.com:11443/web/", "other"],
   ["a file from a chat", "https://chat.firm.com:11443/fileDownload?id=3", "file"],
-  ["one at another port", "http://chat.firm.com:11444/fileDownload", "file"],
-  ["one with an unusual path", "https://chat.firm.com:11443//%66iledownload/?id=3", "file"],
-  ["a page like a file's", "https://evil.com/fileDownload", "other"],
+  ["a file from a chat, at another port", "http://chat.firm.com:11444/fileDownload", "file"],
+  [
+    "a file from a chat, with an unusual path",
+    "https://chat.firm.com:11443//%66iledownload/?id=3",
+    "file",
+  ],
+  ["a page of another server with the path of a file", "https://evil.com/fileDownload", "other"],
   ["an empty page", "about:blank", "other"],
-  ["a page while nobody is logged in", "", "other", null],
+  ["no address, while nobody is logged in", "", "other", null],
 ])("%s", (_, address, kind, session: User | null = user) => {
   const found = isChatFile(address, session) ? "file" : "other";
   expect(isCompanyPage(address, session) ? "company" : found).toBe(kind);

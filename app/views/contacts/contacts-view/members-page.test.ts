@@ -20,8 +20,8 @@ test("another department starts at its first page, but a search keeps its page",
 });
 
 test.each([
-  ["in a smaller department", 60, 2],
-  ["where nobody is left", 0, 1],
+  ["the department has become smaller", 60, 2],
+  ["the department has become empty", 0, 1],
 ])("if a page doesn't exist any more, the last one is loaded: %s", (_, total, last) => {
   const answered = takeAnswer(turnTo(START, 3), people(total), SIZE);
   expect(answered).toMatchObject({ page: last, isLoading: true });

@@ -10,14 +10,14 @@ const shown = {
 };
 
 test.each([
-  ["back, from its newest message down", 4, { pager: shown.prevPager, reverse: true }],
-  ["on, from its oldest message up", 6, { pager: shown.nextPager, reverse: false }],
+  ["before the shown one", 4, { pager: shown.prevPager, reverse: true }],
+  ["after the shown one", 6, { pager: shown.nextPager, reverse: false }],
   [
-    "to the oldest",
+    "with the oldest messages",
     1,
     { pager: { pageID: 1, range: [0, Number.MAX_SAFE_INTEGER] }, reverse: false },
   ],
-  ["to the newest", 99, { reverse: true }],
+  ["with the newest messages", 99, { reverse: true }],
 ])("a page %s", (_, wanted, expected) => {
   expect(findPage("a", shown, wanted)).toMatchObject({ cgid: "a", ...expected });
 });

@@ -27,10 +27,10 @@ const HITS = { merged: 3, old: 7, "1&3": 1 };
 
 test.each<[string, SearchScope, Record<string, number>, SectionName[], string[]]>([
   ["without a search", "choosed", {}, ["groups"], ["groups: old, new", "contacts", "others"]],
-  ["all chats without hits", "", {}, ["contacts"], ["contacts: 1&2, 1&3"]],
+  ["all chats, before a search has found anything", "", {}, ["contacts"], ["contacts: 1&2, 1&3"]],
   ["all chats", "", HITS, [], ["groups: old (10)", "contacts: 1&3 (1)"]],
-  ["one kind of chats", "groups", HITS, ["groups"], ["groups: old (10)"]],
-  ["one kind that is closed", "contacts", HITS, ["groups"], ["contacts"]],
+  ["one type of chats", "groups", HITS, ["groups"], ["groups: old (10)"]],
+  ["one type of chats, collapsed", "contacts", HITS, ["groups"], ["contacts"]],
   [
     "one chat",
     "choosed",

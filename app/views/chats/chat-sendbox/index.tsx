@@ -5,6 +5,7 @@ import {
   memo,
   useCallback,
   useEffect,
+  useEffectEvent,
   useLayoutEffect,
   useRef,
   useState,
@@ -12,12 +13,11 @@ import {
 import Button from "@/components/button";
 import { showMessager } from "@/components/messager";
 import RichTextEditor, { type RichTextEditorHandle } from "@/components/rich-text-editor";
-import config from "@/config";
 import { ChatMenuType } from "@/constants";
 import { showContextMenu } from "@/core/context-menu";
 import { events } from "@/core/events";
 import type { Chat } from "@/core/im/chat";
-import { isActiveChat, onActiveChat, setActiveChat } from "@/core/im/chat-active-state";
+import { setActiveChat } from "@/core/im/chat-active-state";
 import { chatsStore } from "@/core/im/chats-store";
 import { updateChatSendboxStatus } from "@/core/im/im-chat-typing";
 import { perform } from "@/core/im/im-ui/menu-helper";
@@ -28,17 +28,16 @@ import {
   type SendBoxPayload,
 } from "@/core/im/send-box-bridge";
 import { classes } from "@/utils/html-helper";
-import useUserVerified from "@/views/common/use-current-user/use-user-verified";
 import useLang from "@/views/common/use-lang";
 import { useAllUserConfig } from "@/views/common/use-user-config";
 import "./chat-sendbox.css";
 import ChatSendboxToolbar from "@/views/chats/chat-sendbox-toolbar";
-import { SEARCH_INPUT } from "@/views/chats/menu-search-list";
 import { readDraft } from "./draft";
 import { insertPushed, takeMessage, takePasted } from "./insert-content";
 import { openDraft, type SendBoxDraft } from "./kept-draft";
 import { previewDraft } from "./preview-draft";
 import { sendDraft } from "./send-draft";
+import useSendboxFocus, { takesFocus } from "./use-sendbox-focus";
 import useSendboxPlaceholder from "./use-sendbox-placeholder";
 
 registerOpeners({
@@ -54,13 +53,6 @@ export interface ChatSendboxProps {
   /** Maximum number of suggestions for a mention. */
   maxMentionSuggestionCount?: number;
 }
-
-/**
- * Returns whether the send box may take the focus. It doesn't while the user is searching, because
- * the first chat opens automatically after the login.
- */
-const takesFocus = (): boolean =>
-  config.ui["chat.sendbox.focusOnActiveChat"] && document.activeElement?.id !== SEARCH_INPUT;
 
 function showSendMenu(event: MouseEvent, chat: Chat): void {
   const position = { direction: "top-left" };
@@ -97,18 +89,13 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
     void perform(() => previewDraft(readDraft(document), chat, editor.focus));
   }, [chat]);
 
-  async function takePushed(payload: SendBoxPayload | null | undefined): Promise<void> {
+  const takePushed = useEffectEvent(async (payload: SendBoxPayload | null | undefined) => {
     const { current: editor } = editorRef;
     if (!payload || !editor) return;
     if (payload.clear) editor.clearContent();
     await insertPushed(editor, payload);
     editor.focus();
     if (payload.send) await send();
-  }
-
-  const latest = useRef({ takePushed });
-  useLayoutEffect(() => {
-    latest.current = { takePushed };
   });
 
   useLayoutEffect(() => {
@@ -120,36 +107,10 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
   }, [gid]);
 
   useEffect(() => {
-    const focus = (): void => {
-      if (takesFocus()) editorRef.current?.focus();
-    };
-    const ids = [
-      onSendContentToChat(gid, (payload) => latest.current.takePushed(payload)),
-      onActiveChat((active) => {
-        if (active === gid) focus();
-      }),
-    ];
-    // Focus the editor when the box becomes visible. A chat becomes active earlier, while its view
-    // can't take the focus yet.
-    let height = boxRef.current?.offsetHeight ?? 0;
-    const observer = new ResizeObserver(([entry]) => {
-      const isShown = height === 0;
-      height = entry?.contentRect.height ?? 0;
-      if (isShown && height > 0) focus();
-    });
-    if (boxRef.current) observer.observe(boxRef.current);
-    return () => {
-      events.off(...ids);
-      observer.disconnect();
-    };
+    const id = onSendContentToChat(gid, (payload) => takePushed(payload));
+    return () => events.off(id);
   }, [gid]);
-
-  const isVerified = useUserVerified();
-  useEffect(() => {
-    // After a login, focus the chat that was already open.
-    const isFree = document.activeElement === document.body;
-    if (isVerified && isFree && takesFocus() && isActiveChat(gid)) editorRef.current?.focus();
-  }, [gid, isVerified]);
+  useSendboxFocus(gid, boxRef, editorRef);
 
   function follow({ editor }: EditorEvents["update"]): void {
     setEmpty(editor.isEmpty);

@@ -1,4 +1,4 @@
-import { type DragEvent, type KeyboardEvent, useEffect, useLayoutEffect, useState } from "react";
+import { type KeyboardEvent, useCallback, useEffect, useLayoutEffect, useState } from "react";
 import GroupList, { type ItemGroup } from "@/components/group-list";
 import Icon from "@/components/icon";
 import { pressable } from "@/components/pressable";
@@ -10,7 +10,7 @@ import { chatsStore } from "@/core/im/chats-store";
 import { type ChatCategory, getGroupsChats } from "@/core/im/im-chats";
 import { EVENT_CATEGORIES_CHANGED } from "@/core/im/im-server/chat-operations";
 import { getAllUserConfig, onUserConfigChange } from "@/core/profile";
-import { classes, scrollIntoView } from "@/utils/html-helper";
+import { classes } from "@/utils/html-helper";
 import {
   focusSendBoxOfOpenChat,
   moveBetweenRows,
@@ -20,13 +20,15 @@ import useScrollToChat, { rowIdOf } from "@/views/chats/menu-chat-list/use-scrol
 import MenuChatListItem from "@/views/chats/menu-chat-list-item";
 import type { MenuListOfTypeProps } from "@/views/chats/menu-recent-list";
 import useLang from "@/views/common/use-lang";
-import { isAbove, moveCategory, toCategorySettings } from "./category-order";
+import useCategoryOrder from "./use-category-order";
 
 type Groups = readonly ChatCategory[] | readonly Chat[];
 type Group = ItemGroup<Chat>;
 
 /** The keys of the settings contain the grouping type, but this list only has one. */
 const STATES = ["groups", "undefined"] as const;
+
+const NO_CATEGORIES: readonly ChatCategory[] = [];
 
 const isCategories = (groups: Groups): groups is readonly ChatCategory[] =>
   groups.length > 0 && !(groups[0] instanceof Chat);
@@ -43,14 +45,17 @@ const readGroups = (): Groups =>
     ? getGroupsChats("default", "category")
     : [];
 
-/** Returns the current categories, or only the chats if there is just one category. */
-function useGroups(langName: string | undefined): readonly [Groups, (groups: Groups) => void] {
+/**
+ * Returns the current categories, or only the chats if there is just one category, and a function
+ * that reads them again.
+ */
+function useGroups(langName: string | undefined): readonly [Groups, () => void] {
   const [groups, setGroups] = useState<Groups>([]);
   // Read in an effect, because this saves the order of new categories in the settings. Depends on
   // the language, because some names are translated.
   useLayoutEffect(() => setGroups(readGroups()), [langName]);
+  const update = useCallback((): void => setGroups(readGroups()), []);
   useEffect(() => {
-    const update = (): void => setGroups(readGroups());
     const subscription = chatsStore.subscribeAny((changed) => {
       if (changed.some(({ isGroupOrSystem }) => isGroupOrSystem)) update();
     });
@@ -64,8 +69,8 @@ function useGroups(langName: string | undefined): readonly [Groups, (groups: Gro
       chatsStore.unsubscribe(subscription);
       events.off(...ids);
     };
-  }, []);
-  return [groups, setGroups];
+  }, [update]);
+  return [groups, update];
 }
 
 const startsOpen = ({ id, list }: Group): boolean =>
@@ -75,13 +80,6 @@ const startsOpen = ({ id, list }: Group): boolean =>
 const rememberOpen = (isOpen: boolean, { id }: Group): void =>
   getAllUserConfig()?.setChatMenuGroupState(...STATES, String(id), isOpen);
 
-interface Drag {
-  readonly dragged: ChatCategory;
-  readonly target?: ChatCategory;
-}
-
-const NEIGHBOURS: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 };
-
 /** The user's groups in categories that can be collapsed and reordered. */
 export default function MenuGroupList({
   filter = "groups",
@@ -90,60 +88,19 @@ export default function MenuGroupList({
   children,
 }: MenuListOfTypeProps) {
   const [lang, langName] = useLang();
-  const [groups, setGroups] = useGroups(langName);
-  const [drag, setDrag] = useState<Drag | null>(null);
+  const [groups, update] = useGroups(langName);
+  const categories = isCategories(groups) ? groups : NO_CATEGORIES;
+  const order = useCategoryOrder(categories, update);
   // Wait until the groups are loaded and rows exist.
   useScrollToChat((groups.length > 0 && activeChatId) || null);
   if (groups.length === 0) return null;
   /** First tab stop if there are no headings. */
   const firstRow = isCategories(groups) ? undefined : groups[0]?.gid;
-
-  const move = (moved: ChatCategory, target: ChatCategory): void => {
-    if (!isCategories(groups)) return;
-    const categories = moveCategory(groups, moved.id, target.id);
-    const settings = getAllUserConfig();
-    if (categories === groups || !settings) return;
-    settings.groupsCategories = toCategorySettings(categories);
-    setGroups(readGroups());
-  };
-  const moveByKey = (event: KeyboardEvent<HTMLElement>, category: ChatCategory): void => {
-    const step = event.altKey ? NEIGHBOURS[event.key] : undefined;
-    if (!step || !isCategories(groups)) return;
-    event.preventDefault();
-    const target = groups[groups.indexOf(category) + step];
-    if (!target) return;
-    const { currentTarget } = event;
-    move(category, target);
-    // Scroll after rendering, because the category may have moved past a long one.
-    requestAnimationFrame(() => scrollIntoView(currentTarget));
-  };
-  const dropMark = ({ id }: ChatCategory): string => {
-    if (!drag || drag.target?.id !== id || drag.dragged.id === id || !isCategories(groups))
-      return "";
-    return `is-dragging ${isAbove(groups, id, drag.dragged.id) ? "drop-top" : "drop-bottom"}`;
-  };
-  /** Stops the event, because the page would offer to send files. */
-  const own = (act: (event: DragEvent) => void) => (event: DragEvent) => {
-    event.stopPropagation();
-    act(event);
-  };
-  /** Only accepts categories. Files that are dragged over a heading are handled by the page. */
-  const dropTarget = (category: ChatCategory) =>
-    drag && {
-      onDragOver: own((event) => {
-        event.preventDefault();
-        if (drag.target !== category) setDrag({ ...drag, target: category });
-      }),
-      onDrop: own(() => {
-        if (drag.target) move(drag.dragged, drag.target);
-      }),
-      onDragEnd: own(() => setDrag(null)),
-    };
   const renderHeading = (group: Group, list: GroupList<Chat>) => {
-    const category = isCategories(groups) ? groups.find(({ id }) => id === group.id) : undefined;
+    const category = categories.find(({ id }) => id === group.id);
     if (!category) return null;
     const toggle = { onClick: list.handleHeadingClick };
-    const onKeyDown = (event: KeyboardEvent<HTMLElement>) => moveByKey(event, category);
+    const onKeyDown = (event: KeyboardEvent<HTMLElement>) => order.moveByKey(event, category);
     const button = {
       ...pressable<HTMLElement>({ ...toggle, onKeyDown }, "button"),
       "aria-expanded": list.isExpand,
@@ -152,17 +109,12 @@ export default function MenuGroupList({
     return (
       // biome-ignore lint/a11y/noStaticElementInteractions: its title is the button
       <header
-        className={classes("heading group-toggle", dropMark(category))}
-        draggable
+        className={classes("heading group-toggle", order.dropMark(category))}
         onClick={toggle.onClick}
         onContextMenu={(event) =>
           showContextMenu("chats.menu.group", { group: category, event, type: "group" })
         }
-        onDragStart={own(() => {
-          // The browser cancels a drag if its element changes during `dragstart`.
-          setTimeout(() => setDrag({ dragged: category }));
-        })}
-        {...dropTarget(category)}
+        {...order.dragProps(category)}
       >
         <Icon name={list.isExpand ? "chevron-down" : "chevron-right"} />
         <div className="title" {...button}>
@@ -202,7 +154,7 @@ export default function MenuGroupList({
         defaultExpand={startsOpen}
         onExpandChange={rememberOpen}
         hideEmptyGroup={false}
-        forceCollapse={drag !== null}
+        forceCollapse={order.isDragging}
         showMoreText={lang.string("common.clickShowMoreFormat")}
       />
       {children}

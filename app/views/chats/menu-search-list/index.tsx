@@ -14,6 +14,7 @@ import { showContextMenu } from "@/core/context-menu";
 import type { Chat } from "@/core/im/chat";
 import { chatsStore, type SearchChatsOptions } from "@/core/im/chats-store";
 import { openChatToWrite, sendContentToChat } from "@/core/im/send-box-bridge";
+import type { Lang } from "@/core/lang";
 import { isUserOnline } from "@/core/profile";
 import { classes, scrollIntoView } from "@/utils/html-helper";
 import ChatListItem from "@/views/chats/chat-list-item";
@@ -77,6 +78,17 @@ function useSearch(search: string, chatType: SearchChatsOptions["chatType"] = ""
   return found;
 }
 
+function describeResult(lang: Lang, search: string, { chats, isLoading }: Found): string {
+  if (isLoading) return "";
+  if (chats && chats.length > 0) {
+    const isMore = chats.length > MAX_SHOWN;
+    const count = isMore ? lang.format("common.moreThan", MAX_SHOWN) : chats.length;
+    return `${lang.string("chat.menu.searchResult")} (${count})`;
+  }
+  if (isTooShort(search)) return lang.string("chat.menu.searchTooShort");
+  return chats ? lang.format("chat.menu.emptySearchResultTip", search) : "";
+}
+
 const gidAt = ({ target }: MouseEvent): string | undefined => {
   const row = target instanceof Element ? target.closest<HTMLElement>("[data-gid]") : null;
   return row?.dataset.gid;
@@ -93,7 +105,8 @@ export default function MenuSearchList({
   ...rest
 }: MenuSearchListProps) {
   const [lang] = useLang();
-  const { question, chats, isLoading } = useSearch(search, filter);
+  const found = useSearch(search, filter);
+  const { question, chats, isLoading } = found;
   const [chosen, setChosen] = useState<{ chats: Found["chats"]; gid: string }>();
   const shown = (!isLoading && chats?.slice(0, MAX_SHOWN)) || [];
   /** Select the first result of a new list. */
@@ -144,16 +157,6 @@ export default function MenuSearchList({
     if (current) scrollIntoView(document.getElementById(rowIdOf(current)), { behavior: "smooth" });
   }, [current]);
 
-  const describe = (): string => {
-    if (isLoading) return "";
-    if (chats && chats.length > 0) {
-      const isMore = chats.length > MAX_SHOWN;
-      const count = isMore ? lang.format("common.moreThan", MAX_SHOWN) : chats.length;
-      return `${lang.string("chat.menu.searchResult")} (${count})`;
-    }
-    if (isTooShort(search)) return lang.string("chat.menu.searchTooShort");
-    return chats ? lang.format("chat.menu.emptySearchResultTip", search) : "";
-  };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the search field has the keys
     <div
@@ -173,7 +176,7 @@ export default function MenuSearchList({
         if (chat) showContextMenu("chat.menu", { event, chat, menuType: filter, viewType: "" });
       }}
     >
-      <Heading type="div" title={describe()} role="status" />
+      <Heading type="div" title={describeResult(lang, search, found)} role="status" />
       {isLoading && <Spinner style={{ marginTop: 4 }} />}
       {shown.map(({ gid }) => (
         <ChatListItem

@@ -2,19 +2,13 @@
 import {
   type CSSProperties,
   type HTMLAttributes,
-  type MouseEvent,
   useEffect,
   useEffectEvent,
   useState,
 } from "react";
 import Avatar from "@/components/avatar";
-import Button from "@/components/button";
-import { showContextMenu } from "@/components/context-menu";
 import Icon from "@/components/icon";
-import { showMessager } from "@/components/messager";
-import config from "@/config";
 import { executeCommand } from "@/core/commander";
-import platform from "@/platform";
 import { readAddress } from "@/utils/embedded-page";
 import { classes } from "@/utils/html-helper";
 import { maskSecrets } from "@/utils/mask-secrets";
@@ -26,6 +20,7 @@ import WebView, {
 } from "@/views/common/webview";
 import { useIsChatFile } from "@/views/common/webview/client";
 import { usePageState } from "./page-state";
+import PageTools, { ToolButton } from "./page-tools";
 import "./webview-frame.css";
 
 type TitleListener = NonNullable<WebViewProps["onPageTitleUpdated"]>;
@@ -55,14 +50,6 @@ export interface WebviewFrameProps extends Omit<HTMLAttributes<HTMLDivElement>, 
   onRequestOpenUrl?: (address: string) => unknown;
   onLoadingChange?: LoadingListener;
   onPageTitleUpdated?: TitleListener;
-}
-
-interface Tool {
-  readonly icon: string;
-  readonly label: string | undefined;
-  readonly disabled?: boolean;
-  readonly click: () => unknown;
-  readonly onContextMenu?: (event: MouseEvent) => void;
 }
 
 export default function WebviewFrame({
@@ -107,74 +94,6 @@ export default function WebviewFrame({
     else executeCommand("openUrlInBrowser", getAddress()).catch(console.warn);
   };
 
-  const reload = (ignoreCache = false): void => {
-    setIsLoading(true);
-    view?.reloadWebview(ignoreCache);
-  };
-
-  const copyAddress = (): void => {
-    platform.call("clipboard.writeText", maskSecrets(getAddress()));
-    showMessager(lang.string("common.copied"), {
-      type: "success",
-      autoHide: true,
-      backdrop: false,
-    });
-  };
-
-  const showReloadMenu = (event: MouseEvent): void => {
-    event.preventDefault();
-    const label = lang.string("webview.foreceReload");
-    const position = { x: event.clientX, y: event.clientY, direction: "bottom-left" };
-    showContextMenu(position, [{ label, click: () => reload(true) }]);
-  };
-
-  const tools: readonly (Tool | false)[] = [
-    {
-      icon: "auto-fix",
-      label: lang.string("ext.app.openDevTools"),
-      click: () => webview?.openDevTools(),
-    },
-    {
-      icon: "link",
-      label: lang.string("common.copyLink"),
-      click: copyAddress,
-    },
-    {
-      icon: "open-in-new",
-      label: lang.string("webview.openInBrowser"),
-      click: openInBrowser,
-    },
-    !config.ui["webview.frame.hiddenNavButtons"] && {
-      icon: "arrow-left",
-      label: lang.string("webview.goBack"),
-      disabled: !page.canGoBack,
-      click: () => webview?.goBack(),
-    },
-    !config.ui["webview.frame.hiddenNavButtons"] && {
-      icon: "arrow-right",
-      label: lang.string("webview.goForward"),
-      disabled: !page.canGoForward,
-      click: () => webview?.goForward(),
-    },
-    isLoading
-      ? {
-          icon: "close-circle-outline",
-          label: lang.string("webview.stopLoad"),
-          click: () => (webview ?? view?.iframe)?.stop(),
-        }
-      : {
-          icon: "reload",
-          label: lang.string("webview.reload"),
-          click: () => reload(),
-          onContextMenu: showReloadMenu,
-        },
-    displayId !== undefined && {
-      icon: isMaximized ? "window-restore" : "window-maximize",
-      label: isMaximized ? lang.string("common.restore") : lang.string("webview.maximize"),
-      click: () => setIsMaximized(!isMaximized),
-    },
-  ];
-
   return (
     <div {...rest} className={classes("webview-frame", className, { fullscreen: isMaximized })}>
       <header
@@ -194,19 +113,20 @@ export default function WebviewFrame({
         <div id={displayId && `${displayId}-title`} className="title" title={title}>
           {title}
         </div>
-        {tools.map(
-          (tool) =>
-            tool && (
-              <Button
-                key={tool.icon}
-                className="iconbutton hint--bottom-left"
-                icon={tool.icon}
-                data-hint={tool.label}
-                disabled={tool.disabled}
-                onClick={tool.click}
-                onContextMenu={tool.onContextMenu}
-              />
-            ),
+        <PageTools
+          view={view}
+          page={page}
+          getAddress={getAddress}
+          openInBrowser={openInBrowser}
+          isLoading={isLoading}
+          onReload={() => setIsLoading(true)}
+        />
+        {displayId !== undefined && (
+          <ToolButton
+            icon={isMaximized ? "window-restore" : "window-maximize"}
+            label={lang.string(isMaximized ? "common.restore" : "webview.maximize")}
+            onClick={() => setIsMaximized(!isMaximized)}
+          />
         )}
       </header>
       <WebView

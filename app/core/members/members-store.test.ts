@@ -2,6 +2,7 @@ import "@/platform/testing/bridge";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { db, type UserDatabase } from "@/core/db";
 import { createUser, setCurrentUser } from "@/core/profile";
+import { Member } from "@/core/profile/member";
 import { socket } from "@/core/server/app-socket";
 import { SocketMessage } from "@/core/server/socket-message";
 import { MembersStore } from "./members-store";
@@ -63,6 +64,30 @@ test("members that are requested within a second are fetched together, and all s
   expect(store.getMember(3)).toMatchObject({ account: "p3", cgid: "100000&3" });
   await vi.advanceTimersByTimeAsync(5000);
   expect(asked).toHaveLength(1);
+});
+
+test("members without a saved record are requested without a pause, also after a running request", async () => {
+  vi.spyOn(store, "getMembersFromDatabase").mockImplementation(async (ids) =>
+    [ids].flat().map((id) => (id === 1 ? new Member({ id }) : null)),
+  );
+  const heard = vi.fn();
+  store.subscribeAny(heard);
+  store.getMember(1);
+  await vi.advanceTimersByTimeAsync(300);
+  expect(asked).toEqual([]);
+  let release = () => {};
+  answer = (ids) =>
+    new Promise((resolve) => {
+      release = () => resolve(store.store(ids.map((id) => ({ id }))));
+    });
+  store.getMember(2);
+  await vi.advanceTimersByTimeAsync(200);
+  store.getMember(3);
+  await vi.advanceTimersByTimeAsync(200);
+  expect([asked, heard.mock.calls.length]).toEqual([[[1, 2]], 0]);
+  release();
+  await vi.advanceTimersByTimeAsync(0);
+  expect([asked, heard.mock.calls.length]).toEqual([[[1, 2], [3]], 1]);
 });
 
 test("requests and notifications aren't delayed indefinitely by a continuous stream of changes", async () => {

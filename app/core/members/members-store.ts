@@ -107,6 +107,8 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
   private readonly fetchTimer: QuietTimer;
   private readonly waiting = new Set<number>();
   private inFlight: ReadonlySet<number> | undefined;
+  /** People are waiting whose names aren't known yet. */
+  private isUrgent = false;
   private readonly subscribed = new Set<number>();
 
   private readonly unsaved = new Set<number>();
@@ -286,14 +288,26 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
   private async fetchWaitingMembers(): Promise<void> {
     if (this.canFetch) {
       const batch = new Set(this.waiting);
+      const { isUrgent } = this;
+      this.isUrgent = false;
       this.inFlight = batch;
       this.waiting.clear();
       await this.fetchBatch(batch);
       // Another account has logged in, which has a batch of its own.
       if (this.inFlight !== batch) return;
       this.inFlight = undefined;
+      if (isUrgent) this.channel.publishNow([]);
     }
     if (this.waiting.size > 0) this.fetchTimer.restart();
+    if (this.isUrgent) this.fetchWithoutPause();
+  }
+
+  /** The screen shows these people without a name until they arrive. */
+  private fetchWithoutPause(): void {
+    this.isUrgent = this.waiting.size > 0;
+    if (!this.isUrgent || this.inFlight || !this.canFetch) return;
+    this.fetchTimer.cancel();
+    void this.fetchWaitingMembers();
   }
 
   private async fetchBatch(batch: ReadonlySet<number>): Promise<void> {
@@ -335,7 +349,9 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
     const { identify } = this;
     const members = await this.getMembersFromDatabase(ids);
     if (!members || identify !== this.identify) return;
-    for (const [index, id] of ids.entries()) if (!members[index]) this.unstored.add(id);
+    const unknown = ids.filter((_, index) => !members[index]);
+    for (const id of unknown) this.unstored.add(id);
+    if (unknown.length > 0) this.fetchWithoutPause();
   }
 
   /**
@@ -393,6 +409,7 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
     const isOther = super.reset(identify);
     const { inFlight } = this;
     this.inFlight = undefined;
+    this.isUrgent = false;
     if (isOther) {
       this.forgetNames();
       this.fetchTimer.cancel();

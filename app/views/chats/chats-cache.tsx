@@ -96,8 +96,9 @@ function ChatsCache({ className, activeChatId, children, ...rest }: ChatsCachePr
           />
         </ErrorBoundary>
       ))}
-      {gids.length === 0 && (
-        <div className="note dock">
+      {/* After the login, a chat opens by itself. */}
+      {gids.length === 0 && chatsStore.isReady && (
+        <div className="note dock is-late">
           <Icon name="comment-multiple-outline" />
           {lang.string("chats.chat.selectOneOnMenu")}
         </div>

@@ -69,7 +69,8 @@ export abstract class ListedChats extends ChatQueries {
   private rows = new Map<string, RawValues>();
   /** Chats of the server's list that aren't processed yet. A requested chat is processed at once. */
   private readonly waiting = new Map<string, Listed>();
-  private readonly readyChannel = new EventChannel();
+  /** Without a delay, because the first chat and the missed messages wait for it. */
+  private readonly readyChannel = new EventChannel({ delayTime: 0 });
   /** Identifies the newest list, to stop processing an older one. */
   private latestList = Symbol("list");
 

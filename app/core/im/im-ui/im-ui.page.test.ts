@@ -238,7 +238,8 @@ test.each([
   await answer(isAgreed);
   await decided;
   const methods = listen.mock.calls.map(([message]) => SocketMessage.create(message).method);
-  expect(methods).toEqual(expected);
+  // The missed messages of the login can still be on their way.
+  expect(methods.filter((method) => method.startsWith("chat"))).toEqual(expected);
 });
 
 const say = (index: number, user: number) => {

@@ -101,7 +101,7 @@ test("the visible messages keep their position when messages are added above and
   await vi.waitFor(() => expect(find(LAST + 2)).not.toBeNull());
   await vi.waitFor(() => expect(jump()?.textContent).toBe("2"));
   await settle();
-  expect(topOf(LAST - 8)).toBeCloseTo(read, 0);
+  expect(await paintedTopOf(LAST - 8)).toBeCloseTo(read, 0);
 
   await chatMessagesListStore.loadMoreList("g");
   await vi.waitFor(() => expect(find(LAST - 35)).not.toBeNull());

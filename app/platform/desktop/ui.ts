@@ -112,7 +112,11 @@ const showDarkMode = (dark: boolean): void => {
 
 async function followDarkMode(): Promise<void> {
   showDarkMode(await isDarkMode());
-  if (!env.isOSX) return;
+  if (!env.isOSX) {
+    const system = matchMedia("(prefers-color-scheme: dark)");
+    system.addEventListener("change", ({ matches }) => showDarkMode(matches));
+    return;
+  }
   const change = remoteEvents.SYSTEM_PREFERENCES_APPLE_INTERFACE_THEME_CHANGED_NOTIFICATION;
   shellAPI.ipc.on[change]((_event, dark) => showDarkMode(dark));
   await shellAPI.subscribeNotification();

@@ -464,7 +464,9 @@ test("a message that arrives after it was looked up can be found", async () => {
 
 test("a message that is sent again stays the same, and isn't sent if it has already arrived", async () => {
   push("chatGetList", [listed()]);
-  vi.mocked(socket.sendAndListen).mockRejectedValueOnce(new Error("timed out"));
+  answer = ({ method }) => {
+    if (method === "messagesend") throw new Error("timed out");
+  };
   getCurrentUser()?.config.setChatReplyTo("g", 1001);
   await sendTextMessage("hello", { gid: "g" });
   const [id = 0] = held()?.localMessagesList ?? [];

@@ -44,6 +44,8 @@ function MenuChatList({
   const activeGid = activeChatId || getActiveChatGid();
   useScrollToChat(activeGid);
   useEffect(() => {
+    // After a login, the list of chats can be there before this view.
+    if (chatsStore.isReady) preloadRecentChats();
     const id = chatsStore.subscribeChatsReadyEvent(preloadRecentChats);
     return () => {
       chatsStore.unsubscribeChatsReadyEvent(id);

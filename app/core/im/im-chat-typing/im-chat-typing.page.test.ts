@@ -73,7 +73,7 @@ test("the typing notice disappears 3 s after the last notification", async () =>
   chatTypingChannel.unsubscribe(subscription);
 });
 
-test("a message from the other one ends the notice, an own one doesn't", async () => {
+test("a new message of the other member ends the typing notice", async () => {
   const heard = vi.fn();
   const subscription = chatTypingChannel.subscribe("1&2", heard);
   const say = async (user: number) => {

@@ -7,7 +7,7 @@ const minutes = 60_000;
 
 const inNode = { setupFiles: ["tests/end-with-run.ts"] };
 
-/** A new object each time: the test runner writes the project's name into it. */
+/** Returns a new object each time, because the test runner writes the project's name into it. */
 const browser = () => ({
   enabled: true,
   headless: true,
@@ -16,7 +16,7 @@ const browser = () => ({
   provider: playwright({
     launchOptions: {
       executablePath: process.env.TAVRIX_BROWSER ?? findProgram("chromium") ?? undefined,
-      // Connections within a page. Only pages that may record learn their own address.
+      // For connections within a page: only pages that may record can see their own address.
       args: [
         "--allow-loopback-in-peer-connection",
         "--use-fake-device-for-media-stream",
@@ -76,12 +76,12 @@ const prepared = [
   "wouter",
 ];
 
-/** Loaded as it is: it has a file for each language, of which few are needed. */
+/** "shiki" isn't prepared, because it has a file for each language and few of them are needed. */
 const optimizeDeps = { include: prepared, exclude: ["shiki"] };
 
 /**
- * What people run: React's development build spends most of its time on checks of its own. A "define"
- * for the whole project would change the other projects, too.
+ * Uses React's production build, as the released application does. A "define" for the whole project
+ * would also change the other projects.
  */
 const inProduction = {
   oxc: { jsx: { development: false } },
@@ -99,7 +99,7 @@ export default defineConfig({
   resolve: { tsconfigPaths: true },
   test: {
     silent: "passed-only",
-    // Patience for busy machines: a test that hangs is found a little later.
+    // Long enough for busy machines.
     testTimeout: minutes,
     hookTimeout: minutes,
     expect: { poll: { timeout: minutes / 2 } },

@@ -1,6 +1,6 @@
 /**
- * Draws the pictures that the system shows for the application: window icon, tray icons, marks on
- * taskbar entries, the logo. Run it after changing a drawing here and commit the pictures with it.
+ * Draws the application's icons for windows, tray and taskbar, and its logo. Run it after changing a
+ * drawing here, and commit the pictures, too.
  */
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
@@ -21,7 +21,7 @@ const tile = (color, content) =>
 
 const mark = tile("#1a363f", letter("#fff") + dot("#ff7a63"));
 const grayMark = tile("#8b979b", letter("#fff") + dot("#fff"));
-/** The company's own products send notifications under this mark. */
+/** Avatar of notifications from the company's other products. */
 const senderMark = tile(
   "#0d6880",
   '<path fill="#fff" d="M7 8h4.200L16 20.800 20.800 8H25l-6.800 17h-4.400Z"/>',
@@ -36,7 +36,7 @@ const logo = (color) =>
     `<path fill="${color}" d="M3 6h17v3h-7v17h-3V9H3ZM30.200 6h3.400L42 26h-3.250l-2.100-5.100h-9.500L25.050 26H21.800ZM28.350 18h7.100L31.900 9.350ZM42.600 6h3.250l6.200 15.500L58.250 6h3.250L53.700 26h-3.300ZM66 6h8.200a6 6 0 0 1 1.700 11.760L81.400 26H77.800L72.600 18.100H69V26h-3ZM69 8.900v6.300h5a3.150 3.150 0 0 0 0-6.300ZM86 6h3v20h-3ZM93.600 6h3.600l5.400 7.700L108 6h3.600l-7.200 10 7.200 10H108l-5.400-7.700L97.200 26h-3.600l7.200-10Z"/><rect x="117" y="6" width="9" height="9" rx="1.800" fill="#d9543f"/>`,
   );
 
-/** What a child window is for, by the icon font's sign for it. */
+/** Characters of the icon font that mark the taskbar entries of child windows. */
 const windowSigns = {
   "conference-win": "F0567",
   "file-win": "F0219",
@@ -60,7 +60,7 @@ const draw = (drawing, width) =>
     .render()
     .asPng();
 
-/** An icon file of Windows: a table of contents, then one PNG per size. */
+/** Creates an icon file for Windows: a table of contents, followed by one PNG for each size. */
 function drawIcon(drawing, sizes = [16, 24, 32, 48, 256]) {
   const images = sizes.map((size) => draw(drawing, size));
   const header = Buffer.alloc(6 + 16 * sizes.length);

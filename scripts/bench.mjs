@@ -1,4 +1,4 @@
-/** Runs the measurements, or those whose file name holds the given word. */
+/** Runs all measurements, or those whose file name contains the given word. */
 import { once } from "node:events";
 import { join } from "node:path";
 import { buildAll } from "./build.mjs";

@@ -76,7 +76,7 @@ function sourceCommit() {
   }
 }
 
-/** What the application tells about its build; the manifest takes it up. */
+/** Information about the build, which is added to the manifest. */
 const define = {
   BUILD_FACTS: JSON.stringify({ commit: sourceCommit(), buildTime: new Date().toISOString() }),
 };
@@ -91,7 +91,7 @@ const nodeBundle = {
   outExtension: { ".js": ".mjs" },
   sourcemap: true,
   logLevel: "warning",
-  // Bundled CommonJS packages ask for Node's own modules through `require`.
+  // Bundled CommonJS packages use `require` for Node.js modules.
   banner: {
     js: 'import { createRequire as __createRequire } from "node:module"; const require = __createRequire(import.meta.url);',
   },
@@ -108,7 +108,7 @@ const pageBundle = {
   logLevel: "warning",
 };
 
-/** The host's workers run as files of their own beside the main process. */
+/** The workers of the host need separate files. */
 function workerEntries() {
   const files = [...filesBelow(join(root, "host"))].filter((file) =>
     /(^|[-/])worker\.ts$/.test(file),
@@ -134,7 +134,7 @@ async function buildHostBundles() {
     entryPoints: { bridge: join(root, "app/context-bridge/index.ts") },
     outdir: dist,
     alias: { electron: join(root, "host/page/index.ts") },
-    // Electron's program has put the bridge in place before the page began.
+    // With Electron, the bridge is already loaded before the page.
     banner: { js: 'if (!("shellAPI" in window)) {' },
     footer: { js: "}" },
   });
@@ -201,7 +201,7 @@ async function buildElectronBundles() {
   });
 }
 
-/** A package with a native part stays where it is installed; the bundle names its place. */
+/** Packages with native parts can't be bundled. They are loaded from where they are installed. */
 const nativePackages = {
   name: "native packages",
   setup(build) {
@@ -212,7 +212,7 @@ const nativePackages = {
   },
 };
 
-/** Imports with "?raw" give the text of a file, as in the unit tests. */
+/** Imports with "?raw" return the text of a file, as in the unit tests. */
 const rawFiles = {
   name: "raw-files",
   setup({ onLoad }) {
@@ -254,7 +254,7 @@ const withoutTheme = {
   },
 };
 
-/** Measurements also build pages without some of their parts, into a folder of their own. */
+/** Measurements also build pages without some of their parts, into a separate folder. */
 export async function buildPages(outDir = dist, plugins = []) {
   const { build } = await import("vite");
   rmSync(join(outDir, "parts"), { recursive: true, force: true });
@@ -280,14 +280,14 @@ export async function buildPages(outDir = dist, plugins = []) {
           entryFileNames: "[name].js",
           chunkFileNames: "parts/[name]-[hash].js",
           assetFileNames: "parts/[name]-[hash][extname]",
-          // A panel in the place of a broken component says its name, and so do its reports.
+          // Error panels and logs contain the names of components.
           keepNames: true,
         },
       },
       manifest: true,
     },
   });
-  // The bundler says "production" to all that this process starts later, tests too.
+  // The bundler sets NODE_ENV to "production". Tests and other child processes must not inherit it.
   if (NODE_ENV === undefined) delete process.env.NODE_ENV;
   joinEntries(outDir);
 }
@@ -308,7 +308,7 @@ function joinEntries(folder) {
     const parts = partsOf(entry);
     const styles = new Set(parts.flatMap(({ css = [] }) => css));
     const style = [...styles].map((file) => readFileSync(join(folder, file), "utf8")).join("\n");
-    // The page file asks for a stylesheet of this name.
+    // The page file refers to this name.
     writeFileSync(join(folder, `${entry.name}.css`), style.replaceAll("url(./", "url(./parts/"));
 
     const script = join(folder, entry.file);
@@ -337,7 +337,7 @@ function placeFiles() {
   writeFileSync(
     program,
     `#!/bin/sh
-# Starts Tavrix from the folder that this file lies in.
+# Starts Tavrix from the folder that contains this file.
 here=$(cd "$(dirname "$0")" && pwd)
 export TAVRIX_EXE="$here/tavrix" TAVRIX_APP_PATH="$here/app"
 exec "\${TAVRIX_NODE:-node}" --enable-source-maps "$here/app/dist/main.mjs" "$@"

@@ -1,4 +1,4 @@
-/** Types and lint rules, in seconds. */
+/** Checks types and lint rules. */
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { join } from "node:path";

@@ -3,8 +3,8 @@ import { existsSync, readFileSync } from "node:fs";
 import { findProgram } from "./setup.mjs";
 
 /**
- * Starts a program that ends with this process, however this process ends: the kernel tells it.
- * Ctrl+C reaches this process alone, which then ends its children in order.
+ * Starts a program that the kernel ends together with this process, even if this process is killed.
+ * Ctrl+C only reaches this process, which then ends its children in the right order.
  * @param {string} command
  * @param {string[]} args
  * @param {import("node:child_process").SpawnOptions} [options]
@@ -17,7 +17,7 @@ export function spawnBound(command, args, options = {}) {
     : spawn(command, args, own);
 }
 
-/** Ends a child and waits until it is gone; one that doesn't listen is killed. */
+/** Ends a child process and waits for its end. Kills it after `patience` milliseconds. */
 export async function stopChild(child, patience = 3000) {
   if (child.exitCode !== null || child.signalCode !== null) return;
   const gone = new Promise((resolve) => child.once("exit", resolve));
@@ -27,7 +27,7 @@ export async function stopChild(child, patience = 3000) {
   clearTimeout(timer);
 }
 
-/** The npm that runs this script, through a shell or not. */
+/** Returns the id of the npm process that runs this script, directly or through a shell. */
 function findNpm() {
   let id = process.ppid;
   for (let step = 0; step < 2 && existsSync(`/proc/${id}/status`); step++) {
@@ -39,8 +39,8 @@ function findNpm() {
 }
 
 /**
- * Calls back when somebody wants this process to end. An npm that is killed can't pass that on, so
- * its end counts too.
+ * Calls `stop` when this process is asked to end, and when npm has ended, because a killed npm can't
+ * forward the signal.
  * @param {() => void} stop
  */
 export function onStop(stop) {

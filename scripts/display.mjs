@@ -2,7 +2,7 @@ import { once } from "node:events";
 import { spawnBound, stopChild } from "./children.mjs";
 
 /**
- * Opens a virtual display of its own, by default with a window manager.
+ * Opens a virtual display, by default with a window manager.
  * @param {{ size?: string, windowManager?: boolean }} [options]
  * @returns {Promise<{ name: string, stop: () => Promise<void> }>}
  */
@@ -22,7 +22,7 @@ export async function openDisplay({ size = "1600x1000", windowManager = true } =
   const children = [server];
   if (windowManager) {
     const env = { ...process.env, DISPLAY: name };
-    // It runs this command once it manages the display, which can take long on a busy machine.
+    // The window manager runs this command when it is ready.
     const manager = spawnBound("openbox", ["--sm-disable", "--startup", "echo ready"], {
       stdio: ["ignore", "pipe", "ignore"],
       env,

@@ -1,6 +1,6 @@
 /**
- * Draws the emoji pictures from their vector files, once: one PNG per emoji, named by its code
- * points without joiners. It takes some seconds; later runs find them drawn.
+ * Draws a PNG for each emoji from its vector file, named by its code points without joiners. Existing
+ * pictures aren't drawn again.
  */
 import { mkdir, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { availableParallelism } from "node:os";
@@ -12,7 +12,7 @@ const sources = join(root, "node_modules/@discordapp/twemoji");
 const target = join(root, "media/twemoji/png");
 const SIZE = 72;
 
-/** The same emoji has joiners in one file name and leading zeros in the other. */
+/** Removes joiners and leading zeros, in which the file names differ. */
 export const plainCodePoints = (name) =>
   name
     .split("-")
@@ -20,7 +20,7 @@ export const plainCodePoints = (name) =>
     .filter((code) => code !== "200d" && code !== "fe0f")
     .join("-");
 
-/** From an emoji's plain code points to its vector file. */
+/** Vector files by the emoji's plain code points. */
 export async function vectorFiles() {
   const folder = join(sources, "dist/svg");
   const names = await readdir(folder);

@@ -11,7 +11,7 @@ function isRunning(pid) {
   }
 }
 
-/** A lock whose owner has died is nobody's; one without an owner yet gets a moment to name it. */
+/** Whether the lock's owner has ended. New locks don't contain their owner for a moment. */
 function isAbandoned(folder) {
   try {
     return !isRunning(Number(readFileSync(join(folder, "owner"), "utf8")));
@@ -24,7 +24,7 @@ function isAbandoned(folder) {
   }
 }
 
-/** Runs `work` while no other process on this machine does the same under this lock. */
+/** Runs `work` when no other process holds the lock. */
 export async function withLock(folder, work) {
   for (;;) {
     try {

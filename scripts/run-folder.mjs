@@ -4,8 +4,8 @@ import { join } from "node:path";
 import { buildFolder } from "./build.mjs";
 
 /**
- * Lays out an installation of the built application: links to everything that is only read, and a
- * `build-in` of its own, since the program changes that.
+ * Creates an installation of the built application. It contains links to the build, and a copy of
+ * `build-in`, because the program changes files there.
  * @param {string} folder
  * @returns {Promise<{ program: string, buildIn: string }>}
  */

@@ -1,4 +1,4 @@
-/** Starts the development chat server alone; the first line it prints is its address. */
+/** Starts only the development chat server. The first line of its output is its address. */
 import { once } from "node:events";
 import { buildServer, serverProgram } from "./build.mjs";
 import { onStop, spawnBound } from "./children.mjs";

@@ -1,6 +1,6 @@
 /**
- * Brings a fresh machine to the point where the other scripts can run. There are no packages yet,
- * so this module uses only what Node.js has. What is there already costs a few milliseconds.
+ * Installs everything that the other scripts need. This module runs before any package is installed,
+ * so it only uses modules of Node.js.
  */
 import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
@@ -27,7 +27,7 @@ const font = (pattern) => () => hasFont(pattern);
 const everywhere = ["start", "test"];
 const withoutDisplay = process.env.DISPLAY ? ["test"] : everywhere;
 
-/** Debian's packages that the commands need beside Node.js, and how to tell that they are there. */
+/** Debian packages that the commands need, and how to check whether they are installed. */
 const systemPackages = [
   {
     name: "chromium",
@@ -170,8 +170,8 @@ async function installPackages() {
 }
 
 /**
- * Installs what is missing; says what to install, and stops, where it may not do so itself.
- * @param {"build" | "start" | "test"} purpose what is to be done: building takes packages of npm only
+ * Installs missing packages. Without the permission to install them, it lists them and stops.
+ * @param {"build" | "start" | "test"} purpose building only needs packages of npm
  */
 export async function setUp(purpose) {
   await installSystemPackages(purpose);

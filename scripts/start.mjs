@@ -1,7 +1,7 @@
 /**
- * Starts the application for development: sets up the machine, builds what changed, opens a
- * display where there is none, brings up the development chat server, and ends all of it with the
- * client. A second start beside it only launches the program again, as a person would.
+ * Starts the application for development: installs missing packages, builds what has changed, opens a
+ * virtual display if there is none, and starts the development chat server. Everything ends with the
+ * client. While it runs, a second call only launches the program again.
  */
 import { once } from "node:events";
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
@@ -18,7 +18,7 @@ const options = process.argv.slice(2);
 const cache = join(root, ".cache");
 const runningFile = join(cache, "running.json");
 
-/** What the first start left for those beside it: its display, while its process lives. */
+/** Returns the process id and display of a start that is still running, or null. */
 function readRunningStart() {
   try {
     const running = JSON.parse(readFileSync(runningFile, "utf8"));
@@ -44,7 +44,7 @@ async function startServer() {
   return { address, stop: () => stopChild(server) };
 }
 
-/** Newcomers find the login form filled in, everybody else their own accounts. */
+/** At the first start, the login form is filled in with a test account. */
 function configureClient(buildIn, address) {
   const configHome = process.env.XDG_CONFIG_HOME || join(homedir(), ".config");
   const isNew = !existsSync(join(configHome, "tavrix"));
@@ -72,7 +72,7 @@ async function main() {
   const installation = join(cache, "installation");
   if (!running) {
     await buildAll();
-    // The program has changed what earlier starts laid there.
+    // Earlier starts have changed these files.
     rmSync(join(installation, "build-in"), { recursive: true, force: true });
   }
   const { program, buildIn } = await layOutInstallation(installation);
@@ -104,7 +104,7 @@ async function main() {
       ...(options.includes("--kit") && { BROWSER_URL_PARAMS: "ENTRY=kit" }),
     },
   });
-  // The client ends first: its pages still write, for which they need their display.
+  // The client ends first, because its pages need the display until they have saved their data.
   onStop(() => client.kill("SIGTERM"));
   const [status] = await once(client, "exit");
   for (const stop of stops) await stop();

@@ -1,6 +1,6 @@
 /**
- * The whole test run: types, lint, unit tests, both bundles, tests of the whole application.
- * Ends with one line that counts all of it.
+ * Runs all checks: types, lint, unit tests, both builds, and tests of the whole application. The last
+ * line of the output contains the total numbers.
  */
 import { once } from "node:events";
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
@@ -21,7 +21,7 @@ let runner = null;
 
 const folderOf = (id) => join(tmpdir(), `tavrix-run-${id}`);
 
-/** Everything temporary lies in one folder, so that nothing stays, be it of a run that was killed. */
+/** Creates a folder for all temporary files, and removes those of runs that were killed. */
 function makeFolder() {
   for (const name of readdirSync(tmpdir())) {
     const id = /^tavrix-run-(\d+)$/.exec(name)?.[1];
@@ -33,7 +33,7 @@ function makeFolder() {
   return folder;
 }
 
-/** Runs test projects; a runner that leaves no report, or fails without a failed test, counts as failed. */
+/** Runs test projects. Also counts a failure if the runner itself fails or writes no report. */
 async function runTests(name, projects) {
   const report = join(folder, `${projects[0]}.json`);
   const args = [

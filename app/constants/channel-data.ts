@@ -1,6 +1,6 @@
 import type { DesktopCapturerSource, MenuItemConstructorOptions } from "electron";
 
-/** Started while the application quits; the updater passes one. */
+/** A program that is started when the application quits, such as the updater. */
 export interface QuitTask {
   /** Program to run. */
   file: string;
@@ -10,14 +10,14 @@ export interface QuitTask {
   cwd: string;
 }
 
-/** An image on its way between a page and the main process; an empty one has no pixels. */
+/** An image that is sent between a page and the main process. An empty image has the size 0. */
 export interface ImageData {
   width: number;
   height: number;
   png: Uint8Array;
 }
 
-/** Formats that stand on the clipboard together. */
+/** Formats of the same content that are copied to the clipboard together. */
 export interface ClipboardFormats {
   text?: string;
   html?: string;
@@ -29,21 +29,21 @@ export type CaptureSource<Thumbnail> = Omit<DesktopCapturerSource, "thumbnail" |
   appIcon: Thumbnail | null;
 };
 
-/** A display and what it shows, for the overlay on which people cut out a screenshot. */
+/** Picture of a display, for the overlay on which the user selects a part of the screen. */
 export interface ScreenPicture extends ImageData {
-  /** Empty on systems that don't tell which display a picture is of. */
+  /** Empty if the system doesn't tell which display the picture belongs to. */
   displayId: string;
 }
 
 export interface ScreenDisplay {
   id: string;
-  /** In pixels of a page, of which each is this many of the display's. */
+  /** In CSS pixels. `scaleFactor` is the number of device pixels in one of them. */
   width: number;
   height: number;
   scaleFactor: number;
 }
 
-/** A screenshot that lies on the clipboard. */
+/** A screenshot that was copied to the clipboard. */
 export interface ScreenshotImage {
   width: number;
   height: number;
@@ -51,13 +51,13 @@ export interface ScreenshotImage {
   clipboard: true;
 }
 
-/** A menu item as plain data: what remains of a built menu when it crosses to a page. */
+/** A menu item as plain data, which can be sent to a page. */
 export type MenuItemData = Pick<
   MenuItemConstructorOptions,
   "id" | "role" | "label" | "type" | "enabled" | "visible" | "checked" | "accelerator"
 > & { submenu?: MenuItemData[] };
 
-/** A page inside an embedded web view asked for this window. */
+/** A window that an embedded page has requested. */
 export interface WindowRequest {
   url: string;
   frameName: string;
@@ -66,19 +66,19 @@ export interface WindowRequest {
   referrer: { url: string; policy: string };
 }
 
-/** What stays the same as long as the process runs; a page asks for it once, when it starts. */
+/** Data that doesn't change while the process runs. A page requests it once when it starts. */
 export interface MachineFacts {
   platform: string;
   arch: string;
   versions: Readonly<Record<string, string>>;
-  /** The few environment variables that pages know. */
+  /** The environment variables that pages may read. */
   environment: Readonly<Record<string, string>>;
   commandLine: readonly string[];
-  /** Relative paths resolve against this folder. */
+  /** Relative paths are resolved in this folder. */
   workingFolder: string;
   appPath: string;
   locale: string;
-  /** The folders that pages ask for most, by the names of "app:getPath". */
+  /** Frequently used folders, by their names in "app:getPath". */
   paths: Readonly<Record<string, string>>;
 }
 
@@ -92,7 +92,7 @@ export interface RemoveOptions {
   force?: boolean;
 }
 
-/** Without an encoding a file is read as bytes. */
+/** Without an encoding, the file is read as bytes. */
 export type ReadOptions = string | { encoding?: string | null; flag?: string } | null;
 
 export type WriteOptions = string | { encoding?: string; flag?: string; mode?: number } | null;
@@ -111,7 +111,7 @@ export interface ProcessOptions {
   env?: Record<string, string>;
   /** Milliseconds after which the program is ended. */
   timeout?: number;
-  /** How output is read; UTF-8 unless told otherwise. */
+  /** Encoding of the output. Default: UTF-8. */
   encoding?: string;
 }
 
@@ -121,31 +121,31 @@ export interface ExecResult {
   stderr: string;
 }
 
-/** What becomes of a program that a page started, in the order in which it happens. */
+/** Output and end of a program that a page has started. */
 export type ProcessEvent =
   | { type: "stdout" | "stderr"; text: string }
   | { type: "error"; error: ErrorData }
   | { type: "exit" | "close"; code: number | null; signal: string | null };
 
 export interface PingOptions {
-  /** Addresses instead of names in the output. */
+  /** Write addresses instead of names in the output. */
   numeric?: boolean;
   /** Seconds to wait for a reply. */
   timeout?: number;
-  /** Echo requests to send. */
+  /** Number of requests to send. */
   min_reply?: number;
 }
 
 export interface PingResult {
   host: string;
   alive: boolean;
-  /** What the ping command wrote. */
+  /** Output of the ping command. */
   output: string;
-  /** Mean time in milliseconds, when a reply came. */
+  /** Average reply time in milliseconds. Null without a reply. */
   time: number | null;
 }
 
-/** An error as it crosses between processes, with the members that callers look at. */
+/** The members of an error that are sent to another process. */
 export interface ErrorData {
   name: string;
   message: string;
@@ -156,5 +156,5 @@ export interface ErrorData {
   dest?: string;
 }
 
-/** Every answer crosses in this form, so that an error keeps its message and code. */
+/** Format of all replies between processes, in which errors keep their message and code. */
 export type Reply<T = unknown> = { value: T } | { error: ErrorData };

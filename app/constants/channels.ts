@@ -1,8 +1,8 @@
 /**
- * The one table of everything that pages and the main process say to each other. It gives for each
- * channel its kind, who may call it, and in its signature the arguments and the answer. The main
- * process's handlers and the page bridge take their types from here, so a channel cannot exist on
- * one side only. Only plain data crosses: JSON values, undefined and byte arrays.
+ * Defines all messages between pages and the main process. Each channel has a kind, a list of the
+ * pages that may call it, and a signature with its arguments and result. The handlers of the main
+ * process and the page bridge get their types from here, so that both sides always have the same
+ * channels. Only plain data can be sent: JSON values, undefined and byte arrays.
  */
 import type {
   App,
@@ -48,23 +48,23 @@ import type {
 } from "./channel-data";
 import { remoteEvents, type ShortcutChannel, WINDOW_EVENT } from "./remote-events";
 
-/** Whose page asks: a main window, a window that one of its pages opened, a screenshot overlay. */
+/** The calling page: that of a main window, of a child window, or of a screenshot overlay. */
 export type Caller = "main" | "child" | "overlay";
 
 /**
- * async: the page gets a promise of the answer; sync: the page waits for the answer, which the main
- * process gives at once; one-way: no answer.
+ * "async" returns a promise. "sync" blocks the page until the main process has replied. "one-way"
+ * has no reply.
  */
 export type CallKind = "async" | "sync" | "one-way";
 
-// The signature's arguments are whatever a channel says: this is the one type that fits them all.
+// The only type that all signatures can be assigned to.
 // biome-ignore lint/suspicious/noExplicitAny: a constraint for any signature
 export type Signature = (...args: any[]) => unknown;
 
 export interface Call<Kind extends CallKind = CallKind, S extends Signature = Signature> {
   readonly kind: Kind;
   readonly callers: readonly Caller[];
-  /** For the types only; never set. */
+  /** Only used for the types, and never set. */
   readonly signature?: S;
 }
 
@@ -84,7 +84,7 @@ const oneWay = <S extends Signature>(callers = applicationPages): Call<"one-way"
   callers,
 });
 
-/** The product's own calls. */
+/** Channels that are specific to this application. */
 export const productChannels = {
   "tavo:quit": async<(task?: QuitTask) => void>(),
   "tavo:changeLang":
@@ -99,7 +99,7 @@ export const productChannels = {
     async<(windowName: string, config: Record<string, unknown>) => void>(),
 } satisfies Record<string, Call>;
 
-/** Services of the desktop, of the caller's window and of the caller's page. */
+/** Channels for desktop services, the caller's window and its page. */
 export const desktopServiceChannels = {
   "jitsi-screen-sharing-get-sources":
     async<(options: SourcesOptions) => CaptureSource<{ dataUrl: string }>[]>(),
@@ -178,10 +178,10 @@ export const desktopServiceChannels = {
   "clipboard:writeHTML": sync<(html: string) => void>(),
   "clipboard:write": sync<(formats: ClipboardFormats) => void>(),
   "clipboard:readImage": sync<() => ImageData>(),
-  /** Tells one image on the clipboard from another; empty without one. */
+  /** Identifies the image on the clipboard. Empty if there is none. */
   "clipboard:readImageMark": sync<() => string>(),
   "clipboard:findImageMark": async<() => string>(),
-  /** For large pictures: the page goes on meanwhile. */
+  /** Asynchronous, so that large pictures don't block the page. */
   "clipboard:writeImage": async<(png: Uint8Array) => void>(),
   "clipboard:writeImageFromDataURL": sync<(dataUrl: string) => void>(),
   "clipboard:writeImageFromPath": sync<(path: string) => void>(),
@@ -191,9 +191,9 @@ export const desktopServiceChannels = {
   perf_message: oneWay<(message: unknown) => void>(),
 } satisfies Record<string, Call>;
 
-/** Screenshots: a page asks for one, and people cut it out on the overlays. */
+/** A page requests a screenshot, and the user selects a part of the screen on an overlay. */
 export const screenshotChannels = {
-  /** Settles when the person has finished; null when there is no screenshot. */
+  /** Resolves when the user has finished, with null if they have cancelled. */
   "tavo:takeScreenshot":
     async<(mode?: "native") => ScreenshotImage | Pick<ScreenshotImage, "clipboard"> | null>(),
   "screenshot:getScreens":
@@ -208,7 +208,7 @@ type Access = (path: string, mode?: number) => void;
 type MakeFolder = (path: string, options?: FolderOptions) => void;
 type ReadFile = (path: string, options?: ReadOptions) => string | Uint8Array;
 type WriteFile = (path: string, data: string | Uint8Array, options?: WriteOptions) => void;
-/** Bytes may come in pieces, which are written one after the other. */
+/** A list of byte arrays is written without joining them first. */
 type WriteContent = (
   path: string,
   data: string | Uint8Array | Uint8Array[],
@@ -219,9 +219,9 @@ type ReadFolder = (path: string) => string[];
 type MoveFile = (from: string, to: string) => void;
 type TestPath = (path: string) => boolean;
 
-/** What `localAPI` needs of the machine. */
+/** Channels behind the pages' `localAPI`: files, programs and network. */
 export const localChannels = {
-  /** A page's first call: earlier pages of its window lose their programs and shortcuts now. */
+  /** First call of a page. It ends the programs and shortcuts of the window's previous page. */
   "local:start": sync<() => MachineFacts>(),
   "local:uptime": sync<() => number>(),
   "local:networkInterfaces": sync<() => Record<string, NetworkAddress[]>>(),
@@ -251,7 +251,7 @@ export const localChannels = {
   "local:isDirectory": async<TestPath>(),
   "local:fileSize": async<(path: string) => number>(),
 
-  /** The page gives the process its number; output and end come as "local:process". */
+  /** The page chooses the id. Output and end are reported as "local:process". */
   "local:spawn":
     oneWay<(id: number, command: string, args: string[], options?: ProcessOptions) => void>(),
   "local:kill": oneWay<(id: number, signal?: string) => void>(),
@@ -284,7 +284,7 @@ export type Answer<C extends Channel> = ReturnType<SignatureOf<C>>;
 
 const push = <Payload extends unknown[]>(): { readonly payload?: Payload } => ({});
 
-/** What the main process pushes to one window's page, with its payload. */
+/** Messages from the main process to the page of a window, with their arguments. */
 export const pushes = {
   [WINDOW_EVENT.FOCUS]: push<[]>(),
   [WINDOW_EVENT.BLUR]: push<[]>(),

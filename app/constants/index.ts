@@ -1,6 +1,6 @@
-/** Names that several parts of the system share. */
+/** Names that several modules use. */
 
-/** What the program's start may tell its pages: switches for development, no secrets. */
+/** Environment variables that pages may read. They are for development and contain no secrets. */
 export const ENVIRONMENT_VARIABLES = [
   "DIRNAME",
   "LANG",

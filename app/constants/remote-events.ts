@@ -1,4 +1,4 @@
-/** The window's own events, pushed without payload to the page of the window concerned. */
+/** Events of a window, which are sent to its page without arguments. */
 export const WINDOW_EVENT = {
   FOCUS: "window:event:focus",
   BLUR: "window:event:blur",
@@ -11,7 +11,7 @@ export const WINDOW_EVENT = {
   LEAVE_FULL_SCREEN: "window:event:leave-full-screen",
 } as const;
 
-/** Names of what the main process pushes to pages; payloads stand in the channel table. */
+/** Names of messages from the main process to pages. `pushes` defines their arguments. */
 export const remoteEvents = {
   EVENT_APP_LANG_CHANGE: "app.lang.change",
   EVENT_APP_OPEN_URL: "app.openUrl",
@@ -25,6 +25,6 @@ export const remoteEvents = {
   REQUEST_OPEN_FROM_TRAY: "requestOpenFromTray",
 } as const;
 
-/** A fired global shortcut is pushed on a channel of its own name. */
+/** Each global shortcut has its own channel, on which it is reported when it is pressed. */
 export type ShortcutChannel = `globalShortcut:execute:${string}`;
 export const shortcutChannel = (name: string): ShortcutChannel => `globalShortcut:execute:${name}`;

@@ -1,6 +1,7 @@
 /**
- * Electron gives every web page what it asks for. Our own pages keep that, and so do plain frames in
- * them, such as the one of a meeting; embedded pages get next to nothing.
+ * By default, Electron grants every permission that a page requests. This remains so for the
+ * application's own pages and for plain frames inside them, such as a meeting. Embedded pages only get
+ * a few harmless permissions.
  */
 import type { Session, WebContents } from "electron";
 
@@ -10,7 +11,7 @@ type Page = Pick<WebContents, "getType">;
 
 /**
  * @param page is null for some frames from another origin
- * @param embeddingOrigin then tells which page such a frame stands in
+ * @param embeddingOrigin origin of the page that contains such a frame
  */
 export function mayUse(permission: string, page: Page | null, embeddingOrigin = ""): boolean {
   const isOwnPage = page ? page.getType() !== "webview" : embeddingOrigin.startsWith("file:");

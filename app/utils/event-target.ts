@@ -1,4 +1,4 @@
-/** Whether it is an element, of this page or of another window's: those have classes of their own. */
+/** Also recognises elements of other windows, which aren't instances of this page's classes. */
 const isAnyElement = (target: unknown): target is Element =>
   typeof target === "object" && target !== null && "closest" in target;
 

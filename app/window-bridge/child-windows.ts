@@ -23,11 +23,11 @@ declare module "@/core/events" {
 /** Dispatched on the children's pages when language or theme of this page have changed. */
 export const OPENER_CHANGE = "tavrix-opener-change";
 
-/** What a child's page hands over. It also works once the window has closed. */
+/** Functions of a child window's page. They can still be called when the window has closed. */
 export interface ChildPage {
   /** Ends the page's subscriptions. A window that is destroyed can't do that itself. */
   readonly unmount: () => void;
-  /** When somebody last turned to the window; 0 for never. */
+  /** Returns the time at which the window last got the focus, or 0. */
   readonly getFocusTime: () => number;
   readonly showMessager: (text: string, options: object) => unknown;
 }
@@ -103,8 +103,8 @@ function handleChildClosed(name: string): void {
 }
 
 /**
- * Returns the page of the child window that had the focus last, and nothing if the main window had it. So
- * a dialog of the system makes no difference.
+ * Returns the page of the window that had the focus last, or undefined if that was the main window.
+ * The current focus isn't used, because a dialog of the system can have it.
  */
 export function findPageInUse(): ChildPage | undefined {
   const [latest] = [...pages]

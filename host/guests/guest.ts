@@ -47,7 +47,7 @@ const SANDBOX =
 export const describeSandbox = ({ isIsolated }: Pick<GuestOptions, "isIsolated">): string =>
   isIsolated ? SANDBOX : `${SANDBOX} allow-same-origin`;
 
-/** What the element's methods return without asking. */
+/** State that the element's methods return without a call to the main process. */
 export interface GuestState {
   url: string;
   title: string;
@@ -199,7 +199,7 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
     });
   }
 
-  /** Neither the empty first page nor the browser's error page is one to the application. */
+  /** Doesn't report the empty first page and the browser's error page. */
   #tellOfPage(name: string) {
     if (this.#hasStarted && !this.#isErrorPage) this.#tell(name);
   }
@@ -245,7 +245,7 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
 
   async changeSandbox(isSandboxed: boolean): Promise<void> {
     this.isSandboxed = isSandboxed;
-    // Its failure is no news.
+    // The page is loaded again, so this failure isn't reported.
     this.#documentRequest.id = "";
     const sandbox = isSandboxed ? describeSandbox(this.options) : null;
     await this.hostWebContents.changeFrameSandbox(this.#frameId, sandbox);
@@ -305,7 +305,7 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
     if (!this.#isLoading) return;
     this.#documentRequest.id = "";
     this.#tellFailure("ERR_ABORTED", this.#documentRequest.url);
-    // Ends a load that hasn't shown anything yet; the other way only ends one that has.
+    // Cancels a load that hasn't shown anything yet. `window.stop()` only cancels later ones.
     this.#navigate(NOTHING);
     this.#runInPage("window.stop()");
   }

@@ -24,7 +24,7 @@ export class GuestHistory {
   /** Adds an address that is shown now. */
   add(address: string): void {
     if (this.#nextIndex !== null) {
-      // A redirect can lead elsewhere than before.
+      // The address can differ because of a redirect.
       this.#index = this.#nextIndex;
       this.#nextIndex = null;
       this.#addresses[this.#index] = address;

@@ -1,6 +1,5 @@
 /** Shows one picture that can be zoomed, rotated and dragged. */
 import {
-  type MouseEvent as ReactMouseEvent,
   type Ref,
   useCallback,
   useEffect,
@@ -9,10 +8,8 @@ import {
   useRef,
   useState,
 } from "react";
-import { flushSync } from "react-dom";
 import lang from "@/core/lang";
 import { classes } from "@/utils/html-helper";
-import { getPageZoom } from "@/utils/page-zoom";
 import { usePicture } from "./guarded-picture";
 import { usePageEvent } from "./hooks/use-page-event";
 import { useTimer } from "./hooks/use-timer";
@@ -22,17 +19,13 @@ import {
   isUpright,
   limitPosition,
   limitScale,
-  type Point,
   percentOf,
-  type Size,
-  START,
-  shownScale,
-  turned,
-  type View,
   wheelStep,
   zoomedIn,
   zoomedOut,
 } from "./image-viewer-geometry";
+import { usePicturePointer } from "./image-viewer-pointer";
+import { type MeasuredSizes, useTransforms } from "./image-viewer-transforms";
 import { BrokenMedia } from "./media-view";
 
 type StoppableEvent = Pick<Event, "stopPropagation">;
@@ -65,40 +58,7 @@ export interface AdvancedImageViewerProps extends ImageViewerTexts {
   onMovableChange?: ((isMovable: boolean) => unknown) | undefined;
 }
 
-const DOUBLE_CLICK_TIME = 300;
-const CLOSE_DELAY = 350;
 const LABEL_TIME = 1000;
-/** Duration of the scale animation. */
-const SETTLE_TIME = 200;
-const TURN_BACK_DELAY = 100;
-
-/** Changes the page with CSS transitions disabled. */
-function withoutTransitions(change: () => void): void {
-  const { classList } = document.body;
-  if (classList.contains("no-animation")) {
-    change();
-    return;
-  }
-  classList.add("no-animation");
-  change();
-  requestAnimationFrame(() => classList.remove("no-animation"));
-}
-
-function isOnControl({ target }: Event): boolean {
-  return target instanceof Element && target.closest("a, button") !== null;
-}
-
-/** Returns the pointer's position in unzoomed pixels. */
-function pointerAt({ pageX, pageY }: MouseEvent | ReactMouseEvent): Point {
-  const zoom = getPageZoom();
-  return { left: pageX / zoom, top: pageY / zoom };
-}
-
-/** Menus, dialogs and toasts above the viewer handle their own clicks. */
-function isInOtherLayer({ target }: Event, viewer: HTMLElement | null): boolean {
-  const layer = target instanceof Element ? target.closest(".display-layer") : null;
-  return layer !== null && !layer.contains(viewer);
-}
 
 function Viewer({
   ref,
@@ -115,7 +75,6 @@ function Viewer({
   ...texts
 }: AdvancedImageViewerProps) {
   const limits = { minScale, maxScale };
-  const [view, setView] = useState(START);
   const [picture, setPicture] = useState<"loading" | "shown" | "broken">(
     src ? "loading" : "broken",
   );
@@ -130,21 +89,7 @@ function Viewer({
     },
     [load],
   );
-  const press = useRef({
-    isDown: false,
-    isDrag: false,
-    x: 0,
-    y: 0,
-    lastRelease: Number.NEGATIVE_INFINITY,
-  });
-  const closing = useTimer();
-  const label = useTimer();
-  const settling = useTimer();
-  const turningBack = useTimer();
-  const isMovable = isUpright(view);
-  const scale = shownScale(view.scale, limits);
-
-  const measure = (): { picture: Size; viewer: Size } | null => {
+  const measure = (): MeasuredSizes | null => {
     const image = imageElement.current;
     const viewer = viewerElement.current;
     if (!image || !viewer) return null;
@@ -153,21 +98,10 @@ function Viewer({
       viewer: { width: viewer.clientWidth, height: viewer.clientHeight },
     };
   };
+  const { view, scale, changeScale, moveTo, turn, reset } = useTransforms(limits, measure);
+  const label = useTimer();
+  const isMovable = isUpright(view);
 
-  const changeScale = (change: (scale: number) => number): void => {
-    setView((old) => ({ ...old, scale: change(old.scale) }));
-    if (!view.position) return;
-    settling.start(() => {
-      const sizes = measure();
-      if (!sizes) return;
-      setView((old) => ({
-        ...old,
-        position:
-          old.position &&
-          limitPosition(old.position, sizes.picture, sizes.viewer, shownScale(old.scale, limits)),
-      }));
-    }, SETTLE_TIME);
-  };
   const zoomIn = (event?: StoppableEvent): void => {
     event?.stopPropagation();
     changeScale((old) => zoomedIn(old, limits));
@@ -176,27 +110,15 @@ function Viewer({
     event?.stopPropagation();
     changeScale((old) => zoomedOut(old, limits));
   };
-  const resetTransforms = (): void => setView(START);
   const rotate90 = (event?: StoppableEvent): void => {
     event?.stopPropagation();
-    const sizes = measure();
-    const next = turned(view.rotate, sizes?.picture ?? null, sizes?.viewer ?? null);
-    setView(next);
-    if (!isUpright(next)) return;
-    // Reset a full rotation to 0, or the next reset would rotate the picture back visibly.
-    const turnBack = () =>
-      withoutTransitions(() =>
-        flushSync(() =>
-          setView((old) => (old.rotate <= -360 ? { ...old, rotate: old.rotate + 360 } : old)),
-        ),
-      );
-    turningBack.start(() => requestAnimationFrame(turnBack), TURN_BACK_DELAY);
+    turn();
   };
   useImperativeHandle(ref, () => ({
     zoomIn,
     zoomOut,
     rotate90,
-    resetTransforms,
+    resetTransforms: reset,
     isMovable,
     get imageElement() {
       return imageElement.current;
@@ -216,48 +138,16 @@ function Viewer({
     label.start(() => setLabelShown(false), LABEL_TIME);
   }, [view.scale, label]);
 
-  /** Returns the position for a drag, or undefined if the picture can't be dragged. */
-  const positionAt = (event: MouseEvent): View["position"] | undefined => {
-    const sizes = measure();
-    if (!isMovable || !sizes || event.target !== imageElement.current) return undefined;
-    const { width, height } = sizes.picture;
-    if (width * scale <= sizes.viewer.width && height * scale <= sizes.viewer.height) {
-      return undefined;
-    }
-    const { left, top } = pointerAt(event);
-    const point = { left: left - press.current.x, top: top - press.current.y };
-    return limitPosition(point, sizes.picture, sizes.viewer, scale);
-  };
-  const handlePress = (event: ReactMouseEvent<HTMLImageElement>): void => {
-    if (event.button !== 0) return;
-    const { offsetLeft, offsetTop } = event.currentTarget;
-    const { left, top } = pointerAt(event);
-    Object.assign(press.current, {
-      isDown: true,
-      isDrag: false,
-      x: left - offsetLeft,
-      y: top - offsetTop,
-    });
-  };
-  usePageEvent("mousemove", (event) => {
-    if (!press.current.isDown) return;
-    const position = positionAt(event);
-    if (position === undefined) return;
-    press.current.isDrag = true;
-    setView((old) => ({ ...old, position }));
-  });
-  usePageEvent("mouseup", (event) => {
-    if (event.button !== 0) return;
-    const { isDrag, lastRelease } = press.current;
-    Object.assign(press.current, { isDown: false, isDrag: false });
-    if (isOnControl(event) || isInOtherLayer(event, viewerElement.current)) return;
-    const position = isDrag ? positionAt(event) : undefined;
-    if (position !== undefined) setView((old) => ({ ...old, position }));
-    else if (event.timeStamp - lastRelease < DOUBLE_CLICK_TIME) {
-      closing.stop();
-      resetTransforms();
-    } else closing.start(() => onRequestClose?.(), CLOSE_DELAY);
-    press.current.lastRelease = event.timeStamp;
+  const handlePress = usePicturePointer({
+    viewer: viewerElement,
+    limitDrag(position, target) {
+      const sizes = measure();
+      if (!isMovable || !sizes || target !== imageElement.current) return null;
+      return limitPosition(position, sizes.picture, sizes.viewer, scale);
+    },
+    onMove: moveTo,
+    onClick: () => onRequestClose?.(),
+    onDoubleClick: reset,
   });
   usePageEvent("keydown", (event) => {
     if (event.key === "Escape" && !event.defaultPrevented) onRequestClose?.();
@@ -314,7 +204,7 @@ function Viewer({
           movable={isMovable}
           zoomOut={zoomOut}
           zoomIn={zoomIn}
-          resetTransforms={resetTransforms}
+          resetTransforms={reset}
           rotate90={rotate90}
         />
       )}

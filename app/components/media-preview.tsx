@@ -127,6 +127,60 @@ const isOnControl = ({ target }: MouseEvent): boolean =>
 const isAwaited = ({ current, obtainCurrent }: MediaObtainer): boolean =>
   !current || Boolean(obtainCurrent && !current.src && !current.errorMessage);
 
+interface ObtainedItem {
+  readonly item: MediaItem;
+  readonly isLoading: boolean;
+  /** Shows the requested item. If there is none, the previous one stays. */
+  show(request: Promise<MediaItem | null | undefined>, hidesPrevious?: boolean): void;
+}
+
+/** Returns the current item. Only the latest request counts. */
+function useObtainedItem(
+  obtainer: MediaObtainer,
+  onShow: MediaPreviewProps["onShow"],
+): ObtainedItem {
+  const [delivery, setDelivery] = useState<Delivery>(() => {
+    checkObtainer(obtainer);
+    return { item: obtainer.current ?? {}, isObtained: false };
+  });
+  const [isLoading, setLoading] = useState(() => isAwaited(obtainer));
+  const latestRequest = useRef<unknown>(null);
+
+  const take = async (request: Promise<MediaItem | null | undefined>): Promise<void> => {
+    latestRequest.current = request;
+    let answer: MediaItem | null | undefined;
+    try {
+      answer = await request;
+    } catch (error) {
+      console.error("The media could not be loaded.", error);
+    }
+    if (latestRequest.current !== request) return;
+    if (answer) setDelivery({ item: answer, isObtained: true });
+    setLoading(false);
+  };
+  useEffect(() => {
+    if (obtainer.obtainCurrent) void take(obtainer.obtainCurrent());
+    return () => {
+      latestRequest.current = null;
+    };
+  }, []);
+  const notifyShown = useEffectEvent((item: MediaItem) => {
+    onShow?.(item);
+  });
+  useEffect(() => {
+    if (delivery.isObtained) notifyShown(delivery.item);
+  }, [delivery]);
+
+  return {
+    item: delivery.item,
+    isLoading,
+    show(request, hidesPrevious = false) {
+      if (hidesPrevious) setLoading(true);
+      void take(request);
+    },
+  };
+}
+
 export default function MediaPreview({
   obtainer,
   onRequestClose,
@@ -141,54 +195,21 @@ export default function MediaPreview({
   className,
   ...texts
 }: MediaPreviewProps) {
-  const [delivery, setDelivery] = useState<Delivery>(() => {
-    checkObtainer(obtainer);
-    return { item: obtainer.current ?? {}, isObtained: false };
-  });
-  const [isLoading, setLoading] = useState(() => isAwaited(obtainer));
+  const { item, isLoading, show } = useObtainedItem(obtainer, onShow);
   const [isMovable, setMovable] = useState(true);
   const areButtonsShown = useButtonsShown();
   const element = useRef<HTMLDivElement>(null);
   const viewer = useRef<ImageViewerHandle>(null);
-  const latestRequest = useRef<unknown>(null);
-  const { item } = delivery;
   const { src = "", mediaType = "image", errorMessage } = item;
   const isPicture = !isLoading && !errorMessage && mediaType === "image";
 
-  /** Only the latest request counts. If it returns nothing, the previous item stays. */
-  const show = async (request: Promise<MediaItem | null | undefined>): Promise<void> => {
-    latestRequest.current = request;
-    let answer: MediaItem | null | undefined;
-    try {
-      answer = await request;
-    } catch (error) {
-      console.error("The media could not be loaded.", error);
-    }
-    if (latestRequest.current !== request) return;
-    if (answer) setDelivery({ item: answer, isObtained: true });
-    setLoading(false);
-  };
   const step = (side: Side): void => {
     const { operation } = SIDES[side];
     if (isLoading || !obtainer[operation] || item[side] === false) return;
     // The clicked button disappears, so the preview itself needs the focus.
     element.current?.focus({ preventScroll: true });
-    setLoading(true);
-    show(obtainer[operation](item));
+    show(obtainer[operation](item), true);
   };
-
-  useEffect(() => {
-    if (obtainer.obtainCurrent) show(obtainer.obtainCurrent());
-    return () => {
-      latestRequest.current = null;
-    };
-  }, []);
-  const notifyShown = useEffectEvent((item: MediaItem) => {
-    onShow?.(item);
-  });
-  useEffect(() => {
-    if (delivery.isObtained) notifyShown(delivery.item);
-  }, [delivery]);
 
   usePageEvent("keydown", (event) => {
     if (event.defaultPrevented) return; // handled by a menu above

@@ -1,6 +1,7 @@
 /** The login page, mostly by keyboard, with correct and wrong input. */
 import { digest } from "@dev-server/company/people";
 import { type DevServer, startDevServer } from "@dev-server/server";
+import { ownAddress } from "@dev-server/testing/loopback";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { type Application, startApplication, waitFor } from "./harness/application";
@@ -96,7 +97,7 @@ const spoilStorage = (page: Page) =>
 const isShown = (page: Page) => page.evaluate(() => shellAPI.currentWindow.isVisible());
 
 beforeAll(async () => {
-  server = await startDevServer({ password: PASSWORD });
+  server = await startDevServer({ host: ownAddress, password: PASSWORD });
   const defaultUser = { server: server.address, account: "mia", password: "old" };
   application = await startApplication({ config: { ui: { defaultLang: "en", defaultUser } } });
 });
@@ -107,7 +108,7 @@ afterAll(async () => {
 });
 
 test("each failure has its own message; the network check completes and contains no secrets", async () => {
-  const old = await startDevServer({ version: "3.0", password: PASSWORD });
+  const old = await startDevServer({ host: ownAddress, version: "3.0", password: PASSWORD });
   onTestFinished(old.stop);
   // An address without a server. The usual one of this machine may have a development server.
   const nowhere = "http://127.0.0.9:9999";

@@ -1,10 +1,8 @@
 import { useEffect, useEffectEvent } from "react";
-import ListItem from "@/components/list-item";
-import Spinner from "@/components/spinner";
 import type { ChatsFilter } from "@/views/chats/chats-menu";
+import OptionsEnd from "@/views/common/members-select-dialog/options-end";
 import SelectionMark from "@/views/common/members-select-dialog/selection-mark";
 import { moveBetween } from "@/views/common/row-keys";
-import useLang from "@/views/common/use-lang";
 import ChatOption from "./chat-option";
 import {
   type ChatsQuestion,
@@ -39,7 +37,6 @@ function Options({
   onClickChat,
   onOptionsChange,
 }: ChoiceProps & { offered: OfferedChats }) {
-  const [lang] = useLang();
   const names = gids.join();
   const tell = useEffectEvent(() => onOptionsChange?.(gids));
   useEffect(() => tell(), [names]);
@@ -59,18 +56,7 @@ function Options({
           <SelectionMark checked={chosen.has(gid)} />
         </ChatOption>
       ))}
-      {isLoading && <Spinner />}
-      {!isLoading && gids.length === 0 && (
-        <div className="app-members-select-note muted">{lang.string("common.notFoundOptions")}</div>
-      )}
-      {!isLoading && loadMore && (
-        <ListItem
-          icon="chevron-double-down"
-          className="-items-center muted"
-          title={lang.string("common.loadMore")}
-          onClick={loadMore}
-        />
-      )}
+      <OptionsEnd isLoading={isLoading} isEmpty={gids.length === 0} loadMore={loadMore} />
     </div>
   );
 }

@@ -1,14 +1,11 @@
 import { useEffect, useEffectEvent, useMemo } from "react";
-import ListItem from "@/components/list-item";
-import Spinner from "@/components/spinner";
 import { getCurrentUserID } from "@/core/profile";
 import MemberListItem from "@/views/common/member-list-item";
 import { moveBetween } from "@/views/common/row-keys";
 import ScrolledRows from "@/views/common/scrolled-rows";
-import useLang from "@/views/common/use-lang";
+import OptionsEnd from "./options-end";
 import SelectionMark from "./selection-mark";
 import useOfferedMembers from "./use-offered-members";
-import "./members-select.css";
 
 export interface MembersSelectProps {
   selections: readonly number[];
@@ -42,7 +39,6 @@ export default function MembersSelect({
   searchValue = "",
   onMembersChange,
 }: MembersSelectProps) {
-  const [lang] = useLang();
   const me = excludeSelf ? getCurrentUserID() : undefined;
   const left = useMemo(() => [...new Set(me ? [...excludes, me] : excludes)], [excludes, me]);
   const question = {
@@ -80,18 +76,7 @@ export default function MembersSelect({
           </MemberListItem>
         )}
       />
-      {isLoading && <Spinner />}
-      {!isLoading && total === 0 && (
-        <div className="app-members-select-note muted">{lang.string("common.notFoundOptions")}</div>
-      )}
-      {loadMore && (
-        <ListItem
-          icon="chevron-double-down"
-          className="-items-center muted"
-          title={lang.string("common.loadMore")}
-          onClick={loadMore}
-        />
-      )}
+      <OptionsEnd isLoading={isLoading} isEmpty={total === 0} loadMore={loadMore} />
     </div>
   );
 }

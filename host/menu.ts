@@ -125,13 +125,21 @@ export class Menu {
   }
 }
 
-hostCalls.on("host:menu-closed", ({ sender }: MessageEvent, id: number, command: number | null) => {
+async function handleMenuClosed(
+  { sender }: MessageEvent,
+  id: number,
+  command: number | null,
+  isFromFrame: boolean,
+): Promise<void> {
   const open = openMenus.get(sender);
   if (open?.id !== id) return;
   openMenus.delete(sender);
   const item = command === null ? undefined : open.menu.findCommand(command);
+  // Commands such as "Cut" go to whatever has the focus.
+  if (item && isFromFrame) await sender.frames.whenFocused();
   if (item?.enabled) item.click({}, open.window);
   open.callback?.();
-});
+}
+hostCalls.on("host:menu-closed", handleMenuClosed);
 
 Menu satisfies Calls<Pick<typeof Electron.Menu, "buildFromTemplate" | "setApplicationMenu">>;

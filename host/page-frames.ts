@@ -20,10 +20,16 @@ export interface EmbeddedPage extends FrameOwner {
  */
 const EMPTY_PAGE = "http://127.0.0.1:9/tavrix/embedded/";
 
+/** In an inactive window, no frame gets the focus. */
+const FOCUS_TIME = 1000;
+
 export class PageFrames {
   /** Embedded pages whose frame hasn't requested its first page yet. */
   readonly #expected = new Map<string, EmbeddedPage>();
   readonly #embedded = new Map<string, EmbeddedPage>();
+
+  #hasFocus = false;
+  #handleFocus: () => void = () => {};
 
   constructor(private readonly contents: WebContents) {}
 
@@ -70,6 +76,7 @@ export class PageFrames {
       handleReport: (report) => {
         if (report[0] === "new-window")
           contents.requestWindow(describeWindowRequest(report[1], report[2]));
+        else if (report[0] === "focus") this.setFocus(report[1]);
         else if (report[0] === "toggle-dev-tools") contents.toggleDevTools();
         else if (report[0] === "context-menu") {
           this.setMenuPlace(report[2], report[3]);
@@ -86,5 +93,20 @@ export class PageFrames {
   setMenuPlace(screenX: number, screenY: number): void {
     const zoom = this.contents.getZoomFactor();
     this.contents.send(`${hostPrefix}menu-place`, screenX, screenY, zoom);
+  }
+
+  /** Called when one of the frames has got or lost the focus. */
+  setFocus(hasFocus: boolean): void {
+    this.#hasFocus = hasFocus;
+    if (hasFocus) this.#handleFocus();
+  }
+
+  /** Resolves when a frame has the focus again that the page took for a menu. */
+  async whenFocused(): Promise<void> {
+    if (this.#hasFocus) return;
+    await new Promise<void>((resolve) => {
+      this.#handleFocus = resolve;
+      setTimeout(resolve, FOCUS_TIME);
+    });
   }
 }

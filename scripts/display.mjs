@@ -7,9 +7,10 @@ import { spawnBound, stopChild } from "./children.mjs";
  * @returns {Promise<{ name: string, stop: () => Promise<void> }>}
  */
 export async function openDisplay({ size = "1600x1000", windowManager = true } = {}) {
+  // "-r": no key repeats while it is down. On a busy machine, tests would type letters several times.
   const server = spawnBound(
     "Xvfb",
-    ["-displayfd", "3", "-screen", "0", `${size}x24`, "-noreset", "-nolisten", "tcp"],
+    ["-displayfd", "3", "-screen", "0", `${size}x24`, "-r", "-noreset", "-nolisten", "tcp"],
     { stdio: ["ignore", "ignore", "ignore", "pipe"] },
   );
   const [first] = await Promise.race([

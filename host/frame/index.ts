@@ -19,7 +19,7 @@ const report = (...content: FrameReport): void => hostReport(JSON.stringify(cont
 
 cancelBrowserKeys(() => report("toggle-dev-tools"));
 hideLinkAddresses();
-keepFocusDuringMenus();
+keepFocusDuringMenus((hasFocus) => report("focus", hasFocus));
 reportContextMenus((click, { screenX, screenY }) =>
   report("context-menu", click, screenX, screenY),
 );

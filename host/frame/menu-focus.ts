@@ -2,7 +2,7 @@
  * While a context menu is open, the page around this frame has the focus. The browser then forgets
  * which element had it here; the menu's commands apply to that element.
  */
-export function keepFocusDuringMenus(): void {
+export function keepFocusDuringMenus(tellFocus: (hasFocus: boolean) => void): void {
   let focused: Element | null = null;
   window.addEventListener(
     "contextmenu",
@@ -11,9 +11,11 @@ export function keepFocusDuringMenus(): void {
     },
     { capture: true },
   );
+  window.addEventListener("blur", () => tellFocus(false));
   window.addEventListener("focus", () => {
     if (focused instanceof HTMLElement && document.activeElement === document.body)
       focused.focus({ preventScroll: true });
     focused = null;
+    tellFocus(true);
   });
 }

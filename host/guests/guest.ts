@@ -349,6 +349,9 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
           pageURL: this.#describe(report[1].pageURL),
         });
         break;
+      case "focus":
+        this.hostWebContents.frames.setFocus(report[1]);
+        break;
       case "new-window":
         this.handleWindowRequest(describeWindowRequest(report[1], report[2]));
         break;

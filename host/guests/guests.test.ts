@@ -212,10 +212,7 @@ test("an embedded page can't access our page, files or the camera", async () => 
   ]);
 });
 
-// The pointer is the display's own. On a busy machine, a click can come before the menu is drawn.
-test("keys and context menus work in the embedded page, also in a zoomed window", {
-  retry: 2,
-}, async () => {
+test("keys and context menus work in the embedded page, also in a zoomed window", async () => {
   await app.run(({ BrowserWindow }) =>
     BrowserWindow.getAllWindows()[0]?.webContents.setZoomFactor(1.25),
   );

@@ -100,7 +100,7 @@ class MenuPanel {
 }
 
 /** Keys only reach this page while no frame inside it has the focus. */
-function takeFocusFromFrame(layer: HTMLElement): { giveBack(): void } {
+function takeFocusFromFrame(layer: HTMLElement): { isFrame: boolean; giveBack(): void } {
   const { activeElement } = document;
   const isFrame = activeElement?.matches("iframe, webview-frame") ?? false;
   if (isFrame) {
@@ -108,6 +108,7 @@ function takeFocusFromFrame(layer: HTMLElement): { giveBack(): void } {
     layer.focus({ preventScroll: true });
   }
   return {
+    isFrame,
     giveBack: () => {
       if (isFrame && activeElement instanceof HTMLElement)
         activeElement.focus({ preventScroll: true });
@@ -115,7 +116,11 @@ function takeFocusFromFrame(layer: HTMLElement): { giveBack(): void } {
   };
 }
 
-function showMenu(items: MenuItemView[], place: Place, close: (command: number | null) => void) {
+function showMenu(
+  items: MenuItemView[],
+  place: Place,
+  close: (command: number | null, isFromFrame: boolean) => void,
+) {
   const layer = document.createElement("div");
   const root = layer.attachShadow({ mode: "closed" });
   root.append(Object.assign(document.createElement("style"), { textContent: style }));
@@ -136,7 +141,7 @@ function showMenu(items: MenuItemView[], place: Place, close: (command: number |
     listening.abort();
     focus.giveBack();
     layer.remove();
-    close(command);
+    close(command, focus.isFrame);
   };
   const openSubmenu = (panel: MenuPanel) => {
     closeAbove(panel);
@@ -216,9 +221,9 @@ export function drawMenus(): void {
   });
   host.on("show-menu", (_, id: number, items: MenuItemView[], place: Place | null) => {
     closeLast();
-    closeLast = showMenu(items, place ?? pointer, (command) => {
+    closeLast = showMenu(items, place ?? pointer, (command, isFromFrame) => {
       closeLast = () => {};
-      host.send("menu-closed", id, command);
+      host.send("menu-closed", id, command, isFromFrame);
     });
   });
 }

@@ -9,7 +9,7 @@ import { createNotificationMessage } from "@/core/im/chat-message/notification-m
 import { initLang } from "@/core/lang";
 import { MainQueryClient } from "@/core/query-client";
 import { connectExtensionRuntime } from "@/utils/extension-runtime";
-import "@/views/chats/message-list/messages.css";
+import "@/views/chats/message-list-item/messages.css";
 import MessageContent from ".";
 
 const create = (content: unknown, more: object = {}) =>

@@ -2,6 +2,7 @@ import type { HTMLAttributes } from "react";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { classes } from "@/utils/html-helper";
+import "./messages.css";
 import MessageBroadcast from "@/views/chats/message-broadcast-item";
 import MessageBubbleItem, { type MessageBubbleProps } from "@/views/chats/message-bubble-item";
 import MessageDivider from "@/views/chats/message-divider-item";

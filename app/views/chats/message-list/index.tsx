@@ -15,7 +15,6 @@ import type { ChatMessage } from "@/core/im/chat-message";
 import { sortChatMessages } from "@/core/im/chat-message/sort";
 import { classes } from "@/utils/html-helper";
 import { isDiffList } from "@/utils/list-helper";
-import "./messages.css";
 import ChatMessageListItem from "@/views/chats/chat-message-list-item";
 import MessageListItem, { type MessageListItemProps } from "@/views/chats/message-list-item";
 import SelectionContext, { type MessageChoice } from "@/views/chats/selection-context";

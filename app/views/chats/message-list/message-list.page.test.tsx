@@ -265,7 +265,9 @@ test("a quoted message that is only on the server appears after the reconnect", 
   root.render(
     <MessageList messagesOrIndexes={[write("plain", "yes", { data: { replyTo: 7 } })]} />,
   );
-  await vi.waitFor(() => expect(ask).toHaveBeenCalledOnce());
+  await vi.waitFor(() =>
+    expect(ask).toHaveBeenCalledWith(expect.objectContaining({ method: "messageGetList" })),
+  );
   ask.mockResolvedValue([{ ...write("plain", "really?").plain(), id: 7, index: 7 }]);
   const user = getCurrentUser();
   await vi.waitFor(() => {

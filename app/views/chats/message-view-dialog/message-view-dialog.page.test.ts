@@ -15,11 +15,16 @@ beforeEach(async () => {
 });
 afterEach(leave);
 
-test("a double click on a link to an old message shows it once, and another click shows it again", async () => {
+const dialogs = page.getByRole("dialog");
+
+function storeMessage(): void {
   list({ gid: "g" });
   const about = { gid: "m", cgid: "g", user: 2, date: 1_700_000_000, contentType: "plain" };
   chatMessagesStore.store([{ ...about, id: 5, index: 1, type: "normal", content: "Lunch?" }]);
-  const dialogs = page.getByRole("dialog");
+}
+
+test("a double click on a link to an old message shows it once, and another click shows it again", async () => {
+  storeMessage();
   for (let round = 0; round < 2; round++) {
     showMessageInDialog(5, "g");
     showMessageInDialog(5, "g");
@@ -30,4 +35,15 @@ test("a double click on a link to an old message shows it once, and another clic
     await userEvent.keyboard("{Escape}");
     await expect.poll(() => dialogs.elements()).toHaveLength(0);
   }
+});
+
+test("the text is beside the avatar, even if no chat has been opened before", async () => {
+  storeMessage();
+  showMessageInDialog(5, "g");
+  const text = dialogs.getByText("Lunch?");
+  await expect.element(text).toBeVisible();
+  const avatar = dialogs.element().querySelector(".avatar");
+  const { right = 0, bottom = 0 } = avatar?.getBoundingClientRect() ?? {};
+  const { left, top } = text.element().getBoundingClientRect();
+  expect([left >= right, top < bottom]).toEqual([true, true]);
 });

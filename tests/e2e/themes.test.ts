@@ -46,6 +46,13 @@ async function restart(): Promise<void> {
   page = await openMainWindow(application);
 }
 
+test("the default theme follows the desktop's colors while the client is running", async () => {
+  await page.emulateMedia({ colorScheme: "dark" });
+  await expectColour("#0c2a34");
+  await page.emulateMedia({ colorScheme: "light" });
+  await expectColour("#1a363f");
+});
+
 test("a selected theme changes the window, also after a restart", async () => {
   const [light, dark, paper] = ["#1a363f", "#0c2a34", "#3b2a38"];
   await expectColour(light);

@@ -85,6 +85,8 @@ test("an app that describes its entries wrongly doesn't break the navbar", async
 
 test("the entries that don't fit are reached by keyboard", async () => {
   await openRoute("exts/app/late");
+  // A resting pointer would open the list.
+  await userEvent.hover(stage, { position: { x: 300, y: 250 } });
   show(2 * 48);
   await vi.waitFor(() => expect(shown()).toEqual(["first"]));
   const more = stage.querySelector<HTMLElement>(".app-navbar-more > button");

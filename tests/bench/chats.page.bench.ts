@@ -150,6 +150,10 @@ test("a start takes the same time with a thousand and a million messages", {
   };
   await fill("few", 1000);
   await fill("many", SAVED);
+  // The browser calls back in steps of 50 ms, which would hide the work itself.
+  vi.spyOn(window, "requestIdleCallback").mockImplementation((run) =>
+    Number(setTimeout(run, 0, { didTimeout: false, timeRemaining: () => 50 })),
+  );
   const chats = Array.from({ length: 50 }, (_, at) => listed(`chat ${at}`, SAVED, SAVED));
   const start = (account: string) => async () => {
     await enter(account);

@@ -293,6 +293,17 @@ export async function buildPages(outDir = dist, plugins = []) {
 }
 
 /**
+ * Statement for an entry whose stylesheet contains the given ones. Lazy-loaded chunks add a stylesheet
+ * unless the page already has a link to it. The browser doesn't load disabled links.
+ */
+const markLoaded = (styles) =>
+  `for (const file of ${JSON.stringify(styles)}) {
+    const href = new URL(file, import.meta.url).href;
+    const link = Object.assign(document.createElement("link"), { rel: "stylesheet", disabled: true, href });
+    document.head.append(link);
+  }`.replaceAll(/\n */g, " ");
+
+/**
  * Lets each entry request everything that it starts with at once. Otherwise the browser finds each script
  * and stylesheet only after it has loaded the one before.
  */
@@ -306,14 +317,15 @@ function joinEntries(folder) {
   };
   for (const entry of Object.values(manifest).filter(({ isEntry }) => isEntry)) {
     const parts = partsOf(entry);
-    const styles = new Set(parts.flatMap(({ css = [] }) => css));
-    const style = [...styles].map((file) => readFileSync(join(folder, file), "utf8")).join("\n");
+    const styles = [...new Set(parts.flatMap(({ css = [] }) => css))];
+    const style = styles.map((file) => readFileSync(join(folder, file), "utf8")).join("\n");
     // The page file refers to this name.
     writeFileSync(join(folder, `${entry.name}.css`), style.replaceAll("url(./", "url(./parts/"));
 
     const script = join(folder, entry.file);
     const imports = parts.slice(0, -1).map(({ file }) => `import "./${file}";`);
-    writeFileSync(script, `${imports.join("")}\n${readFileSync(script, "utf8")}`);
+    const start = `${imports.join("")} ${markLoaded(styles)}`;
+    writeFileSync(script, `${start}\n${readFileSync(script, "utf8")}`);
     const map = JSON.parse(readFileSync(`${script}.map`, "utf8"));
     writeFileSync(`${script}.map`, JSON.stringify({ ...map, mappings: `;${map.mappings}` }));
   }

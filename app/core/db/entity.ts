@@ -17,6 +17,12 @@ export const entityProperties = createProxyPropertiesMap<Entity>(["gid", "id"]);
 
 export type RawValues = Readonly<Record<string, unknown>>;
 
+/**
+ * Prototype of raw values. With `null` instead, the browser stores each object as a hash table, which
+ * takes several times the memory.
+ */
+const withoutMembers = Object.create(null);
+
 /** A database record. Its raw values are read and written through the schema of its class. */
 export class Entity {
   /** A literal, because the bundler changes class names. */
@@ -32,7 +38,7 @@ export class Entity {
   declare readonly fields: ValuesOf<typeof entitySchema>;
 
   /** The raw values as they are stored. */
-  readonly $: Record<string, unknown> = Object.create(null);
+  readonly $: Record<string, unknown> = Object.create(withoutMembers);
   entityType: string;
   private view: object | undefined;
 

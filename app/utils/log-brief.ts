@@ -5,8 +5,8 @@ const MAX_ENTRIES = 20;
 const MAX_DEPTH = 3;
 
 const isPlainRecord = (value: object): boolean => {
-  const prototype: unknown = Object.getPrototypeOf(value);
-  return prototype === Object.prototype || prototype === null;
+  const prototype = Object.getPrototypeOf(value);
+  return prototype === null || Object.getPrototypeOf(prototype) === null;
 };
 
 function nameObject(value: object): string {

@@ -13,8 +13,8 @@ const FIRST_LOOK = 500;
 
 function* findSelectors(rules: Iterable<CSSRule>): Generator<string> {
   for (const rule of rules) {
-    if (rule instanceof CSSStyleRule && rule.style.getPropertyValue(property))
-      yield rule.selectorText;
+    // As text, because `style` would create an object for each rule, which the browser then keeps.
+    if (rule instanceof CSSStyleRule && rule.cssText.includes(property)) yield rule.selectorText;
     if (rule instanceof CSSImportRule && rule.styleSheet)
       yield* findSelectors(rule.styleSheet.cssRules);
     else if (rule instanceof CSSGroupingRule) yield* findSelectors(rule.cssRules);

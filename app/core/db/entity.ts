@@ -22,6 +22,7 @@ export type RawValues = Readonly<Record<string, unknown>>;
  * takes several times the memory.
  */
 const withoutMembers = Object.create(null);
+const ordinary = { configurable: true, enumerable: true, writable: true };
 
 /** A database record. Its raw values are read and written through the schema of its class. */
 export class Entity {
@@ -82,7 +83,10 @@ export class Entity {
   $set(values: RawValues): this;
   $set(nameOrValues: string | RawValues, value?: unknown): this {
     if (typeof nameOrValues === "string") {
-      this.$[nameOrValues] = this.schema.convertSetterValue(nameOrValues, value, this);
+      const converted = this.schema.convertSetterValue(nameOrValues, value, this);
+      if (nameOrValues in this.$) this.$[nameOrValues] = converted;
+      // Adding more than about 16 fields by assignment would also lead to a hash table.
+      else Object.defineProperty(this.$, nameOrValues, { ...ordinary, value: converted });
     } else {
       for (const [name, fieldValue] of Object.entries(nameOrValues)) this.$set(name, fieldValue);
     }

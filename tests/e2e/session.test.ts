@@ -212,6 +212,25 @@ test("a saved key that the server has refused is deleted before the next start",
   expect(await savedKey()).toBeUndefined();
 });
 
+test("a saved key is kept if only another server at the same host refuses it", async () => {
+  await logIn(mia());
+  await page.evaluate(() => testPage.profile.user?.saveNow());
+  const savedKey = () => page.evaluate(() => testPage.getLastUserFromStore()?.authKey);
+  const authKey = await savedKey();
+  await startPage();
+  const other = await startDevServer({ host: ownAddress, certificate, port: 11443 });
+  other.control.refuseLogins(401);
+  server.control.refuseLogins(503);
+  try {
+    expect(await logIn(mia({ authKey }))).toMatchObject({ code: "HTTP_STATUS_401" });
+    expect(await savedKey()).toBe(authKey);
+  } finally {
+    await other.stop();
+  }
+  server.control.allowLogins();
+  expect(await logIn(mia({ authKey }))).toEqual({ account: "mia" });
+});
+
 test("a login token is replaced on the server's request, and the new one is saved", async () => {
   server.control.askForRenewal("mia");
   expect(await logIn(mia())).toEqual({ account: "mia" });

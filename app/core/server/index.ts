@@ -26,7 +26,7 @@ import { socket } from "./app-socket";
 import { scheduleAuthTokenRenew, stopAuthTokenRenew } from "./auth-token";
 import { computeVersionSupport, FeatureMinVersions, VersionSupport } from "./feature-versions";
 import { getMembersStore } from "./members-link";
-import { BackEndUnknown, isKeyRefused, requestServerInfo } from "./server-api";
+import { BackEndUnknown, isKeyInvalid, isKeyRefused, requestServerInfo } from "./server-api";
 import { serverHandlers } from "./server-handlers";
 
 export { getAuthToken, renewAuthToken } from "./auth-token";
@@ -152,10 +152,9 @@ function enter(user: User): void {
 
 function fail(user: User, thrown: unknown, isSilent: boolean): CodedError {
   const error = withUser(CodedError.create(thrown), user);
-  const isRefused = isKeyRefused(error);
   const { savedAs, authKey } = user;
-  user.endLogin(false, isRefused);
-  if (isRefused && !isSilent) forgetRefusedKey(savedAs, authKey);
+  user.endLogin(false, isKeyRefused(error));
+  if (isKeyInvalid(error) && !isSilent) forgetRefusedKey(savedAs, authKey);
   return error;
 }
 

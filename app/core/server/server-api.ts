@@ -160,6 +160,10 @@ function readRefusal(error: CodedError, user: User): CodedError | undefined {
 export const isKeyRefused = ({ code }: CodedError): boolean =>
   code === "HTTP_STATUS_401" || code === Codes.INVALID_TOKEN;
 
+/** Whether the key is worthless. Another server at the same host can't know that. */
+export const isKeyInvalid = (error: CodedError): boolean =>
+  isKeyRefused(error) && !error.extras.isOtherAddress;
+
 /** Returns the server's time from the headers of a refusal. */
 function readServerTime({ extras }: CodedError): number | undefined {
   const { response } = extras;
@@ -255,6 +259,7 @@ export async function requestServerInfo(user: User): Promise<User> {
       chosen = readRefusal(error, user);
       if (!chosen) error.setExtras({ serverInfoUrl: maskSecrets(url) });
       if (FINAL_CODES.includes(error.code)) chosen ??= error;
+      if (url !== ownUrl) chosen?.setExtras({ isOtherAddress: true });
       failures.push(chosen ?? error);
       if (chosen || latestRequests.get(user) !== request) break;
     }

@@ -78,14 +78,17 @@ test("a header's style is given as a colour, JSON or properties", () => {
   expect(app.appHeaderStyle).toEqual({ background: "blue" });
 });
 
-test("the header takes the colours of the app's page", () => {
-  const callKRTCommand = vi.fn();
-  const { injectScript } = createApp({ autoSetHeaderStyle: true, injectScript: "// first" });
-  document.body.style.backgroundColor = "rgb(20, 20, 60)";
-  new Function("callKRTCommand", injectScript)(callKRTCommand);
-  const style = '{"background":"rgb(20, 20, 60)","color":"#fff"}';
-  expect(callKRTCommand).toHaveBeenCalledExactlyOnceWith("setAppHeaderStyle", "crm", style);
-});
+test.each(["// first", "(() => {})()"])(
+  "the header takes the colours of the app's page, after the script %s",
+  (first) => {
+    const callKRTCommand = vi.fn();
+    const { injectScript } = createApp({ autoSetHeaderStyle: true, injectScript: first });
+    document.body.style.backgroundColor = "rgb(20, 20, 60)";
+    new Function("callKRTCommand", injectScript)(callKRTCommand);
+    const style = '{"background":"rgb(20, 20, 60)","color":"#fff"}';
+    expect(callKRTCommand).toHaveBeenCalledExactlyOnceWith("setAppHeaderStyle", "crm", style);
+  },
+);
 
 test("an app's code creates its entries on the navbar", () => {
   const createAppMenuItems = vi.fn((_: object, item: object): unknown => [item, { id: "new" }]);

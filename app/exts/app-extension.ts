@@ -164,7 +164,8 @@ export class AppExtension extends Extension {
 
   get injectScript(): string {
     const script = textOf(this.pkg.injectScript) ?? "";
-    return this.autoSetHeaderStyle ? `${script}\n${headerStyleScript(this.name)}` : script;
+    // The package's script may end without a semicolon.
+    return this.autoSetHeaderStyle ? `${script}\n;\n${headerStyleScript(this.name)}` : script;
   }
 
   get autoSetHeaderStyle(): boolean {

@@ -4,6 +4,7 @@ import {
   type HTMLAttributes,
   useEffect,
   useEffectEvent,
+  useRef,
   useState,
 } from "react";
 import Avatar from "@/components/avatar";
@@ -35,8 +36,8 @@ export interface WebviewOptions
 }
 
 export interface WebviewFrameProps extends Omit<HTMLAttributes<HTMLDivElement>, "title"> {
-  /** An address, or a function that returns it. */
-  src: string | (() => string | Promise<string>);
+  /** An address, or a function that returns it. The function receives the element of the frame. */
+  src: string | ((frame: HTMLElement) => string | Promise<string>);
   options?: WebviewOptions | undefined;
   /** Shown instead of the page's titles. */
   title?: string | undefined;
@@ -79,8 +80,9 @@ export default function WebviewFrame({
   // The icon is requested with the user's cookies, which a file from a chat must not use.
   const icon = (!isFile && page.icon) || favicon;
 
+  const frame = useRef<HTMLDivElement>(null);
   const findAddress = useEffectEvent(async () => {
-    if (typeof src === "function") setAddress((await src()) || "");
+    if (typeof src === "function" && frame.current) setAddress((await src(frame.current)) || "");
   });
   useEffect(() => {
     findAddress().catch(console.error);
@@ -95,7 +97,11 @@ export default function WebviewFrame({
   };
 
   return (
-    <div {...rest} className={classes("webview-frame", className, { fullscreen: isMaximized })}>
+    <div
+      {...rest}
+      ref={frame}
+      className={classes("webview-frame", className, { fullscreen: isMaximized })}
+    >
       <header
         className={classes("webview-frame-bar", { "user-app-dragable": displayId === undefined })}
         style={titleBarStyle}

@@ -47,3 +47,11 @@ test("options from links and extensions never give a page access to the system",
   expect(webview().hasAttribute("nodeintegration")).toBe(false);
   expect(stage.querySelector(".own")).not.toBeNull();
 });
+
+test("the address can come from a function, which receives the frame", async () => {
+  const findAddress = async (frame: HTMLElement) => `https://a.example/${frame.className}`;
+  draw(<WebviewFrame src={findAddress} />);
+  await expect
+    .poll(() => stage.querySelector("webview")?.getAttribute("src"))
+    .toBe("https://a.example/webview-frame");
+});

@@ -39,12 +39,16 @@ export interface DocumentOwner {
 /** Answered without content, which ends a load and keeps the page. */
 export const NOTHING = "http://127.0.0.1:9/tavrix/nothing";
 
-const findHeader = (headers: readonly Header[], name: string): string =>
-  headers.find((header) => header.name.toLowerCase() === name)?.value.toLowerCase() ?? "";
+const readHeader = (headers: readonly Header[], name: string): string =>
+  headers
+    .filter((header) => header.name.toLowerCase() === name)
+    .map(({ value }) => value.toLowerCase())
+    .join();
 
+/** Of several content types, the browser uses the last one. */
 const isShownPdf = (headers: readonly Header[]): boolean =>
-  findHeader(headers, "content-type").startsWith("application/pdf") &&
-  !findHeader(headers, "content-disposition").startsWith("attachment");
+  /^application\/pdf[^,]*$/.test(readHeader(headers, "content-type")) &&
+  !readHeader(headers, "content-disposition").startsWith("attachment");
 
 /** Returns whether the page has to load again, because the browser shows no PDFs in a sandbox. */
 async function adaptSandbox(

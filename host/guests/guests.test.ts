@@ -38,6 +38,10 @@ beforeAll(async () => {
       },
     },
     "/windows": page("windows", '<a id="link" href="/linked" target="_blank">Link</a>'),
+    "/no-pdf": {
+      body: page("no-pdf", '<a id="link" href="/linked" target="_blank">Link</a>'),
+      type: "application/pdf, text/html",
+    },
     "/login": {
       body: page("login", '<script>document.cookie = "script=1; SameSite=Strict"</script>'),
       headers: { "Set-Cookie": ["lax=1; SameSite=Lax; HttpOnly", "strict=1; SameSite=Strict"] },
@@ -168,8 +172,11 @@ test("errors have Chromium's codes, and the page can be loaded again", async () 
   expect(await runInPage("return view.getTitle();")).toBe("home");
 });
 
-test("new windows are refused and reported", async () => {
-  await embed("/windows");
+test.each([
+  ["a page", "/windows"],
+  ["a page that claims to be a PDF file, too", "/no-pdf"],
+])("new windows are refused and reported: %s", async (_, path) => {
+  await embed(path);
   expect(await runInside("link.click(); String(open('krt:command', '_blank'))")).toBe("null");
   await waitUntil("both requests", async () => (await countRequests()) === 2);
   expect(await takeRequests()).toEqual([

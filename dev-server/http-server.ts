@@ -48,10 +48,14 @@ const ROUTES: readonly Route[] = [
   { name: "backend", method: "POST", path: /^\/backend\//, handler: answerBackend },
 ];
 
+/** Never throws: as a relative address, a path such as "//" would be invalid. */
+export const readAddress = ({ url = "" }: IncomingMessage): URL =>
+  new URL(`http://localhost/${url.replace(/^\//, "")}`);
+
 /** Uses TLS if there is a certificate. */
 export function createHttpServer(contextOf: () => Context, certificate?: Certificate): Server {
   const listener = (request: IncomingMessage, response: ServerResponse) => {
-    const url = new URL(request.url ?? "/", "http://localhost");
+    const url = readAddress(request);
     const route = ROUTES.find(
       ({ method, path }) => method === request.method && path.test(url.pathname),
     );

@@ -1,7 +1,9 @@
+import { once } from "node:events";
 import { digest } from "@dev-server/company/people";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import { askServerInfo, Peer } from "@dev-server/testing/peer";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { WebSocket } from "ws";
 
 let server: DevServer;
 beforeEach(async () => {
@@ -47,6 +49,12 @@ test("HTTP responses fail as configured", async () => {
   expect(whole.headers.has("content-length")).toBe(false);
   expect((await whole.arrayBuffer()).byteLength).toBeGreaterThan(500);
   expect((await ask()).status).toBe(200);
+});
+
+test('the server answers requests for the path "//"', async () => {
+  const socket = new WebSocket(`${server.address.replace("http", "ws")}/`);
+  await once(socket, "error");
+  expect((await fetch(`${server.address}/`)).status).toBe(404);
 });
 
 test("invalid requests of a client are rejected and recorded", async () => {

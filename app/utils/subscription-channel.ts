@@ -36,9 +36,15 @@ export abstract class SubscriptionChannel<Publication> {
   private readonly subscriptions = new Map<ChannelEvent, Set<ChannelSubscriptionId>>();
   private publications = new Map<ChannelEvent, Publication>();
   private readonly timer: QuietTimer;
+  private publicationCount = 0;
 
   constructor({ delayTime = 500, longestWait }: ChannelOptions = {}) {
     this.timer = new QuietTimer(() => this.notifySubscribers(), { pause: delayTime, longestWait });
+  }
+
+  /** Number of publications so far, including waiting ones. */
+  get changeCount(): number {
+    return this.publicationCount;
   }
 
   /** Removes one or several subscriptions. Returns whether they existed. */
@@ -97,7 +103,9 @@ export abstract class SubscriptionChannel<Publication> {
 
   /** Adds a publication to the next batch. Replaces an earlier one of the same event. */
   protected addPublication(event: ChannelEvent, publication: Publication): void {
-    if (event !== EVENT_ANY) this.publications.set(event, publication);
+    if (event === EVENT_ANY) return;
+    this.publications.set(event, publication);
+    this.publicationCount += 1;
   }
 
   /** Restarts the delay. */

@@ -74,6 +74,11 @@ export class DataStore<
     if (this._identify) this._recentAccessList = this.loadRecentAccessList();
   }
 
+  /** Number of changes that subscribers have been or will be notified of. */
+  get changeCount(): number {
+    return this._channel.changeCount;
+  }
+
   get channel(): DataChannel<Item> {
     return this._channel;
   }

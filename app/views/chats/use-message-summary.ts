@@ -1,8 +1,7 @@
-import { useEffect } from "react";
-import useForceUpdate from "@/components/hooks/use-force-update";
 import { getChatMessageSummaryText, type MessageFilter } from "@/core/im/chat-message-helper";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import useLang from "@/views/common/use-lang";
+import useRecordNotices from "@/views/common/use-record-notices";
 import useChatMessageSafe from "./use-chat/use-chat-message-safe";
 import useRenderFilter from "./use-render-filter";
 
@@ -28,12 +27,6 @@ export default function useMessageSummary(
   useRenderFilter();
   // Loads the message if it isn't cached.
   useChatMessageSafe(messageID, cgid);
-  const { forceUpdate } = useForceUpdate();
-  useEffect(() => {
-    const id = chatMessagesStore.subscribe(messageID, forceUpdate);
-    return () => {
-      chatMessagesStore.unsubscribe(id);
-    };
-  }, [messageID, forceUpdate]);
+  useRecordNotices(chatMessagesStore, messageID);
   return getMessageSummaryText(messageID, limitLength, formatCallback);
 }

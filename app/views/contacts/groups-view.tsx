@@ -88,7 +88,7 @@ export default function GroupsView({
   const offered = usePublicChats(isPublic);
   const isLoading = isPublic && offered.isLoading;
   // The records of groups are changed in place.
-  useNotices(subscribeGroups);
+  useNotices(chatsStore, subscribeGroups);
   useEffect(() => {
     PERF_MARK(
       "switchToContactsGroupsEnd",

@@ -12,10 +12,12 @@ export default function useStoredMessages(
 ): readonly ChatMessage[] {
   const { forceUpdate } = useForceUpdate();
   const shown = useRef<readonly number[]>([]);
+  const { chatMessagesStore } = chathistoryAPI;
+  const { changeCount } = chatMessagesStore;
   useEffect(() => {
-    const { chatMessagesStore } = chathistoryAPI;
     const ids = messages.map(({ id }) => id);
     const subscription = chatMessagesStore.subscribe(ids, forceUpdate);
+    if (chatMessagesStore.changeCount !== changeCount) forceUpdate();
     chatMessagesStore.forgetUnused(shown.current);
     shown.current = ids;
     return () => {
@@ -23,7 +25,5 @@ export default function useStoredMessages(
     };
   }, [messages, forceUpdate]);
   useEffect(() => () => chathistoryAPI.chatMessagesStore.forgetUnused(shown.current), []);
-  return messages.map(
-    (message) => chathistoryAPI.chatMessagesStore.peekCacheItem(message.id) ?? message,
-  );
+  return messages.map((message) => chatMessagesStore.peekCacheItem(message.id) ?? message);
 }

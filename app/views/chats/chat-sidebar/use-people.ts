@@ -8,6 +8,7 @@ import { membersStore } from "@/core/members/members-store";
 import { getCurrentUserID, onUserReconnect } from "@/core/profile";
 import type { Member } from "@/core/profile/member";
 import useReconnect from "@/views/common/use-reconnect";
+import useRecordNotices from "@/views/common/use-record-notices";
 
 /**
  * Sorts the user first, then the admins, then all others. Online members come first in each group.
@@ -65,15 +66,6 @@ function useMissingMembers({ gid, members }: Chat): Pick<People, "isFailed" | "r
 export default function usePeople(chat: Chat): People {
   const { gid, members: ids, owner } = chat;
   const admins = [...chat.admins].join();
-  const subscribeChat = useCallback(
-    (notify: () => void) => {
-      const id = chatsStore.subscribe(gid, notify);
-      return () => {
-        chatsStore.unsubscribe(id);
-      };
-    },
-    [gid],
-  );
   const subscribeMembers = useCallback(
     (notify: () => void) => {
       const id = membersStore.subscribeAny((changed) => {
@@ -85,8 +77,8 @@ export default function usePeople(chat: Chat): People {
     },
     [chat],
   );
-  useNotices(subscribeChat);
-  const notice = useNotices(subscribeMembers);
+  useRecordNotices(chatsStore, gid);
+  const notice = useNotices(membersStore, subscribeMembers);
   const sortedIDs = useMemo(() => [...ids].sort((a, b) => a - b), [ids]);
   useEffect(() => {
     // Requests members that are missing or outdated.

@@ -1,19 +1,13 @@
-import { memo, useEffect } from "react";
-import useForceUpdate from "@/components/hooks/use-force-update";
+import { memo } from "react";
 import type { FileData } from "@/core/files/file-data";
 import { filesStore } from "@/core/files/files-store";
+import useRecordNotices from "@/views/common/use-record-notices";
 import FileListItem from "@/views/files/file-list-item";
 
 /** Renders itself again during a transfer, so that the list doesn't have to. */
 function FileRow({ file }: { file: FileData }) {
-  const { forceUpdate } = useForceUpdate();
   const { gid } = file;
-  useEffect(() => {
-    const id = filesStore.subscribe(gid, forceUpdate);
-    return () => {
-      filesStore.unsubscribe(id);
-    };
-  }, [gid, forceUpdate]);
+  useRecordNotices(filesStore, gid);
   return <FileListItem file={file} data-file={gid} divider showDate showSender canViewMessage />;
 }
 

@@ -28,6 +28,7 @@ import {
 import { localizedTextOf, textOf } from "./package";
 
 import { BUILT_IN_MAIN_FILE, PackageRecord } from "./package-record";
+import { noteStart } from "./unfinished-starts";
 
 export { ExtensionTypes } from "./package";
 
@@ -205,9 +206,11 @@ export class Extension extends PackageRecord implements CheckedExtension {
     this.isLoading = true;
     this.markStarted();
     try {
-      this.loadedModule = this.evaluate(mainFile);
-      this.tryCallModuleMethod("onAttach", this.proxy);
-      this.registerOperations(this.loadedModule);
+      noteStart(this, () => {
+        this.loadedModule = this.evaluate(mainFile);
+        this.tryCallModuleMethod("onAttach", this.proxy);
+        this.registerOperations(this.loadedModule);
+      });
     } finally {
       this.isLoading = false;
     }
@@ -283,8 +286,10 @@ export class Extension extends PackageRecord implements CheckedExtension {
 
   /** Notifies code that starts after the client of what it has missed. */
   catchUp(): void {
-    this.tryCallModuleMethod("onReady", this.proxy);
-    if (Extension.user) this.tryCallModuleMethod("onUserLogin", Extension.user.proxy);
+    noteStart(this, () => {
+      this.tryCallModuleMethod("onReady", this.proxy);
+      if (Extension.user) this.tryCallModuleMethod("onUserLogin", Extension.user.proxy);
+    });
   }
 
   /** Stops the extension's code and removes what it has registered. */

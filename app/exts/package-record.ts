@@ -21,6 +21,7 @@ import {
   nameOf,
   textOf,
 } from "./package";
+import { hasUnfinishedStart } from "./unfinished-starts";
 
 export interface ExtensionError {
   /** The failing part, or "_". */
@@ -316,8 +317,13 @@ export class PackageRecord {
     this.data.updateTime = time;
   }
 
+  /** Error code of the reason for which the client keeps the extension off. */
+  get offReason(): "EXT_START_UNFINISHED" | undefined {
+    return hasUnfinishedStart(this) ? "EXT_START_UNFINISHED" : undefined;
+  }
+
   get disabled(): boolean {
-    return this.data.disabled === true;
+    return this.data.disabled === true || this.offReason !== undefined;
   }
 
   set disabled(disabled: boolean) {

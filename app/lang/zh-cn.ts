@@ -655,6 +655,8 @@ export const zhCN = {
   "error.EXT_NOT_EXT_SOURCE": "所选目标不是有效的 zip 文件、vext 文件或者 package.json 文件。",
   "error.EXT_NOT_FOUND": "此扩展没有安装。",
   "error.EXT_PACKAGE_INVALID": "扩展包的最上层没有有效的 package.json 文件。",
+  "error.EXT_START_UNFINISHED":
+    "上次启动这个扩展时，窗口停止了响应，所以它在这台电脑上暂时关闭。点击“启用”可以再试一次。",
   "error.EXT_UNZIP_ERROR": "读取扩展包文件时出错。",
   "error.HTTP_ABORT": "已取消操作。",
   "error.HTTP_CERTIFICATE": "服务器的证书不受信任，已停止连接。请联系管理员。",

@@ -7,6 +7,7 @@ import { lang } from "@/core/lang";
 import type { Extension } from "@/exts/base-extension";
 import { areLocalExtensionsEnabled, findInstalledExtension } from "@/exts/extensions-db";
 import { getExt } from "@/exts/exts";
+import { forgetUnfinishedStart } from "@/exts/unfinished-starts";
 import platform from "@/platform";
 import { CodedError } from "@/utils/coded-error";
 import { compareVersions } from "@/utils/version";
@@ -48,7 +49,9 @@ async function readWithConsent(folder: string, isDev: boolean): Promise<Extensio
     if (answer !== true) return undefined;
   }
   const earlier = findInstalledExtension(extension.name) ?? getExt(extension.name);
-  return !earlier || (await confirmReplacement(earlier, extension)) ? extension : undefined;
+  if (earlier && !(await confirmReplacement(earlier, extension))) return undefined;
+  forgetUnfinishedStart(extension);
+  return extension;
 }
 
 /** The promise of a refused installation is rejected without an error. */

@@ -4,6 +4,7 @@ import type { Extension } from "@/exts/base-extension";
 import { saveExtensionData, saveInstalledExtension } from "@/exts/extensions-db";
 import { getExt } from "@/exts/exts";
 import { startExtension } from "@/exts/start-extensions";
+import { forgetUnfinishedStart } from "@/exts/unfinished-starts";
 
 /**
  * Saves an extension in place of the one that has its name, and starts its code if that needs no
@@ -49,5 +50,10 @@ export function setExtensionDisabled(given: Extension, disabled = true, force = 
   saveExtensionData(extension);
 }
 
-export const setExtensionEnabled = (extension: Extension): void =>
+/** For the user's own choice, so an extension that the client has kept off starts again, too. */
+export function setExtensionEnabled(given: Extension): void {
+  const extension = findLatest(given);
+  forgetUnfinishedStart(extension);
+  if (!extension.disabled && extension.available) void startExtension(extension);
   setExtensionDisabled(extension, false);
+}

@@ -92,7 +92,7 @@ function getChoice({ name, optional }: Extension): boolean | undefined {
 }
 
 function applyChoice(extension: Extension): void {
-  extension.data.disabled = getChoice(extension) ?? extension.disabled;
+  extension.data.disabled = getChoice(extension) ?? extension.data.disabled === true;
 }
 
 function reportProgress({ listed }: Offer, progress: number): void {
@@ -222,8 +222,9 @@ export function fetchServerExtensions(): void {
 /** Applies what the user has chosen on another device; true means disabled. */
 export function applyExtensionStates(): void {
   for (const extension of [...offers.values()].flatMap(({ current }) => current ?? [])) {
-    const choice = getChoice(extension) ?? extension.disabled;
-    if (choice !== extension.disabled) setExtensionDisabled(extension, choice);
+    const disabled = extension.data.disabled === true;
+    const choice = getChoice(extension) ?? disabled;
+    if (choice !== disabled) setExtensionDisabled(extension, choice);
   }
 }
 

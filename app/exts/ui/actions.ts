@@ -7,6 +7,7 @@ import { AppExtension } from "@/exts/app-extension";
 import type { Extension } from "@/exts/base-extension";
 import { openInstallExtensionDialog, reloadDevExtension, uninstallExtension } from "@/exts/manager";
 import type { OpenedApp } from "@/exts/opened-app";
+import { forgetUnfinishedStart } from "@/exts/unfinished-starts";
 import platform from "@/platform";
 import { closePagesOf } from "./opened-apps";
 
@@ -67,6 +68,7 @@ export function showDevFolder({ localPath }: Extension): boolean {
 
 /** Reads a developer's package again. Returns its new record, or false if that fails. */
 export function reloadExtension(extension: Extension): Extension | false {
+  forgetUnfinishedStart(extension);
   const reloaded = reloadDevExtension(extension);
   if (reloaded) showSuccess(lang.string("ext.extensions.reloadFinish"));
   else {

@@ -20,7 +20,7 @@ export {
 } from "./app-page";
 export { type AppRoute, decodeSegment, readAppRoute } from "./app-route";
 export { type AppCategory, getCategorizedExts } from "./categories";
-export { canSwitch } from "./menus";
+export { canEnable, canSwitch } from "./menus";
 export {
   sendLocalNotification,
   setBadgeLabel,

@@ -57,10 +57,14 @@ const PIN: readonly MenuRow<AppExtension>[] = [
 export const canSwitch = ({ buildIn, isRemote, optional }: Extension): boolean =>
   !buildIn && (!isRemote || optional);
 
+/** One that the client keeps off can be started by everybody. */
+export const canEnable = (extension: Extension): boolean =>
+  extension.disabled && (canSwitch(extension) || extension.offReason === "EXT_START_UNFINISHED");
+
 const isUninstallable = ({ isBuildInOrRemote }: Extension): boolean => !isBuildInOrRemote;
 
 const STATE: readonly MenuRow<Extension>[] = [
-  { label: "ext.enable", when: (it) => it.disabled && canSwitch(it), click: setExtensionEnabled },
+  { label: "ext.enable", when: canEnable, click: setExtensionEnabled },
   {
     label: "ext.disable",
     when: (it) => !it.disabled && canSwitch(it),

@@ -2,8 +2,8 @@ import Button from "@/components/button";
 import { CONTENT_MARK } from "@/core/ui/content-mark";
 import { AppExtension } from "@/exts/app-extension";
 import type { Extension } from "@/exts/base-extension";
-import { setExtensionDisabled } from "@/exts/manager";
-import { canSwitch, openApp, tryUninstallExtension } from "@/exts/ui";
+import { setExtensionDisabled, setExtensionEnabled } from "@/exts/manager";
+import { canEnable, canSwitch, openApp, tryUninstallExtension } from "@/exts/ui";
 import { isWebAddress } from "@/utils/html-helper";
 import { isRecord } from "@/utils/is-record";
 import useLang from "@/views/common/use-lang";
@@ -30,8 +30,8 @@ const ACTIONS: readonly Action[] = [
   {
     label: "ext.enable",
     icon: "play-protected-content",
-    isOffered: (extension) => extension.disabled && canSwitch(extension),
-    act: (extension) => setExtensionDisabled(extension, false),
+    isOffered: canEnable,
+    act: setExtensionEnabled,
   },
   {
     label: "ext.disable",

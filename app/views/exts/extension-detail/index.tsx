@@ -8,6 +8,7 @@ import useLang from "@/views/common/use-lang";
 import ExtensionErrors from "@/views/exts/extension-errors";
 import ExtensionIcon, { colorStyle } from "@/views/exts/extension-icon";
 import ExtensionRights from "@/views/exts/extension-rights";
+import OffReason from "@/views/exts/off-reason";
 import OriginMark from "@/views/exts/origin-mark";
 import useExtensionChanges from "@/views/exts/use-extension-changes";
 import Actions from "./actions";
@@ -79,6 +80,7 @@ export default function ExtensionDetail({
         <ExtensionRights extension={extension} title={lang.string("exts.details.permissions")}>
           <p>{lang.string("exts.details.nopermissions")}</p>
         </ExtensionRights>
+        <OffReason extension={extension} />
         <Actions extension={extension} close={() => onRequestClose?.()} />
         <ExtensionErrors extension={extension} />
         {readme === undefined && <Spinner iconSize={16} />}

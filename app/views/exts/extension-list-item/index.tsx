@@ -8,6 +8,7 @@ import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 import ExtensionErrors, { formatTime } from "@/views/exts/extension-errors";
 import ExtensionIcon, { colorStyle } from "@/views/exts/extension-icon";
+import OffReason from "@/views/exts/off-reason";
 import OriginMark from "@/views/exts/origin-mark";
 import "./extension-list-item.css";
 
@@ -166,6 +167,7 @@ export default function ExtensionListItem({
       actions={<Buttons extension={extension} onMore={onSettingBtnClick} />}
     >
       <Labels extension={extension} showType={showType} />
+      <OffReason extension={extension} />
       {isDev && <DeveloperFacts extension={extension} />}
       {isDev && <ExtensionErrors extension={extension} />}
     </ListItem>

@@ -5,6 +5,7 @@ import { isRecord } from "@/utils/is-record";
 import { getStoreItem, setStoreItem } from "@/utils/store";
 import type { Extension } from "./base-extension";
 import { tryCreateExtension } from "./extension";
+import { registeredNameOf } from "./package";
 
 export type ExtensionChangeKind = "update" | "add" | "upsert" | "remove";
 
@@ -33,7 +34,7 @@ function readEntries(): readonly unknown[] {
 const isEntryOf =
   (name: string) =>
   (entry: unknown): boolean =>
-    isRecord(entry) && isRecord(entry.pkg) && entry.pkg.name === name;
+    isRecord(entry) && isRecord(entry.pkg) && registeredNameOf(entry.pkg) === name;
 
 export function getInstalledExtensions(): readonly Extension[] {
   installed ??= readEntries().flatMap((entry) => tryCreateExtension(entry) ?? []);

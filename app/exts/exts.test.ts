@@ -76,6 +76,21 @@ test("the registry has built-in and installed extensions, without unreadable one
   expect(exts.search("  ")).toEqual([]);
 });
 
+test("a package can't take the place of the apps that lead to all others", async () => {
+  const { exts, removeInstalledExtensionByName, createExtension } = await open([entry("home", 10)]);
+  expect(exts.defaultApp?.buildIn).toBeTruthy();
+  const refused = exts.apps.at(-1);
+  expect(refused?.offReason).toBe("EXT_NAME_RESERVED");
+  expect(refused?.attach()).toBe(false);
+  await removeInstalledExtensionByName(refused?.name ?? "");
+  expect(storedNames()).toEqual([]);
+  expect(namesOf(exts.exts)).toEqual(builtIn);
+
+  const fromServer = createExtension({ name: "extensions", type: "app" }, { remote: true });
+  expect(fromServer.name).not.toBe("extensions");
+  expect(fromServer.disabled).toBe(true);
+});
+
 test("a client without local extensions keeps them for later", async () => {
   const { exts } = await open([entry("crm", 10)], false);
   expect(namesOf(exts.exts)).toEqual(builtIn);

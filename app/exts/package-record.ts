@@ -15,10 +15,12 @@ import {
   type ExtensionPackage,
   type ExtensionType,
   ExtensionTypes,
+  hasReservedName,
   initPkg,
   isExtensionType,
   localizedTextOf,
   nameOf,
+  registeredNameOf,
   textOf,
 } from "./package";
 import { hasUnfinishedStart } from "./unfinished-starts";
@@ -53,7 +55,7 @@ export class PackageRecord {
     const { pkg, faults } = initPkg(manifest);
     this.pkg = pkg;
     this.type = isExtensionType(pkg.type) ? pkg.type : ExtensionTypes.plugin;
-    this.name = String(pkg.name);
+    this.name = registeredNameOf(pkg);
     for (const [name, message] of faults) this.addError(name, message);
     this.data = { ...data };
     Object.assign(this.data, this.selectChoices(readSettings(this.name)[DATA_KEY]));
@@ -318,7 +320,8 @@ export class PackageRecord {
   }
 
   /** Error code of the reason for which the client keeps the extension off. */
-  get offReason(): "EXT_START_UNFINISHED" | undefined {
+  get offReason(): "EXT_NAME_RESERVED" | "EXT_START_UNFINISHED" | undefined {
+    if (hasReservedName(this.pkg)) return "EXT_NAME_RESERVED";
     return hasUnfinishedStart(this) ? "EXT_START_UNFINISHED" : undefined;
   }
 

@@ -62,6 +62,20 @@ export function initPkg({ vext, ...others }: ExtensionPackage): ReadPackage {
   return { pkg, faults };
 }
 
+/** Everything else is reached through these apps of the client. */
+const RESERVED_NAMES: readonly unknown[] = ["home", "extensions"];
+
+/** Whether an installed package has taken a name that only the client may use. */
+export const hasReservedName = ({ name, buildIn }: ExtensionPackage): boolean =>
+  !buildIn && RESERVED_NAMES.includes(name);
+
+/**
+ * The name of an extension in the registry. A package with a reserved name gets another one there, so
+ * that it can be uninstalled.
+ */
+export const registeredNameOf = (pkg: ExtensionPackage): string =>
+  hasReservedName(pkg) ? `${pkg.name} (refused)` : String(pkg.name);
+
 /** Removes the mark of a built-in package, which grants all permissions. */
 export function withoutBuildIn({ buildIn: _, ...manifest }: ExtensionPackage): ExtensionPackage {
   if (!isRecord(manifest.vext)) return manifest;

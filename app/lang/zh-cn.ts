@@ -652,6 +652,7 @@ export const zhCN = {
   "error.EXT_DIGEST_WRONG": "下载的扩展与企业服务器提供的不一致。",
   "error.EXT_NAME_ALREADY_INSTALLED": "已安装有相同名称的扩展。",
   "error.EXT_NAME_FROM_SERVER": "企业服务器已提供同名的扩展。",
+  "error.EXT_NAME_RESERVED": "“home”和“extensions”是客户端自带应用的名称，其他扩展不能使用。",
   "error.EXT_NOT_EXT_SOURCE": "所选目标不是有效的 zip 文件、vext 文件或者 package.json 文件。",
   "error.EXT_NOT_FOUND": "此扩展没有安装。",
   "error.EXT_PACKAGE_INVALID": "扩展包的最上层没有有效的 package.json 文件。",

@@ -187,6 +187,12 @@ test.each([
   ["a picture", "/home/user/a.png", {}, "EXT_NOT_EXT_SOURCE"],
   ["an archive without manifest", "/home/user/A.VEXT", {}, "EXT_PACKAGE_INVALID"],
   ["a broken manifest", "/home/user/a.zip", { "package.json": "{,}" }, "EXT_PACKAGE_INVALID"],
+  [
+    "a package with a name of the client",
+    "/home/user/a.zip",
+    { "package.json": JSON.stringify({ ...crm, name: "home" }) },
+    "EXT_NAME_RESERVED",
+  ],
 ])("the user hears why %s can't be installed", async (_, path, content, code) => {
   archive = content;
   const [extension, error] = await choose(path);

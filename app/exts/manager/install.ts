@@ -7,6 +7,7 @@ import { lang } from "@/core/lang";
 import type { Extension } from "@/exts/base-extension";
 import { areLocalExtensionsEnabled, findInstalledExtension } from "@/exts/extensions-db";
 import { getExt } from "@/exts/exts";
+import { hasReservedName } from "@/exts/package";
 import { forgetUnfinishedStart } from "@/exts/unfinished-starts";
 import platform from "@/platform";
 import { CodedError } from "@/utils/coded-error";
@@ -42,6 +43,7 @@ function confirmReplacement(earlier: Extension, next: Extension): Promise<boolea
 /** Reads a package and asks the user. Returns undefined if they refuse. */
 async function readWithConsent(folder: string, isDev: boolean): Promise<Extension | undefined> {
   const extension = readPackage(folder, { isDev });
+  if (hasReservedName(extension.pkg)) throw new CodedError("EXT_NAME_RESERVED");
   if (getExt(extension.name)?.isRemote) throw new CodedError("EXT_NAME_FROM_SERVER");
   if (extension.hasOwnCode) {
     // While the dialog isn't available, the command returns an error.

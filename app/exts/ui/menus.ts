@@ -57,9 +57,11 @@ const PIN: readonly MenuRow<AppExtension>[] = [
 export const canSwitch = ({ buildIn, isRemote, optional }: Extension): boolean =>
   !buildIn && (!isRemote || optional);
 
-/** One that the client keeps off can be started by everybody. */
+/** Everybody can try again to start what the client keeps off after a failure. */
 export const canEnable = (extension: Extension): boolean =>
-  extension.disabled && (canSwitch(extension) || extension.offReason === "EXT_START_UNFINISHED");
+  extension.offReason
+    ? extension.offReason === "EXT_START_UNFINISHED"
+    : extension.disabled && canSwitch(extension);
 
 const isUninstallable = ({ isBuildInOrRemote }: Extension): boolean => !isBuildInOrRemote;
 

@@ -64,6 +64,8 @@ export interface WindowRequest {
   features: string;
   disposition: string;
   referrer: { url: string; policy: string };
+  /** The addresses of all frames of the page, or only the origins of empty frames. */
+  frames: readonly string[];
 }
 
 /** Data that doesn't change while the process runs. A page requests it once when it starts. */

@@ -182,12 +182,15 @@ export interface Events {
   "Page.frameStartedLoading": { frameId: string };
   "Page.frameStoppedLoading": { frameId: string };
   "Page.frameNavigated": { frame: Frame };
+  "Page.frameDetached": { frameId: string };
   "Page.navigatedWithinDocument": { frameId: string; url: string };
   "Page.domContentEventFired": object;
   "Page.loadEventFired": object;
   "Page.javascriptDialogOpening": { type: string; message: string };
   "Page.windowOpen": { url: string; windowName: string; windowFeatures: string[] };
   "Runtime.bindingCalled": { name: string; payload: string };
+  "Runtime.executionContextCreated": { context: { origin: string; auxData: { frameId: string } } };
+  "Runtime.executionContextsCleared": object;
   "Inspector.targetCrashed": object;
   "Network.requestWillBeSent": {
     requestId: string;

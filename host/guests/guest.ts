@@ -24,6 +24,7 @@ import {
   type StoredResponse,
 } from "./document-requests";
 import type { FileSite } from "./file-site";
+import { FrameList, type ListedFrame } from "./frame-list";
 import { GuestHistory } from "./history";
 import { keepLoginCookies } from "./login-cookies";
 import { buildPageScript } from "./page-script";
@@ -75,6 +76,7 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
   #frame: EngineSession | null = null;
   #setPage: (frame: EngineSession) => void = () => {};
   readonly #history = new GuestHistory();
+  readonly #frames = new FrameList();
   /** False until the frame's empty first page has loaded. */
   #hasStarted = false;
   /**
@@ -114,6 +116,16 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
     return this.options.files;
   }
 
+  get mainFrame(): { framesInSubtree: ListedFrame[] } {
+    const { frames } = this.#frames;
+    return {
+      framesInSubtree: frames.map(({ url, origin }) => ({
+        url: this.#describe(url),
+        origin: origin === this.files?.origin ? "file://" : origin,
+      })),
+    };
+  }
+
   /** Returns the address under which the application knows a page, link or picture. */
   #describe(url: string): string {
     return this.files?.toFileAddress(url) ?? url;
@@ -137,6 +149,7 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
   prepareFrame(frame: EngineSession): void {
     const ignore = () => {};
     const { userAgent, isIsolated, preload, files } = this.options;
+    this.#frames.follow(frame);
     if (userAgent) frame.send("Network.setUserAgentOverride", { userAgent }).catch(ignore);
     const limits = { maxTotalBufferSize: 0, maxResourceBufferSize: 0 };
     frame.send("Network.enable", limits).catch(ignore);
@@ -366,6 +379,7 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
   }
 
   handleFrameRemoved(frame: EngineSession): void {
+    this.#frames.forget(frame);
     if (frame === this.#frame) this.close();
   }
 

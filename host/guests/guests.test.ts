@@ -47,6 +47,7 @@ beforeAll(async () => {
       headers: { "Set-Cookie": ["lax=1; SameSite=Lax; HttpOnly", "strict=1; SameSite=Strict"] },
     },
     "/home": page("home"),
+    "/nested": page("nested", "<iframe></iframe>"),
     "/editor": page("editor", '<textarea style="position: fixed; inset: 0">word</textarea>'),
     "/file.pdf": { body: pdf, type: "application/pdf" },
     "/form": page("form", '<form action="/file.pdf" method="post"></form>'),
@@ -183,6 +184,32 @@ test.each([
     `foreground-tab ${site.origin}/linked`,
     "foreground-tab krt:command",
   ]);
+});
+
+test("the frames of a page are listed, with the origins of empty ones", async () => {
+  const listFrames = () =>
+    app.run(({ webContents }) =>
+      webContents
+        .getAllWebContents()
+        .filter((contents) => contents.getType() === "webview")
+        .flatMap(({ mainFrame }) => mainFrame.framesInSubtree)
+        .map(({ url, origin }) => `${origin} ${url}`)
+        .sort(),
+    );
+  const other = site.origin.replace("127.0.0.1", "localhost");
+  await embed("/home");
+  await runInside(
+    `document.body.append(Object.assign(document.createElement("iframe"), { src: "${other}/nested" }))`,
+  );
+  const home = `${site.origin} ${site.origin}/home`;
+  const nested = [`${other} about:blank`, `${other} ${other}/nested`];
+  await expect.poll(listFrames).toEqual([home, ...nested]);
+  await runInside("document.querySelector('iframe').remove()");
+  await expect.poll(listFrames).toEqual([home]);
+  await load(`${other}/nested`);
+  await expect.poll(listFrames).toEqual(nested);
+  await load("/home");
+  await expect.poll(listFrames).toEqual([home]);
 });
 
 test("a login is shared with the next view, but not with one that has its own session", async () => {

@@ -42,6 +42,7 @@ beforeAll(async () => {
   pages = {
     "/greedy": GREEDY,
     "/redirect": { status: 302, headers: { Location: "/fileDownload?id=1" } },
+    "/inner": "<!doctype html><script>open('krt:showMessager/attacked', '_blank')</script>",
     "/frame": '<!doctype html><title>Frame</title><iframe src="/fileDownload?id=1"></iframe>',
     [LATER]: null,
   };
@@ -113,6 +114,25 @@ test("the company's page can show messages, resize, run commands and close its d
   await dialog().waitFor({ state: "detached" });
 
   await (await choosePicture()).getByText("Still logged in").waitFor();
+  await closeDialog();
+});
+
+test("the company's page can't run commands while it holds a page of another website", async () => {
+  const frame = await choosePicture();
+  await frame.getByText("Still logged in").waitFor();
+  await frame.evaluate((src) => {
+    document.body.append(Object.assign(document.createElement("iframe"), { src }));
+  }, `${site.origin}/inner`);
+  await (await findFrame(page, "/inner")).waitForLoadState();
+  const before = (await heightOfDialog()) ?? 0;
+  await frame.getByRole("button", { name: "Grow" }).click();
+  await expect.poll(heightOfDialog).toBeGreaterThan(before);
+  expect(await page.evaluate(() => ran)).not.toContain("showMessager");
+
+  await frame.evaluate(() => document.querySelector("iframe")?.remove());
+  await frame.getByRole("button", { name: "Show a toast" }).click();
+  await expect.poll(() => page.evaluate(() => ran)).toContain("showMessager");
+  await page.locator(".messager").getByRole("button").click();
   await closeDialog();
 });
 

@@ -3,7 +3,7 @@ import { expect, test, vi } from "vitest";
 
 vi.mock("electron", () => ({ app: { getAppPath: () => "/opt/tavrix/app" } }));
 
-const { prepareEmbeddedPage } = await import("./embedded-pages");
+const { listFrames, prepareEmbeddedPage } = await import("./embedded-pages");
 
 test.each([
   ["https://example.com/a?b#c", true],
@@ -31,4 +31,14 @@ test("an embedded page gets its bridge but never access to the system, whatever 
     preload: "/opt/tavrix/app/assets/webapp-bridge.js",
     partition: "chat-file",
   });
+});
+
+test.each([
+  ["https://a.com/b", "null", ["https://a.com/b"]],
+  ["about:srcdoc", "https://a.com", ["https://a.com"]],
+  ["", "null", ["null"]],
+  ["about:blank", "file://", []],
+  ["chrome-extension://pdf/index.html", "chrome-extension://pdf", []],
+])("the frame %s of the origin %s is listed as %j", (url, origin, listed) => {
+  expect(listFrames({ mainFrame: { framesInSubtree: [{ url, origin }] } })).toEqual(listed);
 });

@@ -1,12 +1,29 @@
 /** Embedded web pages (`<webview>`). */
 import { join } from "node:path";
-import { app, BrowserWindow, shell, type WebContents, type WebPreferences } from "electron";
+import {
+  app,
+  BrowserWindow,
+  shell,
+  type WebContents,
+  type WebFrameMain,
+  type WebPreferences,
+} from "electron";
 import type { WindowRequest } from "@/constants/channel-data";
 import type { Payload } from "@/constants/channels";
 import { remoteEvents } from "@/constants/remote-events";
 import { bindContextMenu } from "./context-menu";
 import { leavesPackage, preparePackagePage } from "./package-pages";
 import { answerWindowRequest } from "./window-requests";
+
+/**
+ * Frames without scripts of others: the browser's own view of PDFs, and empty ones in a page from a
+ * package, which only loads files of that package.
+ */
+const HARMLESS = /^(?:chrome-extension:|file:\/\/$)/;
+
+interface FramedPage {
+  mainFrame: { framesInSubtree: readonly Pick<WebFrameMain, "origin" | "url">[] };
+}
 
 interface PageHolder {
   sendToRenderer(
@@ -39,6 +56,16 @@ export function prepareEmbeddedPage(
   return true;
 }
 
+/**
+ * Lists the frames whose scripts may have requested a window: Electron doesn't name the requesting one.
+ * An empty frame is described by the origin of the page that has created it.
+ */
+export function listFrames({ mainFrame }: FramedPage): string[] {
+  return mainFrame.framesInSubtree
+    .map(({ url, origin }) => (/^(?:about:|blob:|$)/.test(url) ? origin : url))
+    .filter((address) => !HARMLESS.test(address));
+}
+
 /** Also reports new-window requests of embedded pages to the page that embeds them. */
 export function bindEmbeddedPages(contents: WebContents, holder: PageHolder): void {
   contents.on("will-attach-webview", (event, preferences, attributes) => {
@@ -47,8 +74,11 @@ export function bindEmbeddedPages(contents: WebContents, holder: PageHolder): vo
     console.warn(">> Refused to embed a page that is neither from the web nor from an app.");
   });
   contents.on("did-attach-webview", (_event, embedded) => {
-    const report = (request: WindowRequest) =>
-      holder.sendToRenderer(remoteEvents.WEBVIEW_NEW_WINDOW, embedded.id, request);
+    const report = (request: Omit<WindowRequest, "frames">) =>
+      holder.sendToRenderer(remoteEvents.WEBVIEW_NEW_WINDOW, embedded.id, {
+        ...request,
+        frames: listFrames(embedded),
+      });
     embedded.setWindowOpenHandler(({ url, frameName, features, disposition, referrer }) => {
       const { url: referrerUrl, policy } = referrer;
       report({

@@ -2,12 +2,13 @@
  * Handles the requests of embedded pages. A page sends a request by opening a window: the window is
  * refused, and its address is reported here.
  */
+import type { WindowRequest } from "@/constants/channel-data";
 import { remoteEvents } from "@/constants/remote-events";
 import { executeCommandLine } from "@/core/commander";
 import type { Stop } from "@/core/events";
 import { maskSecrets } from "@/utils/mask-secrets";
 import { getClient } from "./client";
-import { type PageView, readPageRequest, rightsOf } from "./page-rights";
+import { leastRightsOf, type PageView, readPageRequest } from "./page-rights";
 
 export interface RequestingView extends PageView {
   /** Whether the page is a file from a chat. */
@@ -46,7 +47,7 @@ export function followPageRequests(webview: HTMLWebViewElement, view: Requesting
   let last = { url: "", time: Number.NEGATIVE_INFINITY };
   let lastOpened = Number.NEGATIVE_INFINITY;
 
-  const handleRequest = (url: string): void => {
+  const handleRequest = ({ url, frames }: WindowRequest): void => {
     if (url.startsWith(ALERT)) {
       view.showAlert(decodeURIComponent(url.slice(ALERT.length)));
       return;
@@ -56,7 +57,7 @@ export function followPageRequests(webview: HTMLWebViewElement, view: Requesting
     last = { url, time };
     const rights = view.isChatFile
       ? "view"
-      : rightsOf(page, getClient().getCurrentUser(), view.app);
+      : leastRightsOf([page, ...frames], getClient().getCurrentUser(), view.app);
     const request = readPageRequest(url, view, rights);
     if (!request) {
       console.warn(
@@ -73,12 +74,16 @@ export function followPageRequests(webview: HTMLWebViewElement, view: Requesting
     }
   };
 
-  const receive = (_event: unknown, contentsId: number, { url }: { url: string }): void => {
+  const receive = (_event: unknown, contentsId: number, request: WindowRequest): void => {
     if (contentsId !== getContentsId(webview)) return;
     try {
-      handleRequest(url);
+      handleRequest(request);
     } catch (error) {
-      console.warn("The request of an embedded page can't be read.", maskSecrets(url), error);
+      console.warn(
+        "The request of an embedded page can't be read.",
+        maskSecrets(request.url),
+        error,
+      );
     }
   };
   const notePage = ({ url }: WebviewEvents["did-navigate"]): void => {

@@ -1,6 +1,13 @@
 import { expect, test } from "vitest";
 import type { User } from "@/core/profile/user";
-import { isChatFile, isCompanyPage, type PageApp, readPageRequest, rightsOf } from "./page-rights";
+import {
+  isChatFile,
+  isCompanyPage,
+  leastRightsOf,
+  type PageApp,
+  readPageRequest,
+  rightsOf,
+} from "./page-rights";
 
 const user = {
   backendURL: "https://chat.firm.com:11443/web/",
@@ -54,7 +61,7 @@ test.each([
 
 const createApp = (isTrusted: boolean): PageApp => ({
   name: "board",
-  isOwnPage: (address) => address.startsWith("https://board.com/"),
+  isOwnPage: (address) => address.startsWith("https://board.com"),
   isTrusted: () => isTrusted,
 });
 
@@ -70,6 +77,15 @@ test.each([
     expect(rightsOf(page, user, createApp(false))).toBe(not);
   },
 );
+
+test.each([
+  ["all", ["https://chat.firm.com:11443/web/", "https://chat.firm.com:11443"]],
+  ["app", ["https://chat.firm.com:11443/web/", "https://board.com"]],
+  ["view", ["https://chat.firm.com:11443/web/", "https://board.com/", "https://other.com/"]],
+  ["view", ["https://chat.firm.com:11443/web/", "null"]],
+])("a page has the rights %s when its frames show %j", (rights, pages) => {
+  expect(leastRightsOf(pages, user, createApp(false))).toBe(rights);
+});
 
 const header = (style: string, app = "board") =>
   `setAppHeaderStyle/${app}/${encodeURIComponent(style)}`;

@@ -47,6 +47,13 @@ export interface PageView {
 /** "app" also includes the colours of the app's header and background. */
 export type PageRights = "all" | "app" | "view";
 
+/** @param pages addresses of a page and of the frames inside it. Any of them may have sent a request. */
+export function leastRightsOf(pages: readonly string[], user: Session, app?: PageApp): PageRights {
+  const rights = new Set(pages.map((page) => rightsOf(page, user, app)));
+  if (rights.has("view")) return "view";
+  return rights.has("app") ? "app" : "all";
+}
+
 export function rightsOf(page: string, user: Session, app?: PageApp): PageRights {
   if (isChatFile(page, user)) return "view";
   if (isCompanyPage(page, user)) return "all";

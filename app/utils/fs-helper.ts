@@ -10,6 +10,7 @@ export interface TextOptions {
 }
 
 type Recursive = { recursive?: boolean };
+type NewFolder = Recursive & { mode?: number };
 type Removal = Recursive & { force?: boolean };
 
 /** The services that the helpers need. `localAPI` implements them. */
@@ -19,8 +20,8 @@ export interface FileServices {
   pathResolve(...parts: string[]): string;
   fsAccessSync(path: string): void;
   fsAccessPromise(path: string): Promise<void>;
-  fsMkdirSync(path: string, options?: Recursive): void;
-  fsMkdirPromise(path: string, options?: Recursive): Promise<void>;
+  fsMkdirSync(path: string, options?: NewFolder): void;
+  fsMkdirPromise(path: string, options?: NewFolder): Promise<void>;
   fsReadFileSync(path: string, options: TextOptions): string;
   fsReadFilePromise(path: string, options: TextOptions): Promise<string>;
   fsWriteFileSync(path: string, data: string | Uint8Array, options?: Partial<TextOptions>): void;
@@ -72,9 +73,9 @@ export function createFileHelpers(services: FileServices) {
     }
   }
 
-  const mkdirs = (path: string, options: Recursive = { recursive: true }): Promise<void> =>
+  const mkdirs = (path: string, options: NewFolder = { recursive: true }): Promise<void> =>
     services.fsMkdirPromise(path, options);
-  const mkdirsSync = (path: string, options: Recursive = { recursive: true }): void =>
+  const mkdirsSync = (path: string, options: NewFolder = { recursive: true }): void =>
     services.fsMkdirSync(path, options);
 
   async function ensureDir(path: string): Promise<void> {

@@ -1,4 +1,6 @@
 /** The login page, mostly by keyboard, with correct and wrong input. */
+import { readdirSync, readFileSync, rmSync } from "node:fs";
+import { join } from "node:path";
 import { digest } from "@dev-server/company/people";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import { ownAddress } from "@dev-server/testing/loopback";
@@ -332,4 +334,17 @@ test("language and login form are restored at the next start, or the user is log
   await isIn(page);
   const warnings = (await page.consoleMessages()).map((message) => message.text());
   expect(warnings).toContainEqual(expect.stringContaining("local settings are damaged"));
+
+  // On a full disk, the browser can replace its storage by an empty one.
+  const data = join(application.folder, "home/.config/tavrix");
+  const copies = join(data, "users/accounts");
+  const readCopy = (name: string) => readFileSync(join(copies, name, "account.json"), "utf8");
+  await waitFor("the copy of the account", () =>
+    readdirSync(copies).some((name) => readCopy(name).includes('"autoLogin":true')),
+  );
+  application.process.kill("SIGKILL");
+  await application.ended();
+  rmSync(join(data, "engine/Default/Local Storage"), { recursive: true });
+  application = await startApplication({ after: application });
+  await isIn(await application.page());
 });

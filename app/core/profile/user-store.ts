@@ -1,4 +1,5 @@
 /** Accounts that have logged in on this computer. They are shared by all windows. */
+import { events } from "@/core/events";
 import { isRecord } from "@/utils/is-record";
 import { getStoreItem, removeStoreItem, setStoreItem } from "@/utils/store";
 
@@ -21,6 +22,13 @@ export interface SavableUser {
    */
   readonly isReplaced?: boolean;
   plain(): Record<string, unknown>;
+}
+
+declare module "@/core/events" {
+  interface EventMap {
+    /** An account was saved or removed, or its key was deleted. */
+    "user.store.change": [identify: string];
+  }
 }
 
 const USER_LIST = "USER_LIST";
@@ -64,8 +72,10 @@ export function saveUserToStore(user: SavableUser): void {
   const { authKey, ...record } = user.plain();
   saveWithinLimits(keyOf(savedAs), user.rememberMe ? { ...record, authKey } : record);
   const list = getAllUsersFromStore();
-  if (user.isReplaced && list[savedAs] !== undefined) return;
-  setStoreItem(USER_LIST, { ...list, [savedAs]: getLatestTime(savedAs) });
+  if (!user.isReplaced || list[savedAs] === undefined) {
+    setStoreItem(USER_LIST, { ...list, [savedAs]: getLatestTime(savedAs) });
+  }
+  events.emit("user.store.change", savedAs);
 }
 
 /** Old records don't contain `rememberMe`, because all accounts were remembered. */
@@ -81,6 +91,7 @@ export function forgetRefusedKey(identify: string, refusedKey: string): void {
   if (!isRecord(record) || record.authKey !== refusedKey) return;
   const { authKey: _, ...others } = record;
   setStoreItem(keyOf(identify), others);
+  events.emit("user.store.change", identify);
 }
 
 /** Returns all saved accounts, sorted by their last login. */
@@ -124,6 +135,31 @@ export function removeUserFromStore(identify: string): void {
   removeStoreItem(keyOf(identify));
   const { [identify]: listed, ...others } = getAllUsersFromStore();
   if (listed !== undefined) setStoreItem(USER_LIST, others);
+  events.emit("user.store.change", identify);
+}
+
+/** Everything that is saved about an account, except for the expendable fields. */
+export interface AccountCopy {
+  readonly identify: string;
+  /** The time at which the account was last saved. */
+  readonly time: number;
+  readonly record: Readonly<Record<string, unknown>>;
+}
+
+export function copyAccount(identify: string): AccountCopy | undefined {
+  const record = getStoreItem(keyOf(identify));
+  if (!isRecord(record)) return undefined;
+  const kept = Object.entries(record).filter(([name]) => !EXPENDABLE.includes(name));
+  const time = getAllUsersFromStore()[identify] ?? 0;
+  return { identify, time, record: Object.fromEntries(kept) };
+}
+
+/** Saves copied accounts again, unless they are still saved. */
+export function restoreAccounts(copies: readonly AccountCopy[]): void {
+  const lost = copies.filter(({ identify }) => !getUserFromStore(identify));
+  for (const { identify, record } of lost) setStoreItem(keyOf(identify), record);
+  const times = lost.map(({ identify, time }) => [identify, time]);
+  setStoreItem(USER_LIST, { ...getAllUsersFromStore(), ...Object.fromEntries(times) });
 }
 
 const userStore = {

@@ -7,6 +7,7 @@ import { initConferenceUI } from "@/core/conference/conference-ui";
 import { type EventSubscriptionId, events } from "@/core/events";
 import { initIM } from "@/core/im";
 import { initLang } from "@/core/lang";
+import { restoreLostAccounts } from "@/core/profile/account-files";
 import { markPlatform } from "@/core/ui/browser-window";
 import platform from "@/platform";
 import { getExtensionRuntime } from "@/utils/extension-runtime";
@@ -47,7 +48,7 @@ export async function startRuntime(): Promise<void> {
   markPlatform();
   startServices();
   const langLoaded = initLang();
-  await Promise.all([langLoaded, loadExtensions(langLoaded)]);
+  await Promise.all([langLoaded, loadExtensions(langLoaded), restoreLostAccounts()]);
   platform.init({ config });
   initIM();
   initConferenceUI();

@@ -19,6 +19,7 @@ import { startUnsentWords } from "@/core/im/unsent-words";
 import { startDeptsStore } from "@/core/members/depts-store";
 import { startMembersStore } from "@/core/members/members-store";
 import { startNotice } from "@/core/notice";
+import { startAccountFiles } from "@/core/profile/account-files";
 import { startServer } from "@/core/server";
 import { startClosing } from "@/core/ui/close";
 import { startSessionNotices } from "@/core/ui/session-notices";
@@ -43,6 +44,7 @@ export const startStores = (): Stop =>
 export const startServices = (): Stop =>
   asStop(
     startStores(),
+    startAccountFiles(),
     startDrawnChats(),
     startActiveChat(),
     startNotice(),

@@ -4,6 +4,7 @@ import { type Ref, type RefObject, useEffect, useImperativeHandle, useRef, useSt
 import { useLang } from "@/core/lang/lang-context";
 import { classes } from "@/utils/html-helper";
 import { getPageZoom } from "@/utils/page-zoom";
+import { toBitmap } from "@/utils/vector-picture";
 import Icon from "./icon";
 import { showMessager } from "./messager";
 import "./cropper.css";
@@ -20,6 +21,7 @@ export interface ImgCropperHandle {
 
 export interface ImgCropperProps {
   ref?: Ref<ImgCropperHandle>;
+  /** From `toBitmap`, if the picture is untrusted. */
   inputImage?: string;
   /** Maximum zoom, relative to the initial size. */
   maxMagnification?: number;
@@ -55,12 +57,6 @@ interface ZoomRange {
   readonly most: number;
 }
 
-async function checkPicture(address: string): Promise<void> {
-  const picture = new Image();
-  picture.src = address;
-  await picture.decode();
-}
-
 export function ImgCropper({
   ref,
   inputImage = "",
@@ -82,12 +78,9 @@ export function ImgCropper({
       setAddress("");
       return;
     }
-    checkPicture(next).then(
-      () => setAddress(next),
-      () => {
-        showMessager(lang.string("error.CANNOT_HANDLE_IMAGE"), { type: "danger", autoHide: true });
-      },
-    );
+    toBitmap(next).then(setAddress, () => {
+      showMessager(lang.string("error.CANNOT_HANDLE_IMAGE"), { type: "danger", autoHide: true });
+    });
   };
   useImperativeHandle(ref, () => ({ setImage, cropperRef }));
 

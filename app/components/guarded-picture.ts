@@ -5,8 +5,8 @@
 import { type RefCallback, useCallback } from "react";
 import { callAll } from "@/utils/call-all";
 import { leadsToOtherMachine } from "@/utils/foreign-address";
-import { isAnimated, readPicture } from "./picture-data";
-import { drawVector } from "./vector-picture";
+import { drawVector, isVector, mayBeVector, readPicture } from "@/utils/vector-picture";
+import { isAnimated } from "./picture-data";
 
 /** Maximum size in pixels. Larger pictures are decoded synchronously. */
 const MAX_POINTS = 64_000_000;
@@ -14,13 +14,6 @@ const MAX_POINTS = 64_000_000;
 const MAX_MOVING_POINTS = 5_000_000;
 /** Larger pictures are decoded asynchronously, so they appear slightly later. */
 const MANY_POINTS = 1_000_000;
-
-const VECTOR = /^data:image\/svg|^(?:file|https?):[^?#]*\.svgz?(?:[?#]|$)/i;
-
-async function isVector(address: string): Promise<boolean> {
-  const { headers } = await fetch(address);
-  return headers.get("content-type")?.startsWith("image/svg") ?? false;
-}
 
 /** Original addresses of SVG pictures, which are shown as a bitmap. */
 const addresses = new WeakMap<Element, string>();
@@ -78,7 +71,7 @@ export function showPicture(image: HTMLImageElement, address: string): () => voi
   image.addEventListener("load", checkSize, { capture: true, signal });
   image.addEventListener("error", reveal, { capture: true, signal });
   if (leadsToOtherMachine(address)) refuse("It is a file of another machine.");
-  else if (address.startsWith("blob:") || VECTOR.test(address)) {
+  else if (mayBeVector(address)) {
     image.removeAttribute("src");
     showDrawn(image, address, signal).catch(refuse);
   } else {

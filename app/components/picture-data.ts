@@ -1,14 +1,3 @@
-/** Reads a picture, including local files, which `fetch` doesn't support. */
-export const readPicture = (address: string): Promise<Blob> =>
-  new Promise((resolve, reject) => {
-    const request = new XMLHttpRequest();
-    request.open("GET", address);
-    request.responseType = "blob";
-    request.onload = () => resolve(request.response);
-    request.onerror = () => reject(new Error("A picture can't be read."));
-    request.send();
-  });
-
 /** Formats that support animations, by their first bytes. Browsers detect them the same way. */
 const ANIMATED_FORMATS: readonly (readonly [start: RegExp, type: string])[] = [
   [/^\x89PNG/, "image/png"],

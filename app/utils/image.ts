@@ -1,3 +1,5 @@
+import { loadSafely } from "./vector-picture";
+
 export interface ImageSize {
   readonly width: number;
   readonly height: number;
@@ -13,11 +15,12 @@ export const getImageSize = (address: string): Promise<ImageSize> =>
   new Promise((resolve, reject) => {
     const image = new Image();
     image.onload = () => resolve({ width: image.naturalWidth, height: image.naturalHeight });
-    image.onerror = (error) => {
+    const fail = (error: unknown): void => {
       console.error(`Cannot load image from "${address}".`);
       reject(error);
     };
-    image.src = address;
+    image.onerror = fail;
+    loadSafely(image, address).catch(fail);
   });
 
 /** Fits a size into a box and keeps the proportions. The box can omit one side. */

@@ -155,7 +155,7 @@ test("text, HTML and a picture can be copied to another program and back", async
     // Copies a picture here and compares its size and colour in the other program.
     const size = await page.evaluate(async () => {
       const svg =
-        '<svg xmlns="http://www.w3.org/2000/svg"><rect width="99" height="99" fill="#f80"/></svg>';
+        '<svg xmlns="http://www.w3.org/2000/svg"><rect width="300" height="150" fill="#f80"/></svg>';
       const viewUrl = URL.createObjectURL(new Blob([svg], { type: "image/svg+xml" }));
       const file = { viewUrl, mediaWidth: 40, mediaHeight: 30 };
       await desktopPage.clipboard.writeBmpTiffImageFromFile(file);

@@ -74,12 +74,13 @@ test("pictures of a chat share a window and can be browsed there", async () => {
 });
 
 const GIF = "data:image/gif;base64,R0lGODlhAwACAIAAAP8AAAAAACH5BAAAAAAALAAAAAADAAIAAAIChF8AOw==";
+const SVG = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='90' height='60'/>";
 
-test("a GIF and a picture from the web can be copied and saved, too", async () => {
+test("a GIF, an SVG and a picture from the web can be copied and saved, too", async () => {
   const portrait = `${server.address}avatar/1.png?size=2`;
   const saved = join(application.folder, "portrait.png");
   saveDialog.answer(saved);
-  for (const source of [GIF, portrait]) {
+  for (const source of [GIF, SVG, portrait]) {
     await main.evaluate((src) => $executeCommand("viewMedia", src), source);
     const gallery = await findWindow();
     const picture = gallery.locator(".image-viewer-picture:not(.loading)");

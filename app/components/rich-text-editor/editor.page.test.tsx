@@ -291,6 +291,7 @@ test("a double click or the space bar shows a picture in full size", async () =>
   editor.setImage(source, "a.svg");
   const picture = field().querySelector("img");
   await expect.poll(() => picture?.naturalWidth).toBe(90);
+  expect(picture?.currentSrc).toMatch(/^blob:/);
   if (picture) await userEvent.dblClick(picture);
   expect(open).toHaveBeenCalledExactlyOnceWith(source, "a.svg");
   open.mockClear();

@@ -2,6 +2,7 @@
 import { fetchReply } from "@/platform/common/fetch-reply";
 import { CodedError, Codes } from "@/utils/coded-error";
 import type { ImageSize } from "@/utils/image";
+import { loadSafely } from "@/utils/vector-picture";
 import { env } from "./env";
 import { fs } from "./fs";
 
@@ -66,7 +67,7 @@ export async function readAsPng(
   const address = URL.createObjectURL(picture);
   try {
     const image = new Image();
-    image.src = address;
+    await loadSafely(image, address);
     await image.decode();
     const png = !size && (await isPng(picture)) ? picture : await draw(image, size);
     return new Uint8Array(await png.arrayBuffer());

@@ -2,7 +2,7 @@ import { type ChangeEvent, useEffect, useState } from "react";
 import Icon from "@/components/icon";
 import { showMessager } from "@/components/messager";
 import { fileToBase64 } from "@/utils/file-helper";
-import { getImageSize } from "@/utils/image";
+import { toBitmap } from "@/utils/vector-picture";
 import { ChatAvatarCommon } from "@/views/chats/chat-avatar";
 import { AVATAR_SIZE, type AvatarPaneProps } from "@/views/chats/chat-avatar-settings/avatar-state";
 import { showImgCropperDialog } from "@/views/common/cropper-dialog";
@@ -27,8 +27,7 @@ export default function ChatImageAvatarSettings({
     try {
       const { base64 } = await fileToBase64(file);
       // Reject files that aren't pictures, whatever their extension says.
-      await getImageSize(base64);
-      showImgCropperDialog(base64, setImgUrl);
+      showImgCropperDialog(await toBitmap(base64), setImgUrl);
     } catch {
       showMessager(lang.error("CANNOT_HANDLE_IMAGE"), { type: "danger", autoHide: true });
     }

@@ -2,9 +2,38 @@
  * Converts untrusted SVG pictures to bitmaps. Some of them take minutes to draw, so this happens in
  * a sandboxed frame, which has its own process.
  */
-import { delay } from "@/utils/delay";
-import { blobToDataURI } from "@/utils/file-helper";
-import { readPicture } from "./picture-data";
+import { delay } from "./delay";
+import { blobToDataURI } from "./file-helper";
+
+/** The browser ignores white space in addresses and decodes paths, so both can hide the type. */
+function isVectorAddress(address: string): boolean {
+  if (!URL.canParse(address, document.baseURI)) return false;
+  const { protocol, pathname } = new URL(address, document.baseURI);
+  if (protocol === "data:") return /^\s*image\/svg/i.test(pathname);
+  const end = pathname.slice(-20).replace(/%[2-7][\da-f]/gi, decodeURIComponent);
+  return /\.svgz?$/i.test(end);
+}
+
+/** Blob addresses don't tell the type. */
+export const mayBeVector = (address: string): boolean =>
+  address.startsWith("blob:") || isVectorAddress(address);
+
+export async function isVector(address: string): Promise<boolean> {
+  if (!address.startsWith("blob:")) return isVectorAddress(address);
+  const { headers } = await fetch(address);
+  return headers.get("content-type")?.startsWith("image/svg") ?? false;
+}
+
+/** Reads a picture, including local files, which `fetch` doesn't support. */
+export const readPicture = (address: string): Promise<Blob> =>
+  new Promise((resolve, reject) => {
+    const request = new XMLHttpRequest();
+    request.open("GET", address);
+    request.responseType = "blob";
+    request.onload = () => resolve(request.response);
+    request.onerror = () => reject(new Error("A picture can't be read."));
+    request.send();
+  });
 
 export interface DrawnPicture {
   readonly url: string;
@@ -22,6 +51,12 @@ async function draw({ data, ports: [port] }: MessageEvent<string>): Promise<void
     picture.src = data;
     await picture.decode();
     const { naturalWidth: width, naturalHeight: height } = picture;
+    const [root] = /<svg[^>]*>/.exec(atob(data.slice(data.indexOf(",") + 1))) ?? [];
+    if (root && !root.includes("viewBox")) {
+      // Otherwise, a picture without a size would fill the larger canvas without being enlarged.
+      picture.src = `${data}#svgView(viewBox(0,0,${width},${height});preserveAspectRatio(none))`;
+      await picture.decode();
+    }
     const density = Math.min(4, 4096 / Math.max(width, height));
     const canvas = new OffscreenCanvas(Math.ceil(width * density), Math.ceil(height * density));
     canvas.getContext("2d")?.drawImage(picture, 0, 0, canvas.width, canvas.height);
@@ -98,4 +133,20 @@ export function drawVector(address: string): Promise<DrawnPicture> {
   const [oldest = ""] = drawings.keys();
   if (drawings.size > MAX_KEPT) void forget(oldest);
   return drawing;
+}
+
+/** Loads a picture of any format into an element. SVG is converted first. */
+export async function loadSafely(image: HTMLImageElement, address: string): Promise<void> {
+  if (mayBeVector(address) && (await isVector(address))) {
+    const { url, density } = await drawVector(address);
+    image.srcset = `${url} ${density}x`;
+  } else image.src = address;
+}
+
+/** Returns the address of the picture, or of its bitmap for SVG. Rejects for damaged pictures. */
+export async function toBitmap(address: string): Promise<string> {
+  const picture = new Image();
+  await loadSafely(picture, address);
+  await picture.decode();
+  return picture.currentSrc;
 }

@@ -13,7 +13,7 @@ import Checkbox from "@/components/checkbox";
 import Icon from "@/components/icon";
 import SelectBox from "@/components/select-box";
 import Spinner from "@/components/spinner";
-import { type Chat, COMMITTERS_TYPES } from "@/core/im/chat";
+import { type Chat, COMMITTERS_TYPES, type CommittersType } from "@/core/im/chat";
 import { classes } from "@/utils/html-helper";
 import MemberNameSpan from "@/views/common/member-name-span";
 import ScrolledRows from "@/views/common/scrolled-rows";
@@ -65,7 +65,10 @@ export default function ChatCommittersSetting({
   const tipID = useId();
   const [members, isLoading] = useListedMembers(chat);
   const [type, setType] = useState(chat.committersType);
-  const [whitelist, setWhitelist] = useState(() => startWhitelist(chat, members));
+  const [selected, setSelected] = useState<ReadonlySet<number>>();
+  // Depends on the members, because those of large groups arrive later.
+  const preselected = useMemo(() => startWhitelist(chat, members), [chat, members]);
+  const whitelist = selected ?? preselected;
   useImperativeHandle(ref, () => ({ getCommitters: () => committersOf(type, whitelist) }));
 
   const isListed = type === COMMITTERS_TYPES.whitelist;
@@ -76,15 +79,23 @@ export default function ChatCommittersSetting({
     () => members.filter((member) => chat.isAdmin(member)).length,
     [chat, members],
   );
-  const counts = { all: members.length, admins: adminsCount, whitelist: whitelist.size };
-  const tick = useCallback((id: number, isTicked: boolean): void => {
-    setWhitelist((before) => {
-      const after = new Set(before);
-      if (isTicked) after.add(id);
-      else after.delete(id);
-      return after;
-    });
-  }, []);
+  // The chat of all colleagues only lists those whom this client knows.
+  const counts: Partial<Record<CommittersType, number>> = chat.isSystem
+    ? { whitelist: whitelist.size }
+    : { all: members.length, admins: adminsCount, whitelist: whitelist.size };
+  const countOf = (value: CommittersType): string =>
+    counts[value] === undefined ? "" : `(${counts[value]})`;
+  const tick = useCallback(
+    (id: number, isTicked: boolean): void => {
+      setSelected((before) => {
+        const after = new Set(before ?? preselected);
+        if (isTicked) after.add(id);
+        else after.delete(id);
+        return after;
+      });
+    },
+    [preselected],
+  );
   return (
     <div {...rest} className={classes("app-chat-committers", className)}>
       <p id={tipID}>
@@ -96,7 +107,7 @@ export default function ChatCommittersSetting({
         value={type}
         options={TYPES.map((value) => ({
           value,
-          label: `${lang.string(`chat.committers.type.${value}`)}(${counts[value]})`,
+          label: `${lang.string(`chat.committers.type.${value}`)}${countOf(value)}`,
         }))}
         selectProps={{ "aria-labelledby": tipID }}
         onChange={(value) => setType(TYPES.find((name) => name === value) ?? type)}

@@ -46,11 +46,13 @@ test("the allowed speakers of a large group can be selected once its members are
   await userEvent.selectOptions(dialog.getByRole("combobox"), "whitelist");
   await expect.element(confirm).toHaveAttribute("aria-disabled", "true");
   tellMembers();
-  await dialog.getByLabelText("Tom").click();
+  // The owner is selected in advance.
+  await expect.element(dialog.getByLabelText("Tom")).toBeChecked();
+  await dialog.getByLabelText("Mia").click();
   await confirm.click();
   await expect.element(page.getByText("offline")).toBeVisible();
   isOnline = true;
   await confirm.click();
   await expect.element(dialog).not.toBeInTheDocument();
-  expect(sent).toEqual([["large", { public: false, adminInvite: false, committers: "2" }]]);
+  expect(sent).toEqual([["large", { public: false, adminInvite: false, committers: `2,${ME}` }]]);
 });

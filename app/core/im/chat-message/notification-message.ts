@@ -124,6 +124,11 @@ export class NotificationMessage extends ChatMessage {
     return false;
   }
 
+  /** The server only pins messages of people. */
+  override canPin(): boolean {
+    return false;
+  }
+
   get actions(): readonly NotificationAction[] | undefined {
     const { actions } = this.data;
     if (!actions) return undefined;

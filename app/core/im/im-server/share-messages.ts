@@ -7,6 +7,8 @@ import { showMessager } from "@/components/messager";
 import { executeCommand } from "@/core/commander";
 import type { Chat } from "@/core/im/chat";
 import { ChatMessage } from "@/core/im/chat-message";
+import { isNotificationMessage } from "@/core/im/chat-message/kinds";
+import { readNotificationText } from "@/core/im/chat-message/notification-text";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
 import { getOpener } from "@/core/im/openers";
@@ -57,16 +59,14 @@ const isRecalled = (content: ShareableContent): boolean =>
   typeof content !== "string" && Boolean(chatMessagesStore.peekCacheItem(content.id)?.retracted);
 
 function createForwarded(chat: Chat, source: ChatMessage): ChatMessage {
+  const target = { user: getCurrentUserID(), cgid: chat.gid };
+  // The server doesn't accept notifications from people.
+  if (isNotificationMessage(source)) {
+    return new ChatMessage({ ...target, ...readNotificationText(source) });
+  }
   const { type, content, contentType, senderId, date } = source;
   const data = { forwardFrom: { gid: source.gid, user: senderId, date } };
-  return new ChatMessage({
-    user: getCurrentUserID(),
-    cgid: chat.gid,
-    type,
-    content,
-    contentType,
-    data,
-  });
+  return new ChatMessage({ ...target, type, content, contentType, data });
 }
 
 function copyFor(chat: Chat, source: ShareableContent): ChatMessage {

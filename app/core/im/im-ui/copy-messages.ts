@@ -1,8 +1,13 @@
 /** Copies messages to the clipboard, as text and as HTML. */
 import { convertEmojiToString, decodeEmojiMessage, EMOJI_PICTURE_CLASS } from "@/components/emoji";
 import { filesStore } from "@/core/files/files-store";
-import type { ChatMessage } from "@/core/im/chat-message";
-import { type ByContentType, findByContentType } from "@/core/im/chat-message/kinds";
+import { ChatMessage } from "@/core/im/chat-message";
+import {
+  type ByContentType,
+  findByContentType,
+  isNotificationMessage,
+} from "@/core/im/chat-message/kinds";
+import { readNotificationText } from "@/core/im/chat-message/notification-text";
 import { getChatMessageSummaryText, renderChatMessageContent } from "@/core/im/chat-message-helper";
 import { escapeAttribute, escapeHTML } from "@/utils/html-helper";
 import { parseHTML } from "@/utils/parse-html";
@@ -48,8 +53,10 @@ export function copyContent(shown: string): void {
   copyRich(text, html);
 }
 
-const readShownText = (message: ChatMessage): Copied =>
-  readHTML(sanitizeHTML(renderChatMessageContent(message)));
+function readShownText(message: ChatMessage): Copied {
+  const html = sanitizeHTML(renderChatMessageContent(message));
+  return readHTML(message.isShownAsWritten ? html.replaceAll("\n", "<br />") : html);
+}
 
 function readCode({ codeContent }: ChatMessage): Copied {
   const text = decodeEmojiMessage(codeContent?.code ?? "");
@@ -91,7 +98,9 @@ const READERS: ByContentType<(message: ChatMessage) => Copied> = {
 /** Copies several messages, one per line. */
 export function copyMessages(messages: readonly ChatMessage[]): void {
   const copied = messages.map((message) =>
-    (findByContentType(READERS, message.contentType) ?? readShownText)(message),
+    isNotificationMessage(message)
+      ? readShownText(new ChatMessage({ ...readNotificationText(message) }))
+      : (findByContentType(READERS, message.contentType) ?? readShownText)(message),
   );
   const html = copied.map((message) => `<div>${message.html}</div>`).join("\n");
   copyRich(copied.map(({ text }) => text).join("\n"), `<div>${html}</div>`);

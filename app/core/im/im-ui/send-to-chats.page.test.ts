@@ -2,6 +2,7 @@ import "@/platform/testing/bridge";
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { registerCommand } from "@/core/commander";
 import { ChatMessage } from "@/core/im/chat-message";
+import { createNotificationMessage } from "@/core/im/chat-message/notification-message";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { sendBroadcastChatMessage, sendTextMessage } from "@/core/im/im-server/send-message";
 import { forwardMessage, shareToChats } from "@/core/im/im-server/share-messages";
@@ -165,6 +166,28 @@ test("a forwarded message contains its source but not its reply; shared document
   expect(user.config.getChatReplyTo("h")).toBe(4);
   expect(await forwardMessage(document, "h")).toEqual([]);
   expect(sent).toHaveLength(1);
+});
+
+test("a forwarded notification becomes an ordinary message with its title, text and address", async () => {
+  const notices = [
+    {
+      title: "#1 is *ready*",
+      contentType: "text",
+      content: "All **9** checks passed.",
+      url: "https://a.b/1",
+    },
+    {
+      ...{ title: "3 tasks", contentType: "kanvo-task-assigned", headTitle: "Shop" },
+      content: JSON.stringify([{ id: 7, name: "Test it", cardURL: "https://a.b/7" }]),
+    },
+  ];
+  const source = notices.map((fields, id) => createNotificationMessage({ id, ...fields }));
+  await forwardMessage([...source, message()], "h");
+  expect(sent.map(({ type, contentType, content }) => [type, contentType, content])).toEqual([
+    [...["normal", "text"], "**\\#1 is \\*ready\\***\n\nAll **9** checks passed.\n\nhttps://a.b/1"],
+    ["normal", "plain", "3 tasks\nShop\n7 Test it\nhttps://a.b/7"],
+    ["normal", "text", "Read this"],
+  ]);
 });
 
 test("messages that are sent automatically don't use up the user's pending reply", async () => {

@@ -5,18 +5,18 @@ import Icon from "@/components/icon";
 import Spinner from "@/components/spinner";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import type { NotificationMessage } from "@/core/im/chat-message/notification-message";
+import {
+  type ProjectItem,
+  type ProjectNotice,
+  readProjectNotice,
+  toCardAddress,
+} from "@/core/im/chat-message/project-notice";
 import { CONTENT_MARK } from "@/core/ui/content-mark";
 import { CodedError } from "@/utils/coded-error";
 import { classes, isWebAddress } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 import useReconnect from "@/views/common/use-reconnect";
 import { querySettings } from "@/views/conference/query-settings";
-import {
-  type ProjectItem,
-  type ProjectNotice,
-  readProjectNotice,
-  toCardAddress,
-} from "./project-notice";
 import SteadyBox from "./steady-box";
 
 /** Few people open a page in a message. */

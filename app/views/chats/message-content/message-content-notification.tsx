@@ -6,6 +6,7 @@ import type {
   NotificationAction,
   NotificationMessage,
 } from "@/core/im/chat-message/notification-message";
+import { isProjectNotice } from "@/core/im/chat-message/project-notice";
 import { CONTENT_MARK } from "@/core/ui/content-mark";
 import { classes, escapeHTML } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
@@ -57,9 +58,6 @@ const isInvitation = ({ objectContent }: NotificationMessage): boolean =>
 /** Returns the number of the meeting to which a notification invites. */
 const findConferenceNumber = (about: NotificationMessage): string =>
   isInvitation(about) ? String(about.objectContent?.conferenceNumber ?? "") : "";
-
-const isProjectNotice = ({ contentType, objectContent }: NotificationMessage): boolean =>
-  [contentType, objectContent?.contentType].some((kind) => String(kind).startsWith("kanvo-"));
 
 /** Notification of an application, with its actions. */
 function MessageContentNotification({

@@ -1,7 +1,7 @@
 /** Reads notifications of the project management product. */
-import type { NotificationMessage } from "@/core/im/chat-message/notification-message";
 import { isRecord } from "@/utils/is-record";
 import { parseValue } from "@/utils/parse-value";
+import type { NotificationMessage } from "./notification-message";
 
 /** What the reader has to do with the items. */
 export type Task = "review" | "process" | "view";
@@ -46,6 +46,9 @@ const readItem = ({ id, name, cardURL }: Record<string, unknown>): ProjectItem =
   name: textOf(name),
   url: textOf(cardURL),
 });
+
+export const isProjectNotice = ({ contentType, objectContent }: NotificationMessage): boolean =>
+  [contentType, objectContent?.contentType].some((kind) => String(kind).startsWith("kanvo-"));
 
 /** The content has the items, alone or together with the facts about them. */
 export function readProjectNotice(message: NotificationMessage): ProjectNotice {

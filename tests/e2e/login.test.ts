@@ -241,7 +241,7 @@ test("languages, saved accounts and the user menu can be used with the keyboard"
 
   const swap = page.locator("#app-login-swap-user");
   const openAccounts = async () => {
-    await tabTo(page, ".app-login-form .addon .btn");
+    await tabTo(page, "[aria-label='Switch account']");
     await page.keyboard.press("Enter");
     await swap.waitFor();
   };
@@ -250,6 +250,7 @@ test("languages, saved accounts and the user menu can be used with the keyboard"
   await page.keyboard.press("Enter");
   await swap.waitFor({ state: "detached" });
   expect(await page.inputValue("#account")).toBe("mia");
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe("account");
 
   await openAccounts();
   await tabTo(page, ".app-swap-user > .item:nth-child(1) .btn");
@@ -257,9 +258,10 @@ test("languages, saved accounts and the user menu can be used with the keyboard"
   await expect.poll(() => page.locator(".app-swap-user > .item").count()).toBe(1);
   await page.keyboard.press("Enter");
   await swap.waitFor({ state: "detached" });
-  await tabTo(page, "#loginBtn");
   await page.keyboard.press("Enter");
   await isIn(page);
+  // The open chat has the focus, also after the second login.
+  await page.locator(".app-chat-sendbox-editor:focus").waitFor();
   await logOut(page);
 });
 

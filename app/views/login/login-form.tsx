@@ -336,7 +336,7 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
       this.current = null;
       logout().catch(console.error);
     }
-    this.setState({ ...fillIn(user), logging: false, message: "" });
+    this.setState({ ...fillIn(user), logging: false, message: "" }, () => this.focus());
   }
 
   /** Identifier of the account in the form. Undefined while the form is incomplete. */

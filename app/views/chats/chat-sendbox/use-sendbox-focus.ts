@@ -42,8 +42,10 @@ export default function useSendboxFocus(
 
   const isVerified = useUserVerified();
   useEffect(() => {
-    // After a login, focus the chat that was already open.
-    const isFree = document.activeElement === document.body;
+    // After a login, focus the chat that was already open. The hidden login form has the focus until
+    // the browser renders the page.
+    const focused = document.activeElement;
+    const isFree = focused === document.body || Boolean(focused?.closest("[inert]"));
     if (isVerified && isFree && takesFocus() && isActiveChat(gid)) editor.current?.focus();
   }, [gid, isVerified, editor]);
 }

@@ -182,9 +182,11 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
     frame.on("Page.frameNavigated", ({ frame: { id, url, urlFragment = "", unreachableUrl } }) => {
       if (!this.isOwnFrame(id) || !this.#hasStarted) return;
       this.hasCrashed = false;
-      this.#requestedUrl = "";
       this.#isErrorPage = unreachableUrl !== undefined;
       this.url = this.#describe(unreachableUrl ?? `${url}${urlFragment}`);
+      // An error page can appear after the application has requested the next address.
+      if (!this.#isErrorPage || withoutHash(this.url) === this.#requestedUrl)
+        this.#requestedUrl = "";
       this.title = this.url;
       this.#history.add(this.url);
       if (!this.#isErrorPage) this.#tell("did-navigate", { url: this.url });

@@ -5,6 +5,9 @@
  */
 import { contextBridge } from "electron";
 
+/** The script of the package that has embedded the page, see `start-script.ts` of the main process. */
+declare const startScript: (() => void) | undefined;
+
 /** Runs among the page's own scripts, and can only use what is defined inside. */
 function replaceDialogs(): void {
   const refuse = (name: string) => () => {
@@ -22,5 +25,9 @@ function replaceDialogs(): void {
 
 // Pages with access to the system share their scripts' world with this one.
 const isApart = typeof process === "undefined" || process.contextIsolated;
-if (isApart) contextBridge.executeInMainWorld({ func: replaceDialogs });
-else replaceDialogs();
+const runInPage = (func: () => void): void => {
+  if (isApart) contextBridge.executeInMainWorld({ func });
+  else func();
+};
+runInPage(replaceDialogs);
+if (typeof startScript === "function") runInPage(startScript);

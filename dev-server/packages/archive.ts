@@ -14,7 +14,7 @@ export const readManifest = (files: PackageFiles) =>
 /** Returns the package under another name or version. */
 export const changeManifest = (
   files: PackageFiles,
-  changes: Readonly<{ name?: string; version?: string }>,
+  changes: Readonly<{ name?: string; version?: string; webViewStartScript?: string }>,
 ): PackageFiles => ({
   ...files,
   "package.json": JSON.stringify({ ...readManifest(files), ...changes }, null, 2),

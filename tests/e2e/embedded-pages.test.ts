@@ -57,6 +57,40 @@ test("a web page is embedded with its bridge, and its dialogs are reported as re
   });
 });
 
+test("an app's script runs at each load before the page's own, without further rights", async () => {
+  const file = join(await page.evaluate(() => shellAPI.getPath("userData")), "start.js");
+  const embed = (script: string) => {
+    writeFileSync(file, script);
+    return page.evaluate(
+      async ([src = "", preload = ""]) => {
+        const view = document.createElement("webview") as unknown as Webview;
+        const load = () =>
+          new Promise((resolve) =>
+            view.addEventListener("did-stop-loading", resolve, { once: true }),
+          );
+        const loaded = load();
+        view.setAttribute("preload", preload);
+        view.src = src;
+        document.body.append(view);
+        await loaded;
+        const reloaded = load();
+        view.reload();
+        await reloaded;
+        const found = await view.executeJavaScript("[answer, globalThis.found]");
+        view.remove();
+        return found;
+      },
+      [site.origin, pathToFileURL(file).href],
+    );
+  };
+  const script = `found = [typeof answer, typeof require, typeof process, typeof shellAPI];
+    confirm = () => "mine" // no semicolon`;
+  expect(await embed(script)).toEqual(["mine", Array(4).fill("undefined")]);
+  // It can't leave its function.
+  expect(await embed("}; found = typeof require; {")).toEqual(["undefined", null]);
+  expect(application.log()).toContain("start script of an app can't be used");
+});
+
 test("local files can't be embedded", async () => {
   await page.evaluate(() => {
     const view = document.createElement("webview") as unknown as Webview;

@@ -118,8 +118,12 @@ test("an extension is installed after a confirmation, and can be disabled and un
   await expect.poll(leftovers).toEqual([]);
 });
 
-test("an app shows a page of its extension, and no link can replace it", async () => {
-  await install("clocks.vext", packArchive(CLOCKS));
+test("an app shows a page of its extension after its script, and no link can replace it", async () => {
+  const sources = {
+    ...changeManifest(CLOCKS, { webViewStartScript: "start.js" }),
+    "start.js": "started = document.scripts.length;",
+  };
+  await install("clocks.vext", packArchive(sources));
   await page.getByText("Use the desktop and the system").waitFor();
   await button("Install").click();
   await row("Office clocks").waitFor();
@@ -133,6 +137,7 @@ test("an app shows a page of its extension, and no link can replace it", async (
   const findNote = async () => (await waitFor("the clocks", findClocks)).locator("#note");
   await go("");
   await (await findNote()).fill("London calls at nine");
+  expect(await findClocks()?.evaluate("started")).toBe(0);
   await go(`/redirect=${encodeURIComponent(server.address)}`);
   await expect.poll(() => page.evaluate(() => location.hash)).toBe("#/exts/app/office-clocks");
   expect(await page.getByRole("dialog").count()).toBe(0);

@@ -13,6 +13,7 @@ import type { Payload } from "@/constants/channels";
 import { remoteEvents } from "@/constants/remote-events";
 import { bindContextMenu } from "./context-menu";
 import { leavesPackage, preparePackagePage } from "./package-pages";
+import { addStartScript } from "./start-script";
 import { answerWindowRequest } from "./window-requests";
 
 /**
@@ -32,13 +33,24 @@ interface PageHolder {
   ): void;
 }
 
+/** @param startScript the address of a package's script */
+function choosePreload(startScript = ""): string {
+  const bridge = join(app.getAppPath(), "assets", "webapp-bridge.js");
+  try {
+    return startScript ? addStartScript(bridge, startScript) : bridge;
+  } catch (error) {
+    console.error(">> The start script of an app can't be used.", startScript, error);
+    return bridge;
+  }
+}
+
 /** Returns whether the page may be embedded, and limits what it can do. */
 export function prepareEmbeddedPage(
   preferences: WebPreferences,
-  { src = "", nodeintegration }: Record<string, string>,
+  { src = "", nodeintegration, preload }: Record<string, string>,
 ): boolean {
   Object.assign(preferences, {
-    preload: join(app.getAppPath(), "assets", "webapp-bridge.js"),
+    preload: choosePreload(preload),
     nodeIntegration: false,
     nodeIntegrationInSubFrames: false,
     nodeIntegrationInWorker: false,

@@ -29,7 +29,13 @@ type TitleListener = NonNullable<WebViewProps["onPageTitleUpdated"]>;
 export interface WebviewOptions
   extends Omit<
     WebViewProps,
-    "ref" | "src" | "modalId" | "nodeintegration" | "onLoadingChange" | "onPageTitleUpdated"
+    | "ref"
+    | "src"
+    | "modalId"
+    | "nodeintegration"
+    | "startScript"
+    | "onLoadingChange"
+    | "onPageTitleUpdated"
   > {
   /** Shown until the page reports its title. */
   readonly initialTitle?: string;
@@ -137,8 +143,9 @@ export default function WebviewFrame({
       </header>
       <WebView
         {...options}
-        // Options come from links and packages, too. Only apps can request access to the system.
+        // Options come from links and packages, too. Only apps can request access to the system or name a script.
         nodeintegration={false}
+        startScript={undefined}
         ref={setView}
         src={address}
         {...(displayId !== undefined && { modalId: displayId })}

@@ -18,6 +18,7 @@ export interface EmbeddedPageProps extends PageView {
   /** Whether the page is a file from a chat. */
   isChatFile: boolean;
   nodeintegration: boolean;
+  startScript: string | undefined;
   disableDialogs: boolean;
   /** The element, once it has been rendered. */
   webview: HTMLWebViewElement | null;
@@ -66,8 +67,13 @@ function repeatPresses(webview: HTMLWebViewElement): Stop {
 }
 
 /** As strings, because React omits unknown attributes with a boolean value. */
-const describeSettings = (disableDialogs: boolean, nodeintegration: boolean): object => ({
+const describeSettings = ({
+  disableDialogs,
+  nodeintegration,
+  startScript,
+}: EmbeddedPageProps): object => ({
   allowpopups: "true",
+  ...(startScript && { preload: startScript }),
   ...(nodeintegration && { nodeintegration: "true" }),
   ...(disableDialogs && { webpreferences: "disableDialogs=true" }),
 });
@@ -75,7 +81,7 @@ const describeSettings = (disableDialogs: boolean, nodeintegration: boolean): ob
 /** A web page in a process of its own, with a bridge to the client. */
 export default function EmbeddedPage(props: EmbeddedPageProps) {
   const { src, viewId, modalId, app, isChatFile, nodeintegration } = props;
-  const { disableDialogs, webview, setWebview } = props;
+  const { webview, setWebview } = props;
   const current = useEffectEvent(() => props);
 
   useEffect(() => {
@@ -112,7 +118,7 @@ export default function EmbeddedPage(props: EmbeddedPageProps) {
       src={src}
       useragent={USER_AGENT}
       {...(isChatFile && { partition: CHAT_FILE_SESSION })}
-      {...describeSettings(disableDialogs, nodeintegration)}
+      {...describeSettings(props)}
     />
   );
 }

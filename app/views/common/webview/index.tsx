@@ -60,6 +60,8 @@ export interface WebViewProps extends PageExtras {
   loadingContent?: ReactNode;
   /** Requests access to the system. Only pages that are files of a package get it. */
   nodeintegration?: boolean;
+  /** The address of a file whose script runs in each page before the page's own scripts. */
+  startScript?: string | undefined;
   /** Whether the page's own dialogs are off. */
   disableDialogs?: boolean;
   /** The id of the dialog around the view. The page can resize and close it. */
@@ -159,6 +161,7 @@ export default function WebView(props: WebViewProps) {
         app={props.app}
         isChatFile={isFile}
         nodeintegration={props.nodeintegration ?? false}
+        startScript={props.startScript}
         disableDialogs={props.disableDialogs ?? true}
         webview={webview}
         setWebview={setWebview}

@@ -124,6 +124,7 @@ export default function WebApp({
             src={address}
             app={pageApp}
             nodeintegration={isLocal}
+            startScript={app.webViewStartScript}
             loadingContent={lang.string("common.loading")}
             {...(app.injectCSS && { insertCss: app.injectCSS })}
             executeScript={app.injectScript}

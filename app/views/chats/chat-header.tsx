@@ -53,7 +53,7 @@ function createMoreTool(chat: Chat, lang: Lang): Tool | false {
 const createConferenceTool = (chat: Chat, open: Conference | null, lang: Lang): Tool => ({
   id: "create-conference",
   icon: open ? "phone-incoming text-blue" : "phone text-blue",
-  label: lang.string("conference.create"),
+  label: lang.string(open ? "conference.join" : "conference.create"),
   click: (event) => {
     event.preventDefault();
     void (open ? joinConference(open.number) : perform(() => createConferenceProcedures(chat)));

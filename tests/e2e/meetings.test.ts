@@ -7,7 +7,7 @@ import { findBrowser } from "@host/engine/program";
 import type { Frame, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, startApplication, waitFor } from "./harness/application";
-import { logInAs, openMainWindow, tabTo } from "./harness/main-window";
+import { logInAs, openChat, openMainWindow, tabTo } from "./harness/main-window";
 
 interface Client {
   readonly application: Application;
@@ -17,6 +17,7 @@ interface Client {
 const folder = mkdtempSync(join(tmpdir(), "tavrix-meeting-"));
 
 let server: DevServer;
+let browser: string;
 let mia: Client;
 let tom: Client;
 
@@ -29,20 +30,26 @@ function createBrowser(): string {
   return path;
 }
 
-async function start(account: string, browser: string): Promise<Client> {
-  const application = await startApplication({ env: { TAVRIX_BROWSER: browser } });
-  const page = await openMainWindow(application);
+async function logIn(page: Page, account: string): Promise<void> {
   await logInAs(page, server, account);
-  await page.evaluate(() => {
-    location.hash = "#/chats/recents/1&2";
+  await openChat(page, "1&2");
+}
+
+async function start(account: string, after?: Application): Promise<Client> {
+  const application = await startApplication({
+    env: { TAVRIX_BROWSER: browser },
+    config: { ui: { defaultLang: "en" } },
+    ...(after && { after }),
   });
+  const page = await openMainWindow(application);
+  await logIn(page, account);
   return { application, page };
 }
 
 beforeAll(async () => {
   server = await startDevServer();
-  const browser = createBrowser();
-  [mia, tom] = await Promise.all([start("mia", browser), start("tom", browser)]);
+  browser = createBrowser();
+  [mia, tom] = await Promise.all([start("mia"), start("tom")]);
 }, 60_000);
 afterAll(async () => {
   await Promise.all([mia, tom].map((client) => client?.application.stop()));
@@ -53,7 +60,8 @@ afterAll(async () => {
 /** Button on the card of a call, unless the card is fading out. */
 const JOIN = '.display-stage-shown [data-id="joinConference"]';
 
-const call = ({ page }: Client) => page.click('[data-id="create-conference"]:visible');
+const call = ({ page }: Client) =>
+  page.click('[data-id="create-conference"][data-hint="Start meeting"]:visible');
 
 /** Returns the frame with the conference page. */
 async function findMeeting({ application }: Client): Promise<Frame> {
@@ -161,6 +169,34 @@ test("a call continues to ring after a lost connection, and stops when the calle
   await (await findMeeting(mia)).click("#leave");
   await card.waitFor({ state: "detached" });
 });
+
+const absences: Record<string, () => Promise<void>> = {
+  async "logs out"() {
+    await tom.page.evaluate(() => $server.logout());
+    await logIn(tom.page, "tom");
+  },
+  async "is killed"() {
+    tom.application.process.kill("SIGKILL");
+    await tom.application.ended();
+    tom = await start("tom", tom.application);
+  },
+};
+
+test.each(Object.keys(absences))(
+  "if Tom's client %s and comes back without rejoining, the next call rings",
+  async (way) => {
+    await call(mia);
+    await tom.page.click(JOIN);
+    await findMeeting(tom);
+    await absences[way]?.();
+    await (await findMeeting(mia)).click("#leave");
+    await call(mia);
+    await tom.page.locator(JOIN).waitFor();
+    await (await findMeeting(mia)).click("#leave");
+    await expectStatus("online", mia, tom);
+  },
+  60_000,
+);
 
 test("a meeting with a password opens without asking for it, and closes when somebody ends it", async () => {
   const about = ["default", "Salaries", "2468", "", "", 0, "", true, true];

@@ -1,5 +1,6 @@
 /** Starts and joins meetings. Also exports the requests about meetings. */
 import { showMessager } from "@/components/messager";
+import { isRefusal } from "@/core/im/chat-messages-store/request-failures";
 import { lang } from "@/core/lang";
 import type { LangKey } from "@/lang/zh-cn";
 import { type Conference, ConferenceType } from "./conference";
@@ -11,13 +12,13 @@ import {
 } from "./conference-helper";
 import {
   conferenceGetByNumber,
-  leaveConference,
   type NewConferenceOptions,
   requestJoin,
   requestNewConference,
 } from "./conference-requests";
 import { conferenceStore } from "./conference-store";
-import { openJitsiWindow } from "./open-jitsi-window";
+import { forgetMeeting, rememberMeeting } from "./joined-meetings";
+import { leaveMeeting, openJitsiWindow } from "./open-jitsi-window";
 
 export * from "./conference-requests";
 
@@ -36,7 +37,7 @@ function enter(conference: Conference): void {
   try {
     openJitsiWindow(conference);
   } catch (error) {
-    leaveConference(conference.number).catch(console.warn);
+    leaveMeeting(conference.number);
     throw error;
   }
 }
@@ -92,6 +93,18 @@ export async function createJitsiConference(options: NewConferenceOptions): Prom
     : enterOnce(() => requestNewConference(options), "conference.message.createFail");
 }
 
+/** If the answer is lost, the server may still count the user as a participant. */
+async function join(number: string): Promise<Conference> {
+  void rememberMeeting(number);
+  try {
+    return await requestJoin(number);
+  } catch (error) {
+    if (isRefusal(error)) void forgetMeeting(number);
+    else leaveMeeting(number);
+    throw error;
+  }
+}
+
 /** Shows an error and returns null if the user can't join. */
 async function findAndJoin(number: string): Promise<Conference | null> {
   const present = await conferenceGetByNumber(number);
@@ -101,7 +114,7 @@ async function findAndJoin(number: string): Promise<Conference | null> {
     showError(lang.string(reason));
     return null;
   }
-  const conference = await requestJoin(number);
+  const conference = await join(number);
   conferenceStore.removeInvitedConference(number);
   return conference;
 }

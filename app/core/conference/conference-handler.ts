@@ -7,6 +7,7 @@ import { isRecord } from "@/utils/is-record";
 import { readConference } from "./conference";
 import { jitsiWindowID } from "./conference-helper";
 import { activeCloseConference, conferenceStore } from "./conference-store";
+import { forgetMeeting } from "./joined-meetings";
 import { OpenedJitsiWindowContext } from "./open-jitsi-window";
 
 type Data = Readonly<Record<string, unknown>>;
@@ -44,6 +45,7 @@ export const conferenceHandler: SocketHandlers = {
   conferenceClose: onNews(({ number }) => {
     if (typeof number !== "string") return;
     conferenceStore.removeInvitedConference(number);
+    void forgetMeeting(number);
     const isShown = OpenedJitsiWindowContext.conference?.number === number;
     if (!isShown || activeCloseConference.number === number) return;
     // The meeting has ended, so closing its window doesn't have to report that the user leaves it.

@@ -219,7 +219,20 @@ test("if the window can't be opened, the meeting is left again", async () => {
   vi.spyOn(window, "open").mockReturnValue(null);
   await joinConference(NUMBER);
   await isTold(lang.string("conference.message.joinFail"));
-  expect([user.statusName, sent.at(-1)]).toEqual(["busy", `conferenceleave ${NUMBER}`]);
+  expect([user.statusName, sent.at(-2)]).toEqual(["busy", `conferenceleave ${NUMBER}`]);
+});
+
+test("if the answer to a join is lost with the connection, the meeting is left after the reconnect", async () => {
+  vi.mocked(socket.sendAndListen).mockImplementation(async (value) => {
+    const { method } = SocketMessage.create(value);
+    if (method !== "conferencejoin") return record;
+    user.markDisconnect();
+    throw new Error("offline");
+  });
+  await joinConference(NUMBER);
+  await isTold(lang.string("conference.message.joinFail"));
+  comeBack();
+  await vi.waitFor(() => expect(sent).toContain(`conferenceleave ${NUMBER}`));
 });
 
 test("nobody can join without a conference server", async () => {

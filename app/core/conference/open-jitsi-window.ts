@@ -14,6 +14,7 @@ import { checkConferenceWindowOpen, jitsiWindowID } from "./conference-helper";
 import { closeConference, grantModerator, leaveConference } from "./conference-requests";
 import { announceConferenceUpdate } from "./conference-store";
 import { createFrameAddress, getAvatarAddress } from "./frame-address";
+import { forgetMeeting, getJoinedMeetings, rememberMeeting } from "./joined-meetings";
 
 /** The meeting that is open in the window. */
 export const OpenedJitsiWindowContext: { conference?: Conference | undefined } = {};
@@ -43,15 +44,16 @@ const left = new Set<string>();
  */
 async function reportPresence(): Promise<void> {
   const user = getCurrentUser();
-  const statusBefore = user?.statusBeforeJoinconference?.name;
-  if (!user?.isOnline || !statusBefore) return;
-  const isInMeeting = checkConferenceWindowOpen();
   const numbers = [...left];
+  const statusBefore = user?.statusBeforeJoinconference?.name;
+  if (!user?.isOnline || (!statusBefore && numbers.length === 0)) return;
+  const isInMeeting = checkConferenceWindowOpen();
+  const status = isInMeeting ? "meeting" : (statusBefore ?? user.statusName ?? "online");
   for (const number of numbers) leaveConference(number).catch(console.warn);
   // The server only replies to this request. The reply also confirms the previous ones.
-  const isHeard = await socket.changeUserStatus(isInMeeting ? "meeting" : statusBefore);
+  const isHeard = await socket.changeUserStatus(status);
   if (!isHeard) return;
-  for (const number of numbers) left.delete(number);
+  for (const number of numbers) if (left.delete(number)) void forgetMeeting(number);
   if (!isInMeeting && !checkConferenceWindowOpen()) user.setStatusBeforeJoinconference();
 }
 
@@ -59,6 +61,12 @@ function endMeeting(): void {
   const { conference } = OpenedJitsiWindowContext;
   OpenedJitsiWindowContext.conference = undefined;
   if (conference && getCurrentUser()?.isVerified) left.add(conference.number);
+}
+
+/** Leaves a meeting that has no window. While offline, this happens after the reconnect. */
+export function leaveMeeting(number: string): void {
+  left.add(number);
+  void reportPresence();
 }
 
 /** Returns null and shows the open window if the user is already in a meeting. */
@@ -94,6 +102,7 @@ export function openJitsiWindow(conference: Conference): Window | null {
   // The close event of the previous window may not have arrived yet.
   endMeeting();
   left.delete(conference.number);
+  void rememberMeeting(conference.number);
   OpenedJitsiWindowContext.conference = conference;
   if (!currentUser.statusBeforeJoinconference) {
     currentUser.setStatusBeforeJoinconference(currentUser.status);
@@ -110,7 +119,26 @@ function handleWindowClosed(name: string): void {
   announceConferenceUpdate();
 }
 
-function forgetMeetings(user: User): void {
+/** After a login, also leaves the meetings during which the program has ended. */
+async function finishMeetings(): Promise<void> {
+  try {
+    const numbers = await getJoinedMeetings();
+    const open = OpenedJitsiWindowContext.conference?.number;
+    for (const number of numbers) if (number !== open) left.add(number);
+  } catch (error) {
+    console.warn("The meetings of the last session can't be read.", error);
+  }
+  await reportPresence();
+}
+
+/**
+ * Leaves all meetings when the session ends. The status changes before the logout request is sent.
+ * The server doesn't confirm this, so it is repeated after the next login.
+ */
+function endSession(user: User): void {
+  const { conference } = OpenedJitsiWindowContext;
+  if (conference) left.add(conference.number);
+  if (socket.isConnected) for (const number of left) leaveConference(number).catch(console.warn);
   left.clear();
   user.setStatusBeforeJoinconference();
 }
@@ -118,6 +146,6 @@ function forgetMeetings(user: User): void {
 export const startConferenceWindow = (): Stop =>
   asStop(
     onChildWindowClosed(handleWindowClosed),
-    onUserLogin((_, error) => void (error || reportPresence())),
-    onUserStatusChange((_, __, user) => void (user.isUnverified && forgetMeetings(user))),
+    onUserLogin((_, error) => void (error || finishMeetings())),
+    onUserStatusChange((_, __, user) => void (user.isUnverified && endSession(user))),
   );

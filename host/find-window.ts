@@ -26,6 +26,7 @@ export function findXWindow(
       const isLate = sleep(patience, "late" as const, { ref: false });
       const result = await Promise.race([answer, isLate]);
       if (result !== "late") return result ?? undefined;
+      await x11.call("followPresent");
     }
   });
   lastSearch = search.catch(() => {});

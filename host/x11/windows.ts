@@ -121,6 +121,19 @@ export function createWindowOperations(
     holdBack(id).catch(() => {});
   }
 
+  /**
+   * Follows the windows that exist already. On a busy machine the browser's first one may be among
+   * them, even in a frame. Window managers list it only some time after framing it, so this is
+   * repeated until the window is found.
+   */
+  async function followPresent() {
+    const [{ children }, managed] = await Promise.all([
+      x.ask<{ children: number[] }>("QueryTree", root),
+      x.readNumbers(root, "_NET_CLIENT_LIST"),
+    ]);
+    for (const id of new Set([...children, ...managed])) follow(id);
+  }
+
   async function matchPlace(id: number) {
     const { xPos } = await x.ask<{ xPos: number }>("GetGeometry", id);
     // On high-density screens the position is multiplied by the scale factor.
@@ -214,8 +227,8 @@ export function createWindowOperations(
         if (ours.has(event.wid) && event.mode !== 1 && event.mode !== 2 && event.detail < 5)
           tell("window", { id: event.wid, focused: event.name === "FocusIn" });
         break;
-      case "ReparentNotify":
-        // The window manager has put the window into its frame, which can change its position.
+      case "MapNotify":
+        // The window manager has put the window into its frame and placed that.
         if (ours.has(event.wid) && !held.has(event.wid)) tellBounds(event.wid).catch(() => {});
         break;
       case "ConfigureNotify":
@@ -328,13 +341,10 @@ export function createWindowOperations(
     watchEngine: async (pid: number) => {
       enginePid = pid;
       x.watchRoot(maskOf("SubstructureNotify"));
-      // On a busy machine the first window may already exist, even in a frame.
-      const [{ children }, managed] = await Promise.all([
-        x.ask<{ children: number[] }>("QueryTree", root),
-        x.readNumbers(root, "_NET_CLIENT_LIST"),
-      ]);
-      for (const id of new Set([...children, ...managed])) follow(id);
+      await followPresent();
     },
+
+    followPresent,
 
     /** Waits for a held-back window to appear at this position. */
     findPlacedWindow: (left: number) =>

@@ -18,6 +18,9 @@ beforeAll(async () => {
     const window = new electron.BrowserWindow({ frame: false, x: 100, y: 100, width: 800 });
     await window.loadURL(url);
   }, application.pageUrl());
+  await waitUntil("the window", () =>
+    running.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]?.isFocused()),
+  );
 });
 afterAll(() => application.stop());
 

@@ -34,6 +34,9 @@ beforeAll(async () => {
       setInterval(() => { document.body.style.minHeight = (height++ % 300) + "px" }, 50);
       void 0;`);
   }, application.pageUrl("?WIN_NAME="));
+  await waitUntil("the window", () =>
+    app.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[1]?.isFocused()),
+  );
 });
 afterAll(async () => {
   desktop?.client.terminate();

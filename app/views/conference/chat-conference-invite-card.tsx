@@ -1,4 +1,7 @@
-/** Shows a call in the open chat as a card above the messages. */
+/**
+ * Shows a call in the open chat as a card above the messages. Calls without a chat in the user's list
+ * are shown on all pages.
+ */
 import { displayRemove, displayShow } from "@/components/display";
 import type { Conference } from "@/core/conference/conference";
 import { conferenceStore, onConferenceUpdate } from "@/core/conference/conference-store";
@@ -20,10 +23,17 @@ function findPlace(): { readonly top: number; readonly right: number } {
   return { top: top + 15, right: document.body.clientWidth - right + 20 };
 }
 
+function isOutsideChats({ cgid = "" }: Conference): boolean {
+  const chat = chatsStore.getChat(cgid);
+  // Public groups that the user only looks at are marked as deleted.
+  return !chat || chat.isDeleted;
+}
+
 function findCall(): Conference | undefined {
   const gid = getActiveChatGid();
   const isOpen = gid !== null && isOpenedActiveChat(gid);
-  return isOpen ? conferenceStore.getChatInvitedConference(gid) : undefined;
+  const call = isOpen ? conferenceStore.getChatInvitedConference(gid) : undefined;
+  return call ?? [...conferenceStore.invitedConferenceMap.values()].find(isOutsideChats);
 }
 
 export async function showChatConferenceInviteCard(conference: Conference): Promise<void> {

@@ -2,6 +2,7 @@
 import { showMessager } from "@/components/messager";
 import { isRefusal } from "@/core/im/chat-messages-store/request-failures";
 import { lang } from "@/core/lang";
+import { isUserOnline } from "@/core/profile";
 import type { LangKey } from "@/lang/zh-cn";
 import { type Conference, ConferenceType } from "./conference";
 import {
@@ -18,6 +19,7 @@ import {
 } from "./conference-requests";
 import { conferenceStore } from "./conference-store";
 import { forgetMeeting, rememberMeeting } from "./joined-meetings";
+import { findLostMeeting, getServerTime } from "./lost-meeting";
 import { leaveMeeting, openJitsiWindow } from "./open-jitsi-window";
 
 export * from "./conference-requests";
@@ -69,9 +71,35 @@ async function enterOnce(
   }
 }
 
+/** If the answer is lost, the server may still count the user as a participant. */
+async function join(number: string): Promise<Conference> {
+  void rememberMeeting(number);
+  try {
+    return await requestJoin(number);
+  } catch (error) {
+    if (isRefusal(error)) void forgetMeeting(number);
+    else leaveMeeting(number);
+    throw error;
+  }
+}
+
+/** The server may have created the meeting although its answer was lost. */
+async function create(options: NewConferenceOptions): Promise<Conference> {
+  const [since, wasOnline] = [getServerTime(), isUserOnline()];
+  try {
+    return await requestNewConference(options);
+  } catch (error) {
+    if (isRefusal(error) || !wasOnline) throw error;
+    const found = await findLostMeeting(options.type, since);
+    if (!found) throw error;
+    // The server removes participants who are offline for longer.
+    return found.status === "open" ? join(found.number) : found;
+  }
+}
+
 async function plan(options: NewConferenceOptions): Promise<boolean> {
   try {
-    await requestNewConference(options);
+    await create(options);
   } catch (error) {
     console.error("conference.message.createFail", error);
     showError(lang.string("conference.message.createFail"));
@@ -90,19 +118,7 @@ export async function createJitsiConference(options: NewConferenceOptions): Prom
   assertConferenceAllowed();
   return options.type === ConferenceType.scheduled
     ? plan(options)
-    : enterOnce(() => requestNewConference(options), "conference.message.createFail");
-}
-
-/** If the answer is lost, the server may still count the user as a participant. */
-async function join(number: string): Promise<Conference> {
-  void rememberMeeting(number);
-  try {
-    return await requestJoin(number);
-  } catch (error) {
-    if (isRefusal(error)) void forgetMeeting(number);
-    else leaveMeeting(number);
-    throw error;
-  }
+    : enterOnce(() => create(options), "conference.message.createFail");
 }
 
 /** Shows an error and returns null if the user can't join. */

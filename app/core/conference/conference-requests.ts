@@ -2,6 +2,7 @@
 import { failWhenOffline } from "@/core/im/chat-messages-store/request-failures";
 import { socket } from "@/core/server/app-socket";
 import type { SocketMessage } from "@/core/server/socket-message";
+import { isRecord } from "@/utils/is-record";
 import { type Conference, ConferenceSchema, ConferenceType, readConference } from "./conference";
 import { assertConferenceAllowed } from "./conference-helper";
 import { activeCloseConference, conferenceStore } from "./conference-store";
@@ -70,6 +71,16 @@ export async function conferenceGetByNumber(number: string): Promise<Conference 
 export async function getLastOpenConferenceByChat(cgid: string): Promise<Conference | null> {
   const answer = await ask("conferencegetlastopenbychat", cgid);
   return answer ? (readConference(answer) ?? null) : null;
+}
+
+/** Returns the latest meetings that the user has created. Invalid ones are skipped. */
+export async function getOwnConferences(
+  list: "immediate" | "scheduled",
+): Promise<readonly Conference[]> {
+  const page = { pageID: 1, recPerPage: 50 };
+  const answer = await ask("conferenceGetByCondition", list, { isCreateByMe: true }, page);
+  const { conferences } = isRecord(answer) ? answer : {};
+  return Array.isArray(conferences) ? conferences.flatMap((one) => readConference(one) ?? []) : [];
 }
 
 export async function inviteConference(

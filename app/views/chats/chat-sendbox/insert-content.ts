@@ -10,6 +10,7 @@ import { sendFilesToChat } from "@/core/im/im-ui/send-files-to-chat";
 import type { SendBoxPayload } from "@/core/im/send-box-bridge";
 import { lang } from "@/core/lang";
 import { membersStore } from "@/core/members/members-store";
+import platform from "@/platform";
 import { delay } from "@/utils/delay";
 import { fileToBase64 } from "@/utils/file-helper";
 import { canBeDrawn } from "@/utils/image";
@@ -102,6 +103,15 @@ export async function insertPushed(
   else editor.insertText(isApart && isBehindWord(editor) ? ` ${content}` : String(content));
 }
 
+const isFolder = async ({ path }: File): Promise<boolean> =>
+  Boolean(path) && platform.call("fs.isDirectory", path);
+
+async function sendPastedFiles(files: readonly File[], gid: string): Promise<void> {
+  const areFolders = await Promise.all(files.map(isFolder));
+  if (!areFolders.includes(true)) await sendFilesToChat(files, gid);
+  else showMessager(lang.error("UPLOAD_FOLDER_NOT_SUPPORTED"), { type: "warning" });
+}
+
 /** Collects files that are pasted together, so that the user confirms them only once. */
 const pastedFiles = new Map<string, File[]>();
 
@@ -115,7 +125,7 @@ function sendPastedFile(file: File, gid: string): void {
   pastedFiles.set(gid, started);
   queueMicrotask(() => {
     pastedFiles.delete(gid);
-    void sendFilesToChat(started, gid);
+    void sendPastedFiles(started, gid);
   });
 }
 

@@ -27,7 +27,9 @@ export function replaceLostFocus({ target, relatedTarget }: FocusEvent): void {
   requestAnimationFrame(() =>
     setTimeout(() => {
       if (document.activeElement !== document.body || isUsable(target)) return;
-      const heir = heirs.find(isUsable);
+      // A row that moves to another group is created again there.
+      const moved = target.id ? document.getElementById(target.id) : null;
+      const heir = [moved, ...heirs].find((one) => one && isUsable(one));
       if (heir instanceof HTMLElement) heir.focus({ preventScroll: true, focusVisible: true });
     }),
   );

@@ -1,4 +1,4 @@
-import { type AnchorHTMLAttributes, type MouseEvent, memo, type ReactNode } from "react";
+import { type AnchorHTMLAttributes, type MouseEvent, memo, type ReactNode, useState } from "react";
 import Avatar from "@/components/avatar";
 import { classes } from "@/utils/html-helper";
 
@@ -34,6 +34,8 @@ function NavbarItem({
   children,
   ...rest
 }: NavbarItemProps) {
+  // After a click the hint would cover the new page until the pointer leaves.
+  const [wasPressed, setPressed] = useState(false);
   const isCounted = typeof noticeCount === "number";
   // Include the number of new messages for screen readers.
   const spoken = hint && noticeCount ? `${hint} ${noticeCount}` : hint;
@@ -44,10 +46,12 @@ function NavbarItem({
       {...rest}
       data-id={id}
       data-hint={hint}
-      className={classes("nav-item hint--right", className, { active })}
+      className={classes("nav-item hint--right", className, { active, "hint-hidden": wasPressed })}
       href={url}
       draggable={false}
       onClick={click}
+      onPointerDown={() => setPressed(true)}
+      onPointerLeave={() => setPressed(false)}
     >
       {icon && <Avatar auto={icon} size={ICON_SIZE} {...(iconClassName && { iconClassName })} />}
       {isCounted && (

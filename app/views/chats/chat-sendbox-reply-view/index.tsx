@@ -25,7 +25,13 @@ function ReplyLine({ gid, messageID }: { gid: string; messageID: number }) {
     <div className="app-chat-reply">
       <Icon name="reply-circle" size={18} />
       <a href={`krt://showChatMessage//${messageID}`}>
-        <SenderName message={message} />: {summary}
+        {/* The summary of a notification begins with its sender. */}
+        {!message.isNotification && (
+          <>
+            <SenderName message={message} />:{" "}
+          </>
+        )}
+        {summary}
       </a>
       <Button
         className="iconbutton small hint--top-left"

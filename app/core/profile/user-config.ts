@@ -1,6 +1,7 @@
 import config from "@/config";
 import { timeSequence } from "@/utils/fuid";
 import { isRecord } from "@/utils/is-record";
+import type { TimeUnit } from "@/utils/time-unit";
 import { Settings, type SettingValues } from "./settings";
 import type { CategorySetting, ChatFontSize, NoticeCondition } from "./user-default-config";
 
@@ -13,7 +14,7 @@ type Categories = Record<string, CategorySetting>;
 export interface ChatBulletinSetting {
   readonly type: "bulletin" | "notice";
   readonly duration: number;
-  readonly unit: "minute" | "hour" | "day" | "week";
+  readonly unit: TimeUnit;
 }
 
 /** Smaller values are list positions that were saved by older clients. */

@@ -5,7 +5,9 @@ import type { IconContent } from "@/components/icon";
 import { getMenuItemsForContext, isDividerItem } from "@/core/context-menu";
 import { sendContentToChat } from "@/core/im/send-box-bridge";
 import { lang } from "@/core/lang";
+import type { ChatBulletinSetting } from "@/core/profile/user-config";
 import { classes } from "@/utils/html-helper";
+import { nameTimeUnit } from "@/utils/time-unit";
 import useLang from "@/views/common/use-lang";
 import { useAllUserConfig } from "@/views/common/use-user-config";
 import useChat from "./use-chat";
@@ -31,12 +33,12 @@ interface ToolbarItem {
   readonly click?: MouseHandler;
   readonly contextMenu?: MouseHandler;
   /** Settings of the announcement, if the next message is one. */
-  readonly extra?: { readonly type: string; readonly duration: number; readonly unit: string };
+  readonly extra?: ChatBulletinSetting;
 }
 
 function describeAnnouncement({ type, duration, unit }: NonNullable<ToolbarItem["extra"]>): string {
   const kind = lang.string(`chat.bulletin.type.${type}`);
-  return `${kind} ${duration} ${lang.string(`common.time.${unit}`)}`;
+  return `${kind} ${duration} ${nameTimeUnit(unit, duration, lang.name)}`;
 }
 
 /** Prevents the page's context menu from opening as well. */

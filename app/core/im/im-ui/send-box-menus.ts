@@ -27,6 +27,7 @@ import { VersionSupport } from "@/core/server/feature-versions";
 import platform from "@/platform";
 import type { OpenFileOptions } from "@/platform/common/open-file";
 import { formatKeyDecoration } from "@/utils/shortcut";
+import { nameTimeUnit } from "@/utils/time-unit";
 import { canCaptureScreen, captureAndCutScreenImage } from "./capture-to-chat";
 import { findChat, joinMenus, type MenuEntries, perform } from "./menu-helper";
 
@@ -240,7 +241,8 @@ function describeBulletin(settings: UserConfig, { gid }: Chat): object {
   const pending = settings.getChatBulletinSetting(gid);
   if (!pending) return {};
   const { type, duration, unit } = pending;
-  const content = `${lang.string(`chat.bulletin.type.${type}`)} ${duration} ${lang.string(`common.time.${unit}`)}`;
+  const period = `${duration} ${nameTimeUnit(unit, duration, lang.name)}`;
+  const content = `${lang.string(`chat.bulletin.type.${type}`)} ${period}`;
   return { className: "pill warning-pale text-warning", content };
 }
 

@@ -3,6 +3,7 @@ import InputControl from "@/components/input-control";
 import RadioGroup from "@/components/radio-group";
 import SelectBox from "@/components/select-box";
 import type { ChatBulletinSetting } from "@/core/profile/user-config";
+import { nameTimeUnit } from "@/utils/time-unit";
 import useLang from "@/views/common/use-lang";
 import "./chat-bulletin-setting.css";
 
@@ -25,10 +26,10 @@ export default function ChatBulletinSettingForm({
   setting,
   onChange,
 }: ChatBulletinSettingFormProps) {
-  const [lang] = useLang();
+  const [lang, langName] = useLang();
   const id = useId();
   const [held, setHeld] = useState(setting);
-  const { type, unit } = held;
+  const { type, duration, unit } = held;
   const change = (changes: Partial<ChatBulletinSetting>): void => {
     const next = { ...held, ...changes };
     setHeld(next);
@@ -57,7 +58,7 @@ export default function ChatBulletinSettingForm({
       />
       <SelectBox
         value={unit}
-        options={UNITS.map((value) => ({ value, label: lang.string(`common.time.${value}`) }))}
+        options={UNITS.map((value) => ({ value, label: nameTimeUnit(value, duration, langName) }))}
         selectProps={{ "aria-label": lang.string("chat.bulletin.expiryDate") }}
         onChange={(value) => change({ unit: UNITS.find((name) => name === value) ?? unit })}
       />

@@ -6,7 +6,7 @@ import { classes } from "@/utils/html-helper";
 import { getPageZoom } from "@/utils/page-zoom";
 import { toBitmap } from "@/utils/vector-picture";
 import Icon from "./icon";
-import { showMessager } from "./messager";
+import { showToast } from "./messager";
 import "./cropper.css";
 
 export interface ImgCropperHandle {
@@ -79,7 +79,7 @@ export function ImgCropper({
       return;
     }
     toBitmap(next).then(setAddress, () => {
-      showMessager(lang.string("error.CANNOT_HANDLE_IMAGE"), { type: "danger", autoHide: true });
+      showToast(lang.string("error.CANNOT_HANDLE_IMAGE"), { type: "danger", autoHide: true });
     });
   };
   useImperativeHandle(ref, () => ({ setImage, cropperRef }));

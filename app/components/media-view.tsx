@@ -4,7 +4,7 @@ import lang from "@/core/lang";
 import { classes } from "@/utils/html-helper";
 import Icon from "./icon";
 import Image from "./image";
-import { showMessager } from "./messager";
+import { showToast } from "./messager";
 import { pressable } from "./pressable";
 
 export type MediaType = "image" | "video" | "audio";
@@ -114,7 +114,7 @@ function Player({ mediaType, source, sourceType, controls, hint, brokenMessage }
   if (mediaType === "audio") return <audio {...shared}>{content}</audio>;
   const checkFrames = ({ currentTarget }: SyntheticEvent<HTMLVideoElement>) => {
     if (currentTarget.getVideoPlaybackQuality().totalVideoFrames > 0) return;
-    showMessager(lang.string("file.cannotPreviewTheFile"), { type: "warning", autoHide: true });
+    showToast(lang.string("file.cannotPreviewTheFile"), { type: "warning", autoHide: true });
     setProblem("no-frames");
   };
   return (

@@ -33,6 +33,8 @@ export interface MessagerOptions extends Omit<DisplayLayerProps, "onAction"> {
   position?: string;
   /** In milliseconds; true means 5 seconds. */
   autoHide?: number | boolean;
+  /** Hides the toast with the next click outside it, which also has its usual effect. */
+  hideOnClick?: boolean;
   closeButton?: boolean;
   actions?: readonly MessagerAction[];
   onAction?: (action: MessagerAction, event: MouseEvent<HTMLElement>) => unknown;
@@ -55,6 +57,22 @@ function startTimer(id: string, autoHide: number | boolean | undefined): void {
     id,
     setTimeout(() => displayHide(id), delay),
   );
+}
+
+/** Ids of the toasts with `hideOnClick`. */
+const passing = new Set<string>();
+
+function hidePassing({ target }: PointerEvent): void {
+  for (const id of passing) {
+    if (!document.getElementById(id)?.contains(target as Node)) displayHide(id);
+  }
+}
+
+function setHideOnClick(id: string, hidesOnClick: boolean): void {
+  if (hidesOnClick) passing.add(id);
+  else passing.delete(id);
+  // Adding the same listener again has no effect.
+  if (hidesOnClick) document.addEventListener("pointerdown", hidePassing, true);
 }
 
 function renderBody(message: ReactNode, content: ReactNode, icon: IconContent): ReactNode {
@@ -124,6 +142,7 @@ export function showMessager(
     icon,
     position = "top",
     autoHide,
+    hideOnClick = false,
     closeButton = true,
     actions = [],
     onAction,
@@ -146,6 +165,7 @@ export function showMessager(
     if (result !== false) displayHide(id);
   };
   startTimer(id, autoHide);
+  setHideOnClick(id, hideOnClick);
   return displayShow(
     {
       role: type === "danger" || type === "warning" ? "alert" : "status",
@@ -164,13 +184,26 @@ export function showMessager(
       ),
       plugName: "messager",
       onHidden(shown) {
-        if (shown.isGone) stopTimer(id);
+        if (shown.isGone) {
+          stopTimer(id);
+          passing.delete(id);
+        }
         onHidden?.(shown);
       },
     },
     callback,
   );
 }
+
+/**
+ * Shows a toast that doesn't take any click from the page. Without `autoHide` it goes with the next
+ * one.
+ */
+export const showToast = (
+  message: ReactNode,
+  options: MessagerOptions = {},
+): ReturnType<typeof displayShow> =>
+  showMessager(message, { backdrop: false, hideOnClick: !options.autoHide, ...options });
 
 const Messager = { show: showMessager, hide: displayHide, remove: displayRemove };
 export default Messager;

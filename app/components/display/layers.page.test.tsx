@@ -4,7 +4,7 @@ import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vi
 import { page, userEvent } from "vitest/browser";
 import { showContextMenu } from "@/components/context-menu";
 import HotkeyInputControl from "@/components/hotkey-input-control";
-import { showMessager } from "@/components/messager";
+import { showMessager, showToast } from "@/components/messager";
 import {
   confirmOnEnter,
   disableModalAction,
@@ -355,6 +355,17 @@ test("a toast doesn't take the focus, and showing it again restarts its timer", 
   expect(document.getElementById("toast")?.textContent).toContain("Sent");
   showMessager("Sent", { id: "toast", autoHide: 10 });
   await gone("toast");
+});
+
+test("a click beside a toast of the client reaches the page, and hides the toast if it has no timer", async () => {
+  showToast("Not sent", { id: "toast" });
+  showToast("Copied", { id: "timed", autoHide: true });
+  await shown("toast");
+  await shown("timed");
+  await userEvent.click(field);
+  expect(document.activeElement).toBe(field);
+  await gone("toast");
+  expect(isShown("timed")).toBe(true);
 });
 
 test("a toast reports each action; its close button always hides it", async () => {

@@ -1,5 +1,5 @@
 /** Starts and joins meetings. Also exports the requests about meetings. */
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { isRefusal } from "@/core/im/chat-messages-store/request-failures";
 import { lang } from "@/core/lang";
 import { isUserOnline } from "@/core/profile";
@@ -25,7 +25,7 @@ import { leaveMeeting, openJitsiWindow } from "./open-jitsi-window";
 export * from "./conference-requests";
 
 const showError = (text: string) =>
-  showMessager(text, { type: "danger", icon: "alert", autoHide: false });
+  showToast(text, { type: "danger", icon: "alert", autoHide: false });
 
 /** A user can only be in one meeting. If one is open, shows it and returns true. */
 export function refuseSecondConference(): boolean {
@@ -105,8 +105,8 @@ async function plan(options: NewConferenceOptions): Promise<boolean> {
     showError(lang.string("conference.message.createFail"));
     return false;
   }
-  const toast = { type: "info", autoHide: true, backdrop: false } as const;
-  showMessager(lang.string("conference.appointment.success"), toast);
+  const toast = { type: "info", autoHide: true } as const;
+  showToast(lang.string("conference.appointment.success"), toast);
   return true;
 }
 

@@ -1,6 +1,6 @@
 /** Actions for files and pictures, for context menus and buttons. */
 import type { LayerCallback } from "@/components/display";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import config from "@/config";
 import { executeCommand, isRegisteredCommand } from "@/core/commander";
 import {
@@ -52,7 +52,7 @@ export interface FileMenuOptions {
 
 const fail = (error: unknown): void => {
   console.warn("The action of a file's menu item has failed.", error);
-  showMessager(lang.error(error), { type: "danger" });
+  showToast(lang.error(error), { type: "danger" });
 };
 
 const perform = (run: () => unknown): void => {
@@ -205,7 +205,7 @@ async function tryCopyImage(file: FileData): Promise<void> {
     await copyImage(file);
   } catch (error) {
     console.error("The picture can't be copied.", error);
-    showMessager(lang.error("CANNOT_HANDLE_IMAGE"), { type: "danger" });
+    showToast(lang.error("CANNOT_HANDLE_IMAGE"), { type: "danger" });
   }
 }
 
@@ -223,7 +223,7 @@ async function saveImage({ viewUrl, extName, name }: FileData): Promise<void> {
   const path = await platform.call("dialog.saveAsImageFromUrl", address, "", extName, name);
   if (!path) return;
   const showInFolder = () => platform.call("ui.showItemInFolder", path);
-  showMessager(lang.format("file.fileSavedAt.format", path), {
+  showToast(lang.format("file.fileSavedAt.format", path), {
     closeButton: false,
     autoHide: 2000,
     ...placeOverChat(),

@@ -2,7 +2,7 @@
  * User actions for files that are transferred directly between clients: accepting, refusing and
  * cancelling them.
  */
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { executeCommand } from "@/core/commander";
 import { lang } from "@/core/lang";
 import platform from "@/platform";
@@ -18,7 +18,7 @@ import {
 import { postTransferNotice, sendTransferSignal } from "./file-rtc-signals";
 
 const tellFailure = (error: unknown): void => {
-  showMessager(lang.error(error), { type: "danger", autoHide: true });
+  showToast(lang.error(error), { type: "danger", autoHide: true });
 };
 
 /**
@@ -78,7 +78,7 @@ async function choosePath({ name }: RTCTransferFile): Promise<string | null> {
   for (;;) {
     const path = await platform.call("dialog.showSaveDialog", { filename: name });
     if (!path || !isTaken(path)) return path;
-    showMessager(lang.string("file.rtc.pathTaken"), { type: "warning", autoHide: true });
+    showToast(lang.string("file.rtc.pathTaken"), { type: "warning", autoHide: true });
   }
 }
 

@@ -1,5 +1,5 @@
 /** Actions for files: save, open, show in folder and preview. */
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import {
   type CommandName,
   executeCommand,
@@ -56,11 +56,11 @@ declare module "@/core/commander" {
 }
 
 const warn = (text: string): void => {
-  showMessager(text, { type: "warning" });
+  showToast(text, { type: "warning" });
 };
 
 const fail = (text: string): void => {
-  showMessager(text, { type: "danger" });
+  showToast(text, { type: "danger" });
 };
 
 const codeOf = (error: unknown): unknown =>

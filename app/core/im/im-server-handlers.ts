@@ -2,7 +2,7 @@
  * Handlers for messages from the server about chats. They update the stores before the request that
  * caused the message resolves.
  */
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { showAlert } from "@/components/modal";
 import config from "@/config";
 import { executeCommand, isRegisteredCommand } from "@/core/commander";
@@ -237,7 +237,7 @@ export const imServerHandlers: SocketHandlers = {
     { event: GroupManagementEvent.chatArchive, affectsUnread: true },
   ),
   chatRename: withRefusal(
-    (text) => showMessager(text, { type: "info" }),
+    (text) => showToast(text, { type: "info" }),
     onChange(
       (chat, { name }) => {
         chat.name = String(name ?? "");

@@ -1,5 +1,5 @@
 /** Commands for links, menus and extensions that work in every window. */
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { type CommandContext, registerCommand } from "@/core/commander";
 import { showContextMenu } from "@/core/context-menu";
 import { lang } from "@/core/lang";
@@ -75,7 +75,7 @@ async function openExternally(url: string): Promise<void> {
     await platform.call("ui.openExternal", url);
   } catch (error) {
     console.warn("The address could not be opened in another program.", error);
-    showMessager(lang.error("LINK_NOT_OPENED"), { type: "danger" });
+    showToast(lang.error("LINK_NOT_OPENED"), { type: "danger" });
   }
 }
 

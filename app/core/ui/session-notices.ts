@@ -1,6 +1,6 @@
 /** Informs the user about the end of the session, and records which window uses which account. */
 import { displayHide } from "@/components/display";
-import { type MessagerAction, showMessager } from "@/components/messager";
+import { type MessagerAction, showToast } from "@/components/messager";
 import config from "@/config";
 import { asStop, events, type Stop } from "@/core/events";
 import { lang } from "@/core/lang";
@@ -51,7 +51,7 @@ function changeLoginedUsers(change: (users: Record<string, unknown>) => void): v
 
 /** Shows why the session has ended, until the user closes the message or logs in again. */
 export function tellSessionEnd(error: unknown, actions: readonly MessagerAction[] = []): void {
-  showMessager(lang.error(error), {
+  showToast(lang.error(error), {
     id: SESSION_END,
     rootClassName: "message-kickoff-confirm",
     type: "danger",
@@ -73,7 +73,7 @@ function welcome(user: User, error: unknown, isReconnect: boolean): void {
   if (error) return;
   displayHide(SESSION_END);
   if (!isReconnect && config.ui.showDailySignMessage && user.isFirstSignedToday) {
-    showMessager(lang.string("login.signed"), {
+    showToast(lang.string("login.signed"), {
       type: "success",
       icon: "calendar-check",
       autoHide: true,
@@ -86,7 +86,7 @@ function welcome(user: User, error: unknown, isReconnect: boolean): void {
 
 /** Shown because the account's data will be missing at the next start. */
 function tellUnsaved(): void {
-  showMessager(lang.error("USER_DATA_PATH_DENY"), { type: "danger" });
+  showToast(lang.error("USER_DATA_PATH_DENY"), { type: "danger" });
 }
 
 function logInAgain(user: User): void {

@@ -1,5 +1,5 @@
 /** Applies themes to the main window. Other windows only follow their scheme, such as "dark". */
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { asStop, type Stop } from "@/core/events";
 import { lang } from "@/core/lang";
 import { getThemeExt, getThemeExts, onExtensionChange } from "@/exts/exts";
@@ -72,7 +72,7 @@ function markTheme(theme: Theme | undefined): void {
 
 function reportFailure({ extension, styleFile }: Theme): void {
   extension.addError("theme", `The stylesheet can't be loaded: ${styleFile}`, true);
-  showMessager(lang.error("THEME_NOT_LOADED"), { type: "danger" });
+  showToast(lang.error("THEME_NOT_LOADED"), { type: "danger" });
 }
 
 function findStylesheet(theme: Theme): ThemeStylesheet | undefined {

@@ -1,5 +1,5 @@
 /** What menus and buttons do with extensions, with the messages for the user. */
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { showConfirm } from "@/components/modal";
 import { executeCommand } from "@/core/commander";
 import { lang } from "@/core/lang";
@@ -18,10 +18,9 @@ declare module "@/core/commander" {
   }
 }
 
-const showSuccess = (text: string): unknown =>
-  showMessager(text, { type: "success", autoHide: true, backdrop: false });
+const showSuccess = (text: string): unknown => showToast(text, { type: "success", autoHide: true });
 
-const showFailure = (text: string): unknown => showMessager(text, { type: "danger" });
+const showFailure = (text: string): unknown => showToast(text, { type: "danger" });
 
 /** Lets the user choose a package and installs it. */
 export function installExtension(devMode = false): void {

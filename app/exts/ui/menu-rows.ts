@@ -1,5 +1,5 @@
 /** Menus as tables. Each row says when it is offered. */
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import type { MaybeMenuEntry } from "@/core/context-menu";
 import { lang } from "@/core/lang";
 
@@ -16,7 +16,7 @@ async function run<Subject>(click: (subject: Subject) => unknown, subject: Subje
   try {
     await click(subject);
   } catch (error) {
-    showMessager(lang.error(error), { type: "danger" });
+    showToast(lang.error(error), { type: "danger" });
   }
 }
 

@@ -1,6 +1,6 @@
 import { type ChangeEvent, useEffect, useState } from "react";
 import Icon from "@/components/icon";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { fileToBase64 } from "@/utils/file-helper";
 import { toBitmap } from "@/utils/vector-picture";
 import { ChatAvatarCommon } from "@/views/chats/chat-avatar";
@@ -29,7 +29,7 @@ export default function ChatImageAvatarSettings({
       // Reject files that aren't pictures, whatever their extension says.
       showImgCropperDialog(await toBitmap(base64), setImgUrl);
     } catch {
-      showMessager(lang.error("CANNOT_HANDLE_IMAGE"), { type: "danger", autoHide: true });
+      showToast(lang.error("CANNOT_HANDLE_IMAGE"), { type: "danger", autoHide: true });
     }
   }
   return (

@@ -1,5 +1,5 @@
 /** Invites people to a meeting, either with a message in their chats or with a call. */
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { conferenceGetByNumber, inviteConference } from "@/core/conference/conference-api";
 import { chatsStore } from "@/core/im/chats-store";
 import { createShareConferenceMessage } from "@/core/im/im-server/message-builders";
@@ -19,7 +19,7 @@ export async function showShareConferenceDialog(
   if (gids.length === 0) return;
   if (!isUserOnline()) {
     // Otherwise, each chat would show a failed invitation.
-    showMessager(lang.string("chat.message.cannotSendOnOffline"), { type: "danger" });
+    showToast(lang.string("chat.message.cannotSendOnOffline"), { type: "danger" });
     return;
   }
   const chats = chatsStore.getChats(gids).flatMap((chat) => chat ?? []);

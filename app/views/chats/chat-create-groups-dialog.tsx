@@ -1,5 +1,5 @@
 import type { LayerCallback } from "@/components/display";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { askInDialog } from "@/components/modal";
 import type { Chat } from "@/core/im/chat";
 import { setActiveChat } from "@/core/im/chat-active-state";
@@ -10,7 +10,7 @@ import { ChatCreateGroupsInfo, type GroupData, type GroupExtras } from "./chat-c
 const ID = "app-chat-create-groups-dialog";
 
 const tell = (error: unknown): void => {
-  showMessager(lang.error(error), { type: "danger" });
+  showToast(lang.error(error), { type: "danger" });
 };
 
 async function createGroup(

@@ -1,7 +1,7 @@
 /** Dialog for sending source code to a chat. */
 import { createRef, useEffect } from "react";
 import { displayHide, type LayerCallback } from "@/components/display";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { showModal } from "@/components/modal";
 import { ChatMenuType } from "@/constants";
 import { asStop } from "@/core/events";
@@ -44,7 +44,7 @@ async function send(content: CodeContent, { gid }: Chat): Promise<boolean> {
     await Promise.race([sendCodeMessage(content, { gid }), delay(0)]);
   } catch (error) {
     const text = error instanceof Error ? error.message : lang.error(error);
-    showMessager(text, { type: "danger" });
+    showToast(text, { type: "danger" });
     return false;
   }
   setActiveChat(gid, { menu: ChatMenuType.recents });

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import type { Chat } from "@/core/im/chat";
 import { chatsStore } from "@/core/im/chats-store";
 import { lang } from "@/core/lang";
@@ -20,7 +20,7 @@ export default function usePublicChats(isShown = true) {
     };
     chatsStore.fetchPublicChats().then(
       (list) => end(() => setChats(list)),
-      (error: unknown) => end(() => showMessager(lang.error(error), { type: "danger" })),
+      (error: unknown) => end(() => showToast(lang.error(error), { type: "danger" })),
     );
     return () => {
       isWanted = false;

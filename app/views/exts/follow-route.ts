@@ -1,5 +1,5 @@
 /** Opens the app that the window's route names. */
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { lang } from "@/core/lang";
 import { getRoutePath, getRoutePathArray, replaceRoutePath } from "@/core/ui/router";
 import { getAppExt } from "@/exts/exts";
@@ -27,7 +27,7 @@ function isShown({ id, params }: AppRoute): boolean {
 
 function showMissing(id: string): void {
   replaceRoutePath(getDefaultOpenedApp()?.baseRoutePath ?? HOME);
-  showMessager(lang.format("exts.appNotFound.format", id), {
+  showToast(lang.format("exts.appNotFound.format", id), {
     type: "warning",
     position: "center",
     autoHide: true,

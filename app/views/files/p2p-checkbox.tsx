@@ -1,7 +1,7 @@
 import { useState } from "react";
 import Checkbox from "@/components/checkbox";
 import Icon from "@/components/icon";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { setLocalConfig } from "@/core/local-config";
 import { getAllUserConfig } from "@/core/profile";
 import useLang from "@/views/common/use-lang";
@@ -29,7 +29,7 @@ export default function P2pCheckbox({ isSizeLimit = false, canUseP2p = true }: P
       setChecked(checked);
     } catch (error) {
       console.warn("The choice could not be saved on this computer.", error);
-      showMessager(lang.error("USER_DATA_PATH_DENY"), { type: "danger" });
+      showToast(lang.error("USER_DATA_PATH_DENY"), { type: "danger" });
     }
   };
   const label = lang.string(isSizeLimit ? "file.upload.p2p.always" : "file.upload.p2p.label");

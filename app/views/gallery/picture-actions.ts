@@ -1,5 +1,5 @@
 /** Actions for the picture in the viewer. */
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { lang } from "@/core/lang";
 import platform from "@/platform";
 
@@ -16,21 +16,21 @@ function toPlainAddress(src: string): string {
 }
 
 /** The user can continue browsing while the notice is shown. */
-const NOTICE = { type: "success", autoHide: true, backdrop: false } as const;
+const NOTICE = { type: "success", autoHide: true } as const;
 
 async function attempt(action: () => Promise<unknown>): Promise<void> {
   try {
     await action();
   } catch (error) {
     console.error("The action for the picture has failed.", error);
-    showMessager(lang.error(error), { type: "danger" });
+    showToast(lang.error(error), { type: "danger" });
   }
 }
 
 export const copyPicture = (src: string): Promise<void> =>
   attempt(async () => {
     await platform.call("clipboard.writeImageFromUrl", toPlainAddress(src));
-    showMessager(lang.string("common.copied"), NOTICE);
+    showToast(lang.string("common.copied"), NOTICE);
   });
 
 /** @param name file name; by default that of the URL */
@@ -44,7 +44,7 @@ export const savePicture = (src: string, name?: string): Promise<void> =>
       name,
     );
     if (!path) return;
-    showMessager(lang.format("file.fileSavedAt.format", path), {
+    showToast(lang.format("file.fileSavedAt.format", path), {
       ...NOTICE,
       actions: [
         {

@@ -4,7 +4,7 @@ import Checkbox from "@/components/checkbox";
 import { displayHide } from "@/components/display";
 import Icon from "@/components/icon";
 import InputControl, { type InputControlHandle } from "@/components/input-control";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { showConfirm } from "@/components/modal";
 import config from "@/config";
 import { showContextMenu } from "@/core/context-menu";
@@ -288,7 +288,7 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
     }
     this.changeLDAP(value);
     // Confirm the change, because no dialog is shown the second time.
-    if (value && !isAsking) showMessager(lang.string("login.ldap.turnedOn"), { autoHide: true });
+    if (value && !isAsking) showToast(lang.string("login.ldap.turnedOn"), { autoHide: true });
   };
 
   private askForOpenConnection(): Promise<boolean> {

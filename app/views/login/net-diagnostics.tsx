@@ -1,6 +1,6 @@
 import { Component, createRef, type HTMLAttributes } from "react";
 import Button from "@/components/button";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import Spinner from "@/components/spinner";
 import config from "@/config";
 import { lang } from "@/core/lang";
@@ -117,7 +117,7 @@ export default class NetDiagnostics extends Component<NetDiagnosticsProps, NetDi
       await platform.call("dialog.showSaveFileDialog", this.getDiagnoseLogs(), { filename });
     } catch (error) {
       console.warn("The diagnosis could not be saved.", error);
-      showMessager(lang.error(error), { type: "danger", icon: "alert" });
+      showToast(lang.error(error), { type: "danger", icon: "alert" });
     }
   };
 

@@ -1,5 +1,5 @@
 import type { LayerCallback } from "@/components/display";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import type { CommandContext } from "@/core/commander";
 import { getActiveChatGid } from "@/core/im/chat-active-state";
 import { sendContentToChat } from "@/core/im/send-box-bridge";
@@ -24,7 +24,7 @@ export function askForAnswers(
   }
   const cgid = getActiveChatGid();
   if (!cgid || !hasSendBox(cgid)) {
-    showMessager(lang.string("chat.committers.blocked"), { type: "warning", autoHide: true });
+    showToast(lang.string("chat.committers.blocked"), { type: "warning", autoHide: true });
     return;
   }
   const messageID = targetElement?.closest(".app-message-bubble")?.getAttribute("data-id") ?? null;

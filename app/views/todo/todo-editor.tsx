@@ -1,7 +1,7 @@
 import { useId, useState } from "react";
 import Button from "@/components/button";
 import InputControl from "@/components/input-control";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { showAlert } from "@/components/modal";
 import SelectBox from "@/components/select-box";
 import { useLang } from "@/core/lang/lang-context";
@@ -45,7 +45,7 @@ export default function TodoEditor({ defaultTodo, onRequestClose }: TodoEditorPr
     setSaving(true);
     try {
       if (isSaved(await createTodo(todo))) {
-        showMessager(lang.string("todo.createSuccess"), { type: "success", autoHide: true });
+        showToast(lang.string("todo.createSuccess"), { type: "success", autoHide: true });
         onRequestClose?.();
         return;
       }

@@ -157,7 +157,7 @@ test("only one offer at a time is possible, and a failed one doesn't count", asy
   expect((await offer(createFile()))[0]).toBe(first);
   expect(typesOf(heard)).toEqual(["send-files-request"]);
   expect(notices).toEqual(["readToReceive", "readToReceive"]);
-  expect(vi.mocked(messager.showMessager)).toHaveBeenCalledTimes(2);
+  expect(vi.mocked(messager.showToast)).toHaveBeenCalledTimes(2);
 });
 
 const chooses = (...paths: (string | null)[]) => {

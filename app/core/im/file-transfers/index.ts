@@ -2,7 +2,7 @@
  * Offers files to the other member of a one-to-one chat, and handles the signals between the two
  * clients.
  */
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { asStop, type Stop } from "@/core/events";
 import { dropReceivingFile, endTransfers, loseReceivingFiles } from "@/core/files/file-rtc-actions";
 import { fileRTCReceiveManager, fileRTCSendManager } from "@/core/files/file-rtc-managers";
@@ -74,7 +74,7 @@ export async function sendFilesByRTC(files: readonly File[], chat: Chat): Promis
   // Reading can take long enough for another account to log in.
   if (!user || getCurrentUser() !== user) return;
   if (obstacle) {
-    showMessager(obstacle, { type: "warning", autoHide: !chat.isOne2One });
+    showToast(obstacle, { type: "warning", autoHide: !chat.isOne2One });
     return;
   }
   const offered = files.map((file) => toTransferFile(file, user.id, theOtherMemberID));
@@ -84,7 +84,7 @@ export async function sendFilesByRTC(files: readonly File[], chat: Chat): Promis
       files: offered.map((file) => [file.id, toOffer(file)] as const),
     });
   } catch (error) {
-    showMessager(lang.error(error), { type: "danger", autoHide: true });
+    showToast(lang.error(error), { type: "danger", autoHide: true });
     return;
   }
   fileRTCSendManager.setSendingFiles(gid, new Map(offered.map((file) => [file.id, file])));

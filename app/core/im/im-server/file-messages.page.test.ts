@@ -42,7 +42,7 @@ const sent = () =>
     if (method !== "messagesend") return [];
     return params[0].map(({ contentType, content }) => [contentType, content] as const);
   });
-const notices = () => vi.mocked(messager.showMessager).mock.calls.map(([text]) => text);
+const notices = () => vi.mocked(messager.showToast).mock.calls.map(([text]) => text);
 
 async function paint(size: number, type = "image/png"): Promise<File> {
   const canvas = new OffscreenCanvas(4, 2);
@@ -103,7 +103,7 @@ test.each([
   const items = file ? getFileMenuItems(file) : [];
   expect(items.map(({ key }) => key)).toEqual(["reupload", "dismiss"]);
   vi.mocked(net.uploadFile).mockResolvedValue({ id: 7 });
-  vi.mocked(messager.showMessager).mockClear();
+  vi.mocked(messager.showToast).mockClear();
   // A double click.
   items[0]?.onClick();
   items[0]?.onClick();

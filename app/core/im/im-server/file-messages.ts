@@ -1,5 +1,5 @@
 /** Sends files and pictures: uploads the content, then sends a message with its description. */
-import { type MessagerOptions, showMessager } from "@/components/messager";
+import { type MessagerOptions, showToast } from "@/components/messager";
 import { FileData, type FileSource } from "@/core/files/file-data";
 import { FILE_BROAD_MESSAGE_TYPES } from "@/core/files/file-rtc-model";
 import {
@@ -31,11 +31,11 @@ import {
 const INLINE_SIZE = 10_240;
 
 const warn = (text: string, options: MessagerOptions = {}): void => {
-  showMessager(text, { type: "warning", ...options });
+  showToast(text, { type: "warning", ...options });
 };
 
 const fail = (text: string): void => {
-  showMessager(text, { type: "danger" });
+  showToast(text, { type: "danger" });
 };
 
 /** Shows an error if the file is too large for the server. */
@@ -91,7 +91,7 @@ const wasCancelled = (error: unknown): boolean =>
  */
 function tellFailedUpload(error: unknown): void {
   const text = `${lang.string("file.uploadFailed")} (${lang.error(error)})`;
-  showMessager(text, { type: "danger", backdrop: false, autoHide: true });
+  showToast(text, { type: "danger", autoHide: true });
 }
 
 /**

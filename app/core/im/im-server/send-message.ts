@@ -1,6 +1,6 @@
 /** Sends messages. They are shown immediately and marked if sending fails. */
 
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { events } from "@/core/events";
 import { Chat } from "@/core/im/chat";
 import { BULLETIN_TYPES, ChatMessage, CONTENT_TYPES, TYPES } from "@/core/im/chat-message";
@@ -221,7 +221,7 @@ export async function sendInlineImageMessage(
   try {
     message = await createInlineImageMessage(file, chat);
   } catch (error) {
-    showMessager(lang.error("CANNOT_HANDLE_IMAGE"), { type: "danger" });
+    showToast(lang.error("CANNOT_HANDLE_IMAGE"), { type: "danger" });
     console.warn("Cannot get image information", file, error);
     return;
   }

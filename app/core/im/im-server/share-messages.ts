@@ -3,7 +3,7 @@
  * source.
  */
 import { displayHide } from "@/components/display";
-import { showMessager } from "@/components/messager";
+import { showMessager, showToast } from "@/components/messager";
 import { executeCommand } from "@/core/commander";
 import type { Chat } from "@/core/im/chat";
 import { ChatMessage } from "@/core/im/chat-message";
@@ -81,9 +81,9 @@ function keepForwardable<Content extends ShareableContent>(contents: readonly Co
   const present = contents.filter((content) => !isRecalled(content));
   const kept = present.filter((content) => !isEditable(content));
   if (kept.length < present.length) {
-    showMessager(lang.string("file.collabora.forwardWarning"), { type: "warning" });
+    showToast(lang.string("file.collabora.forwardWarning"), { type: "warning" });
   } else if (kept.length === 0 && contents.length > 0) {
-    showMessager(lang.string("chat.message.deleted"), { type: "warning" });
+    showToast(lang.string("chat.message.deleted"), { type: "warning" });
   }
   return kept;
 }

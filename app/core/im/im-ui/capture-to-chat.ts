@@ -1,5 +1,5 @@
 /** Takes screenshots and inserts them into a chat's send box. */
-import { type MessagerOptions, showMessager } from "@/components/messager";
+import { type MessagerOptions, showToast } from "@/components/messager";
 import { getActiveChatGid, setActiveChat } from "@/core/im/chat-active-state";
 import { sendContentToChat } from "@/core/im/send-box-bridge";
 import { lang } from "@/core/lang";
@@ -22,7 +22,7 @@ function explainPermission(skipCheck: () => unknown): void {
     },
     { label: "Skip Permission Check", click: () => void skipCheck() },
   ];
-  showMessager(lang.string("conference.shareScreen.noPermission"), { type: "danger", actions });
+  showToast(lang.string("conference.shareScreen.noPermission"), { type: "danger", actions });
 }
 
 const readAddress = (image: unknown): string | undefined => {

@@ -1,5 +1,5 @@
 /** Notifies the user that the saved messages were lost, and offers to download them again. */
-import { showMessager } from "@/components/messager";
+import { showMessager, showToast } from "@/components/messager";
 import { showContextMenu } from "@/core/context-menu";
 import { onLostDatabase } from "@/core/db";
 import type { Stop } from "@/core/events";
@@ -13,7 +13,7 @@ function tellEndOfDownload(): void {
   const id = onFinishFetchingHistory(({ progress }) => {
     offFetchingHistoryEvent(id);
     if (progress < 100) return;
-    showMessager(lang.string("chats.history.fetchFinish"), { type: "success", autoHide: true });
+    showToast(lang.string("chats.history.fetchFinish"), { type: "success", autoHide: true });
   });
 }
 

@@ -1,5 +1,5 @@
 /** Helpers for the menus of chats and messages. */
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import {
   type CommandArgs,
   type CommandName,
@@ -47,7 +47,7 @@ export async function perform<Answer>(
     console.warn("The action of a menu item has failed.", error);
     if (error === undefined || (!tellsRefusal && isRefusal(error))) return undefined;
     const text = lang.error(isUserOnline() ? error : "SOCKET_CLOSE_ABNORMAL");
-    showMessager(text, { type: "danger", autoHide: true });
+    showToast(text, { type: "danger", autoHide: true });
     return undefined;
   }
 }

@@ -2,7 +2,7 @@
 import { displayHide } from "@/components/display";
 import { convertEmojiToString, decodeEmojiMessage } from "@/components/emoji";
 import { getPictureAddress } from "@/components/guarded-picture";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import config from "@/config";
 import { executeCommand, isRegisteredCommand } from "@/core/commander";
 import type { Conference } from "@/core/conference/conference";
@@ -275,7 +275,7 @@ export function createConferenceCardMenu({ conference }: MenuContext): MenuEntri
       click() {
         const text = spaceOut(number);
         copyText(text);
-        showMessager(lang.format("common.copyConferenceNumber.messager", text), { autoHide: 2400 });
+        showToast(lang.format("common.copyConferenceNumber.messager", text), { autoHide: 2400 });
       },
     },
     join && {

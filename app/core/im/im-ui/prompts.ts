@@ -1,5 +1,5 @@
 /** Dialogs that ask the user before a chat or category is changed. */
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { showAlert, showConfirm, showPrompt } from "@/components/modal";
 import { confirmWith } from "@/components/modal-actions";
 import { events } from "@/core/events";
@@ -103,7 +103,7 @@ export async function renameChatCategory(
 
 export async function chatExitConfirm(chat: Chat, isOwner = false): Promise<void> {
   if (isOwner && !chat.isDismissed) {
-    showMessager(lang.string("chat.group.exitTip"), { type: "warning" });
+    showToast(lang.string("chat.group.exitTip"), { type: "warning" });
     return;
   }
   const question = lang.format("chat.group.exitConfirm", chat.name);

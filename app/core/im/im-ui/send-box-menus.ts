@@ -1,7 +1,7 @@
 /** Toolbar and menus of the send box. */
 import type { LayerCallback } from "@/components/display";
 import { convertEmojiToString, type EmojiItem } from "@/components/emoji";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { showConfirm } from "@/components/modal";
 import type { PopoverPosition } from "@/components/popover";
 import config from "@/config";
@@ -164,7 +164,7 @@ export function createFileServerContextMenuItems(chat: Chat): MenuEntries {
     if (isOne2OneChatOnline(chat)) chooseFile("", (file) => sendFilesByRTC?.([file], chat));
     else {
       const text = lang.string("chat.sendbox.toolbar.file.online.offlinewarning");
-      showMessager(text, { type: "warning" });
+      showToast(text, { type: "warning" });
     }
   };
   return [

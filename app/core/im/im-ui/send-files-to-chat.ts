@@ -3,7 +3,7 @@
  * into the box. Other files are uploaded or transferred directly between the clients after a
  * confirmation.
  */
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { executeCommand } from "@/core/commander";
 import { FileData } from "@/core/files/file-data";
 import { checkUploadFileSize } from "@/core/files/files-network";
@@ -62,7 +62,7 @@ function warn({ hasUntyped, hasEmpty }: SortedFiles, hasTooLarge: boolean): void
     hasEmpty && lang.error("UPLOAD_FILE_IS_ZERO_SIZE"),
     hasTooLarge && lang.format("error.UPLOAD_FILE_IS_TOO_LARGE", limit),
   ];
-  for (const text of texts) if (text) showMessager(text, { type: "warning" });
+  for (const text of texts) if (text) showToast(text, { type: "warning" });
 }
 
 const upload = (files: readonly File[], chat: Chat): void => {

@@ -1,4 +1,4 @@
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { isActiveChat } from "@/core/im/chat-active-state";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
@@ -11,7 +11,7 @@ import { hasSendBox } from "@/views/chats/chat-sendbox/has-send-box";
 import type { ChatControls } from ".";
 
 const complain = (text: string): void => {
-  showMessager(text, { type: "danger", icon: "alert" });
+  showToast(text, { type: "danger", icon: "alert" });
 };
 
 async function resend(message: ChatMessage): Promise<void> {

@@ -1,5 +1,5 @@
 import type { LayerCallback } from "@/components/display";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { getOne2OneChatGid } from "@/core/im/chat-helper";
 import { openChatToWrite } from "@/core/im/send-box-bridge";
 import { lang } from "@/core/lang";
@@ -27,7 +27,7 @@ export async function showCreateChatDialog(
   try {
     await showChatCreateGroupsDialog(members);
   } catch (error) {
-    showMessager(lang.error(error), { type: "danger" });
+    showToast(lang.error(error), { type: "danger" });
   }
 }
 

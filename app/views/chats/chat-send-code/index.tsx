@@ -8,7 +8,7 @@ import {
 } from "react";
 import { decodeEmojiMessage } from "@/components/emoji";
 import InputControl from "@/components/input-control";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import SelectBox from "@/components/select-box";
 import config from "@/config";
 import type { CodeContent } from "@/core/im/chat-message/contents";
@@ -77,7 +77,7 @@ export default function ChatSendCodePanel({ defaultValue = "", ref }: ChatSendCo
     const pasted = clipboardData.getData("text/plain").replaceAll("\r\n", "\n");
     const length = value.length - (selectionEnd - selectionStart) + pasted.length;
     if (length <= LONGEST) return;
-    showMessager(lang.format("chat.sendCode.cut", LONGEST), { type: "warning" });
+    showToast(lang.format("chat.sendCode.cut", LONGEST), { type: "warning" });
   }
   const languages = [
     { value: "", label: lang.string("chat.sendCode.defaultLanguage") },

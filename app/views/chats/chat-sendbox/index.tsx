@@ -11,7 +11,7 @@ import {
   useState,
 } from "react";
 import Button from "@/components/button";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import RichTextEditor, { type RichTextEditorHandle } from "@/components/rich-text-editor";
 import { ChatMenuType } from "@/constants";
 import { showContextMenu } from "@/core/context-menu";
@@ -79,7 +79,7 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
     const refusal = await sendDraft(draft, chat);
     if (!refusal) return;
     const text = refusal instanceof Error ? refusal.message : lang.error(refusal);
-    showMessager(text, { type: "danger" });
+    showToast(text, { type: "danger" });
   }
 
   const preview = useCallback((): void => {

@@ -3,7 +3,7 @@
  * is sent.
  */
 import type { JSONContent } from "@tiptap/core";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import type { RichTextEditorHandle } from "@/components/rich-text-editor";
 import { describeMention } from "@/components/rich-text-editor/mention-source";
 import { sendFilesToChat } from "@/core/im/im-ui/send-files-to-chat";
@@ -54,7 +54,7 @@ async function readAndInsert(editor: RichTextEditorHandle, files: readonly File[
       place?.insert(base64, name);
     } catch (error) {
       console.warn("A picture can't be read.", error);
-      showMessager(lang.error("CANNOT_HANDLE_IMAGE"), { type: "danger" });
+      showToast(lang.error("CANNOT_HANDLE_IMAGE"), { type: "danger" });
     }
   }
   place?.release();
@@ -109,7 +109,7 @@ const isFolder = async ({ path }: File): Promise<boolean> =>
 async function sendPastedFiles(files: readonly File[], gid: string): Promise<void> {
   const areFolders = await Promise.all(files.map(isFolder));
   if (!areFolders.includes(true)) await sendFilesToChat(files, gid);
-  else showMessager(lang.error("UPLOAD_FOLDER_NOT_SUPPORTED"), { type: "warning" });
+  else showToast(lang.error("UPLOAD_FOLDER_NOT_SUPPORTED"), { type: "warning" });
 }
 
 /** Collects files that are pasted together, so that the user confirms them only once. */

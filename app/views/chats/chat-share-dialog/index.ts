@@ -1,6 +1,6 @@
 /** Forwards one or several messages or a text to other chats. */
 import type { LayerCallback } from "@/components/display";
-import { showMessager } from "@/components/messager";
+import { showMessager, showToast } from "@/components/messager";
 import type { CommandContext } from "@/core/commander";
 import { Chat } from "@/core/im/chat";
 import { ChatMessage } from "@/core/im/chat-message";
@@ -29,7 +29,7 @@ async function pass(
 ): Promise<readonly ShareableContent[]> {
   if (!isUserOnline()) {
     // Otherwise, each chat would show failed messages.
-    showMessager(lang.string("chat.message.cannotSendOnOffline"), { type: "danger" });
+    showToast(lang.string("chat.message.cannotSendOnOffline"), { type: "danger" });
     return [];
   }
   const result = await shareToChats(content, chats, `chat.${way}.sending`);

@@ -51,7 +51,7 @@ test.each([
   drag("dragover", stage);
   drag("drop", await overlay());
   expect(sending.sendFilesToChat).toHaveBeenCalledTimes(sent);
-  expect(messager.showMessager).toHaveBeenCalledTimes(told);
+  expect(messager.showToast).toHaveBeenCalledTimes(told);
 });
 
 test("files dragged over the heading of a category aren't opened by the browser", async () => {

@@ -1,7 +1,7 @@
 import { type DragEvent, useEffect, useEffectEvent, useRef, useState } from "react";
 import EmojiIcon from "@/components/emoji-icon";
 import { useTimer } from "@/components/hooks/use-timer";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { getActiveChatGid } from "@/core/im/chat-active-state";
 import { chatsStore } from "@/core/im/chats-store";
 import { sendFilesToChat } from "@/core/im/im-ui/send-files-to-chat";
@@ -86,14 +86,14 @@ export default function ChatsDndContainer({ className }: ChatsDndContainerProps)
     const chat = chatsStore.peekCacheItem(getActiveChatGid() ?? "");
     const user = getCurrentUser();
     if (dropped.kind !== "nothing" && chat && user && isLockedFor(chat, user)) {
-      showMessager(describeLock(chat, user, lang), { type: "warning" });
+      showToast(describeLock(chat, user, lang), { type: "warning" });
     } else if (dropped.kind === "files") {
       sendFilesToChat(dropped.files).catch((error: unknown) => {
         console.error("Dropped files can't be sent.", error);
-        showMessager(lang.error(error), { type: "danger" });
+        showToast(lang.error(error), { type: "danger" });
       });
     } else if (dropped.kind === "folder") {
-      showMessager(lang.error("UPLOAD_FOLDER_NOT_SUPPORTED"), { type: "warning" });
+      showToast(lang.error("UPLOAD_FOLDER_NOT_SUPPORTED"), { type: "warning" });
     }
   };
   useWindowDrag({

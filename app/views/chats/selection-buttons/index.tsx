@@ -1,7 +1,7 @@
 import { useEffect, useRef } from "react";
 import Button from "@/components/button";
 import { isComposing } from "@/components/keys";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { executeCommand } from "@/core/commander";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
@@ -44,7 +44,7 @@ export default function SelectionButtons({ chosen, endMultiSelection }: Selectio
   const copy = (): void => {
     copyMessages(findMessages(chosen));
     endMultiSelection();
-    showMessager(lang.string("common.copied"), { type: "success", autoHide: true });
+    showToast(lang.string("common.copied"), { type: "success", autoHide: true });
   };
   const disabled = chosen.size === 0;
   return (

@@ -1,7 +1,7 @@
 /** Dialogs for changing the user's own account. */
 import type { ReactNode } from "react";
 import { displayHide, type LayerCallback } from "@/components/display";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { showModal } from "@/components/modal";
 import type { AccountFormProps } from "./account-form-buttons";
 
@@ -24,7 +24,7 @@ export function showAccountForm(
   const finish = (isChanged: boolean): void => {
     displayHide(id);
     if (!isChanged) return;
-    showMessager(successText, { type: "success", icon: "check-circle", autoHide: true });
+    showToast(successText, { type: "success", icon: "check-circle", autoHide: true });
   };
   return showModal(
     { id, className, title, actions: false, modal: true, content: renderForm(finish) },

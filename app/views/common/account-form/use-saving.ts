@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { lang } from "@/core/lang";
 
 export interface Saving {
@@ -45,7 +45,7 @@ export default function useSaving(vagueFailure: string): Saving {
       } catch (error) {
         const text = lang.error(error) || vagueFailure;
         if (isShown.current) setFailure(text);
-        else showMessager(text, { type: "danger", icon: "alert" });
+        else showToast(text, { type: "danger", icon: "alert" });
         return false;
       } finally {
         setSaving(false);

@@ -1,7 +1,7 @@
 import { createRef } from "react";
 import { ImgCropper, type ImgCropperHandle } from "@/components/cropper";
 import type { LayerCallback } from "@/components/display";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { showModal } from "@/components/modal";
 import { lang } from "@/core/lang";
 import platform from "@/platform";
@@ -30,7 +30,7 @@ export function showImgCropperDialog(
         ({ base64 }) => cropper.current?.setImage(base64),
         (error: unknown) => {
           console.warn("A picture can't be read.", error);
-          showMessager(lang.error("CANNOT_HANDLE_IMAGE"), { type: "danger" });
+          showToast(lang.error("CANNOT_HANDLE_IMAGE"), { type: "danger" });
         },
       );
     });

@@ -1,5 +1,5 @@
 import Button from "@/components/button";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { getAllLangList, lang, loadLanguage } from "@/core/lang";
 import { useLangName } from "@/core/lang/lang-context";
 import "./language-switcher.css";
@@ -7,7 +7,7 @@ import "./language-switcher.css";
 function switchTo(name: string): void {
   loadLanguage(name).catch((error: unknown) => {
     console.warn(`The language ${name} could not be loaded.`, error);
-    showMessager(lang.error(error), { type: "danger", icon: "alert" });
+    showToast(lang.error(error), { type: "danger", icon: "alert" });
   });
 }
 

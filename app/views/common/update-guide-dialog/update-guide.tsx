@@ -1,7 +1,7 @@
 import { type CSSProperties, type HTMLAttributes, useEffect, useState } from "react";
 import Button from "@/components/button";
 import EmojiIcon from "@/components/emoji-icon";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import { events } from "@/core/events";
 import { lang as texts } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
@@ -55,7 +55,7 @@ const ACTIONS: Readonly<Record<UpdateChoice, (close: Close) => unknown>> = {
   "update.closeAndDownloadInBackground": (close) => close(),
   "update.restartToCompleteUpdate": () =>
     quitAndInstall().catch((error: unknown) => {
-      showMessager(texts.error(error), { type: "danger", icon: "alert" });
+      showToast(texts.error(error), { type: "danger", icon: "alert" });
     }),
   "update.retryUpdate": () => downloadNewVersion(),
   "common.close": (close) => close(),

@@ -1,7 +1,7 @@
 import type { MouseEvent } from "react";
 import Button from "@/components/button";
 import { showContextMenu } from "@/components/context-menu";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import config from "@/config";
 import platform from "@/platform";
 import { maskSecrets } from "@/utils/mask-secrets";
@@ -44,10 +44,9 @@ export default function PageTools({
 
   const copyAddress = (): void => {
     platform.call("clipboard.writeText", maskSecrets(getAddress()));
-    showMessager(lang.string("common.copied"), {
+    showToast(lang.string("common.copied"), {
       type: "success",
       autoHide: true,
-      backdrop: false,
     });
   };
   const reload = (ignoreCache: boolean): void => {

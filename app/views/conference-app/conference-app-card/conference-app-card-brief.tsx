@@ -1,6 +1,6 @@
 import { Fragment } from "react";
 import Button from "@/components/button";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import type { Conference } from "@/core/conference/conference";
 import { addSpaceForConferenceNumber } from "@/core/conference/conference-number";
 import { copyText } from "@/core/im/im-ui/menu-helper";
@@ -32,7 +32,7 @@ export const findParticipants = ({
 function copyNumber(shown: string): void {
   copyText(shown);
   const text = texts.format("common.copyConferenceNumber.messager", shown);
-  showMessager(text, { autoHide: 2400, backdrop: false });
+  showToast(text, { autoHide: 2400 });
 }
 
 /** Details of a meeting. Each one has a label for screen readers. */

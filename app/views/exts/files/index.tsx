@@ -2,7 +2,7 @@ import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import Button from "@/components/button";
 import useForceUpdate from "@/components/hooks/use-force-update";
 import Icon from "@/components/icon";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import SearchControl from "@/components/search-control";
 import Spinner from "@/components/spinner";
 import type { FilesQuestion } from "@/core/im/saved-files";
@@ -43,7 +43,7 @@ export default function AppFiles({ app, className }: AppFilesProps) {
   useEffect(() => {
     if (error === undefined) return;
     console.error("load files error", error);
-    showMessager(lang.error(error), { type: "danger" });
+    showToast(lang.error(error), { type: "danger" });
   }, [error, lang]);
 
   const retryAfterFailure = useCallback(() => {

@@ -1,5 +1,5 @@
 /** A list that the server searches, sorts and divides into pages, as the user sees it. */
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import type { ListPage, ListQuery } from "@/core/im/im-server/group-administration";
 import { lang } from "@/core/lang";
 import { briefForLog } from "@/utils/log-brief";
@@ -182,7 +182,7 @@ export class PagedList<Row> {
     const { search, isLoading } = this.state;
     if (!isLoading) return;
     if (this.shown.rows && this.shown.search === search) {
-      showMessager(lang.error(error), { type: "danger", autoHide: true });
+      showToast(lang.error(error), { type: "danger", autoHide: true });
       return;
     }
     // The previous rows don't match the text in the search field, so the reason takes their place.

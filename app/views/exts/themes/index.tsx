@@ -1,7 +1,7 @@
 import { useEffect, useReducer, useRef, useState } from "react";
 import Avatar from "@/components/avatar";
 import Icon from "@/components/icon";
-import { showMessager } from "@/components/messager";
+import { showToast } from "@/components/messager";
 import SearchControl from "@/components/search-control";
 import { events } from "@/core/events";
 import { getThemeExts, onExtensionChange } from "@/exts/exts";
@@ -94,7 +94,7 @@ export default function AppThemes({ className }: AppThemesProps) {
 
   const choose = (theme: Theme) => {
     const error = setCurrentTheme(theme);
-    if (error) showMessager(lang.error(error), { type: "danger" });
+    if (error) showToast(lang.error(error), { type: "danger" });
     redraw();
   };
   return (

@@ -12,6 +12,7 @@ import { PERF_MARK } from "@/utils/perf";
 import { initChatConferenceInviteCard } from "@/views/conference/chat-conference-invite-card";
 import "@/views/external";
 import Index from "@/views/index";
+import StandingViews from "@/views/index/standing-views";
 import registerUICommands from "@/views/register-ui-commands";
 import { initMainWindow } from "@/window-bridge";
 import { showStartFailure } from "./start-failure";
@@ -36,7 +37,11 @@ function finish(): void {
 function start(): void {
   PERF_MARK("uiRenderStart", "uiResourceLoad", "resourceLoadTime");
   const holder = document.getElementById("app-container") ?? document.body;
-  createRoot(holder).render(<Index />);
+  createRoot(holder).render(
+    <StandingViews>
+      <Index />
+    </StandingViews>,
+  );
   requestIdleCallback(finish, { timeout: IDLE_LIMIT });
 }
 

@@ -5,11 +5,6 @@ import { BUILT_IN_MAIN_FILE } from "./package-record";
 import { loadExtensionAPIs } from "./register-extension-api";
 import { readCodeAhead } from "./vext";
 
-declare global {
-  /** Views that extensions offer instead of those of the client, by name. */
-  var replaceViews: Record<string, unknown> | undefined;
-}
-
 /**
  * Loads the code of an extension and what that uses of the client. Returns whether the code still has
  * to run.
@@ -26,11 +21,7 @@ async function prepare(extension: Extension): Promise<boolean> {
 
 /** Runs the code of an extension with the client's start. Returns false if it doesn't have to. */
 export async function attachExtension(extension: Extension): Promise<boolean> {
-  if (!(await prepare(extension)) || !extension.attach()) return false;
-  if (extension.hasReplaceViews) {
-    globalThis.replaceViews = { ...globalThis.replaceViews, ...Object(extension.replaceViews) };
-  }
-  return true;
+  return (await prepare(extension)) && extension.attach();
 }
 
 /** Runs the code of an extension while the client is running. Does nothing if that needs a restart. */

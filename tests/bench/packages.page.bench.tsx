@@ -1,4 +1,7 @@
-/** Twenty packages: how long their start blocks the window, and what they cost when they don't listen. */
+/**
+ * Twenty packages: how long their start blocks the window, and what they cost when they don't listen.
+ * Without any, nothing may be slower because they could replace views.
+ */
 import "@/platform/testing/bridge";
 import "@/style/index.css";
 import { flushSync } from "react-dom";
@@ -19,6 +22,7 @@ import { files } from "@/platform/testing/bridge";
 import { setDebugLogLevel } from "@/utils/debug";
 import { delay } from "@/utils/delay";
 import MessageContentText from "@/views/chats/message-content/message-content-text";
+import MessageListItem from "@/views/chats/message-list-item";
 import { readWork, watchMainThread } from "./main-thread";
 import { medianOf, report, undisturbed } from "./ratio";
 
@@ -116,15 +120,13 @@ const write = (): RawValues => {
 };
 
 /** Milliseconds of work for drawing many messages. */
-async function draw(): Promise<number> {
+async function draw(
+  drawOne = (message: ChatMessage) => <MessageContentText key={message.gid} message={message} />,
+): Promise<number> {
   const messages = Array.from({ length: MESSAGES }, () => new ChatMessage(write()));
   const root = createRoot(document.body.appendChild(document.createElement("div")));
   const start = await readWork();
-  flushSync(() =>
-    root.render(
-      messages.map((message) => <MessageContentText key={message.gid} message={message} />),
-    ),
-  );
+  flushSync(() => root.render(messages.map(drawOne)));
   const work = (await readWork()) - start;
   root.unmount();
   return work;
@@ -158,4 +160,19 @@ test.each([
     stopPackages();
   }
   report(`${name} beside 20 packages`, undisturbed(beside) / undisturbed(alone), 1.1);
+});
+
+test("messages that packages could replace", async () => {
+  const { OriginalView } = MessageListItem;
+  const drawOwn = () => draw((message) => <OriginalView key={message.gid} message={message} />);
+  const drawItems = () =>
+    draw((message) => <MessageListItem key={message.gid} message={message} />);
+  await watchMainThread();
+  const [own, replaceable]: [number[], number[]] = [[], []];
+  await drawItems();
+  for (let round = 0; round < ROUNDS; round++) {
+    own.push(await drawOwn());
+    replaceable.push(await drawItems());
+  }
+  report("replaceable messages", undisturbed(replaceable) / undisturbed(own), 1.1);
 });

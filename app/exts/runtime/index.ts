@@ -10,6 +10,7 @@ import exts, { getExts, initExtensions } from "@/exts/exts";
 import { connectExtsRuntime, type ExtsRuntime } from "@/exts/exts-runtime";
 import type { InspectorKind } from "@/exts/module-members";
 import { registerExtensionAPIs } from "@/exts/register-extension-api";
+import { startReplacedViews } from "@/exts/replaced-views";
 import { applyExtensionStates, getEntryVisitUrl, startServerExtensions } from "@/exts/server";
 import { initThemes } from "@/exts/themes";
 import { getOpenedApp, initUI, isCurrentOpenedApp } from "@/exts/ui";
@@ -34,6 +35,7 @@ export async function loadExtensionsModules(langLoaded?: Promise<void>): Promise
   const stop = asStop(
     initExtensions(shipped),
     startHooks(),
+    startReplacedViews(),
     startServerExtensions(),
     followSession(),
   );

@@ -12,6 +12,7 @@ import type { Lang } from "@/core/lang";
 import { getAllUserConfig } from "@/core/profile";
 import platform from "@/platform";
 import { classes } from "@/utils/html-helper";
+import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import useUserConfig from "@/views/common/use-user-config";
 import { createConferenceProcedures } from "@/views/conference/create-conference";
@@ -128,4 +129,4 @@ function ChatHeader({ cgid, className, forceHideSidebar = false }: ChatHeaderPro
   );
 }
 
-export default memo(ChatHeader);
+export default replaceable("views/chats/ChatHeader", memo(ChatHeader));

@@ -2,6 +2,7 @@ import { type AnchorHTMLAttributes, memo, type ReactNode } from "react";
 import { pressable } from "@/components/pressable";
 import type { Chat } from "@/core/im/chat";
 import { classes } from "@/utils/html-helper";
+import replaceable from "@/views/common/replaceable";
 import ChatAvatar, { type ChatLook } from "./chat-avatar";
 import useChat from "./use-chat";
 
@@ -54,4 +55,4 @@ function ChatListItem({
   );
 }
 
-export default memo(ChatListItem);
+export default replaceable("views/chats/ChatListItem", memo(ChatListItem));

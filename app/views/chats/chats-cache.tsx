@@ -23,6 +23,7 @@ import { rememberLocalConfig } from "@/core/local-config";
 import { getRoutePathArray } from "@/core/ui/router";
 import { classes } from "@/utils/html-helper";
 import { convertTimes } from "@/utils/string-helper";
+import replaceable from "@/views/common/replaceable";
 import useCurrentUser from "@/views/common/use-current-user";
 import useLang from "@/views/common/use-lang";
 import ChatView from "./chat-view";
@@ -108,4 +109,4 @@ function ChatsCache({ className, activeChatId, children, ...rest }: ChatsCachePr
   );
 }
 
-export default memo(ChatsCache);
+export default replaceable("views/chats/ChatsCache", memo(ChatsCache));

@@ -5,6 +5,7 @@ import useWindowSizeType from "@/components/hooks/use-window-size-type";
 import { getActiveChatGid, getChatMenuType } from "@/core/im/chat-active-state";
 import { chatsStore } from "@/core/im/chats-store";
 import { classes } from "@/utils/html-helper";
+import replaceable from "@/views/common/replaceable";
 import type { SectionProps } from "@/views/main/sections";
 import ChatsCache from "./chats-cache";
 import ChatsDndContainer from "./chats-dnd-container";
@@ -45,4 +46,4 @@ function ChatsPage({ className, match, hidden = false }: SectionProps) {
   );
 }
 
-export default memo(ChatsPage);
+export default replaceable("views/chats/Index", memo(ChatsPage));

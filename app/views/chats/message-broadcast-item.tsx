@@ -1,5 +1,6 @@
 import { memo } from "react";
 import { classes } from "@/utils/html-helper";
+import replaceable from "@/views/common/replaceable";
 import MessageContentRich, {
   type MessageContentProps,
 } from "./message-content/message-content-rich";
@@ -25,4 +26,4 @@ function MessageBroadcast({ message, className, contentConverter, ...rest }: Mes
   );
 }
 
-export default memo(MessageBroadcast);
+export default replaceable("views/chats/MessageBroadcast", memo(MessageBroadcast));

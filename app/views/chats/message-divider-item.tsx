@@ -2,6 +2,7 @@ import { type HTMLAttributes, memo } from "react";
 import type { Lang } from "@/core/lang";
 import { createDate, formatDate, isSameWeek, isToday, isYesterday } from "@/utils/date-helper";
 import { classes } from "@/utils/html-helper";
+import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import useToday from "@/views/common/use-today";
 
@@ -40,4 +41,4 @@ function MessageDivider({ date, className, children, ...rest }: MessageDividerPr
   );
 }
 
-export default memo(MessageDivider);
+export default replaceable("views/chats/MessageDivider", memo(MessageDivider));

@@ -1,6 +1,7 @@
 import { type AnchorHTMLAttributes, isValidElement, memo, type ReactNode } from "react";
 import { pressable } from "@/components/pressable";
 import { classes } from "@/utils/html-helper";
+import replaceable from "@/views/common/replaceable";
 import MemberAvatar from "./member-avatar";
 import useMemberName from "./use-member/use-member-name";
 
@@ -47,4 +48,4 @@ function MemberListItem({
   );
 }
 
-export default memo(MemberListItem);
+export default replaceable("views/common/MemberListItem", memo(MemberListItem));

@@ -5,6 +5,7 @@ import { membersStore } from "@/core/members/members-store";
 import { isCurrentUser } from "@/core/profile";
 import type { Member } from "@/core/profile/member";
 import { classes } from "@/utils/html-helper";
+import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import MemberListItem, { type MemberListItemProps } from "./member-list-item";
 import SelectionMark from "./members-select-dialog/selection-mark";
@@ -46,7 +47,7 @@ const hear = (listener: ItemEvent | undefined) =>
   });
 
 /** List of members, loaded page by page. */
-export default function MemberList({
+function MemberList({
   members,
   chosen = NOBODY,
   selection = false,
@@ -109,3 +110,5 @@ export default function MemberList({
     </div>
   );
 }
+
+export default replaceable("views/common/MemberList", MemberList);

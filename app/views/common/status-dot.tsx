@@ -6,6 +6,7 @@ import {
   memberStatus,
 } from "@/core/profile/member-status";
 import { classes, rem } from "@/utils/html-helper";
+import replaceable from "@/views/common/replaceable";
 
 export interface StatusDotProps extends HTMLAttributes<HTMLSpanElement> {
   status?: MemberStatus | null | undefined;
@@ -53,4 +54,4 @@ function StatusDot({
   );
 }
 
-export default memo(StatusDot);
+export default replaceable("views/common/StatusDot", memo(StatusDot));

@@ -2,6 +2,7 @@ import { Activity, type HTMLAttributes, useState } from "react";
 import ScrollList from "@/components/scroll-list";
 import { classes } from "@/utils/html-helper";
 import MenuPane from "@/views/chats/menu/menu-pane";
+import replaceable from "@/views/common/replaceable";
 import Routes from "@/views/common/routes";
 import useLang from "@/views/common/use-lang";
 import { ALL_MEMBERS } from "./contacts-place";
@@ -24,7 +25,7 @@ const TABS = ["members", "groups"] as const;
  * Menu with departments and group filters, and the selected list next to it. Hidden parts keep
  * their state without subscriptions.
  */
-export default function ContactsHome({
+function ContactsHome({
   hidden = false,
   className,
   objectType,
@@ -75,3 +76,5 @@ export default function ContactsHome({
     </div>
   );
 }
+
+export default replaceable("views/contacts/ContactsHome", ContactsHome);

@@ -4,6 +4,7 @@ import Icon from "@/components/icon";
 import { type Dept, deptsStore } from "@/core/members/depts-store";
 import { getCurrentUser } from "@/core/profile";
 import { classes } from "@/utils/html-helper";
+import replaceable from "@/views/common/replaceable";
 import Routes from "@/views/common/routes";
 import { moveBetween } from "@/views/common/row-keys";
 import useLang from "@/views/common/use-lang";
@@ -41,7 +42,7 @@ const toGroup = (entry: Dept | Group): Group =>
 const moveBetweenRows = moveBetween("a");
 
 /** Tree with links to the members of the company and its departments. */
-export default function DeptsTree({
+function DeptsTree({
   activeGroupID = null,
   showCompany = true,
   className,
@@ -109,3 +110,5 @@ export default function DeptsTree({
     />
   );
 }
+
+export default replaceable("views/contacts/DeptsTree", DeptsTree);

@@ -1,5 +1,6 @@
 import type { HTMLAttributes } from "react";
 import { classes } from "@/utils/html-helper";
+import replaceable from "@/views/common/replaceable";
 import Routes from "@/views/common/routes";
 import useLang from "@/views/common/use-lang";
 
@@ -10,7 +11,7 @@ export interface GroupsMenuProps extends HTMLAttributes<HTMLDivElement> {
 }
 
 /** Menu with the filters for groups. */
-export default function GroupsMenu({ filterType = null, className, ...rest }: GroupsMenuProps) {
+function GroupsMenu({ filterType = null, className, ...rest }: GroupsMenuProps) {
   const [lang] = useLang();
   return (
     <div {...rest} className={classes("app-contacts-filters list", className)}>
@@ -28,3 +29,5 @@ export default function GroupsMenu({ filterType = null, className, ...rest }: Gr
     </div>
   );
 }
+
+export default replaceable("views/contacts/GroupsMenu", GroupsMenu);

@@ -12,6 +12,7 @@ import { PERF_MARK } from "@/utils/perf";
 import { ChatAvatarCommon } from "@/views/chats/chat-avatar";
 import usePublicChats from "@/views/chats/use-public-chats";
 import EmptyNote from "@/views/common/empty-note";
+import replaceable from "@/views/common/replaceable";
 import Routes from "@/views/common/routes";
 import { moveBetween } from "@/views/common/row-keys";
 import useLang from "@/views/common/use-lang";
@@ -74,7 +75,7 @@ function GroupRow({ chat, isPublic, tabIndex }: GroupRowProps) {
 }
 
 /** Lists the groups that the user has joined, has created or can join. */
-export default function GroupsView({
+function GroupsView({
   filterType,
   startPageSize = START_PAGE_SIZE,
   morePageSize = MORE_PAGE_SIZE,
@@ -142,3 +143,5 @@ export default function GroupsView({
     </section>
   );
 }
+
+export default replaceable("views/contacts/GroupsView", GroupsView);

@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import { useRoute } from "wouter";
 import { isRoutePathMatch, setRoutePath } from "@/core/ui/router";
 import { PERF_MARK } from "@/utils/perf";
+import replaceable from "@/views/common/replaceable";
 import Routes from "@/views/common/routes";
 import useUserVerified from "@/views/common/use-current-user/use-user-verified";
 import type { SectionProps } from "@/views/main/sections";
@@ -34,6 +35,8 @@ function Contacts(props: ContactsProps) {
 }
 
 /** Members and groups of the company. Only rendered after the login. */
-export default function ContactsIndex({ match: _match, ...rest }: SectionProps) {
+function ContactsIndex({ match: _match, ...rest }: SectionProps) {
   return useUserVerified() ? <Contacts {...rest} /> : null;
 }
+
+export default replaceable("views/contacts/ContactsIndex", ContactsIndex);

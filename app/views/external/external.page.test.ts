@@ -85,6 +85,14 @@ test("all libraries and views are available, and have the documented type", asyn
   const views = late.filter(({ name }) => name.startsWith("views."));
   expect(views.length).toBeGreaterThan(70);
   expect(views.filter(({ type, data }) => isDrawn(data) !== (type === "component"))).toEqual([]);
+
+  // Extensions replace views by the names that they know.
+  const wronglyNamed = views.filter(({ name, type }) => {
+    const [, table = "", view = ""] = name.split(".");
+    const own = Object(externalViews[table]?.[view]);
+    return type === "component" && own.name !== name.replaceAll(".", "/");
+  });
+  expect(wronglyNamed).toEqual([]);
 });
 
 test.each([

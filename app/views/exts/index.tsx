@@ -18,6 +18,7 @@ import { hasServerList } from "@/exts/server";
 import { getCurrentOpenedApp, getCurrentOrDefaultOpenedApp, getOpenedApps } from "@/exts/ui";
 import { classes } from "@/utils/html-helper";
 import { PERF_MARK } from "@/utils/perf";
+import replaceable from "@/views/common/replaceable";
 import useUserVerified from "@/views/common/use-current-user/use-user-verified";
 import useLang from "@/views/common/use-lang";
 import useRoutePath from "@/views/common/use-route-path";
@@ -110,7 +111,7 @@ function useShownApp(isVerified: boolean): OpenedApp | undefined {
 }
 
 /** Section with the opened apps. All of them stay in the page, so that they keep their state. */
-export default function AppsIndex({
+function AppsIndex({
   className,
   hidden = false,
 }: Partial<Pick<SectionProps, "className" | "hidden">>) {
@@ -152,3 +153,5 @@ export default function AppsIndex({
     </section>
   );
 }
+
+export default replaceable("views/exts/Index", AppsIndex);

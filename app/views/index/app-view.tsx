@@ -2,6 +2,7 @@ import { memo, useLayoutEffect, useMemo } from "react";
 import lang from "@/core/lang";
 import { LangContext, useLangName } from "@/core/lang/lang-context";
 import { classes } from "@/utils/html-helper";
+import replaceable from "@/views/common/replaceable";
 import useUserVerified from "@/views/common/use-current-user/use-user-verified";
 import LoginPage from "@/views/login";
 import MainView from "@/views/main";
@@ -25,4 +26,4 @@ function AppView() {
   );
 }
 
-export default memo(AppView);
+export default replaceable("views/index/AppView", memo(AppView));

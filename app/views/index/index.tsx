@@ -4,6 +4,7 @@ import { Router } from "wouter";
 import ErrorBoundary from "@/components/error-boundary";
 import { MainQueryClient } from "@/core/query-client";
 import { useHashLocation } from "@/views/common/hash-location";
+import replaceable from "@/views/common/replaceable";
 import AutoReconnectBar from "@/views/main/auto-reconnect-bar";
 import AppView from "./app-view";
 import WindowControls from "./window-controls";
@@ -22,4 +23,4 @@ function Index() {
   );
 }
 
-export default memo(Index);
+export default replaceable("views/index/Index", memo(Index));

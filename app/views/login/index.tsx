@@ -3,9 +3,10 @@ import Icon from "@/components/icon";
 import { entryParams } from "@/core/ui";
 import { isOSType } from "@/core/ui/browser-window";
 import { classes } from "@/utils/html-helper";
+import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import "@/views/common/language-switch-dialog";
-import LoginForm from "./login-form";
+import LoginForm, { type LoginFormHandle } from "./login-form";
 import "./login.css";
 
 export interface LoginPageProps {
@@ -52,11 +53,11 @@ function LanguageLink() {
 /** Login page. Covers the main view until a user has logged in. */
 function LoginPage({ className, hidden = false, children }: LoginPageProps) {
   const [lang] = useLang();
-  const form = useRef<LoginForm>(null);
+  const form = useRef<LoginFormHandle>(null);
   const isGone = useGone(hidden);
   useLayoutEffect(() => {
     // A form that was kept isn't mounted again, so it has to be focused here.
-    if (!hidden) form.current?.focus();
+    if (!hidden) form.current?.focus?.();
   }, [hidden]);
   return (
     <div className={classes("app-login", className)} inert={hidden}>
@@ -76,4 +77,4 @@ function LoginPage({ className, hidden = false, children }: LoginPageProps) {
   );
 }
 
-export default memo(LoginPage);
+export default replaceable("views/login/Index", memo(LoginPage));

@@ -1,4 +1,10 @@
-import { Component, createRef, type HTMLAttributes, type MouseEvent } from "react";
+import {
+  Component,
+  createRef,
+  type HTMLAttributes,
+  type MouseEvent,
+  type RefAttributes,
+} from "react";
 import Button from "@/components/button";
 import Checkbox from "@/components/checkbox";
 import { displayHide } from "@/components/display";
@@ -22,6 +28,7 @@ import { CodedError, Codes } from "@/utils/coded-error";
 import { classes } from "@/utils/html-helper";
 import { briefForLog } from "@/utils/log-brief";
 import { PERF, PERF_MARK, PERF_MEASURE } from "@/utils/perf";
+import replaceable from "@/views/common/replaceable";
 import { showLate } from "@/views/common/show-late";
 import { normalizeAddress } from "./login-address";
 import { readLoginDefaults } from "./login-defaults";
@@ -82,7 +89,7 @@ const showUpdateGuide = (): void => showLate(import("@/views/common/update-guide
 const isStoredKey = (password: string): boolean =>
   password.startsWith(AUTH_PASSWORD_FLAG) || password.startsWith(AUTH_TOKEN_FLAG);
 
-export default class LoginForm extends Component<LoginFormProps, LoginFormState> {
+class LoginForm extends Component<LoginFormProps, LoginFormState> {
   readonly lockServer: boolean;
   hasShowedLDAPConfirm = false;
   loginUserData: LoginInfo | null = null;
@@ -515,3 +522,13 @@ export default class LoginForm extends Component<LoginFormProps, LoginFormState>
     );
   }
 }
+
+/** A form of a package may not have it. */
+export interface LoginFormHandle {
+  focus?(): void;
+}
+
+export default replaceable<LoginFormProps & RefAttributes<LoginFormHandle>>(
+  "views/login/Form",
+  LoginForm,
+);

@@ -5,6 +5,7 @@ import { lang } from "@/core/lang";
 import type { User } from "@/core/profile/user";
 import { removeUserFromStore } from "@/core/profile/user-store";
 import { classes } from "@/utils/html-helper";
+import replaceable from "@/views/common/replaceable";
 import UserListItem from "@/views/common/user-list-item";
 import { listSavedUsers } from "./saved-accounts";
 
@@ -17,13 +18,7 @@ export interface SwapUserProps extends HTMLAttributes<HTMLDivElement> {
 }
 
 /** List of saved accounts for selecting or removing one. */
-export default function SwapUser({
-  className,
-  identify,
-  server,
-  onSelectUser,
-  ...rest
-}: SwapUserProps) {
+function SwapUser({ className, identify, server, onSelectUser, ...rest }: SwapUserProps) {
   const [users, setUsers] = useState(() => listSavedUsers(server));
   const list = useRef<HTMLDivElement>(null);
 
@@ -63,3 +58,5 @@ export default function SwapUser({
     </div>
   );
 }
+
+export default replaceable("views/login/SwapUser", SwapUser);

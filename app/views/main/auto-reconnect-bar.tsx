@@ -15,6 +15,7 @@ import { CodedError } from "@/utils/coded-error";
 import { classes } from "@/utils/html-helper";
 import { briefForLog } from "@/utils/log-brief";
 import { convertTimes } from "@/utils/string-helper";
+import replaceable from "@/views/common/replaceable";
 import { ReconnectEpisodes, type ReconnectState } from "./reconnect-episode";
 import "./auto-reconnect-bar.css";
 
@@ -123,4 +124,4 @@ function AutoReconnectBar({ className }: { className?: string }) {
   );
 }
 
-export default memo(AutoReconnectBar);
+export default replaceable("views/main/AutoReconnectBar", memo(AutoReconnectBar));

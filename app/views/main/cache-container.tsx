@@ -1,5 +1,6 @@
 import { memo, Suspense, useEffect, useState } from "react";
 import ErrorBoundary from "@/components/error-boundary";
+import replaceable from "@/views/common/replaceable";
 import useUserVerified from "@/views/common/use-current-user/use-user-verified";
 import { type SectionMatch, sections } from "./sections";
 
@@ -52,4 +53,4 @@ function CacheContainer({ match }: CacheContainerProps) {
   );
 }
 
-export default memo(CacheContainer);
+export default replaceable("views/main/CacheContainer", memo(CacheContainer));

@@ -2,6 +2,7 @@ import { type HTMLAttributes, memo, useMemo, useState } from "react";
 import { Redirect, Route, useLocation, useRoute } from "wouter";
 import { getRoutePath } from "@/core/ui/router";
 import { classes } from "@/utils/html-helper";
+import replaceable from "@/views/common/replaceable";
 import Routes from "@/views/common/routes";
 import useRoutePath from "@/views/common/use-route-path";
 import CacheContainer from "./cache-container";
@@ -64,4 +65,4 @@ function MainView({ className, ...rest }: HTMLAttributes<HTMLDivElement>) {
   );
 }
 
-export default memo(MainView);
+export default replaceable("views/main/Index", memo(MainView));

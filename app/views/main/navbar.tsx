@@ -1,5 +1,6 @@
 import { memo } from "react";
 import { classes } from "@/utils/html-helper";
+import replaceable from "@/views/common/replaceable";
 import ExtsNavbarView from "@/views/exts/exts-navbar";
 import NavbarMain from "./navbar-main";
 import NavbarUser from "./navbar-user";
@@ -18,4 +19,4 @@ function Navbar({ className }: { className?: string }) {
   );
 }
 
-export default memo(Navbar);
+export default replaceable("views/main/Navbar", memo(Navbar));

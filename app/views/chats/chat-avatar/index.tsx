@@ -8,6 +8,7 @@ import { Color, isColor } from "@/utils/color";
 import { classes } from "@/utils/html-helper";
 import useChat from "@/views/chats/use-chat";
 import MemberAvatar from "@/views/common/member-avatar";
+import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 
 /**
@@ -152,4 +153,4 @@ function ChatAvatar({ gid, ...rest }: ChatAvatarProps) {
   return <ChatAvatarCommon chat={chat} {...rest} />;
 }
 
-export default memo(ChatAvatar);
+export default replaceable("views/chats/ChatAvatar", memo(ChatAvatar));

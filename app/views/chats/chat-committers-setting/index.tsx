@@ -16,6 +16,7 @@ import Spinner from "@/components/spinner";
 import { type Chat, COMMITTERS_TYPES, type CommittersType } from "@/core/im/chat";
 import { classes } from "@/utils/html-helper";
 import MemberNameSpan from "@/views/common/member-name-span";
+import replaceable from "@/views/common/replaceable";
 import ScrolledRows from "@/views/common/scrolled-rows";
 import useLang from "@/views/common/use-lang";
 import { type Committers, committersOf, startWhitelist } from "./speakers";
@@ -53,7 +54,7 @@ const Speaker = memo(function Speaker({ id, isTicked, onChange }: SpeakerProps) 
   );
 });
 
-export default function ChatCommittersSetting({
+function ChatCommittersSetting({
   chat,
   disableConfirmBtn,
   className,
@@ -135,3 +136,5 @@ export default function ChatCommittersSetting({
     </div>
   );
 }
+
+export default replaceable("views/chats/ChatCommittersSetting", ChatCommittersSetting);

@@ -14,6 +14,7 @@ import { classes } from "@/utils/html-helper";
 import ChatListItem from "@/views/chats/chat-list-item";
 import usePublicChats from "@/views/chats/use-public-chats";
 import EmptyNote from "@/views/common/empty-note";
+import replaceable from "@/views/common/replaceable";
 import { moveBetween } from "@/views/common/row-keys";
 import useLang from "@/views/common/use-lang";
 import "./chat-join-public.css";
@@ -33,12 +34,7 @@ function isOffered({ gid, name = "" }: Chat, search: string): boolean {
 }
 
 /** Lists the company's public groups, so that the user can join one. */
-export default function ChatJoinPublic({
-  className,
-  children,
-  onRequestClose,
-  ...rest
-}: ChatJoinPublicProps) {
+function ChatJoinPublic({ className, children, onRequestClose, ...rest }: ChatJoinPublicProps) {
   const [texts] = useLang();
   const { chats, isLoading, reload } = usePublicChats();
   const [chosen, setChosen] = useState<Chat>();
@@ -119,3 +115,5 @@ export default function ChatJoinPublic({
     </div>
   );
 }
+
+export default replaceable("views/chats/ChatJoinPublic", ChatJoinPublic);

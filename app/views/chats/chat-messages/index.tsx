@@ -14,6 +14,7 @@ import { hasSendBox } from "@/views/chats/chat-sendbox/has-send-box";
 import MessageList from "@/views/chats/message-list";
 import useChat from "@/views/chats/use-chat";
 import useChatMessagesList from "@/views/chats/use-chat/use-chat-messages-list";
+import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import useToday from "@/views/common/use-today";
 import useUserConfig from "@/views/common/use-user-config";
@@ -205,4 +206,4 @@ const ChatMessages = ({ gid, ...rest }: ChatMessagesProps) => (
   <MessagesPane key={gid} gid={gid} {...rest} />
 );
 
-export default memo(ChatMessages);
+export default replaceable("views/chats/ChatMessages", memo(ChatMessages));

@@ -28,6 +28,7 @@ import {
   type SendBoxPayload,
 } from "@/core/im/send-box-bridge";
 import { classes } from "@/utils/html-helper";
+import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import { useAllUserConfig } from "@/views/common/use-user-config";
 import "./chat-sendbox.css";
@@ -165,4 +166,4 @@ const ChatSendbox = (props: ChatSendboxProps) => (
   <SendBox key={`${chatsStore.identify} ${props.chat.gid}`} {...props} />
 );
 
-export default memo(ChatSendbox);
+export default replaceable("views/chats/ChatSendbox", memo(ChatSendbox));

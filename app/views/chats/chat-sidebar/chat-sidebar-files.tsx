@@ -8,6 +8,7 @@ import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { perform } from "@/core/im/im-ui/menu-helper";
 import { showChatMessage } from "@/core/im/im-ui/show-message";
 import { classes } from "@/utils/html-helper";
+import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import FileList from "@/views/files/file-list";
 import useChatFiles from "@/views/files/use-chat-files";
@@ -97,4 +98,4 @@ function ChatSidebarFiles({ cgid, className, children, ...rest }: ChatSidebarFil
   );
 }
 
-export default memo(ChatSidebarFiles);
+export default replaceable("views/chats/ChatSidebarFiles", memo(ChatSidebarFiles));

@@ -22,6 +22,7 @@ import EmptyNote from "@/views/common/empty-note";
 import MemberList from "@/views/common/member-list";
 import MemberListItem from "@/views/common/member-list-item";
 import SelectionMark from "@/views/common/members-select-dialog/selection-mark";
+import replaceable from "@/views/common/replaceable";
 import useGrowingCount from "@/views/common/use-growing-count";
 import useLang from "@/views/common/use-lang";
 import { showMemberCard } from "./member-card";
@@ -84,12 +85,7 @@ export interface ChatSidebarPeoplesProps extends HTMLAttributes<HTMLDivElement> 
   chat: Chat;
 }
 
-export default function ChatSidebarPeoples({
-  chat,
-  className,
-  children,
-  ...rest
-}: ChatSidebarPeoplesProps) {
+function ChatSidebarPeoples({ chat, className, children, ...rest }: ChatSidebarPeoplesProps) {
   const { gid } = chat;
   const { total, list, isFailed, retry } = usePeople(chat);
   const [count, endID] = useGrowingCount(total, STEPS);
@@ -170,3 +166,5 @@ export default function ChatSidebarPeoples({
     </div>
   );
 }
+
+export default replaceable("views/chats/ChatSidebarPeoples", ChatSidebarPeoples);

@@ -2,6 +2,7 @@ import { type HTMLAttributes, memo } from "react";
 import { classes } from "@/utils/html-helper";
 import useChatFact from "@/views/chats/use-chat/use-chat-fact";
 import MemberProfile from "@/views/common/member-profile";
+import replaceable from "@/views/common/replaceable";
 
 export interface ChatSidebarProfileProps extends HTMLAttributes<HTMLDivElement> {
   gid: string;
@@ -17,4 +18,4 @@ function ChatSidebarProfile({ gid, className, children, ...rest }: ChatSidebarPr
   );
 }
 
-export default memo(ChatSidebarProfile);
+export default replaceable("views/chats/ChatSidebarProfile", memo(ChatSidebarProfile));

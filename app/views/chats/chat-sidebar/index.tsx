@@ -4,6 +4,7 @@ import Tabs from "@/components/tabs";
 import type { Chat } from "@/core/im/chat";
 import { classes } from "@/utils/html-helper";
 import { PERF_HAS_MARK, PERF_MARK } from "@/utils/perf";
+import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import ChatSidebarFiles from "./chat-sidebar-files";
 import ChatSidebarPeoples from "./chat-sidebar-peoples";
@@ -47,4 +48,4 @@ function ChatSidebar({ chat, className, children, ...rest }: ChatSidebarProps) {
   );
 }
 
-export default memo(ChatSidebar);
+export default replaceable("views/chats/ChatSidebar", memo(ChatSidebar));

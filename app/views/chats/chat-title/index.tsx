@@ -9,6 +9,7 @@ import { countText } from "@/views/chats/chat-avatar";
 import HistoryWindowContext from "@/views/chats/history-window-context";
 import useChat from "@/views/chats/use-chat";
 import useChatTyping from "@/views/chats/use-chat/use-chat-typing";
+import replaceable from "@/views/common/replaceable";
 import StatusDot from "@/views/common/status-dot";
 import useLang from "@/views/common/use-lang";
 import useMemberStatus from "@/views/common/use-member/use-member-status";
@@ -116,4 +117,4 @@ function ChatTitle({ cgid, className, children, ...rest }: ChatTitleProps) {
   );
 }
 
-export default memo(ChatTitle);
+export default replaceable("views/chats/ChatTitle", memo(ChatTitle));

@@ -19,6 +19,7 @@ import { getLocalConfig } from "@/core/local-config";
 import { membersStore } from "@/core/members/members-store";
 import type { User } from "@/core/profile/user";
 import { classes } from "@/utils/html-helper";
+import replaceable from "@/views/common/replaceable";
 import useCurrentUser from "@/views/common/use-current-user";
 import useLang from "@/views/common/use-lang";
 import useUserConfig from "@/views/common/use-user-config";
@@ -218,4 +219,4 @@ function ChatView({
   );
 }
 
-export default memo(ChatView);
+export default replaceable("views/chats/ChatView", memo(ChatView));

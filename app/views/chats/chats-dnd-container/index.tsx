@@ -8,6 +8,7 @@ import { sendFilesToChat } from "@/core/im/im-ui/send-files-to-chat";
 import { getCurrentUser } from "@/core/profile";
 import { classes } from "@/utils/html-helper";
 import { describeLock, isLockedFor } from "@/views/chats/chat-view/locked-chat";
+import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import { readDropped } from "./dropped-files";
 
@@ -57,7 +58,7 @@ const setHover = (isHovered: boolean) => (event: DragEvent<HTMLElement>) => {
 };
 
 /** Shows an overlay while files are dragged over the window, and sends them to the open chat. */
-export default function ChatsDndContainer({ className }: ChatsDndContainerProps) {
+function ChatsDndContainer({ className }: ChatsDndContainerProps) {
   const [lang] = useLang();
   const [isShown, setIsShown] = useState(false);
   const overlay = useRef<HTMLDivElement>(null);
@@ -128,3 +129,5 @@ export default function ChatsDndContainer({ className }: ChatsDndContainerProps)
     </div>
   );
 }
+
+export default replaceable("views/chats/ChatsDndContainer", ChatsDndContainer);

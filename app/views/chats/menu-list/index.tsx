@@ -5,6 +5,7 @@ import MenuGroupList from "@/views/chats/menu-group-list";
 import MenuPrivateList from "@/views/chats/menu-private-list";
 import MenuRecentList from "@/views/chats/menu-recent-list";
 import MenuSearchList from "@/views/chats/menu-search-list";
+import replaceable from "@/views/common/replaceable";
 
 export interface MenuListProps extends Omit<HTMLAttributes<HTMLDivElement>, "onScroll"> {
   search?: string | undefined;
@@ -22,7 +23,7 @@ function renderList({ search, opensFirst = false, filter, activeChatId }: MenuLi
 }
 
 /** List for one type of chats or for search results. */
-export default function MenuList({
+function MenuList({
   search,
   opensFirst = false,
   filter = "recents",
@@ -44,3 +45,5 @@ export default function MenuList({
     </ScrollList>
   );
 }
+
+export default replaceable("views/chats/MenuList", MenuList);

@@ -18,6 +18,7 @@ import type { Lang } from "@/core/lang";
 import { isUserOnline } from "@/core/profile";
 import { classes, scrollIntoView } from "@/utils/html-helper";
 import ChatListItem from "@/views/chats/chat-list-item";
+import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import useReconnect from "@/views/common/use-reconnect";
 import { isTooShort } from "./search-text";
@@ -95,7 +96,7 @@ const gidAt = ({ target }: MouseEvent): string | undefined => {
 };
 
 /** Chats and people that match the search text. The list is controlled from the search field. */
-export default function MenuSearchList({
+function MenuSearchList({
   search,
   filter = "",
   activeChatOnClick = true,
@@ -198,3 +199,5 @@ export default function MenuSearchList({
     </div>
   );
 }
+
+export default replaceable("views/chats/MenuSearchList", MenuSearchList);

@@ -9,6 +9,7 @@ import { getOpener } from "@/core/im/openers";
 import { classes } from "@/utils/html-helper";
 import MenuList from "@/views/chats/menu-list";
 import { SEARCH_INPUT, SEARCH_SCOPE } from "@/views/chats/menu-search-list";
+import replaceable from "@/views/common/replaceable";
 import useCurrentUser from "@/views/common/use-current-user";
 import useLang from "@/views/common/use-lang";
 import "./menu.css";
@@ -23,13 +24,7 @@ const SEARCH_DELAY = 500;
 const LEAVE_DELAY = 200;
 
 /** Column with the search field, the list type and the chat list. */
-export default function Menu({
-  filterType,
-  activeChatId,
-  className,
-  children,
-  ...rest
-}: MenuProps) {
+function Menu({ filterType, activeChatId, className, children, ...rest }: MenuProps) {
   const [lang] = useLang();
   const [user] = useCurrentUser();
   const [search, setSearch] = useState("");
@@ -119,3 +114,5 @@ export default function Menu({
     </div>
   );
 }
+
+export default replaceable("views/chats/Menu", Menu);

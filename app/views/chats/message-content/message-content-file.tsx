@@ -2,6 +2,7 @@ import { type HTMLAttributes, memo, useState } from "react";
 import type { FileData } from "@/core/files/file-data";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { classes, scrollIntoView } from "@/utils/html-helper";
+import replaceable from "@/views/common/replaceable";
 import FileListItem from "@/views/files/file-list-item";
 import useMessageFile from "@/views/files/use-message-file";
 import MessageContentMedia from "./message-content-media";
@@ -45,4 +46,4 @@ function MessageContentFile({ message, className, ...rest }: MessageContentFileP
   );
 }
 
-export default memo(MessageContentFile);
+export default replaceable("views/chats/MessageContentFile", memo(MessageContentFile));

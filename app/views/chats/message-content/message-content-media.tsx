@@ -8,6 +8,7 @@ import type { Lang } from "@/core/lang";
 import { classes } from "@/utils/html-helper";
 import HistoryWindowContext from "@/views/chats/history-window-context";
 import useChatMessageUnread from "@/views/chats/use-chat/use-chat-message-unread";
+import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import useReconnect from "@/views/common/use-reconnect";
 import useMessageFile from "@/views/files/use-message-file";
@@ -133,4 +134,4 @@ function MessageContentMedia({
   );
 }
 
-export default memo(MessageContentMedia);
+export default replaceable("views/chats/MessageContentMedia", memo(MessageContentMedia));

@@ -2,6 +2,7 @@ import { memo } from "react";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import { classes } from "@/utils/html-helper";
 import useRenderFilter from "@/views/chats/use-render-filter";
+import replaceable from "@/views/common/replaceable";
 import MessageContentRich, { type MessageContentProps } from "./message-content-rich";
 
 function MessageContentText({ message, className, ...rest }: MessageContentProps) {
@@ -20,4 +21,4 @@ function MessageContentText({ message, className, ...rest }: MessageContentProps
   );
 }
 
-export default memo(MessageContentText);
+export default replaceable("views/chats/MessageContentText", memo(MessageContentText));

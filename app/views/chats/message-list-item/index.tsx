@@ -2,6 +2,7 @@ import type { HTMLAttributes } from "react";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { classes } from "@/utils/html-helper";
+import replaceable from "@/views/common/replaceable";
 import "./messages.css";
 import MessageBroadcast from "@/views/chats/message-broadcast-item";
 import MessageBubbleItem, { type MessageBubbleProps } from "@/views/chats/message-bubble-item";
@@ -34,7 +35,7 @@ function lineProps({
 }
 
 /** Message as a bubble or as a line, with a date divider if a new day begins. */
-export default function MessageListItem({
+function MessageListItem({
   message,
   prevMessage,
   className,
@@ -78,3 +79,5 @@ export default function MessageListItem({
     </>
   );
 }
+
+export default replaceable("views/chats/MessageListItem", MessageListItem);

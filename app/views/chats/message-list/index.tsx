@@ -18,6 +18,7 @@ import { isDiffList } from "@/utils/list-helper";
 import ChatMessageListItem from "@/views/chats/chat-message-list-item";
 import MessageListItem, { type MessageListItemProps } from "@/views/chats/message-list-item";
 import SelectionContext, { type MessageChoice } from "@/views/chats/selection-context";
+import replaceable from "@/views/common/replaceable";
 import { moveBetweenMessages } from "./message-keys";
 
 type Entry = ChatMessage | number;
@@ -271,4 +272,4 @@ function MessageList(props: MessageListProps) {
   );
 }
 
-export default memo(MessageList);
+export default replaceable("views/chats/MessageList", memo(MessageList));

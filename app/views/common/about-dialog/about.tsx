@@ -5,6 +5,7 @@ import { getMediaPath } from "@/core/lang";
 import { formatDate } from "@/utils/date-helper";
 import { classes } from "@/utils/html-helper";
 import isDarkAtom from "@/views/common/is-dark-atom";
+import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import BuildInfo from "./build-info";
 import "./about.css";
@@ -42,7 +43,7 @@ const isPoweredByShown = (): boolean => {
 };
 
 /** Version, links and copyright of the client. */
-export default function About({ className, ...rest }: HTMLAttributes<HTMLDivElement>) {
+function About({ className, ...rest }: HTMLAttributes<HTMLDivElement>) {
   const [lang] = useLang();
   const isDark = useAtomValue(isDarkAtom);
   const { ui, pkg } = config;
@@ -79,3 +80,5 @@ export default function About({ className, ...rest }: HTMLAttributes<HTMLDivElem
     </div>
   );
 }
+
+export default replaceable("views/common/About", About);

@@ -4,6 +4,7 @@ import type { Manifest } from "@/config/manifest";
 import platform from "@/platform";
 import { formatDate } from "@/utils/date-helper";
 import { simplifyVersion } from "@/utils/version";
+import replaceable from "@/views/common/replaceable";
 
 /** Maximum time in milliseconds between two clicks of a sequence. */
 const CLICK_PAUSE = 400;
@@ -27,7 +28,7 @@ export function describeBuild(
 }
 
 /** Version of the client. Five quick clicks on it open the developer tools. */
-export default function BuildInfo(props: HTMLAttributes<HTMLDivElement>) {
+function BuildInfo(props: HTMLAttributes<HTMLDivElement>) {
   const clicks = useRef({ count: 0, time: 0 });
   const countClick = (): void => {
     const now = performance.now();
@@ -43,3 +44,5 @@ export default function BuildInfo(props: HTMLAttributes<HTMLDivElement>) {
     </div>
   );
 }
+
+export default replaceable("views/common/BuildInfo", BuildInfo);

@@ -1,5 +1,6 @@
 import { type HTMLAttributes, memo } from "react";
 import { classes } from "@/utils/html-helper";
+import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import useMember from "@/views/common/use-member";
 import useDept from "@/views/common/use-member/use-dept";
@@ -38,4 +39,4 @@ function MemberProfile({ memberId, compact = false, className, ...rest }: Member
   );
 }
 
-export default memo(MemberProfile);
+export default replaceable("views/common/MemberProfile", memo(MemberProfile));

@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from "react";
 import DialogActionButtons from "@/views/common/dialog-action-buttons";
+import replaceable from "@/views/common/replaceable";
 import type { SelectEntry } from "./choice";
 import SelectPanel, { type SelectPanelProps } from "./select-panel";
 
@@ -12,7 +13,7 @@ export interface SelectPanelWithActionsProps extends SelectPanelProps {
   header?: ReactNode;
 }
 
-export default function SelectPanelWithActions({
+function SelectPanelWithActions({
   onFinish,
   primaryBtnText,
   cancelBtnText,
@@ -41,3 +42,5 @@ export default function SelectPanelWithActions({
     </>
   );
 }
+
+export default replaceable("views/common/SelectPanelWithActions", SelectPanelWithActions);

@@ -4,6 +4,7 @@ import Icon from "@/components/icon";
 import SearchControl, { type SearchControlHandle } from "@/components/search-control";
 import { classes } from "@/utils/html-helper";
 import SelectionMark from "@/views/common/members-select-dialog/selection-mark";
+import replaceable from "@/views/common/replaceable";
 import { focusBeside, moveBetween } from "@/views/common/row-keys";
 import ScrolledRows from "@/views/common/scrolled-rows";
 import { handleSearchKey } from "@/views/common/search-keys";
@@ -46,7 +47,7 @@ function findFirst(group: SelectGroup): SelectEntry | SelectGroup | undefined {
 }
 
 /** Tree of entries with the selected ones next to it. */
-export default function SelectPanel({
+function SelectPanel({
   listBuilder,
   onSelectionsChange,
   searchPlaceholderText,
@@ -155,3 +156,5 @@ export default function SelectPanel({
     </div>
   );
 }
+
+export default replaceable("views/common/SelectPanel", SelectPanel);

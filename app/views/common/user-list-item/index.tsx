@@ -3,6 +3,7 @@ import { pressable } from "@/components/pressable";
 import type { User } from "@/core/profile/user";
 import { classes } from "@/utils/html-helper";
 import MemberAvatarCommon from "@/views/common/member-avatar/member-avatar-common";
+import replaceable from "@/views/common/replaceable";
 import "./user-list-item.css";
 
 export interface UserListItemProps extends AnchorHTMLAttributes<HTMLAnchorElement> {
@@ -45,4 +46,4 @@ function UserListItem({
   );
 }
 
-export default memo(UserListItem);
+export default replaceable("views/common/UserListItem", memo(UserListItem));

@@ -2,6 +2,7 @@ import { type HTMLAttributes, type Ref, useImperativeHandle, useState } from "re
 import { useLangName } from "@/core/lang/lang-context";
 import type { SettingValues } from "@/core/profile/user-config";
 import { classes } from "@/utils/html-helper";
+import replaceable from "@/views/common/replaceable";
 import useShortcutsOff from "@/views/common/use-shortcuts-off";
 import { findCacheFolder, listSections } from "./sections";
 import SettingControl from "./setting-control";
@@ -21,13 +22,7 @@ export interface UserSettingProps extends HTMLAttributes<HTMLDivElement> {
 }
 
 /** Form with all settings. The caller reads the values and saves them. */
-export default function UserSetting({
-  settings,
-  localSettings,
-  className,
-  ref,
-  ...rest
-}: UserSettingProps) {
+function UserSetting({ settings, localSettings, className, ref, ...rest }: UserSettingProps) {
   useLangName();
   useShortcutsOff();
   const [values, setValues] = useState<SettingValues>(() => ({ ...settings, ...localSettings }));
@@ -61,3 +56,5 @@ export default function UserSetting({
     </div>
   );
 }
+
+export default replaceable("views/common/UserSetting", UserSetting);

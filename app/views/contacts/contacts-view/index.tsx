@@ -13,6 +13,7 @@ import Spinner from "@/components/spinner";
 import { classes } from "@/utils/html-helper";
 import { PERF_MARK } from "@/utils/perf";
 import EmptyNote from "@/views/common/empty-note";
+import replaceable from "@/views/common/replaceable";
 import { moveBetween } from "@/views/common/row-keys";
 import useLang from "@/views/common/use-lang";
 import useDept from "@/views/common/use-member/use-dept";
@@ -40,7 +41,7 @@ function useSearch() {
 }
 
 /** Members of a department, with a search field. */
-export default function ContactsView({
+function ContactsView({
   deptID,
   recPerPage = 50,
   defaultPage = 1,
@@ -109,3 +110,5 @@ export default function ContactsView({
     </section>
   );
 }
+
+export default replaceable("views/contacts/ContactsView", ContactsView);

@@ -12,6 +12,7 @@ import platform from "@/platform";
 import { appendStyleFile, classes } from "@/utils/html-helper";
 import { isRecord } from "@/utils/is-record";
 import { toFileAddress } from "@/utils/url-helper";
+import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import ExtensionApiDetail, { ApiText, KindIcon, NoPermissionIcon } from "./api-detail";
 import {
@@ -145,7 +146,7 @@ function ApiRow({ api, isCurrent, groupType, onClick }: ApiRowProps) {
 }
 
 /** Reference of everything that extensions can use. */
-export default function AppExtensionApi({ className }: { className?: string }) {
+function AppExtensionApi({ className }: { className?: string }) {
   const [lang] = useLang();
   const reference = useReference();
   const { items, labels, modules, levels } = reference;
@@ -303,3 +304,5 @@ export default function AppExtensionApi({ className }: { className?: string }) {
     </div>
   );
 }
+
+export default replaceable("views/exts/AppExtensionApi", AppExtensionApi);

@@ -4,6 +4,7 @@ import type { Extension } from "@/exts/base-extension";
 import { getExt } from "@/exts/exts";
 import { createExtensionSavePath } from "@/exts/manager";
 import { classes } from "@/utils/html-helper";
+import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import ExtensionErrors from "@/views/exts/extension-errors";
 import ExtensionIcon, { colorStyle } from "@/views/exts/extension-icon";
@@ -38,7 +39,7 @@ export interface ExtensionDetailProps extends HTMLAttributes<HTMLDivElement> {
 }
 
 /** What an extension is, what it may do, and what can be done with it. */
-export default function ExtensionDetail({
+function ExtensionDetail({
   extension: given,
   className,
   onRequestClose,
@@ -89,3 +90,5 @@ export default function ExtensionDetail({
     </div>
   );
 }
+
+export default replaceable("views/exts/ExtensionDetail", ExtensionDetail);

@@ -5,6 +5,7 @@ import ListItem from "@/components/list-item";
 import type { Extension } from "@/exts/base-extension";
 import { extTypeColors, reloadExtension, showDevFolder } from "@/exts/ui";
 import { classes } from "@/utils/html-helper";
+import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import ExtensionErrors, { formatTime } from "@/views/exts/extension-errors";
 import ExtensionIcon, { colorStyle } from "@/views/exts/extension-icon";
@@ -139,7 +140,7 @@ export interface ExtensionListItemProps extends AnchorHTMLAttributes<HTMLAnchorE
 }
 
 /** An extension with its state. Developers also see how their package was loaded. */
-export default function ExtensionListItem({
+function ExtensionListItem({
   extension,
   onSettingBtnClick,
   showType = true,
@@ -173,3 +174,5 @@ export default function ExtensionListItem({
     </ListItem>
   );
 }
+
+export default replaceable("views/exts/ExtensionListItem", ExtensionListItem);

@@ -12,6 +12,7 @@ import { isExtensionType } from "@/exts/package";
 import { installExtension, showExtensionDetailDialog } from "@/exts/ui";
 import { classes } from "@/utils/html-helper";
 import EmptyNote from "@/views/common/empty-note";
+import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import ExtensionListItem from "@/views/exts/extension-list-item";
 import FilterHeader from "@/views/exts/filter-header";
@@ -88,7 +89,7 @@ export interface AppExtensionsProps {
 }
 
 /** All extensions of the client, to install, switch off and uninstall them. */
-export default function AppExtensions({ app, className }: AppExtensionsProps) {
+function AppExtensions({ app, className }: AppExtensionsProps) {
   const [lang] = useLang();
   const [search, setSearch] = useState("");
   // A link to this app can change the type while it is open.
@@ -134,3 +135,5 @@ export default function AppExtensions({ app, className }: AppExtensionsProps) {
     </div>
   );
 }
+
+export default replaceable("views/exts/AppExtensions", AppExtensions);

@@ -7,6 +7,7 @@ import SearchControl from "@/components/search-control";
 import Spinner from "@/components/spinner";
 import type { FilesQuestion } from "@/core/im/saved-files";
 import { classes } from "@/utils/html-helper";
+import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import FilterHeader from "@/views/exts/filter-header";
 import useIsShown from "@/views/exts/use-is-shown";
@@ -31,7 +32,7 @@ const TABS = [
 ] as const;
 
 /** The files of all chats. */
-export default function AppFiles({ app, className }: AppFilesProps) {
+function AppFiles({ app, className }: AppFilesProps) {
   const [lang] = useLang();
   const view = useRef<HTMLDivElement>(null);
   const { forceUpdate } = useForceUpdate();
@@ -99,3 +100,5 @@ export default function AppFiles({ app, className }: AppFilesProps) {
     </div>
   );
 }
+
+export default replaceable("views/exts/AppFiles", AppFiles);

@@ -9,6 +9,7 @@ import { getAppExts, searchApps } from "@/exts/exts";
 import { type AppCategory, getCategorizedExts, openApp } from "@/exts/ui";
 import { classes } from "@/utils/html-helper";
 import EmptyNote from "@/views/common/empty-note";
+import replaceable from "@/views/common/replaceable";
 import Routes from "@/views/common/routes";
 import useLang from "@/views/common/use-lang";
 import FilterTabs from "@/views/exts/filter-tabs";
@@ -46,7 +47,7 @@ function AppGrid({ apps }: { apps: readonly AppExtension[] }) {
 const nameOf = ({ name, label = name, list }: AppCategory): string => `${label} (${list.length})`;
 
 /** Launcher for all apps. */
-export default function AppHome({ className }: { className?: string }) {
+function AppHome({ className }: { className?: string }) {
   const [lang] = useLang();
   const view = useRef<HTMLDivElement>(null);
   const [search, setSearch] = useState("");
@@ -103,3 +104,5 @@ export default function AppHome({ className }: { className?: string }) {
     </div>
   );
 }
+
+export default replaceable("views/exts/AppHome", AppHome);

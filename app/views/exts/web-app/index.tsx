@@ -10,6 +10,7 @@ import { canRedirect, isFileOfApp, isOnSiteOfApp, onRequestRedirectInApp } from 
 import { readAddress } from "@/utils/embedded-page";
 import fuid from "@/utils/fuid";
 import { classes } from "@/utils/html-helper";
+import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import useReconnect from "@/views/common/use-reconnect";
 import WebView, { type WebViewHandle } from "@/views/common/webview";
@@ -46,7 +47,7 @@ function Failure({ error, reload }: FailureProps) {
 }
 
 /** Shows an app that is a web page, with the styles and scripts of its package. */
-export default function WebApp({
+function WebApp({
   app: opened,
   className,
   confirmOnRedirect = false,
@@ -148,3 +149,5 @@ export default function WebApp({
     </div>
   );
 }
+
+export default replaceable("views/exts/WebApp", WebApp);

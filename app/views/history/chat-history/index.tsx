@@ -15,6 +15,7 @@ import { classes } from "@/utils/html-helper";
 import { isLocalID } from "@/utils/local-id";
 import ChatTitle from "@/views/chats/chat-title";
 import useChat from "@/views/chats/use-chat";
+import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import LoadFailureNote from "@/views/history/load-failure-note";
 import MessagesPane from "@/views/history/messages-pane";
@@ -126,4 +127,4 @@ function History({ cgid, className, hidden = false }: ChatHistoryProps) {
 /** History of a chat, shown page by page. Groups that were merged into it have their own tabs. */
 const ChatHistory = (props: ChatHistoryProps) => <History key={props.cgid} {...props} />;
 
-export default memo(ChatHistory);
+export default replaceable("views/chats/ChatHistory", memo(ChatHistory));

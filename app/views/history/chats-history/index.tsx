@@ -4,6 +4,7 @@ import Icon from "@/components/icon";
 import type { Lang } from "@/core/lang";
 import { classes } from "@/utils/html-helper";
 import HistoryWindowContext from "@/views/chats/history-window-context";
+import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import ChatHistory from "@/views/history/chat-history";
 import ChatHistorySearch, { MOST_RESULTS } from "@/views/history/chat-history-search";
@@ -42,7 +43,7 @@ function describeSearch(lang: Lang, search: MessagesSearch): string {
 }
 
 /** List of all chats with the history of the selected one. */
-export default function ChatsHistory({ cgid = "", className, ...rest }: ChatsHistoryProps) {
+function ChatsHistory({ cgid = "", className, ...rest }: ChatsHistoryProps) {
   const [lang] = useLang();
   const isInWindow = use(HistoryWindowContext);
   const [selected, setSelected] = useState(cgid);
@@ -110,3 +111,5 @@ export default function ChatsHistory({ cgid = "", className, ...rest }: ChatsHis
     </div>
   );
 }
+
+export default replaceable("views/chats/ChatsHistory", ChatsHistory);

@@ -10,7 +10,7 @@ import ChatMessageContext from ".";
 
 setDebugLogLevel(0);
 
-const IDS = Array.from({ length: 16 }, (_, place) => 100 + place);
+const IDS = [1, ...Array.from({ length: 16 }, (_, place) => 100 + place)];
 /** The server returns this id, but the message doesn't exist any more. */
 const LOST = 106;
 let isCut: boolean;
@@ -65,6 +65,12 @@ test("more messages are loaded in both directions, also if one of them is missin
   await press(1);
   await expect.element(page.getByText(lang.string("chat.noMoreMessage"))).toBeVisible();
   expect(listShown().at(-1)).toBe(115);
+});
+
+test("the first message of all has nothing before it", async () => {
+  draw(<ChatMessageContext cgid="a" messageID={1} recPerPage={3} />);
+  await vi.waitFor(() => expect(listShown()).toEqual([1, 100, 101, 102]));
+  await expect.element(page.getByText(lang.string("chat.noMoreMessage"))).toBeVisible();
 });
 
 test("an error is shown while offline, and the messages can be requested again", async () => {

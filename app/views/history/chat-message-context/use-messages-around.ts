@@ -93,7 +93,8 @@ export default function useMessagesAround(
         tell(null, direction);
         return;
       }
-      if (isFirst && reading.current === current) await load("before");
+      const isMissingBefore = isFirst && current.around.before > 0;
+      if (isMissingBefore && reading.current === current) await load("before");
       else tell(null, null);
     },
     [pageSize],

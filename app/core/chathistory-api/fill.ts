@@ -43,6 +43,7 @@ import {
   abortSyncHistory,
   offFetchingHistoryEvent,
   onFetchingHistory,
+  onFinishFetchingHistory,
 } from "@/core/im/chat-messages-history/fetch-history-events";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { searchChatsMessagesInDatabase } from "@/core/im/chat-messages-search";
@@ -101,7 +102,13 @@ export const ownMembers = {
   getRenderFilterVersion,
   getUrlMeta,
   /** Downloads of complete histories. */
-  history: { abortSyncHistory, getFetchingTask, offFetchingHistoryEvent, onFetchingHistory },
+  history: {
+    abortSyncHistory,
+    getFetchingTask,
+    offFetchingHistoryEvent,
+    onFetchingHistory,
+    onFinishFetchingHistory,
+  },
   ignoreConference,
   isCurrentUser,
   isMessagePinnedInChat,

@@ -112,14 +112,29 @@ export default function useMessagesSearch(
   const [attempt, setAttempt] = useState(0);
   const request = useMemo<SearchRequest>(
     () => ({ text, chats, returnType, dateRange, minDate, limit, maxListed }),
-    [text, chats, returnType, dateRange, minDate, limit, maxListed, attempt],
+    [text, chats, returnType, dateRange, minDate, limit, maxListed],
   );
   const [last, setLast] = useState<{ request: SearchRequest; state: SearchState } | null>(null);
-  useEffect(
-    () => (request.text ? search(request, (state) => setLast({ request, state })) : undefined),
-    [request],
-  );
-  const searchAgain = useCallback(() => setAttempt((count) => count + 1), []);
+  useEffect(() => {
+    if (!request.text) return undefined;
+    return search(request, (state) =>
+      setLast((shown) => {
+        // If the search is repeated, keep the results until it has finished.
+        const isRepeated = shown?.request === request && !shown.state.searching;
+        return isRepeated && state.searching ? shown : { request, state };
+      }),
+    );
+  }, [request, attempt]);
+  useEffect(() => {
+    const { offFetchingHistoryEvent, onFinishFetchingHistory } = chathistoryAPI.history;
+    // The download may have added matching messages.
+    const id = onFinishFetchingHistory(() => setAttempt((count) => count + 1));
+    return () => offFetchingHistoryEvent(id);
+  }, []);
+  const searchAgain = useCallback(() => {
+    setLast(null);
+    setAttempt((count) => count + 1);
+  }, []);
   const current = last?.request === request ? last.state : BEGUN;
   const state = text ? current : DONE;
   return useMemo(() => ({ ...state, searchAgain }), [state, searchAgain]);

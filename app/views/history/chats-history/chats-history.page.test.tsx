@@ -4,6 +4,7 @@ import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { chathistoryAPI, fillChathistoryAPI } from "@/core/chathistory-api";
+import { fetchHistory } from "@/core/im/chat-messages-history";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { enter, leave, list } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
@@ -130,4 +131,12 @@ test("a failed search shows an error and can be repeated", async () => {
   );
   button.click();
   await vi.waitFor(() => expect(results()).toHaveLength(1));
+});
+
+test("the search is repeated when a download of the history ends", async () => {
+  await type("word");
+  await vi.waitFor(() => expect(find(".app-chats-history-content > .note")).not.toBeNull());
+  await save("a", 1000, 2);
+  await fetchHistory("a").catch(() => {});
+  await vi.waitFor(() => expect(results()).toHaveLength(2));
 });

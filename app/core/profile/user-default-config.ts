@@ -23,8 +23,9 @@ type Orders = Record<string, number>;
 const of = <T>(value: T): T => value;
 
 /**
- * Default settings. Their order must not change, because the server compares digests of all
- * settings. Some keys are only saved for other clients of the account.
+ * Default settings. Server and clients compare a digest of all of them, in this order: add a new one
+ * at the end, and keep keys out that aren't settings, such as `extsState` or "temp.…". Some keys are
+ * only saved for other clients of the account.
  */
 export const defaultUserConfig = {
   version: 3,

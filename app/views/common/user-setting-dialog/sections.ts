@@ -7,12 +7,17 @@ import { getOpener } from "@/core/im/openers";
 import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
 import type { SettingValues } from "@/core/profile/user-config";
+import type { DefaultUserConfig } from "@/core/profile/user-default-config";
 import platform from "@/platform";
 import { formatKeyDecoration } from "@/utils/shortcut";
 import { getDefaults, ZOOM_FACTOR } from "./setting-values";
 
+/** Keys of the settings whose values have this type. */
+type KeyOf<Value> = {
+  [Key in keyof DefaultUserConfig]: DefaultUserConfig[Key] extends Value ? Key : never;
+}[keyof DefaultUserConfig];
+
 interface SettingBase {
-  readonly key: string;
   readonly caption: string;
   /** The setting depends on the previous one. */
   readonly isIndented?: boolean;
@@ -22,16 +27,22 @@ export type SetSettings = (values: SettingValues) => void;
 
 export type SettingItem = SettingBase &
   (
-    | { readonly kind: "checkbox" }
-    | { readonly kind: "hotkey" }
-    | { readonly kind: "zoom" }
+    | { readonly kind: "checkbox"; readonly key: KeyOf<boolean> }
+    | { readonly kind: "hotkey"; readonly key: KeyOf<string> }
+    | { readonly kind: "zoom"; readonly key: typeof ZOOM_FACTOR }
     | {
         readonly kind: "select";
+        readonly key: KeyOf<string>;
         readonly choices: readonly SelectOption[];
         /** Value of the selected option, if it differs from the stored value. */
         readonly chosen?: string;
       }
-    | { readonly kind: "button"; readonly tip: string; press(set: SetSettings): unknown }
+    | {
+        readonly kind: "button";
+        readonly key: "openCacheFilePath" | "reset";
+        readonly tip: string;
+        press(set: SetSettings): unknown;
+      }
   );
 
 export interface SettingSection {
@@ -42,7 +53,7 @@ export interface SettingSection {
 type MaybeItem = SettingItem | false;
 
 function listNoticeItems(values: SettingValues): readonly MaybeItem[] {
-  const isOn = (key: string): boolean => values[`ui.notify.${key}`] !== false;
+  const isOn = (key: KeyOf<boolean>): boolean => values[key] !== false;
   const always = { value: "", label: lang.string("setting.notification.onNeed") };
   const onBlur = { value: "onWindowBlur", label: lang.string("setting.notification.onWindowBlur") };
   const onHide = { value: "onWindowHide", label: lang.string("setting.notification.onWindowHide") };
@@ -52,14 +63,14 @@ function listNoticeItems(values: SettingValues): readonly MaybeItem[] {
       kind: "checkbox",
       caption: lang.string("setting.notification.enableSoundNotification"),
     },
-    isOn("enableSound") && {
+    isOn("ui.notify.enableSound") && {
       key: "ui.notify.playSoundCondition",
       kind: "select",
       caption: lang.string("setting.notification.playSoundCondition"),
       choices: [always, onBlur, onHide],
       isIndented: true,
     },
-    isOn("enableSound") && {
+    isOn("ui.notify.enableSound") && {
       key: "ui.notify.muteOnUserIsBusy",
       kind: "checkbox",
       caption: lang.string("setting.notification.muteOnUserIsBusy"),
@@ -71,7 +82,7 @@ function listNoticeItems(values: SettingValues): readonly MaybeItem[] {
       caption: lang.string("setting.notification.flashTrayIcon"),
     },
     !platform.isBrowser &&
-      isOn("flashTrayIcon") && {
+      isOn("ui.notify.flashTrayIcon") && {
         key: "ui.notify.flashTrayIconCondition",
         kind: "select",
         caption: lang.string("setting.notification.flashTrayIconCondition"),
@@ -83,14 +94,14 @@ function listNoticeItems(values: SettingValues): readonly MaybeItem[] {
       kind: "checkbox",
       caption: lang.string("setting.notification.enableWindowNotification"),
     },
-    isOn("enableWindowNotification") && {
+    isOn("ui.notify.enableWindowNotification") && {
       key: "ui.notify.windowNotificationCondition",
       kind: "select",
       caption: lang.string("setting.notification.windowNotificationCondition"),
       choices: platform.isBrowser ? [always, onBlur] : [always, onBlur, onHide],
       isIndented: true,
     },
-    isOn("enableWindowNotification") && {
+    isOn("ui.notify.enableWindowNotification") && {
       key: "ui.notify.safeWindowNotification",
       kind: "checkbox",
       caption: lang.string("setting.notification.safeWindowNotificationTip"),

@@ -1,5 +1,4 @@
 /** Moves and resizes frameless windows with a real pointer. */
-import { execFileSync } from "node:child_process";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import {
   prepareApplication,
@@ -7,7 +6,7 @@ import {
   type TestApplication,
   waitUntil,
 } from "./testing/application";
-import { openConnection, type XConnection } from "./x11/connection";
+import { openPointer, type Pointer } from "./testing/pointer";
 
 describe.each([
   ["with a window manager", true],
@@ -15,11 +14,11 @@ describe.each([
 ])("%s", (_, windowManager) => {
   let application: TestApplication;
   let running: RunningApplication;
-  let desktop: XConnection;
+  let pointer: Pointer;
 
   beforeAll(async () => {
     application = await prepareApplication({ windowManager });
-    desktop = await openConnection(application.display);
+    pointer = await openPointer(application.display);
     running = await application.start();
     await running.run(async (electron, url) => {
       const window = new electron.BrowserWindow({
@@ -44,57 +43,30 @@ describe.each([
     );
   });
   afterAll(async () => {
-    desktop?.client.terminate();
+    pointer?.close();
     await application?.stop();
   });
 
   const bounds = () =>
     running.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]?.getBounds());
-  const point = (...steps: (string | number)[]) =>
-    execFileSync("xdotool", steps.map(String), {
-      env: { ...process.env, DISPLAY: application.display },
-    });
-
-  const findWindow = async () => {
-    const source = await running.run(({ BrowserWindow }) =>
-      BrowserWindow.getAllWindows()[0]?.getMediaSourceId(),
-    );
-    return Number(source?.split(":")[1]);
-  };
-  /** Moves the pointer and waits until a press there would reach the page, or the host. */
-  const pointAt = async ([x, y]: [number, number], target: "page" | "host") => {
-    const id = await findWindow();
-    const { x: left = 0, y: top = 0 } = (await bounds()) ?? {};
-    const findChild = async () => (await desktop.ask<{ child: number }>("QueryPointer", id)).child;
-    point("mousemove", left + 250, top + 200);
-    const page = await findChild();
-    point("mousemove", x, y);
-    const isThere = async () => ((await findChild()) === page) === (target === "page");
-    await waitUntil(`the ${target}`, isThere);
-  };
   const drag = async (from: [number, number], to: [number, number]) => {
-    await pointAt(from, "host");
-    const id = await findWindow();
-    // Window managers only report the new bounds when the button is released.
-    const look = async () =>
-      JSON.stringify([
-        await desktop.ask("TranslateCoordinates", id, desktop.root, 0, 0),
-        await desktop.ask("GetGeometry", id),
-      ]);
-    const before = await look();
-    point("mousedown", 1);
-    await waitUntil("the window to follow", async () => {
-      point("mousemove", from[0] + 5, from[1], "mousemove", from[0] + 6, from[1]);
-      return (await look()) !== before;
+    await pointer.pointAt(from, "grip");
+    // Window managers tell the application only when the button is released.
+    const look = () => pointer.use("getwindowfocus", "getwindowgeometry");
+    const before = look();
+    pointer.use("mousedown", 1);
+    await waitUntil("the window to follow", () => {
+      pointer.use("mousemove", from[0] + 5, from[1], "mousemove", from[0] + 6, from[1]);
+      return look() !== before;
     });
-    point("mousemove", ...to, "mouseup", 1);
+    pointer.use("mousemove", ...to, "mouseup", 1);
   };
 
   test("the title bar moves the window, and a button in it can be clicked", async () => {
     await drag([400, 120], [450, 180]);
     await expect.poll(bounds).toEqual({ x: 150, y: 160, width: 600, height: 400 });
-    await pointAt([170, 180], "page");
-    point("click", 1);
+    await pointer.pointAt([170, 180], "page");
+    pointer.use("click", 1);
     await waitUntil("the click", () =>
       running.run(({ BrowserWindow }) =>
         BrowserWindow.getAllWindows()[0]?.webContents.executeJavaScript(

@@ -62,6 +62,11 @@ export function followFrames(
 ): void {
   const owners = new Map<string, FrameOwner>();
   parent.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
+    if (targetInfo.type === "worker") {
+      // Workers wait for the debugger, too, even if it isn't interested in them.
+      parent.child(sessionId).send("Runtime.runIfWaitingForDebugger").catch(() => {});
+      return;
+    }
     const owner = findOwner(targetInfo.targetId);
     owners.set(sessionId, owner);
     prepare(parent.child(sessionId), owner);
@@ -76,7 +81,7 @@ export function followFrames(
       autoAttach: true,
       waitForDebuggerOnStart: true,
       flatten: true,
-      filter: [{ type: "iframe" }],
+      filter: [{ type: "iframe" }, { type: "worker" }],
     })
     .catch(() => {});
 }

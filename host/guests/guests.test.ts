@@ -186,6 +186,15 @@ test.each([
   ]);
 });
 
+test("workers run, in embedded pages and in our own", async () => {
+  await embed("/home");
+  const start = `new Promise((resolve) => {
+    const code = URL.createObjectURL(new Blob(["postMessage('runs')"]));
+    new Worker(code).onmessage = ({ data }) => resolve(data);
+  })`;
+  expect([await runInside(start), await runInPage(`return ${start};`)]).toEqual(["runs", "runs"]);
+});
+
 test("the frames of a page are listed, with the origins of empty ones", async () => {
   const listFrames = () =>
     app.run(({ webContents }) =>

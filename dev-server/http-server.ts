@@ -49,13 +49,13 @@ const ROUTES: readonly Route[] = [
 ];
 
 /** Never throws: as a relative address, a path such as "//" would be invalid. */
-export const readAddress = ({ url = "" }: IncomingMessage): URL =>
+export const parseAddress = ({ url = "" }: IncomingMessage): URL =>
   new URL(`http://localhost/${url.replace(/^\//, "")}`);
 
 /** Uses TLS if there is a certificate. */
 export function createHttpServer(contextOf: () => Context, certificate?: Certificate): Server {
   const listener = (request: IncomingMessage, response: ServerResponse) => {
-    const url = readAddress(request);
+    const url = parseAddress(request);
     const route = ROUTES.find(
       ({ method, path }) => method === request.method && path.test(url.pathname),
     );

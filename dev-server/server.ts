@@ -10,7 +10,7 @@ import { Control } from "./control/control";
 import { createControlServer } from "./control/http-control";
 import { FileStore } from "./files/file-store";
 import { Updates } from "./files/updates";
-import { createHttpServer, readAddress } from "./http-server";
+import { createHttpServer, parseAddress } from "./http-server";
 import { Sessions } from "./login/sessions";
 import { startCalendar } from "./meeting/calendar";
 import { MEETING_PATH } from "./meeting/page";
@@ -83,7 +83,7 @@ async function serve(
   const meetingSockets = new WebSocketServer({ noServer: true });
   for (const server of [http, secure]) {
     server?.on("upgrade", (request, socket, head) => {
-      const { pathname } = readAddress(request);
+      const { pathname } = parseAddress(request);
       if (/\/ws\/?$/.test(pathname)) {
         sockets.handleUpgrade(request, socket, head, (ws) => sockets.emit("connection", ws));
       } else if (MEETING_PATH.test(pathname)) {

@@ -64,7 +64,10 @@ export function followFrames(
   parent.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
     if (targetInfo.type === "worker") {
       // Workers wait for the debugger, too, even if it isn't interested in them.
-      parent.child(sessionId).send("Runtime.runIfWaitingForDebugger").catch(() => {});
+      parent
+        .child(sessionId)
+        .send("Runtime.runIfWaitingForDebugger")
+        .catch(() => {});
       return;
     }
     const owner = findOwner(targetInfo.targetId);

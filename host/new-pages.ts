@@ -3,6 +3,7 @@ import { app } from "./app";
 import { BrowserWindow, type BrowserWindowOptions } from "./browser-window";
 import { engine, type NewPage } from "./engine/engine";
 import { expectedPages } from "./expected-pages";
+import { limitCookies } from "./guests/cross-site-cookies";
 import { hostCalls, type MessageEvent } from "./ipc-main";
 import type { WindowRequest } from "./page-contents";
 import type { WebContents } from "./web-contents";
@@ -33,6 +34,7 @@ async function closeStranger({ target, session }: NewPage) {
 }
 
 engine.setHandlers({
+  onStart: limitCookies,
   onPage: (page) => {
     const { target } = page;
     const child = allowedChildren.findIndex(({ opener }) => opener.targetId === target.openerId);

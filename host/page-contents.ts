@@ -51,6 +51,11 @@ export abstract class PageContents extends EventEmitter {
     allContents.set(this.id, this);
   }
 
+  /**
+   * Returns the addresses in a frame from another site and in those around it, or none if the page
+   * doesn't hold the frame.
+   */
+  abstract listAround(frameId: string): string[];
   /** Identifies the page or frame in the debugging protocol. */
   abstract get targetId(): string;
   /** Resolves when the page exists. */

@@ -3,6 +3,7 @@ import { createCancellableEvent } from "./cancellable-event";
 import { hostPrefix } from "./channel/messages";
 import type { EngineSession } from "./engine/connection";
 import { type FrameOwner, followFrames } from "./frames";
+import { FrameList } from "./guests/frame-list";
 import { describeWindowRequest } from "./page-contents";
 import type { WebContents } from "./web-contents";
 
@@ -28,6 +29,8 @@ export class PageFrames {
   readonly #expected = new Map<string, EmbeddedPage>();
   readonly #embedded = new Map<string, EmbeddedPage>();
 
+  readonly #plain = new FrameList();
+
   #hasFocus = false;
   #handleFocus: () => void = () => {};
 
@@ -36,6 +39,10 @@ export class PageFrames {
   follow(page: EngineSession): void {
     const plainFrame = this.#describePlainFrame();
     followFrames(page, (frameId) => this.#embedded.get(frameId) ?? plainFrame);
+  }
+
+  listAround(frameId: string): string[] {
+    return this.#plain.listAround(frameId);
   }
 
   /** Returns the address that the frame has to load first. */
@@ -71,8 +78,8 @@ export class PageFrames {
     const { contents } = this;
     return {
       isEmbeddedPage: false,
-      prepareFrame: () => {},
-      handleFrameRemoved: () => {},
+      prepareFrame: (frame) => this.#plain.follow(frame),
+      handleFrameRemoved: (frame) => this.#plain.forget(frame),
       handleReport: (report) => {
         if (report[0] === "new-window")
           contents.requestWindow(describeWindowRequest(report[1], report[2]));

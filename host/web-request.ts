@@ -53,7 +53,7 @@ const resourceTypes: Record<string, string> = {
  * Covers all hosts except the page channel's, whose name begins with "_". Pausing those requests
  * would slow down every call.
  */
-const otherHosts = [
+export const otherHosts = [
   "https://*",
   ...Array.from("abcdefghijklmnopqrstuvwxyz0123456789[", (first) => `http://${first}*`),
 ];
@@ -68,7 +68,7 @@ function readHeaders(headers: readonly Header[]): HeaderLists {
   return lists;
 }
 
-function writeHeaders(headers: Record<string, string | string[]>): Header[] {
+export function writeHeaders(headers: Record<string, string | string[]>): Header[] {
   return Object.entries(headers).flatMap(([name, values]) =>
     [values].flat().map((value) => ({ name, value })),
   );

@@ -19,6 +19,8 @@ export interface NewPage {
 }
 
 interface Handlers {
+  /** Called when the browser has started, before it resumes the first page. */
+  onStart(browser: EngineSession): void;
   /** Assigns a new page to a window, or closes it. */
   onPage(page: NewPage): void;
   /** Called when the browser has ended unexpectedly. */
@@ -132,6 +134,7 @@ class Engine {
     const connection = new EngineConnection(child.stdio[3] as Writable, child.stdio[4] as Readable);
     this.#connection = connection;
     const { browser } = connection;
+    this.#handlers?.onStart(browser);
     const firstPage = new Promise<void>((resolve) => {
       browser.on("Target.attachedToTarget", ({ sessionId, targetInfo: target }) => {
         hasShownPages = true;

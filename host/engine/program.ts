@@ -64,7 +64,7 @@ const preferences = {
     exited_cleanly: true,
     password_manager_enabled: false,
     // Web pages embedded in ours keep their logins: third-party cookies are allowed, and those
-    // without a SameSite attribute are sent, too.
+    // without a SameSite attribute are sent, too. `cross-site-cookies.ts` limits this.
     cookie_controls_mode: 0,
     default_content_setting_values: { legacy_cookie_access: 1 },
   },

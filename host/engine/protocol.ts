@@ -182,7 +182,8 @@ export interface Events {
   "Page.frameStartedLoading": { frameId: string };
   "Page.frameStoppedLoading": { frameId: string };
   "Page.frameNavigated": { frame: Frame };
-  "Page.frameDetached": { frameId: string };
+  "Page.frameAttached": { frameId: string; parentFrameId: string };
+  "Page.frameDetached": { frameId: string; reason: string };
   "Page.navigatedWithinDocument": { frameId: string; url: string };
   "Page.domContentEventFired": object;
   "Page.loadEventFired": object;

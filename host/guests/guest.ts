@@ -116,6 +116,10 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
     return this.options.files;
   }
 
+  listAround(frameId: string): string[] {
+    return this.#frames.listAround(frameId);
+  }
+
   get mainFrame(): { framesInSubtree: ListedFrame[] } {
     const { frames } = this.#frames;
     return {

@@ -44,7 +44,13 @@ beforeAll(async () => {
     },
     "/login": {
       body: page("login", '<script>document.cookie = "script=1; SameSite=Strict"</script>'),
-      headers: { "Set-Cookie": ["lax=1; SameSite=Lax; HttpOnly", "strict=1; SameSite=Strict"] },
+      headers: {
+        "Set-Cookie": [
+          "lax=1; SameSite=Lax; HttpOnly",
+          "strict=1; SameSite=Strict",
+          "none=1; SameSite=None; Secure",
+        ],
+      },
     },
     "/home": page("home"),
     "/nested": page("nested", "<iframe></iframe>"),
@@ -226,11 +232,45 @@ test("a login is shared with the next view, but not with one that has its own se
   await runInPage("view.remove();");
   await embed("/home");
   const readCookies = () => site.requests.findLast(({ path }) => path === "/home")?.cookie;
-  expect(readCookies()?.split("; ").sort()).toEqual(["lax=1", "script=1", "strict=1"]);
+  expect(readCookies()?.split("; ").sort()).toEqual(["lax=1", "none=1", "script=1", "strict=1"]);
   await runInPage("view.remove();");
   await embed("/home", { partition: "chat-file" });
   expect(readCookies()).toBe("");
   expect(await runInside("try { document.cookie } catch { 'none' }")).toBe("none");
+});
+
+test("another site can link to a page with a login, but can't use the login itself", async () => {
+  await embed("/login");
+  const { origin } = site;
+  const other = origin.replace("127.0.0.1", "localhost");
+  const readCookies = (path: string) =>
+    waitUntil(path, () => site.requests.findLast((request) => request.path === path)).then(
+      ({ cookie }) => cookie.split("; ").sort().join(),
+    );
+  await runInside("void fetch('/from-own-site', { method: 'POST' })");
+  expect(await readCookies("/from-own-site")).toBe("lax=1,none=1,script=1,strict=1");
+
+  const send = (path: string) =>
+    `fetch("${origin}${path}", { method: "POST", mode: "no-cors", credentials: "include" })`;
+  await load(`${other}/home`);
+  await runInside(`{
+    ${send("/from-page")};
+    new SharedWorker(URL.createObjectURL(new Blob(['${send("/from-worker")}'])));
+    document.body.innerHTML = '<iframe src="${origin}/from-frame" referrerpolicy="no-referrer">';
+    addEventListener("pagehide", () => navigator.sendBeacon("${origin}/from-closed-page"));
+  }`);
+  for (const path of ["/from-page", "/from-worker", "/from-frame"])
+    expect([path, await readCookies(path)]).toEqual([path, "none=1"]);
+  await runInPage("view.remove();");
+  expect(await readCookies("/from-closed-page")).toBe("none=1");
+
+  await embed(`${other}/home`);
+  await runInside(`document.body.innerHTML = '<form method="post" action="${origin}/from-form">';
+    document.forms[0].submit();`);
+  expect(await readCookies("/from-form")).toBe("none=1");
+  await load(`${other}/home`);
+  await runInside(`location = "${origin}/from-link"`);
+  expect(await readCookies("/from-link")).toBe("lax=1,none=1,script=1,strict=1");
 });
 
 test("an embedded page can't access our page, files or the camera", async () => {

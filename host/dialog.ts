@@ -22,7 +22,7 @@ function split<Options>(args: Arguments<Options>): [BrowserWindow | null, Option
   return [window ?? null, options];
 }
 
-async function askForFiles(
+export async function askForFiles(
   window: BrowserWindow | null,
   question: FileQuestion,
 ): Promise<FileAnswer> {

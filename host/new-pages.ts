@@ -4,6 +4,7 @@ import { BrowserWindow, type BrowserWindowOptions } from "./browser-window";
 import { engine, type NewPage } from "./engine/engine";
 import { expectedPages } from "./expected-pages";
 import { limitCookies } from "./guests/cross-site-cookies";
+import { followDownloads } from "./guests/downloads";
 import { hostCalls, type MessageEvent } from "./ipc-main";
 import type { WindowRequest } from "./page-contents";
 import type { WebContents } from "./web-contents";
@@ -34,7 +35,10 @@ async function closeStranger({ target, session }: NewPage) {
 }
 
 engine.setHandlers({
-  onStart: limitCookies,
+  onStart: (browser) => {
+    limitCookies(browser);
+    followDownloads(browser);
+  },
   onPage: (page) => {
     const { target } = page;
     const child = allowedChildren.findIndex(({ opener }) => opener.targetId === target.openerId);

@@ -5,6 +5,7 @@
 import { rmSync, statSync } from "node:fs";
 import type { BrowserWindow } from "@host/browser-window";
 import type { EngineSession } from "@host/engine/connection";
+import { collectDownloads } from "@host/engine/download-folder";
 import { engine } from "@host/engine/engine";
 import type { FileAnswer, FileQuestion } from "./file-question";
 
@@ -69,32 +70,37 @@ async function askToOpen(question: FileQuestion, window: BrowserWindow): Promise
 
 /** Pending save dialogs by the address of their download. */
 const waiting = new Map<string, (path: string | null) => void>();
-let followed: Promise<unknown> | null = null;
+let followed: EngineSession | null = null;
 
-function followDownloads(): Promise<unknown> {
+function followDownloads(): void {
   const { browser } = engine;
+  if (browser === followed) return;
+  followed = browser;
   const addresses = new Map<string, string>();
   browser.on("Browser.downloadWillBegin", ({ guid, url }) => {
     if (waiting.has(url)) addresses.set(guid, url);
   });
   browser.on("Browser.downloadProgress", ({ guid, state, filePath }) => {
     const url = addresses.get(guid);
-    if (url === undefined || state === "inProgress") return;
+    if (url === undefined) return;
+    // The dialog opens now. Other downloads must not open one, too.
+    collectDownloads().catch(() => {});
+    if (state === "inProgress") return;
     addresses.delete(guid);
     waiting.get(url)?.(state === "completed" ? (filePath ?? null) : null);
     waiting.delete(url);
   });
-  return browser.send("Browser.setDownloadBehavior", { behavior: "default", eventsEnabled: true });
 }
 
 let lastDownload = 0;
 
 async function askToSave({ name }: FileQuestion, window: BrowserWindow): Promise<FileAnswer> {
-  followed ??= followDownloads();
-  await followed;
+  followDownloads();
   const url = `data:application/octet-stream;number=${++lastDownload},`;
   const placed = new Promise<string | null>((resolve) => waiting.set(url, resolve));
   const { run } = await openScriptWorld(window);
+  const behavior = { behavior: "default", eventsEnabled: true };
+  await engine.browser.send("Browser.setDownloadBehavior", behavior);
   await run(`(${startDownload})(${JSON.stringify(url)}, ${JSON.stringify(name || "file")})`);
   const path = await placed;
   if (path === null) return [];

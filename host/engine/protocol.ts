@@ -76,7 +76,12 @@ export interface Commands {
   >;
   "Browser.setWindowBounds": Command<{ windowId: number; bounds: Bounds }>;
   "Browser.grantPermissions": Command<{ permissions: string[]; origin?: string }>;
-  "Browser.setDownloadBehavior": Command<{ behavior: string; eventsEnabled?: boolean }>;
+  "Browser.setDownloadBehavior": Command<{
+    behavior: string;
+    downloadPath?: string;
+    eventsEnabled?: boolean;
+  }>;
+  "Browser.cancelDownload": Command<{ guid: string }>;
   "Target.setAutoAttach": Command<{
     autoAttach: boolean;
     waitForDebuggerOnStart: boolean;
@@ -167,10 +172,16 @@ export interface Commands {
 }
 
 export interface Events {
-  "Browser.downloadWillBegin": { guid: string; url: string };
+  "Browser.downloadWillBegin": {
+    frameId: string;
+    guid: string;
+    url: string;
+    suggestedFilename: string;
+  };
   "Browser.downloadProgress": {
     guid: string;
     state: "inProgress" | "completed" | "canceled";
+    receivedBytes: number;
     filePath?: string;
   };
   "Target.attachedToTarget": { sessionId: string; targetInfo: TargetInfo };

@@ -24,6 +24,10 @@ reportContextMenus((click, { screenX, screenY }) =>
   report("context-menu", click, screenX, screenY),
 );
 followNewWindowLinks((url, disposition) => report("new-window", url, disposition));
+// Before the page's own listeners, which may start a download.
+window.addEventListener("click", ({ isTrusted }) => isTrusted && report("click"), {
+  capture: true,
+});
 // Frames inside an embedded page run this script, too.
 if (isEmbeddedPage && parent === top) {
   keepTopLinks();

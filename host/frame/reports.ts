@@ -4,6 +4,7 @@ import type { Disposition } from "@host/page/new-window-links";
 /** What the script in a frame reports to the main process. */
 export type FrameReport =
   | ["context-menu", click: ContextMenuClick, screenX: number, screenY: number]
+  | ["click"]
   | ["focus", hasFocus: boolean]
   | ["new-window", url: string, disposition: Disposition]
   | ["toggle-dev-tools"]

@@ -89,6 +89,8 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
   #isErrorPage = false;
   /** The address that the application has requested, for which the page isn't asked. */
   #requestedUrl = "";
+  /** How many downloads the page may start before the next click in it. */
+  #allowedDownloads = 0;
   /** The latest request for the page itself. */
   #documentRequest = { id: "", url: "", error: "" };
   #storedResponse: StoredResponse | null = null;
@@ -286,6 +288,8 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
       return this.#tellFailure("ERR_DISALLOWED_URL_SCHEME", url);
     this.#nextUrl = this.#hasStarted ? "" : url;
     if (!this.#hasStarted) return;
+    // The address can be a download itself.
+    this.#allowedDownloads = Math.max(1, this.#allowedDownloads);
     this.#requestedUrl = withoutHash(URL.canParse(url) ? new URL(url).href : url);
     const frameAddress = this.files?.toFrameAddress(url) ?? url;
     this.page
@@ -347,9 +351,24 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
     return String(++lastStyle);
   }
 
+  /** Returns whether the page may start a download now. */
+  takeDownload(): boolean {
+    this.#allowedDownloads -= 1;
+    // Logged once, because a page can go on without end.
+    if (this.#allowedDownloads === -1) console.warn(">> Refused a download without a click.");
+    return this.#allowedDownloads >= 0;
+  }
+
+  refuseDownloads(): void {
+    this.#allowedDownloads = 0;
+  }
+
   handleReport(report: FrameReport): void {
     if (!this.#hasStarted) return;
     switch (report[0]) {
+      case "click":
+        this.#allowedDownloads = Number.POSITIVE_INFINITY;
+        break;
       case "title":
         this.title = report[1] || this.url;
         this.#tell("page-title-updated", { title: this.title, explicitSet: report[1] !== "" });

@@ -1,6 +1,6 @@
 /** Embedded pages (`<webview>`) in a real browser. */
 import { execFileSync } from "node:child_process";
-import { mkdirSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import {
@@ -22,6 +22,15 @@ trailer <</Root 1 0 R>>`;
 const page = (title: string, body = "") => `<!doctype html><title>${title}</title>
   <link rel="icon" href="/${title}.png"><script>seen = typeof bridged</script>
   <body style="margin: 0">${body}`;
+
+/** Takes the place of the desktop's file dialog: notes its arguments and waits for a path. */
+const DIALOG = `#!/bin/sh
+cd "$(dirname "$0")"
+echo "$@" >> questions
+until [ -e answer ]; do sleep 0.05; done
+cat answer
+rm answer
+`;
 
 let site: WebSite;
 let application: TestApplication;
@@ -56,12 +65,32 @@ beforeAll(async () => {
     "/nested": page("nested", "<iframe></iframe>"),
     "/editor": page("editor", '<textarea style="position: fixed; inset: 0">word</textarea>'),
     "/file.pdf": { body: pdf, type: "application/pdf" },
+    "/file.bin": { body: "bytes", type: "application/octet-stream" },
     "/form": page("form", '<form action="/file.pdf" method="post"></form>'),
+    "/downloads": page(
+      "downloads",
+      `<button style="position: fixed; inset: 0" onclick="save('a'); save('b'); save('c')"></button>
+      <script>
+        function save(name) {
+          const href = URL.createObjectURL(new Blob([name]));
+          Object.assign(document.createElement("a"), { href, download: name }).click();
+        }
+        save("first");
+        save("second");
+      </script>`,
+    ),
     "/broken": null,
   });
   application = await prepareApplication();
   writeFileSync(join(application.folder, "preload.js"), "window.bridged = true;");
-  app = await application.start({ env: { TAVRIX_BROWSER: application.browserWithCamera } });
+  mkdirSync(programs());
+  writeFileSync(join(programs(), "zenity"), DIALOG, { mode: 0o755 });
+  app = await application.start({
+    env: {
+      TAVRIX_BROWSER: application.browserWithCamera,
+      PATH: `${programs()}:${process.env.PATH}`,
+    },
+  });
   await app.run(
     async ({ BrowserWindow, Menu }, url, preload) => {
       const window = new BrowserWindow({ width: 600, height: 400, x: 100, y: 100, frame: false });
@@ -95,6 +124,8 @@ afterAll(async () => {
   site?.stop();
 });
 afterEach(() => runInPage("view.remove();"));
+
+const programs = () => join(application.folder, "programs");
 
 const runInPage = (code: string): Promise<unknown> =>
   app.run(
@@ -354,6 +385,42 @@ test("PDF files are displayed, and their links request a new window", async () =
 
   await app.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]?.close());
   await waitUntil("the window to ask", async () => (await takeRequests()).includes("close"));
+});
+
+test("downloads ask one after the other, without a click only the first, and none after a refusal", async () => {
+  const questions = join(programs(), "questions");
+  const readQuestions = () =>
+    existsSync(questions)
+      ? (readFileSync(questions, "utf8").match(/\w+(?=\.\w+ --save)/g) ?? [])
+      : [];
+  const answer = (path: string) => writeFileSync(join(programs(), "answer"), path);
+  const place = (name: string) => join(application.folder, `saved-${name}`);
+  const readSaved = (name: string) =>
+    waitUntil("the file", () => existsSync(place(name)) && readFileSync(place(name), "utf8"));
+  const press = () => use("mousemove", 300, 300, "click", 1);
+
+  await embed("/downloads");
+  await expect.poll(readQuestions).toEqual(["first"]);
+  await waitUntil("the refusal", () => app.log().includes("Refused a download"));
+  answer(place("first"));
+  expect(await readSaved("first")).toBe("first");
+
+  press();
+  await expect.poll(readQuestions).toEqual(["first", "a"]);
+  answer(place("a"));
+  expect(await readSaved("a")).toBe("a");
+  await expect.poll(readQuestions).toEqual(["first", "a", "b"]);
+  answer("");
+  await waitUntil("the end of the dialog", () => !existsSync(join(programs(), "answer")));
+  press();
+  await expect.poll(readQuestions).toEqual(["first", "a", "b", "a"]);
+  await runInPage("view.remove();");
+  answer(place("a"));
+
+  // The address itself can be a download.
+  await embed("/file.bin");
+  await expect.poll(readQuestions).toEqual(["first", "a", "b", "a", "file"]);
+  answer("");
 });
 
 test("a local page can use its styles, scripts, pictures and sounds, and has its own storage", async () => {

@@ -53,11 +53,16 @@ export function dropReceivingFile(cgid: string, id: string): void {
   fileRTCReceiveManager.removeReceivingFile(cgid, id);
 }
 
-/** Removes files that can't be received any more. Keeps the parts that were already saved. */
+/**
+ * Removes files that can't be received any more. Keeps the parts that were already saved. Only
+ * accepted files get a status message, because the other client can offer any number of files.
+ */
 export function loseReceivingFiles(cgid: string, files: readonly RTCTransferFile[]): void {
   for (const file of files) {
     fileRTCReceiveManager.removeReceivingFile(cgid, file.id);
-    postTransferNotice(cgid, FILE_BROAD_MESSAGE_TYPES.exception, file);
+    if (file.status === RTC_FILE_STATUS.accepted) {
+      postTransferNotice(cgid, FILE_BROAD_MESSAGE_TYPES.exception, file);
+    }
   }
 }
 

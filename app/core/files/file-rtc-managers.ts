@@ -18,6 +18,8 @@ class TransferManager<AnyPeer extends Peer> {
   private readonly files = new Map<string, TransferFiles>();
   private readonly listeners = new Map<string, FilesListener>();
   private readonly peers = new Map<string, AnyPeer>();
+  /** Chats whose listener will be notified in the next frame. */
+  private readonly changed = new Set<string>();
 
   protected readonly getFiles = (cgid: string): TransferFiles | undefined => this.files.get(cgid);
 
@@ -91,8 +93,17 @@ class TransferManager<AnyPeer extends Peer> {
     for (const cgid of new Set([...this.peers.keys(), ...this.files.keys()])) this.removePeer(cgid);
   }
 
+  /**
+   * Notifies the listener once per frame at most, because the other client can offer thousands of
+   * files, any number of times.
+   */
   private tellListener(cgid: string): void {
-    this.listeners.get(cgid)?.([...(this.files.get(cgid)?.values() ?? [])]);
+    if (this.changed.has(cgid)) return;
+    this.changed.add(cgid);
+    requestAnimationFrame(() => {
+      this.changed.delete(cgid);
+      this.listeners.get(cgid)?.([...(this.files.get(cgid)?.values() ?? [])]);
+    });
   }
 }
 

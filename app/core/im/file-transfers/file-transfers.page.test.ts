@@ -304,7 +304,8 @@ test("data that arrives before the file was accepted isn't saved", async () => {
   channel.addEventListener("open", () => send(channel, "0123456789"));
   await vi.waitFor(() => expect(offered().map(({ id }) => id)).toEqual([ID]));
   expect([...disk.keys()]).not.toContain(pending.savedPath);
-  expect(notices).toEqual(["exception"]);
+  // Otherwise, the other client could make this one send thousands of messages.
+  expect(notices).toEqual([]);
 });
 
 /** The other client accepts a file. Returns its open channel. */

@@ -10,6 +10,7 @@ import type { RTCTransferFile } from "@/core/files/file-rtc-model";
 import { chatsStore } from "@/core/im/chats-store";
 import { sendFilesByRTC } from "@/core/im/file-transfers";
 import { formatBytes } from "@/utils/string-helper";
+import ScrolledRows from "@/views/common/scrolled-rows";
 import useLang from "@/views/common/use-lang";
 import { RTCReceivingFileItem } from "./rtc-receiving-file-item";
 import { RTCSendingFileItem } from "./rtc-sending-file-item";
@@ -19,6 +20,9 @@ import { useRTCReceiver, useRTCSender } from "./use-rtc-peers";
 export interface ChatTransfersByRTCProps {
   cgid: string;
 }
+
+/** More rows than fit above the send box. */
+const FIRST = 20;
 
 /** Files whose transfer has failed. */
 export function ChatTransfersByRTCFailed({ cgid }: ChatTransfersByRTCProps) {
@@ -33,7 +37,7 @@ export function ChatTransfersByRTCFailed({ cgid }: ChatTransfersByRTCProps) {
     if (chat) sendFilesByRTC([originFile], chat).catch(console.error);
     fileRTCSendManager.delSendFailedFile(cgid, id);
   };
-  return files.map((file) => (
+  const drawRow = (file: FailedFile) => (
     <TransferItem
       key={file.id}
       file={file}
@@ -59,7 +63,8 @@ export function ChatTransfersByRTCFailed({ cgid }: ChatTransfersByRTCProps) {
         onClick={() => fileRTCSendManager.delSendFailedFile(cgid, file.id)}
       />
     </TransferItem>
-  ));
+  );
+  return <ScrolledRows items={files} itemRender={drawRow} first={FIRST} />;
 }
 
 /** Files that the user offers or sends. */
@@ -71,9 +76,10 @@ export function ChatTransfersByRTCInitiator({ cgid }: ChatTransfersByRTCProps) {
     fileRTCSendManager.addSendingFilesListener(cgid, setFiles);
     return () => fileRTCSendManager.removeSendingFilesListener(cgid);
   }, [cgid]);
-  return files.map((file) => (
+  const drawRow = (file: RTCTransferFile) => (
     <RTCSendingFileItem key={file.id} cgid={cgid} file={file} sender={sender} />
-  ));
+  );
+  return <ScrolledRows items={files} itemRender={drawRow} first={FIRST} />;
 }
 
 /** Files that the user is offered or receives. */
@@ -85,7 +91,8 @@ export function ChatTransfersByRTCResponder({ cgid }: ChatTransfersByRTCProps) {
     fileRTCReceiveManager.addReceivingFilesListener(cgid, setFiles);
     return () => fileRTCReceiveManager.removeReceivingFilesListener(cgid);
   }, [cgid]);
-  return files.map((file) => (
+  const drawRow = (file: RTCTransferFile) => (
     <RTCReceivingFileItem key={file.id} cgid={cgid} file={file} receiver={receiver} />
-  ));
+  );
+  return <ScrolledRows items={files} itemRender={drawRow} first={FIRST} />;
 }

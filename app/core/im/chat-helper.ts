@@ -91,7 +91,7 @@ const KEYS: Readonly<Record<string, (chat: Chat) => SortKey>> = {
   // Unsent messages have the highest ids, so a chat that only contains unsent messages comes first.
   lastMessageId: ({ lastMessageInfo, localMessagesList }) =>
     lastMessageInfo ? orderOf(lastMessageInfo) : (localMessagesList.at(-1) ?? 0),
-  draft: ({ draft, lastAccessTime }) => (draft ? 1 + lastAccessTime : 0),
+  draft: ({ draft, draftTime }) => (draft ? 1 + draftTime : 0),
   createDate: ({ createdDate = 0 }) => createdDate,
   name: ({ name = "" }) => name,
   id: ({ id }) => id,

@@ -250,7 +250,7 @@ test("announcements expire according to the server's time", () => {
 
 test.each([
   ["default", ["system", "star", "unread", "new", "old", "left"]],
-  ["recentFirst", ["system", "star", "draft", "new", "unread", "old", "left"]],
+  ["recentFirst", ["system", "star", "draft", "older draft", "new", "unread", "old", "left"]],
   ["mute", undefined],
 ])("chats in the order %s", (rule, expected) => {
   const make = (gid: string, id: number, fields = {}): Chat =>
@@ -269,7 +269,11 @@ test.each([
     make("star", 5, { star: true }),
     make("system", 1, { type: "system" }),
   ];
-  if (rule === "recentFirst") chats.push(Object.assign(make("draft", 2), { draft: "…" }));
+  if (rule === "recentFirst") {
+    const older = make("older draft", 60, { lastAccessTime: Date.now() });
+    chats.push(Object.assign(older, { draft: "…", draftTime: 1 }));
+    chats.push(Object.assign(make("draft", 2), { draft: "…", draftTime: 2 }));
+  }
   const names = sortChats([...chats], rule).map(({ gid }) => gid);
   if (expected) expect(names).toEqual(expected);
   else expect(names).toEqual(chats.map(({ gid }) => gid));

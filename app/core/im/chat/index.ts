@@ -75,10 +75,10 @@ export class Chat extends ReadableChat {
   /** The fields that are saved in the database. The server's chat list contains the others. */
   override plain(): Record<string, unknown> {
     const { id, gid, type, name, createdDate, createdBy, ownedBy, editedDate } = this;
-    const { lastActiveTime, lastAccessTime, dismissDate, star, mute, archiveDate } = this;
+    const { lastActiveTime, dismissDate, star, mute, archiveDate } = this;
     const { admins, members, pinnedMessages, category, lastReadMessageIndex } = this;
     const { theOtherMemberID, bulletins, localMessages, adminInvite } = this;
-    const { committers, freeze, deleted, lastMessageInfo } = this.$;
+    const { committers, freeze, deleted, lastMessageInfo, lastAccessTime } = this.$;
     const avatar = Chat.plainAvatar(this.avatar);
     return {
       ...{ id, gid, type, name, createdDate, createdBy, ownedBy, editedDate, lastActiveTime },

@@ -203,6 +203,7 @@ export class ReadableChat extends ChatRecord {
    */
   carryOver(old: ReadableChat): void {
     this.draft = old.draft;
+    this.draftTime = old.draftTime;
     this.fileSavedNoticeCount = old.fileSavedNoticeCount;
     this.seenMessageIndex = old.seenMessageIndex;
     this.shownIndexes = old.shownIndexes;

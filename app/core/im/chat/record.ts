@@ -32,6 +32,8 @@ export class ChatRecord extends Entity {
 
   /** Unsent text of the send box. */
   draft: unknown;
+  /** When the user last changed the draft. */
+  draftTime = 0;
   /** Rating of the chat in the latest search. */
   score = 0;
   /** Spelling of the name for searches. Computed by the first search. */

@@ -22,6 +22,7 @@ const ADDED_CHAT_AGE = 36 * 3_600_000;
 export function createChat(data: Chat | RawValues): Chat {
   const chat = data instanceof Chat ? data : new Chat(data);
   chat.draft ??= unsentWords.drafts.getSummary(chat.gid);
+  chat.draftTime ||= unsentWords.drafts.getTime(chat.gid);
   if (chat.isOne2One) {
     if (!chat.theOtherMemberID) {
       const me = getCurrentUserID();

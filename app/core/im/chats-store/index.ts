@@ -6,6 +6,7 @@ import type { RawValues } from "@/core/db/entity";
 import { flushOnLeave, WriteQueue } from "@/core/db/write-queue";
 import { asStop, type Stop } from "@/core/events";
 import { Chat, createOne2OneChatGid, TYPES, toIds } from "@/core/im/chat";
+import { onActiveChat } from "@/core/im/chat-active-state";
 import { getOne2OneChatGid } from "@/core/im/chat-helper";
 import {
   emitUnreadMessagesChange,
@@ -250,6 +251,14 @@ export class ChatsStore extends ListedChats {
     return hasMoved;
   }
 
+  /** The next start opens the chat that was opened last. */
+  noteOpened(gid: string): void {
+    const chat = this.peekCacheItem(gid);
+    if (!chat) return;
+    chat.lastAccessTime = Date.now();
+    this.store(chat, { skipPublish: true });
+  }
+
   /** If this fails, it is repeated after the next chat list. */
   reportRead(chat: Chat): void {
     syncLastReadMessageForChat(chat).catch((error: unknown) => {
@@ -384,6 +393,7 @@ export function startChatsStore(): Stop {
   return asStop(
     () => membersStore.unsubscribe(members),
     onInitedDatabase((identify) => chatsStore.open(identify)),
+    onActiveChat((gid) => chatsStore.noteOpened(gid)),
     onUserLogout(() => chatsStore.unsaved.flush()),
     flushOnLeave(chatsStore.unsaved),
     onLostDatabase(() => chatsStore.saveAll()),

@@ -29,7 +29,9 @@ export function mergeChat(fresh: Chat, values: RawValues, old: Chat): void {
   if (!fresh.name) fresh.name = old.name;
   if (fresh.editedDate === 0) fresh.editedDate = old.editedDate;
   fresh.lastActiveTime = Math.max(fresh.lastActiveTime, old.lastActiveTime);
-  fresh.lastAccessTime = Math.max(fresh.lastAccessTime, old.lastAccessTime);
+  const accessTimes = [fresh, old].map((chat) => chat.$get("lastAccessTime") ?? 0);
+  // Otherwise the time of the last activity would count as an access.
+  if (accessTimes.some(Boolean)) fresh.lastAccessTime = Math.max(...accessTimes);
   if (old.theOtherMemberID) fresh.theOtherMemberID = old.theOtherMemberID;
   if (old.bulletins.length > 0) fresh.addBulletins(old.bulletins);
   // Messages that have arrived in the meantime can be newer than the chat list.

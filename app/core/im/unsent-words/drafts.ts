@@ -38,6 +38,8 @@ interface Draft {
   /** The content while the chat has no editor. */
   content: DraftContent;
   summary: string;
+  /** Time of the last change by the user. */
+  time: number;
   readonly departing: Set<DepartingWords>;
   /** The gids of the next messages. They are saved before the messages are sent. */
   readonly messageGids: Map<number, string>;
@@ -120,6 +122,7 @@ export class Drafts {
         return address;
       });
       draft.savedPictures = saved;
+      draft.time = Number(Reflect.get(Object(value), "time")) || 0;
       const gids: unknown = Reflect.get(Object(value), "messageGids");
       for (const [place, node] of draft.content.entries()) {
         const messageGid = Array.isArray(gids) ? gids[place] : undefined;
@@ -139,6 +142,7 @@ export class Drafts {
         editor: undefined,
         content: [],
         summary: "",
+        time: 0,
         departing: new Set(),
         messageGids: new Map(),
         savedPictures: new Map(),
@@ -155,6 +159,11 @@ export class Drafts {
   /** The line that chat lists show. */
   getSummary(gid: string): string {
     return this.drafts.get(gid)?.summary ?? "";
+  }
+
+  /** The time by which chat lists sort drafts. */
+  getTime(gid: string): number {
+    return this.drafts.get(gid)?.time ?? 0;
   }
 
   /** Returns whether the line has changed. */
@@ -188,7 +197,9 @@ export class Drafts {
   }
 
   change(gid: string, editor: DraftEditor): void {
-    if (this.isAttached(gid, editor)) this.onChange(gid);
+    if (!this.isAttached(gid, editor)) return;
+    this.getDraft(gid).time = Date.now();
+    this.onChange(gid);
   }
 
   /** Moves the draft of a chat to another one and inserts it before the existing text. */
@@ -200,6 +211,7 @@ export class Drafts {
     source.editor = undefined;
     source.content = [];
     const draft = this.getDraft(to);
+    draft.time = Math.max(draft.time, source.time);
     if (draft.editor) draft.editor.prepend(content);
     else draft.content = [...content, ...draft.content];
     for (const gid of [from, to]) this.onChange(gid);
@@ -291,7 +303,7 @@ export class Drafts {
   /** Pictures have separate rows, so that they aren't written again when the text changes. */
   save(gid: string): DraftSave {
     const draft = this.getDraft(gid);
-    const { savedPictures } = draft;
+    const { savedPictures, time } = draft;
     const pictures = new Map<string, string>();
     const text = readText(draft);
     const departing = [...draft.departing].flatMap(({ content }) => content);
@@ -308,7 +320,11 @@ export class Drafts {
     const removed = [...savedPictures].filter(([address]) => !pictures.has(address));
     return {
       changes: [
-        { type: DRAFT, key: gid, value: content.length > 0 ? { content, messageGids } : undefined },
+        {
+          type: DRAFT,
+          key: gid,
+          value: content.length > 0 ? { content, messageGids, time } : undefined,
+        },
         ...added.map(([src, key]) => ({ type: PICTURE, key, value: { src } })),
         ...removed.map(([, key]) => ({ type: PICTURE, key })),
       ],

@@ -49,7 +49,8 @@ export function openDraft(
     const chat = chatsStore.peekCacheItem(gid);
     if (!chat) return;
     chat.draft = drafts.getSummary(gid);
-    chat.lastAccessTime = Date.now();
+    chat.draftTime = drafts.getTime(gid);
+    chat.lastAccessTime = Math.max(chat.$get("lastAccessTime") ?? 0, chat.draftTime);
     chatsStore.store(chat, { putToDatabase: false });
   };
   drafts.attach(gid, editor);

@@ -1,5 +1,5 @@
 import { useEffect, useReducer } from "react";
-import { createOne2OneChatGid } from "@/core/im/chat";
+import { type Chat, createOne2OneChatGid } from "@/core/im/chat";
 import { chatsStore } from "@/core/im/chats-store";
 import { isFatal } from "@/core/im/drawn-chats";
 import { getCurrentUserID } from "@/core/profile";
@@ -20,10 +20,12 @@ function findChatToStart(): string | undefined {
   const recents = chatsStore
     .getRecentChats({ maxRecentTime: 0 })
     .filter(({ gid }) => !isFatal(gid));
-  return recents.reduce<(typeof recents)[number] | undefined>(
-    (latest, chat) => (latest && latest.lastAccessTime >= chat.lastAccessTime ? latest : chat),
-    undefined,
-  )?.gid;
+  // Chats that were never opened only have the time of their last message.
+  const openedAt = (chat: Chat): number => chat.$get("lastAccessTime") ?? 0;
+  const [latest] = recents.sort(
+    (a, b) => openedAt(b) - openedAt(a) || b.lastAccessTime - a.lastAccessTime,
+  );
+  return latest?.gid;
 }
 
 /**

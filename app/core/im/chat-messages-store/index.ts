@@ -34,6 +34,7 @@ import {
   loadNotificationsByPage,
   type PagerInput,
 } from "./paging";
+import { findNewestPlace, listBotIndexes } from "./places";
 import { type MessageInput, readRows } from "./records";
 import { failWhenOffline } from "./request-failures";
 import { findSavedGids, readHighestMessageID } from "./rows";
@@ -399,6 +400,18 @@ export class ChatMessagesStore extends MessageLookUp {
   fetchChatMessagesByPage(cgid: string, options?: FetchPageOptions): Promise<ChatMessagePage> {
     const page = fetchMessagesByPage(this, cgid, options);
     return options?.failOnError ? failWhenOffline(page) : page;
+  }
+
+  /** Returns the place of a message, by which the pages around it can be requested. */
+  async findPlace(cgid: string, id: number): Promise<number> {
+    const indexes = listBotIndexes(cgid, this.identify);
+    if (!indexes) return id;
+    const { index = 1 } = (await this.asyncGetMessage(cgid, id)) ?? {};
+    return Math.max(1, indexes.filter((one) => one <= index).length);
+  }
+
+  getNewestPlace(cgid: string): number {
+    return findNewestPlace(cgid, this.identify);
   }
 
   loadNotificationsByPage(pager?: PagerInput, reverse = true): Promise<ChatMessagePage> {

@@ -13,6 +13,7 @@ import { SocketMessage } from "@/core/server/socket-message";
 import { setDebugLogLevel } from "@/utils/debug";
 import { getStoreItem } from "@/utils/store";
 import { chatMessagesStore } from ".";
+import type { ChatMessagePage } from "./paging";
 
 setDebugLogLevel(0);
 
@@ -121,4 +122,17 @@ test("unread notifications that are found after the start are counted on the bad
   await vi.waitFor(() => expect(getChat(BOT).unreadMessagesCount).toBeGreaterThan(2));
   await vi.waitFor(() => expect(badge).toBe(getChat(BOT).unreadMessagesCount));
   subscription.unsubscribe();
+});
+
+test("pages of the bot chat's history also contain the notifications", async () => {
+  push("syncNotifications", [{ id: 71, title: "one" }, { title: "of an extension" }]);
+  const describe = ({ list: messages }: ChatMessagePage) =>
+    messages.map((message) => message?.data.title ?? message?.index);
+  const newest = await chatMessagesStore.fetchChatMessagesByPage(BOT, { pager: 3 });
+  expect(describe(newest)).toEqual(["of an extension", "one", 4]);
+  expect(newest.pager).toMatchObject({ pageID: 2, pageTotal: 2, recTotal: 6 });
+  const pager = newest.prevPager;
+  const older = await chatMessagesStore.fetchChatMessagesByPage(BOT, { pager });
+  expect([describe(older), older.prevPager]).toEqual([[3, 2, 1], null]);
+  expect(await chatMessagesStore.findPlace(BOT, 71)).toBe(5);
 });

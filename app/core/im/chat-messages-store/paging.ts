@@ -5,6 +5,7 @@ import type { ChatMessage } from "@/core/im/chat-message";
 import { chatsStore } from "@/core/im/chats-store";
 import { socket } from "@/core/server/app-socket";
 import type { ChatMessagesStore } from ".";
+import { listBotIndexes, listPlaces } from "./places";
 import { logFailure } from "./request-failures";
 import { queryMessagesCountFromDatabase, queryRawMessagesFromDatabase } from "./rows";
 
@@ -16,7 +17,7 @@ export interface ChatMessagesPager {
   readonly pageID: number;
   readonly recTotal: number;
   readonly pageTotal: number;
-  /** Lowest and highest id on the page. Only for chats on the server. */
+  /** Lowest and highest place on the page. Only for chats on the server. */
   readonly range?: readonly [lowest: number, highest: number];
   /** Number of rows before the page, in the requested direction. Only for notifications. */
   readonly offset?: number;
@@ -26,9 +27,11 @@ export interface ChatMessagesPager {
 export type PagerInput = Partial<ChatMessagesPager> | number | null | undefined;
 
 export interface ChatMessagePage {
+  /** In the bot chat, 0 for messages that don't exist. */
   readonly ids?: readonly number[];
   /** In the order of `ids`. Undefined for messages that don't exist. */
   readonly list: readonly (ChatMessage | undefined)[];
+  /** Lowest and highest place. */
   readonly range?: readonly [lowest: number, highest: number];
   readonly pager: ChatMessagesPager;
   /** The next older page, which must be requested with `reverse`. */
@@ -116,8 +119,13 @@ async function createPager(
   cgid: string,
   pager: PagerInput,
   failOnError: boolean,
+  botIndexes: readonly number[] | undefined,
 ): Promise<Partial<ChatMessagesPager>> {
   if (typeof pager === "object" && pager !== null) return pager;
+  if (botIndexes) {
+    const { length } = botIndexes;
+    return { recPerPage: sizeOf(pager), recTotal: length, range: [0, length] };
+  }
   const info = await fetchChatMessageInfoFromRemote(cgid, failOnError);
   const { messageCount: recTotal = 0, lastMessage = 0 } = info ?? {};
   return { recPerPage: sizeOf(pager), recTotal, range: [0, lastMessage] };
@@ -155,20 +163,24 @@ export async function fetchMessagesByPage(
   }: FetchPageOptions = {},
 ): Promise<ChatMessagePage> {
   if (cgid === NOTIFICATION_CHAT_GID) return loadNotificationsByPage(store, given, reverse);
-  const pager = completePager(await createPager(cgid, given, failOnError), reverse);
+  const indexes = listBotIndexes(cgid, store.identify);
+  const pager = completePager(await createPager(cgid, given, failOnError, indexes), reverse);
   if (pager.recTotal === 0) return { list: [], pager, prevPager: null, nextPager: null };
   const [from, to] = pager.range ?? [0, Number.MAX_SAFE_INTEGER];
-  const run = await syncMessagesFromRemote(cgid, reverse ? to : from, {
-    reverse,
-    limit: pager.recPerPage,
-    returnID: true,
-    failOnError,
-  });
-  const ids = run.map(Number).filter(Number.isSafeInteger);
-  const list = await store.asyncGetMessages(cgid, ids, "id", { skipChatFilter, failOnError });
-  const range = ids.length > 0 ? ([Math.min(...ids), Math.max(...ids)] as const) : undefined;
+  const begin = reverse ? to : from;
+  const run = { reverse, limit: pager.recPerPage };
+  const options = { skipChatFilter, failOnError };
+  const places = indexes
+    ? listPlaces(indexes.length, begin, run)
+    : (await syncMessagesFromRemote(cgid, begin, { ...run, returnID: true, failOnError }))
+        .map(Number)
+        .filter(Number.isSafeInteger);
+  const keys = indexes ? places.map((place) => indexes[place - 1] ?? 0) : places;
+  const list = await store.asyncGetMessages(cgid, keys, indexes ? "index" : "id", options);
+  const range =
+    places.length > 0 ? ([Math.min(...places), Math.max(...places)] as const) : undefined;
   return {
-    ids,
+    ids: indexes ? list.map((message) => message?.id ?? 0) : places,
     list,
     pager: { ...pager, ...(range && { range }) },
     ...(range && { range }),

@@ -11,8 +11,8 @@ import Icon from "@/components/icon";
 import Pager from "@/components/pager";
 import type { ScrollListHandle } from "@/components/scroll-list";
 import Spinner from "@/components/spinner";
+import { chathistoryAPI } from "@/core/chathistory-api";
 import { classes } from "@/utils/html-helper";
-import { isLocalID } from "@/utils/local-id";
 import ChatTitle from "@/views/chats/chat-title";
 import useChat from "@/views/chats/use-chat";
 import replaceable from "@/views/common/replaceable";
@@ -93,8 +93,8 @@ function History({ cgid, className, hidden = false }: ChatHistoryProps) {
   const [activeGid, setActiveGid] = useState(cgid);
   // Groups that were merged into another one get no messages any more.
   const isFollowed = !hidden && activeGid === cgid;
-  const newestID = (isFollowed && chat?.lastMessageInfo?.id) || 0;
-  const history = useMessagesHistory(activeGid, isLocalID(newestID) ? 0 : newestID);
+  const newest = isFollowed ? chathistoryAPI.chatMessagesStore.getNewestPlace(cgid) : 0;
+  const history = useMessagesHistory(activeGid, newest);
   const loadAgain = useEffectEvent(() => {
     if (history.hasFailed) history.reload();
   });

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from "react";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
+import { compareInChat } from "@/core/im/chat-message/sort";
 import type { ChatMessagePage, ChatMessagesPager } from "@/core/im/chat-messages-store/paging";
 import useReconnect from "@/views/common/use-reconnect";
 import { takeNewestPage } from "./newest-page";
@@ -42,7 +43,7 @@ async function loadPage(request: PageRequest): Promise<LoadedPage> {
 
 function describePage(request: PageRequest, page: ChatMessagePage): LoadedPage {
   const messages = page.list.filter((message) => message !== undefined);
-  return { request, page, messages: messages.sort((a, b) => a.id - b.id) };
+  return { request, page, messages: messages.sort(compareInChat) };
 }
 
 /**
@@ -74,9 +75,9 @@ const NO_MESSAGES: readonly ChatMessage[] = [];
 /**
  * Returns the history of a chat page by page, starting with the newest one.
  *
- * @param newestID the chat's newest message, which the newest page then also shows
+ * @param newest place of the chat's newest message, which the newest page then also shows
  */
-export default function useMessagesHistory(cgid: string, newestID = 0): MessagesHistory {
+export default function useMessagesHistory(cgid: string, newest = 0): MessagesHistory {
   const [asked, setRequest] = useState(() => newestPageOf(cgid));
   const [given, setAnswer] = useState<Answer | null>(() => findFirstAnswer(asked));
   const request = asked.cgid === cgid ? asked : newestPageOf(cgid);
@@ -109,7 +110,7 @@ export default function useMessagesHistory(cgid: string, newestID = 0): Messages
   const hasFailed = isAnswered && answer.hasFailed;
   const isAtEnd = isAnswered && !hasFailed && !loaded?.page.nextPager;
   const lastShown = loaded?.page.range?.[1] ?? loaded?.messages.at(-1)?.id ?? 0;
-  const hasNewer = isAtEnd && newestID > lastShown;
+  const hasNewer = isAtEnd && newest > lastShown;
   useEffect(() => {
     if (!loaded || !hasNewer) return undefined;
     let isWanted = true;
@@ -123,7 +124,7 @@ export default function useMessagesHistory(cgid: string, newestID = 0): Messages
     return () => {
       isWanted = false;
     };
-  }, [loaded, hasNewer, newestID, request]);
+  }, [loaded, hasNewer, newest, request]);
   const reload = useCallback(() => setRequest((last) => ({ ...last })), []);
   useReconnect(hasFailed, reload);
 

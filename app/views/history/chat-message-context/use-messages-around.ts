@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
+import { compareInChat } from "@/core/im/chat-message/sort";
 import useReconnect from "@/views/common/use-reconnect";
 
 export type Direction = "before" | "after";
@@ -8,9 +9,9 @@ export type Direction = "before" | "after";
 interface Around {
   /** Sorted from oldest to newest. */
   readonly messages: readonly ChatMessage[];
-  /** Highest id before these messages that isn't loaded yet. 0 if there is none. */
+  /** Highest place before these messages that isn't loaded yet. 0 if there is none. */
   readonly before: number;
-  /** Lowest id after these messages that isn't loaded yet. 0 if there is none. */
+  /** Lowest place after these messages that isn't loaded yet. 0 if there is none. */
   readonly after: number;
 }
 
@@ -21,7 +22,7 @@ export interface MessagesAround extends Around {
 }
 
 /**
- * Loads messages in one direction. Continues from the returned ids, because some of their messages
+ * Loads messages in one direction. Continues from the returned range, because some of its messages
  * may not exist any more.
  */
 async function addMessages(
@@ -34,30 +35,31 @@ async function addMessages(
   const range = isBefore
     ? ([0, around.before] as const)
     : ([around.after, Number.MAX_SAFE_INTEGER] as const);
-  const { ids = [], list } = await chathistoryAPI.chatMessagesStore.fetchChatMessagesByPage(cgid, {
+  const page = await chathistoryAPI.chatMessagesStore.fetchChatMessagesByPage(cgid, {
     pager: { recPerPage: count, pageID: 1, recTotal: count, pageTotal: 1, range },
     reverse: isBefore,
     skipChatFilter: true,
     failOnError: true,
   });
-  const found = list.filter((message) => message !== undefined).sort((a, b) => a.id - b.id);
-  const isEnd = ids.length < count;
+  const found = page.list.filter((message) => message !== undefined).sort(compareInChat);
+  const next = page.list.length < count ? undefined : page.range;
   if (isBefore) {
-    const before = isEnd ? 0 : Math.min(...ids) - 1;
+    const before = next ? next[0] - 1 : 0;
     return { ...around, before, messages: [...found, ...around.messages] };
   }
-  const after = isEnd ? 0 : Math.max(...ids) + 1;
+  const after = next ? next[1] + 1 : 0;
   return { ...around, after, messages: [...around.messages, ...found] };
 }
 
 /** The state before anything is loaded. The first page also contains the message itself. */
-const startAt = (target: number): Around => ({ messages: [], before: target - 1, after: target });
+const startAt = (place: number): Around => ({ messages: [], before: place - 1, after: place });
 
 /** State of loading for one message. Results are ignored once another message is shown. */
 interface Reading {
   readonly cgid: string;
   readonly target: number;
-  around: Around;
+  /** Undefined until the first messages are loaded. */
+  around?: Around;
 }
 
 /** Returns the messages around a message, and loads more on request. */
@@ -77,17 +79,19 @@ export default function useMessagesAround(
   const load = useCallback(
     async (direction: Direction): Promise<void> => {
       const { current } = reading;
-      if (!current || current.around[direction] === 0) return;
-      const { around } = current;
-      const isFirst = direction === "after" && around.after === current.target;
+      if (!current || current.around?.[direction] === 0) return;
+      const { cgid: gid, target: id } = current;
+      const isFirst = !current.around;
       const tell = (loading: Direction | null, failed: Direction | null): void => {
         if (reading.current !== current) return;
-        setShown({ target: current.target, around: current.around, loading, failed });
+        setShown({ target: id, around: current.around ?? startAt(id), loading, failed });
       };
       tell(direction, null);
       try {
+        const { chatMessagesStore } = chathistoryAPI;
+        const around = current.around ?? startAt(await chatMessagesStore.findPlace(gid, id));
         const count = isFirst ? pageSize + 1 : pageSize;
-        current.around = await addMessages(current.cgid, around, direction, count);
+        current.around = await addMessages(gid, around, direction, count);
       } catch (error) {
         console.warn("The messages before and after a search result can't be loaded.", error);
         tell(null, direction);
@@ -100,7 +104,7 @@ export default function useMessagesAround(
     [pageSize],
   );
   useEffect(() => {
-    reading.current = { cgid, target, around: startAt(target) };
+    reading.current = { cgid, target };
     void load("after");
     return () => {
       reading.current = null;

@@ -1,10 +1,18 @@
 /** Keeps the opened apps in line with the registry of extensions and with the account. */
 import { asStop, type Stop } from "@/core/events";
 import { onSwapUser } from "@/core/profile";
-import { isRoutePathMatch, replaceRoutePath } from "@/core/ui/router";
+import { isRoutePathMatch, onRoutePathChange, replaceRoutePath } from "@/core/ui/router";
 import { getAppExt, onExtensionChange } from "@/exts/exts";
+import { readAppRoute } from "./app-route";
 import { followSuperAdmin } from "./group-app";
-import { closeAllApp, closePagesOf, getCurrentOpenedApp, getOpenedApps } from "./opened-apps";
+import { clearNotices } from "./notices";
+import {
+  closeAllApp,
+  closePagesOf,
+  getCurrentOpenedApp,
+  getOpenedApp,
+  getOpenedApps,
+} from "./opened-apps";
 
 /** Opened apps get new records of updated extensions. Removed and disabled apps are closed. */
 function followExtensions(): void {
@@ -29,5 +37,16 @@ function followAccount(): Stop {
   );
 }
 
+/** Apps stay open while another section of the window is shown. */
+function followRoute(): void {
+  const opened = getOpenedApp(readAppRoute()?.id ?? "");
+  if (opened) clearNotices(opened.app);
+}
+
 export const followChanges = (): Stop =>
-  asStop(onExtensionChange(followExtensions), followAccount(), followSuperAdmin());
+  asStop(
+    onExtensionChange(followExtensions),
+    onRoutePathChange(followRoute),
+    followAccount(),
+    followSuperAdmin(),
+  );

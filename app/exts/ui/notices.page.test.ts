@@ -23,7 +23,11 @@ test("an extension's notification is announced, and so are later ones of the ser
   const subscription = subscribeReceiveNewMessages((ids) => {
     announced += ids.length;
   });
-  triggerExtensionChange(createExtension({ name: "tickets", version: "2" }), "add");
+  const notificationSenders = { board: { name: "Ticket board" } };
+  triggerExtensionChange(
+    createExtension({ name: "tickets", version: "2", notificationSenders }),
+    "add",
+  );
   push("syncNotifications", [{ id: 71, title: "one" }]);
   const [sent] = sendLocalNotification("tickets", { title: "Call", id: 5, type: "normal" }) ?? [];
   expect(sent && createNotificationMessage(sent)).toMatchObject({
@@ -31,9 +35,12 @@ test("an extension's notification is announced, and so are later ones of the ser
     sender: { id: "ext-tickets", url: "!showExtensionDialog/tickets" },
     notification: { ext: "tickets", extVer: "2" },
   });
+  // The chat list reads the stored name.
+  const [board] = sendLocalNotification("tickets", { title: "New", sender: { id: "board" } }) ?? [];
+  expect(board?.getDataValue("sender")).toMatchObject({ id: "board", realname: "Ticket board" });
   push("syncNotifications", [{ id: 72, title: "two" }]);
-  expect(getChat(NOTIFICATION_CHAT_GID).unreadMessagesCount).toBe(3);
-  await vi.waitFor(() => expect(announced).toBe(3));
+  expect(getChat(NOTIFICATION_CHAT_GID).unreadMessagesCount).toBe(4);
+  await vi.waitFor(() => expect(announced).toBe(4));
   subscription.unsubscribe();
   expect(sendLocalNotification("unknown", "hello")).toBeUndefined();
 });

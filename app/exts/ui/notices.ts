@@ -10,9 +10,22 @@ import { getAppExt, getExt, triggerExtensionChange } from "@/exts/exts";
 import platform from "@/platform";
 import type { DesktopNotification } from "@/platform/common/notification";
 import { registerExtensionAPI } from "@/utils/extension-runtime";
+import { isRecord } from "@/utils/is-record";
+import { readAppRoute } from "./app-route";
 
 const find = (extension: Extension | string): Extension | undefined =>
   typeof extension === "string" ? getExt(extension) : extension;
+
+/**
+ * Adds what the extension declares about a sender. The name is stored, because lists show it without
+ * asking the extension.
+ */
+function describeSender(extension: Extension, given: unknown): object {
+  const sender = isRecord(given) ? given : { id: given };
+  const declared = extension.getNotificationSender(String(sender.id));
+  const { displayName, realname, name, id } = { ...sender, ...declared };
+  return { ...sender, ...declared, realname: displayName || realname || name || id };
+}
 
 /**
  * Adds a message to the user's notifications. It stays on this computer.
@@ -26,19 +39,22 @@ export function sendLocalNotification(
   const extension = find(extensionOrName);
   if (!extension) return undefined;
   const { name, displayName, icon, accentColor, version } = extension;
+  const given = typeof content === "string" ? { content } : content;
   const message = {
     cgid: NOTIFICATION_CHAT_GID,
-    sender: {
-      id: `ext-${name}`,
-      realname: displayName,
-      avatar: icon,
-      accentColor,
-      url: `!showExtensionDialog/${encodeURIComponent(name)}`,
-    },
     contentType: "text",
     date: Date.now(),
     gid: crypto.randomUUID(),
-    ...(typeof content === "string" ? { content } : content),
+    ...given,
+    sender: given.sender
+      ? describeSender(extension, given.sender)
+      : {
+          id: `ext-${name}`,
+          realname: displayName,
+          avatar: icon,
+          accentColor,
+          url: `!showExtensionDialog/${encodeURIComponent(name)}`,
+        },
     type: TYPES.notification,
     data: { ext: name, extVer: version },
     id: 0,
@@ -64,13 +80,24 @@ export async function showDesktopNotification(
   });
 }
 
-/** Sets the number in the badge of an app. */
+/** Whether the window shows an app, or one of its pages. */
+function isShown({ name }: AppExtension): boolean {
+  const id = readAppRoute()?.id;
+  return id === name || Boolean(id?.startsWith(`${name}@`));
+}
+
+/** Sets the number in the badge of an app. While the app is shown, most have none. */
 export function updateNoticeBadge(appOrName: AppExtension | string, count: number): void {
   const app = typeof appOrName === "string" ? getAppExt(appOrName) : appOrName;
   if (!app) return;
-  app.noticeCount = count;
+  app.noticeCount = app.muteNoticeOnActive && isShown(app) ? 0 : count;
   app.saveData();
   triggerExtensionChange(app);
+}
+
+/** Removes the number of an app that somebody looks at. */
+export function clearNotices(app: AppExtension): void {
+  if (app.muteNoticeOnActive && app.hasNotice) updateNoticeBadge(app, 0);
 }
 
 /** Sets the text at the application's icon in the dock or the taskbar. */

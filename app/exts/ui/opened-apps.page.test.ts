@@ -164,6 +164,25 @@ test("the number of an app's notices is only shown to the user whom they concern
   expect(noticeCount()).toBe(2);
 });
 
+test("an app has no number while it is shown, unless it wants one", async () => {
+  const stop = initUI();
+  addApp("checklist", { webViewUrl: BOARD, muteNoticeOnActive: false });
+  const count = (name: string) => getAppExt(name)?.noticeCount;
+  for (const name of ["board", "checklist"]) {
+    openApp(name);
+    updateNoticeBadge(name, 3);
+  }
+  expect([count("board"), count("checklist")]).toEqual([0, 3]);
+
+  setRoutePath("chats");
+  updateNoticeBadge("board", 2);
+  expect(count("board")).toBe(2);
+  setRoutePath("exts", "app", "board");
+  await expect.poll(() => count("board")).toBe(0);
+  expect(count("checklist")).toBe(3);
+  stop();
+});
+
 test("the code of an app is told that it closes before it is uninstalled", async () => {
   const onCloseApp = vi.fn();
   connectTestRuntime({ "/exts/crm/main.js": { onCloseApp } });

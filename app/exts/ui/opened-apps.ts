@@ -10,7 +10,7 @@ import {
   type RedirectConfirm,
 } from "@/exts/opened-app";
 import { getSearchParam, isWebAddress } from "@/utils/html-helper";
-import { updateNoticeBadge } from "./notices";
+import { clearNotices } from "./notices";
 import { canRedirect, isOnSiteOfApp } from "./redirects";
 
 /** The text of a route, or members. "redirect" is the address of a page to show. */
@@ -129,7 +129,7 @@ function open(
   }
   if (!show(opened, redirect, Boolean(given))) return false;
   if (opened.isInAppsArea) current = opened;
-  if (app.muteNoticeOnActive && app.hasNotice) updateNoticeBadge(app, 0);
+  clearNotices(app);
   return true;
 }
 

@@ -341,7 +341,7 @@ export class Extension extends PackageRecord implements CheckedExtension {
     if (!this.hasPermission(`ext.${name}`)) {
       const message = `The extension has not permission to call module method "${name}".`;
       // Some methods are called for each message. One report is enough.
-      if (this.getError(errorName) !== message) this.addError(errorName, message, true);
+      if (this.getError(errorName) !== message) this.addRefusal(errorName, message);
       return undefined;
     }
     const recordFailure = (error: unknown): void => {

@@ -18,8 +18,8 @@ export interface CheckedExtension {
   readonly isRemote: boolean;
   /** Requested API names and patterns. */
   readonly usesPermissions: readonly string[];
-  /** @param replace removes the earlier error of that name */
-  addError(name: string, error: unknown, replace?: boolean): void;
+  /** Records that the extension may not do something. */
+  addRefusal(name: string, error: unknown): void;
 }
 
 export interface EntryUrlOptions {

@@ -50,6 +50,8 @@ export class PackageRecord {
   /** Extensions that can't start and stop while the client runs wait for its next start. */
   protected needsRestart = false;
   private savedChoices: ExtensionData;
+  /** Names of the errors that are refusals. */
+  private readonly refusals = new Set<string>();
 
   constructor(manifest: ExtensionPackage, data?: ExtensionData | null) {
     const { pkg, faults } = initPkg(manifest);
@@ -79,6 +81,18 @@ export class PackageRecord {
     console.collapse(`Extension.${this.name}`, "redBg", name, "redPale");
     console.error(error);
     console.groupEnd();
+  }
+
+  /** Records that the extension may not do something. */
+  addRefusal(name: string, error: unknown): void {
+    this.addError(name, error, true);
+    this.refusals.add(name);
+  }
+
+  /** Another account can have other permissions. */
+  forgetRefusals(): void {
+    for (const name of this.refusals) this.removeError(name);
+    this.refusals.clear();
   }
 
   protected removeError(name: string): void {
@@ -330,7 +344,7 @@ export class PackageRecord {
   }
 
   set disabled(disabled: boolean) {
-    if (disabled !== this.disabled && !this.canStartNow) this.needsRestart = true;
+    if (disabled !== this.disabled && this.hasModule && !this.canStartNow) this.needsRestart = true;
     this.data.disabled = disabled;
   }
 

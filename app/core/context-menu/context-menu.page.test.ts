@@ -181,7 +181,7 @@ test("extensions get neither records nor access to the page, and their results a
   expect(own.mock.lastCall?.[0].record).toBe(record);
 });
 
-test("an error in an extension doesn't affect the other items of a menu", () => {
+test("an error in an extension doesn't affect the other items of a menu, nor that the menu closes", () => {
   const call = connectExtensions(
     new Set(["ext.getExtension", "contextmenu.addContextMenuCreator.chat"]),
   );
@@ -193,4 +193,10 @@ test("an error in an extension doesn't affect the other items of a menu", () => 
   add("chat", "own");
   expect(idsOf(getMenuItemsForContext("chat"))).toBe("own");
   expect(failure).toHaveBeenCalledOnce();
+
+  added.push(
+    String(call("a", "contextmenu.addContextMenuCreator", "chat", [{ id: "a", click: create }])),
+  );
+  const broken = formatContextMenuItems(getMenuItemsForContext("chat")).at(-1);
+  expect(Object(broken).click({}, 0, new MouseEvent("click"))).toBeUndefined();
 });

@@ -25,12 +25,19 @@ function formatItem(extension: CallingExtension, item: ContextMenuItem): Context
   const formatted: ContextMenuItem = record?.formatContextMenuItem?.({ ...item }) ?? item;
   const { click, onClick } = formatted;
   const view = (event: unknown) => toExtension(extension.name, event);
+  /** A menu doesn't close after a click that throws an error. */
+  const press = (handler: (...args: never[]) => unknown, ...args: readonly unknown[]): unknown => {
+    try {
+      return Reflect.apply(handler, undefined, args);
+    } catch (error) {
+      console.error(`A menu item of the extension "${extension.name}" has failed.`, error);
+      return undefined;
+    }
+  };
   return {
     ...formatted,
-    ...(click && {
-      click: (shown, index, event) => Reflect.apply(click, undefined, [shown, index, view(event)]),
-    }),
-    ...(onClick && { onClick: (event) => Reflect.apply(onClick, undefined, [view(event)]) }),
+    ...(click && { click: (shown, index, event) => press(click, shown, index, view(event)) }),
+    ...(onClick && { onClick: (event) => press(onClick, view(event)) }),
   };
 }
 

@@ -106,6 +106,8 @@ test("shipped packages start with the client, installed ones with the first logi
   ]);
   expect(getExt("slow")?.available).toBe(false);
   expect(getExt("hot")?.getError("module.onUserLogin()")).toContain("permission");
+  logIn("mia", ["@L6"]);
+  expect(getExt("hot")?.hasError).toBe(false);
 });
 
 test("packages change texts one after the other, also those that are shown already", async () => {

@@ -48,6 +48,7 @@ export function followSession(): Stop {
   let isUIReady = false;
   let isFirstLogin = true;
   let rights: PermissionList | undefined;
+  let account: string | undefined;
   const idleTasks = new IdleTaskList();
 
   /** Starts what isn't running yet. */
@@ -80,6 +81,8 @@ export function followSession(): Stop {
     onUserLogin((user, error) => {
       if (error) return;
       setExtensionUser(user);
+      if (user.identify !== account) for (const extension of getExts()) extension.forgetRefusals();
+      account = user.identify;
       const now = getUserPermissionList();
       if (rights !== undefined && now !== undefined) stopWithOtherRights(rights, now);
       rights = now;

@@ -29,7 +29,7 @@ export function connectTestExtensions() {
       buildIn: undefined,
       isRemote: false,
       usesPermissions: [],
-      addError: (aspect) => errors.push(aspect),
+      addRefusal: (aspect) => errors.push(aspect),
       ...facts,
     });
     return errors;

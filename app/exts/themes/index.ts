@@ -70,7 +70,10 @@ function markTheme(theme: Theme | undefined): void {
   for (const each of SCHEMES) classList.toggle(`theme-${each}`, each === scheme);
 }
 
-function reportFailure({ extension, styleFile }: Theme): void {
+function reportFailure(theme: Theme): void {
+  const { extension, styleFile } = theme;
+  // The window has its own colours now, and another theme can have been chosen meanwhile.
+  if (theme === current) markTheme(undefined);
   extension.addError("theme", `The stylesheet can't be loaded: ${styleFile}`, true);
   showToast(lang.error("THEME_NOT_LOADED"), { type: "danger" });
 }

@@ -46,7 +46,7 @@ beforeAll(() => {
     { name: "night", style: night, scheme: "dark" },
     { name: "paper", style: paper, inject: "override" },
     { name: "empty" },
-    { name: "lost", style: at("/nowhere/lost.css"), inject: "override" },
+    { name: "lost", style: at("/nowhere/lost.css"), inject: "override", scheme: "dark" },
   ]);
 });
 
@@ -124,6 +124,7 @@ test("the window has its own colours while a theme has none", async () => {
     .poll(() => document.querySelector(".messager.danger")?.textContent)
     .toBe("THEME_NOT_LOADED");
   expect(others.getError("theme")).toContain("lost.css");
+  expect(isDarkPage()).toBe(false);
 });
 
 test("a search finds themes of enabled packages, best ones first", () => {

@@ -5,7 +5,7 @@ import { classes } from "@/utils/html-helper";
 import "./extension-parts.css";
 
 /** Used for extensions without a color, or with an invalid one. */
-const NO_COLOR = "#333";
+const NO_COLOR = "var(--text-muted)";
 
 /** Sets the variable `--kind`, from which stylesheets mix colors that are readable in all themes. */
 export const colorStyle = (color = ""): CSSProperties =>

@@ -5,6 +5,7 @@ import Icon from "@/components/icon";
 import SearchControl from "@/components/search-control";
 import { showContextMenu } from "@/core/context-menu";
 import { reloadWindow } from "@/core/ui";
+import { AppExtension } from "@/exts/app-extension";
 import type { Extension } from "@/exts/base-extension";
 import { areLocalExtensionsEnabled } from "@/exts/extensions-db";
 import { getTypeList, searchExts } from "@/exts/exts";
@@ -88,6 +89,10 @@ export interface AppExtensionsProps {
   className?: string;
 }
 
+/** The client hides its own apps from people who can't use them. */
+const isOffered = (extension: Extension): boolean =>
+  !(extension instanceof AppExtension && extension.buildIn && extension.hidden);
+
 /** All extensions of the client, to install, switch off and uninstall them. */
 function AppExtensions({ app, className }: AppExtensionsProps) {
   const [lang] = useLang();
@@ -101,7 +106,7 @@ function AppExtensions({ app, className }: AppExtensionsProps) {
     app.params = { type: chosen };
     forceUpdate();
   };
-  const extensions = search ? searchExts(search, type) : getTypeList(type);
+  const extensions = (search ? searchExts(search, type) : getTypeList(type)).filter(isOffered);
   const heading = [
     lang.string(search ? "ext.extensions.searchResult" : "ext.extensions.installed"),
     isExtensionType(type) && lang.string(`ext.type.${type}`),

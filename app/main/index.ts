@@ -1,7 +1,7 @@
 /**
  * Entry point of the main process: creates the application object and opens the first main window.
  */
-import { app, session } from "electron";
+import { app, Menu, session } from "electron";
 import "@/utils/debug";
 import { PERF_MARK } from "@/utils/perf";
 import { TavrixApp } from "./application";
@@ -51,6 +51,9 @@ function start(): void {
     app.on("before-quit", () => {
       macQuit.isRequested = true;
     });
+  } else {
+    // Windows without a frame have no menu bar, but the keys of Electron's default menu would work.
+    Menu.setApplicationMenu(null);
   }
   const application = new TavrixApp();
 

@@ -46,6 +46,11 @@ export class BrowserWindow extends EventEmitter {
   #isClosing = false;
   #states: WindowStates = { minimized: false, maximized: false, fullScreen: false };
   #giveXWindow: (id: number) => void = () => {};
+  #tellPlaced = () => {};
+  /** Resolves when the desktop has placed the window, so that its bounds are known, or it has closed. */
+  readonly placed = new Promise<void>((resolve) => {
+    this.#tellPlaced = resolve;
+  });
   #shown = Promise.resolve();
 
   constructor(options: BrowserWindowOptions = {}) {
@@ -186,6 +191,7 @@ export class BrowserWindow extends EventEmitter {
       this.emit("resize");
     }
     if (x !== bounds.x || y !== bounds.y) this.emit("move");
+    this.#tellPlaced();
   }
 
   #handleStates(states: WindowStates) {
@@ -380,6 +386,7 @@ export class BrowserWindow extends EventEmitter {
     this.#isVisible = false;
     byXId.delete(this.#xId);
     expectedPages.forget(this);
+    this.#tellPlaced();
     for (const child of this.getChildWindows()) child.destroy();
     windowList.remove(this);
     this.emit("closed");

@@ -29,6 +29,14 @@ const use = (...steps: (string | number)[]) =>
     env: { ...process.env, DISPLAY: application.display },
   }).toString();
 
+function readActiveBounds() {
+  const place = use("getactivewindow", "getwindowgeometry", "--shell");
+  const [x = 0, y = 0, width = 0, height = 0] = ["X", "Y", "WIDTH", "HEIGHT"].map((name) =>
+    Number(new RegExp(`^${name}=(\\d+)`, "m").exec(place)?.[1]),
+  );
+  return { x, y, width, height };
+}
+
 /** Opens a message box and returns its bounds when it is visible. */
 async function ask(options: Electron.MessageBoxOptions) {
   const mainWindow = use("getactivewindow");
@@ -41,11 +49,7 @@ async function ask(options: Electron.MessageBoxOptions) {
       .then((answer) => Object.assign(globalThis, { answer }));
   }, options);
   await waitUntil("the box", () => use("getactivewindow") !== mainWindow);
-  const place = use("getactivewindow", "getwindowgeometry", "--shell");
-  const [x = 0, y = 0, width = 0, height = 0] = ["X", "Y", "WIDTH", "HEIGHT"].map((name) =>
-    Number(new RegExp(`^${name}=(\\d+)`, "m").exec(place)?.[1]),
-  );
-  return { x, y, width, height };
+  return readActiveBounds();
 }
 const readAnswer = () =>
   waitUntil("the answer", () => running.run(() => Reflect.get(globalThis, "answer")));
@@ -70,6 +74,24 @@ test("a click on a button answers the question, and the window behind can't be c
   expect(await clicks()).toBe(0);
   use("mousemove", 150, 650, "click", 1);
   await expect.poll(clicks).toBe(1);
+});
+
+test("a question of a window that is still opening appears over the middle of that window", async () => {
+  await running.run(async ({ BrowserWindow, dialog }, url) => {
+    const window = new BrowserWindow({ frame: false, width: 700, height: 500 });
+    const loaded = window.loadURL(url);
+    dialog.showMessageBox(window, { message: "Shall it go on?" }).then(() => window.close());
+    await loaded;
+  }, application.pageUrl("?second"));
+  const { x, y, width, height } = await waitUntil("the box", () => {
+    const bounds = readActiveBounds();
+    return bounds.height < 500 ? bounds : null;
+  });
+  expect([x + Math.floor(width / 2), y + Math.floor(height / 2)]).toEqual([700, 450]);
+  use("key", "Return");
+  await waitUntil("the window to close", () =>
+    running.run(({ BrowserWindow }) => BrowserWindow.getAllWindows().length === 1),
+  );
 });
 
 test("a question can be asked after the page has crashed; Escape cancels", async () => {

@@ -38,7 +38,8 @@ interface Size {
 }
 
 /** Centres the box over its parent window, else on the primary display. */
-function choosePlace({ width, height }: Size, parent: BrowserWindow | null) {
+async function choosePlace({ width, height }: Size, parent: BrowserWindow | null) {
+  if (parent?.isVisible()) await parent.placed;
   const area = parent?.isVisible() ? parent.getBounds() : screen.getPrimaryDisplay().workArea;
   return {
     x: Math.max(0, Math.round(area.x + (area.width - width) / 2)),
@@ -51,7 +52,10 @@ let lastBox = 0;
 /** Opens the box's page in the language of its parent and returns the parent's colour scheme. */
 async function openPage(box: BrowserWindow, parent: BrowserWindow | null): Promise<string> {
   const windows = [parent, ...BrowserWindow.getAllWindows()];
-  const opener = windows.find((window) => window && !window.webContents.isCrashed());
+  const opener = windows.find((window) => {
+    // A window that is still opening has no page yet.
+    return window && window.webContents.targetId !== "" && !window.webContents.isCrashed();
+  });
   if (opener && (await box.openFrom(opener))) {
     const code = "[getComputedStyle(document.body).colorScheme, document.documentElement.lang]";
     const [scheme, lang] = (await opener.webContents.executeJavaScript(code)) as string[];
@@ -93,7 +97,7 @@ export async function showMessageBox(
     const args = [view, style].map((value) => JSON.stringify(value)).join();
     await webContents.executeJavaScript(`void (page = (${fillMessagePage})(${args}))`);
     const size = (await webContents.executeJavaScript("page.size")) as MessagePage["size"];
-    box.setBounds({ ...size, ...choosePlace(size, parent) });
+    box.setBounds({ ...size, ...(await choosePlace(size, parent)) });
     id = await box.xWindow;
     await x11.call("beginDialog", id, parent && (await parent.xWindow));
     // The upper margin of the box works as a title bar.

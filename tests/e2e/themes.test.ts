@@ -73,7 +73,7 @@ test("a selected theme changes the window, also after a restart", async () => {
   await expectColour(light);
 });
 
-test("a notification contains the page of its item, which grows below the messages", async () => {
+test("a notification contains the page of its item, which grows below the messages and passes the wheel on", async () => {
   await page.getByText("Reviews: Jonas").click();
   const title = page.getByText("Jonas Weber needs to know more");
   await title.scrollIntoViewIfNeeded();
@@ -88,4 +88,8 @@ test("a notification contains the page of its item, which grows below the messag
   await item.getByRole("button", { name: "History" }).click();
   await waitFor("more of it", async () => (await heightOf()) > height);
   expect(await title.boundingBox()).toEqual(before);
+
+  await holder.hover();
+  await page.mouse.wheel(0, -50);
+  await expect.poll(async () => (await title.boundingBox())?.y).toBe((before?.y ?? 0) + 50);
 });

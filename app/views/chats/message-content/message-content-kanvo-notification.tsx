@@ -16,6 +16,7 @@ import { CodedError } from "@/utils/coded-error";
 import { classes, isWebAddress } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 import useReconnect from "@/views/common/use-reconnect";
+import { WHEEL_SCRIPT } from "@/views/common/webview/wheel";
 import { querySettings } from "@/views/conference/query-settings";
 import SteadyBox from "./steady-box";
 
@@ -62,6 +63,7 @@ function ItemPage({ id, page }: { id: string; page: string }) {
           <WebView
             src={address}
             insertCss={PAGE_STYLE}
+            executeScript={WHEEL_SCRIPT}
             fluidWidth={() => box.current?.clientWidth ?? 0}
             showCondition="domReady"
             loadingContent={spinner}

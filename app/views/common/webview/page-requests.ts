@@ -9,6 +9,7 @@ import type { Stop } from "@/core/events";
 import { maskSecrets } from "@/utils/mask-secrets";
 import { getClient } from "./client";
 import { leastRightsOf, type PageView, readPageRequest } from "./page-rights";
+import { handOnWheel, WHEEL } from "./wheel";
 
 export interface RequestingView extends PageView {
   /** Whether the page is a file from a chat. */
@@ -50,6 +51,10 @@ export function followPageRequests(webview: HTMLWebViewElement, view: Requesting
   const handleRequest = ({ url, frames }: WindowRequest): void => {
     if (url.startsWith(ALERT)) {
       view.showAlert(decodeURIComponent(url.slice(ALERT.length)));
+      return;
+    }
+    if (url.startsWith(WHEEL)) {
+      handOnWheel(webview, url);
       return;
     }
     const time = performance.now();

@@ -110,7 +110,7 @@ test("a question can be asked after the page has crashed; Escape cancels", async
   );
 });
 
-test("a context menu edits the field for which it was opened", async () => {
+test("a context menu on a zoomed page closes with a click beside it, or edits the field for which it was opened", async () => {
   await running.run(async (electron) => {
     const [window] = electron.BrowserWindow.getAllWindows();
     await electron.clipboard.writeText("pasted");
@@ -119,21 +119,28 @@ test("a context menu edits the field for which it was opened", async () => {
       electron.Menu.buildFromTemplate([...items]).popup({ window });
     });
     await window?.webContents.executeJavaScript(`
+      document.documentElement.style.zoom = 1.5;
       document.body.innerHTML = "<textarea style='position: fixed; inset: 0'>old</textarea>"`);
   });
-  const openMenu = async () => {
-    use("mousemove", 200, 200, "click", 3);
-    await waitUntil("the menu", () =>
-      running.run(({ BrowserWindow }) =>
-        BrowserWindow.getAllWindows()[0]?.webContents.executeJavaScript(
-          "document.querySelector('[popover]') !== null",
-        ),
+  const isOpen = () =>
+    running.run(({ BrowserWindow }) =>
+      BrowserWindow.getAllWindows()[0]?.webContents.executeJavaScript(
+        "document.querySelector('[popover]') !== null",
       ),
     );
+  const openMenu = async () => {
+    use("mousemove", 200, 200, "click", 3);
+    await waitUntil("the menu", isOpen);
+  };
+  const close = async (x: number, y: number) => {
+    use("mousemove", x, y, "click", 1);
+    await waitUntil("the end of the menu", async () => !(await isOpen()));
   };
   use("mousemove", 200, 200, "click", 1);
   await openMenu();
-  use("mousemove", 230, 215, "click", 1, "sleep", 0.3);
+  await close(600, 500);
+  await openMenu();
+  await close(230, 215);
   await openMenu();
   use("key", "Up", "Return");
   const readField = () =>

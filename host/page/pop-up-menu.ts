@@ -13,6 +13,7 @@ interface Place {
 
 const style = `
 :host { all: initial; color-scheme: inherit; position: fixed; inset: 0; display: block; overflow: hidden; cursor: default; ${lookRules} }
+.ground { position: absolute; inset: 0; }
 .menu {
   position: absolute; box-sizing: border-box; min-width: 120px; max-width: 320px; padding: 4px;
   max-height: 100%; overflow-y: auto; border-radius: 8px; background: var(--own-surface-raised);
@@ -123,7 +124,14 @@ function showMenu(
 ) {
   const layer = document.createElement("div");
   const root = layer.attachShadow({ mode: "closed" });
-  root.append(Object.assign(document.createElement("style"), { textContent: style }));
+  // Takes the clicks beside the menu: the root doesn't receive events of the layer itself.
+  root.append(
+    Object.assign(document.createElement("style"), { textContent: style }),
+    create("ground"),
+  );
+  // On a zoomed page, the menu keeps its size and the coordinates of the window.
+  layer.style.zoom = String(1 / document.documentElement.currentCSSZoom);
+  layer.style.setProperty("app-region", "no-drag");
   const panels: MenuPanel[] = [];
   const listening = new AbortController();
 
@@ -180,7 +188,8 @@ function showMenu(
   for (const name of ["pointerdown", "mousedown", "mouseup", "click", "contextmenu", "wheel"])
     root.addEventListener(name, (event) => {
       event.stopPropagation();
-      if (name !== "wheel") event.preventDefault();
+      // Cancelling "pointerdown" would also suppress "mousedown".
+      if (name !== "wheel" && name !== "pointerdown") event.preventDefault();
     });
   root.addEventListener("mousedown", (event) => {
     if (!findPanel(event)) finish(null);

@@ -70,6 +70,9 @@ async function askToOpen(question: FileQuestion, window: BrowserWindow): Promise
 
 /** Pending save dialogs by the address of their download. */
 const waiting = new Map<string, (path: string | null) => void>();
+
+export const isSaveDialog = (url: string): boolean => waiting.has(url);
+
 let followed: EngineSession | null = null;
 
 function followDownloads(): void {

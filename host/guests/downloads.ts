@@ -1,5 +1,5 @@
 /**
- * Downloads of embedded pages and other frames. The browser's own dialogs would follow one another without
+ * Downloads of all pages, above all embedded ones. The browser's own dialogs would follow one another without
  * end, and can't be prevented in time. So the browser stores each file in a folder, and a dialog of the host
  * asks where to move it.
  */
@@ -7,24 +7,26 @@ import { copyFile, rename, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { BrowserWindow } from "@host/browser-window";
 import { askForFiles } from "@host/dialog";
+import { isSaveDialog } from "@host/dialog/ask-engine";
 import { describeSaving } from "@host/dialog/file-question";
 import type { EngineSession } from "@host/engine/connection";
 import { collectDownloads, downloadFolder } from "@host/engine/download-folder";
 import { engine } from "@host/engine/engine";
 import { allContents, type PageContents } from "@host/page-contents";
 import { getPath } from "@host/paths";
-import { WebContents } from "@host/web-contents";
 import { Guest } from "./guest";
 
 interface Download {
   readonly guid: string;
-  /** The embedded page, or the application's own page around any other frame. */
+  /** The embedded page, or else the application's own page. */
   readonly page: PageContents;
   readonly name: string;
   /** Resolves with the path of the complete file, or with null if the download has failed. */
   readonly stored: Promise<string | null>;
 }
 
+/** Allowed downloads without any content yet. */
+const starting = new Map<string, Download>();
 /** Downloads whose question is still to come. */
 let waiting: Download[] = [];
 let isAsking = false;
@@ -36,13 +38,19 @@ function discard({ guid, stored }: Pick<Download, "guid" | "stored">): void {
   stored.then((path) => (path === null ? undefined : rm(path))).catch(reportFailure);
 }
 
-async function moveTo(place: string, { name, stored }: Download): Promise<void> {
+async function moveTo(place: string, { guid, name, stored }: Download): Promise<void> {
   const path = await stored;
   if (path === null) throw new Error(`The download of "${name}" was interrupted.`);
   await rename(path, place).catch(async () => {
-    // The place can be on another disk.
-    await copyFile(path, place);
-    await rm(path);
+    // The place can be on another disk. An earlier file stays there until this one is complete.
+    const copy = `${place}.${guid}`;
+    try {
+      await copyFile(path, copy);
+      await rename(copy, place);
+    } finally {
+      await rm(copy, { force: true });
+      await rm(path);
+    }
   });
 }
 
@@ -58,7 +66,11 @@ async function ask(download: Download): Promise<void> {
   }
   // One refusal is enough: the page could go on asking, and nobody could close it in between.
   if (page instanceof Guest) page.refuseDownloads();
-  for (const one of [download, ...waiting.filter((other) => other.page === page)]) discard(one);
+  const others = [...waiting, ...starting.values()].filter((other) => other.page === page);
+  for (const one of [download, ...others]) {
+    starting.delete(one.guid);
+    discard(one);
+  }
   waiting = waiting.filter((other) => other.page !== page);
 }
 
@@ -78,15 +90,13 @@ async function askOneByOne(): Promise<void> {
 /** Called when the browser has started. */
 export function followDownloads(browser: EngineSession): void {
   const ends = new Map<string, (path: string | null) => void>();
-  /** Downloads without any content yet. */
-  const starting = new Map<string, Download>();
-  browser.on("Browser.downloadWillBegin", ({ frameId, guid, suggestedFilename: name }) => {
-    const pages = [...allContents.values()];
-    // The application's own pages only download to show the browser's save dialog.
-    if (pages.some((page) => page instanceof WebContents && page.targetId === frameId)) return;
+  browser.on("Browser.downloadWillBegin", ({ frameId, guid, url, suggestedFilename: name }) => {
+    if (isSaveDialog(url)) return;
     const stored = new Promise<string | null>((resolve) => ends.set(guid, resolve));
     // Pages that have been closed aren't found.
-    const page = pages.find((candidate) => candidate.listAround(frameId).length > 0);
+    const page = [...allContents.values()].find(
+      (candidate) => candidate.targetId === frameId || candidate.listAround(frameId).length > 0,
+    );
     const isAllowed = !(page instanceof Guest) || page.takeDownload();
     if (page && isAllowed) starting.set(guid, { guid, page, name, stored });
     else discard({ guid, stored });

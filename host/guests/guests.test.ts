@@ -421,6 +421,12 @@ test("downloads ask one after the other, without a click only the first, and non
   await embed("/file.bin");
   await expect.poll(readQuestions).toEqual(["first", "a", "b", "a", "file"]);
   answer("");
+
+  await runInPage(
+    "Object.assign(document.createElement('a'), { href: 'data:,', download: 'own' }).click();",
+  );
+  await expect.poll(readQuestions).toEqual(["first", "a", "b", "a", "file", "own"]);
+  answer("");
 });
 
 test("a local page can use its styles, scripts, pictures and sounds, and has its own storage", async () => {

@@ -13,7 +13,10 @@ import type {
 const OWN_ORIGIN = "file://";
 
 /** The upload of a group's picture needs the back end's cookies, for which "*" isn't allowed. */
-const CREDENTIALED = /authorize.+uploadChatAvatar/;
+function needsCookies(url: string): boolean {
+  const start = url.indexOf("authorize");
+  return start >= 0 && url.includes("uploadChatAvatar", start);
+}
 
 interface Answer
   extends Pick<OnHeadersReceivedListenerDetails, "method" | "responseHeaders" | "url">,
@@ -41,7 +44,7 @@ export function letOwnPagesRead({
   const others = Object.entries(responseHeaders).filter(
     ([name]) => !name.toLowerCase().startsWith("access-control-"),
   );
-  const isCredentialed = CREDENTIALED.test(url);
+  const isCredentialed = needsCookies(url);
   const headers = {
     ...Object.fromEntries(others),
     // Not always "file://": after a redirect to another server the browser compares with "null".

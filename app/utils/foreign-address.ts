@@ -8,7 +8,7 @@ const OWN_PAGE = "file:///";
 const NAMES_MACHINE = /^\/(?:[\\/]|%2f|%5c)/i;
 
 /** Windows reads "file:////host" as a network path, other systems as a local one. */
-const FOUR_SLASHES = /^\s*(?:f\s*i\s*l\s*e\s*:)?\s*(?:[\\/]\s*){4}/i;
+const FOUR_SLASHES = /^\s*(?:f\s*i\s*l\s*e\s*:\s*)?(?:[\\/]\s*){4}/i;
 
 /**
  * Whether an address is a file on another computer. Loading it would send the user's Windows

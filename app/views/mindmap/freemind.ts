@@ -40,7 +40,11 @@ const isOwnText = (element: Element): boolean =>
 
 /** Only keeps line breaks between paragraphs, because the files are indented. */
 const readText = (element: Element | undefined): string | undefined =>
-  element?.firstElementChild?.textContent.trim().replace(/\s*\n\s*/g, "\n");
+  element?.firstElementChild?.textContent
+    .split("\n")
+    .map((line) => line.trim())
+    .filter(Boolean)
+    .join("\n");
 
 function readNode(element: Element): FreeMindNode {
   const read = (name: string) => element.getAttribute(name) ?? undefined;

@@ -81,6 +81,18 @@ test.each<[object, string]>([
   expect(texts.getChatMessageSummaryText(new ChatMessage({ cgid: "g", ...fields }))).toBe(expected);
 });
 
+/** Each would take minutes if parts of it were scanned repeatedly. */
+test.each([
+  ["open brackets", `[${"\\[".repeat(500_000)}`],
+  ["addresses", "http://".repeat(150_000)],
+  ["open tags", "<b>".repeat(300_000)],
+])("a message of a million characters can be sent and displayed: %s", (_, content) => {
+  expect(texts.normalizeMentionsInMessage(content)).toBe(content);
+  expect(render("plain", content)).not.toBe("");
+  const message = new ChatMessage({ cgid: "g", contentType: "text", content: `a ${content}` });
+  expect(texts.getChatMessageSummaryText(message)).toMatch(/^a/);
+});
+
 test("summaries change with the language", async () => {
   const picture = new ChatMessage({ cgid: "g", contentType: "image", content: "{}" });
   expect(texts.getChatMessageSummaryText(picture)).toBe("[图片]");

@@ -14,7 +14,7 @@ import type { Member } from "@/core/profile/member";
 import { escapeHTML, linkify } from "@/utils/html-helper";
 import { ListenerSet } from "@/utils/listener-set";
 import markdown from "@/utils/markdown";
-import { parseHTML } from "@/utils/parse-html";
+import { parseText } from "@/utils/parse-html";
 import {
   escapeRegExp,
   limitStringLength,
@@ -26,14 +26,17 @@ export type RenderFilter = (html: string) => string | null | undefined;
 export type MessageFilter = (text: string, message: ChatMessage) => string;
 
 const MENTION_LINK = new RegExp(REGEXP_MENTION_LINK, "g");
-/** Addresses with a user name, for example "https://a.b/@ann". They aren't mentions. */
-const PERSONAL_ADDRESS = "https?://[\\w.~:/?#%&=+-]+/@[\\w.-]+";
+/**
+ * Addresses. With a user name, for example "https://a.b/@ann", they aren't mentions. Also matches
+ * those without one, so that no text is scanned twice.
+ */
+const ADDRESS = "https?://[\\w.~:/?#%&=+-]+(?:(?<=/)@[\\w.-]+)?";
 /**
  * Matches links and addresses, which aren't changed, or an "@" with all characters that can belong
  * to a name.
  */
 const MENTION = new RegExp(
-  `${REGEXP_MENTION_LINK}|${PERSONAL_ADDRESS}|@(#?[\\p{L}\\p{M}\\p{N}_][\\p{L}\\p{M}\\p{N}_.'’ -]{0,60})`,
+  `${REGEXP_MENTION_LINK}|${ADDRESS}|@(#?[\\p{L}\\p{M}\\p{N}_][\\p{L}\\p{M}\\p{N}_.'’ -]{0,60})`,
   "gu",
 );
 /** Possible ends of a name: after a word, but not before the dot of an account such as "li.na". */
@@ -57,9 +60,10 @@ const CODE_END = /^<\/(?:code|pre)\b/i;
 
 /**
  * Invitation that is copied from the menu of a public group. It is a Markdown link, but must also
- * work in plain text.
+ * work in plain text. Also matches a name without an address, so that no text is scanned twice.
  */
-const INVITATION = /\[((?:\\[[\]\\]|[^[\]\\\n])+)\]\((krt:\/\/confirmJoinPublicChat\/[\w-]+)\)/g;
+const INVITATION =
+  /\[((?:\\[[\]\\]|[^[\]\\\n])+)(?:\]\((krt:\/\/confirmJoinPublicChat\/[\w-]+)\))?/g;
 
 const BLOCK = /<h[1-3]\b/i;
 const BLOCK_LINES = 20;
@@ -80,9 +84,8 @@ function changeText(html: string, change: (text: string) => string): string {
 }
 
 const linkInvitations = (html: string): string =>
-  html.replace(
-    INVITATION,
-    (_, name: string, url: string) => `<a href="${url}">${name.replace(/\\([[\]\\])/g, "$1")}</a>`,
+  html.replace(INVITATION, (whole, name: string, url: string | undefined) =>
+    url ? `<a href="${url}">${name.replace(/\\([[\]\\])/g, "$1")}</a>` : whole,
   );
 
 /**
@@ -90,7 +93,7 @@ const linkInvitations = (html: string): string =>
  * Emoji pictures are replaced by characters.
  */
 function readText(html: string): string {
-  const { body } = parseHTML(html);
+  const { body } = parseText(html);
   for (const picture of body.querySelectorAll(`img.${EMOJI_PICTURE_CLASS}`)) {
     picture.replaceWith(picture.getAttribute("alt") ?? "");
   }

@@ -27,6 +27,16 @@ test.each([
   expect(parse("> *a*")).toBe("<blockquote>\n<p><em>a</em></p>\n</blockquote>\n");
 });
 
+test("a quote that continues beyond the deepest level is shown as text", () => {
+  expect(parse(`${">".repeat(150)}a\nlast words`)).toContain("last words");
+});
+
+test("a long address that is defined once can't be repeated thousands of times", () => {
+  const html = parse(`[a]: http://${"x".repeat(50_000)}\n\n${"[a] ".repeat(5000)}`);
+  expect(html).toContain("<a href=");
+  expect(html.length).toBeLessThan(2_000_000);
+});
+
 /** Searching for the end of each mark would take minutes here. */
 test.each([
   ["emphasis", "*a_"],

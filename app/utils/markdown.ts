@@ -2,9 +2,9 @@
  * The Markdown renderer. The result can still contain HTML from the text, so it must go through
  * `sanitizeHTML`.
  */
-import { Marked, Tokenizer } from "marked";
+import { type Links, Marked, Tokenizer } from "marked";
 import { getCopyCodeHint } from "./copy-code-hint";
-import { escapeAttribute } from "./html-helper";
+import { escapeAttribute, escapeHTML } from "./html-helper";
 import { MAX_COLUMNS } from "./limit-markup";
 
 /** The copy command copies the element after the button, so the code must follow it. */
@@ -27,7 +27,8 @@ const MAX_NESTING = 100;
 /**
  * Maximum number of characters that are searched for the end of emphasis, quotes, tables and
  * underlined headings. A mark without an end is searched up to the end of its paragraph, so
- * thousands of them would take minutes.
+ * thousands of them would take minutes. Includes the addresses of links that are defined once and
+ * used repeatedly.
  */
 const searchLimit = (text: string): number => 200_000 + 10 * text.length;
 
@@ -88,6 +89,13 @@ class LimitedTokenizer extends Tokenizer {
     return this.search(source, () => super.del(source, maskedSource, previous));
   }
 
+  override reflink(source: string, links: Links) {
+    if (this.searchable < 0) return undefined;
+    const token = super.reflink(source, links);
+    if (token && "href" in token) this.searchable -= token.href.length + (token.title?.length ?? 0);
+    return token;
+  }
+
   private search<Token extends { raw: string }>(
     source: string,
     read: () => Token | undefined,
@@ -118,7 +126,13 @@ const renderer = new Marked({
 
 export function parse(text: string): string {
   tokenizer.begin(text);
-  return renderer.parse(text, { async: false });
+  try {
+    return renderer.parse(text, { async: false });
+  } catch (error) {
+    // The parser can't continue a quote that has reached a limit.
+    console.warn("A text is shown without its Markdown.", error);
+    return `<p>${escapeHTML(text)}</p>`;
+  }
 }
 
 const markdown = { parse };

@@ -14,20 +14,49 @@ const MARKED_NAME = new RegExp(`(</?[a-z]+)${MARK}`, "g");
 
 const HARMLESS = 20_000;
 
-/** The browser creates a shadow tree for each of these elements, even in an invisible document. */
-const SLOW = /(<\/?)(?:audio|marquee|video)(?=[\s/>])/gi;
-const MARQUEE = /(<\/?)marquee(?=[\s/>])/gi;
+/**
+ * The browser creates a shadow tree for each of these elements, even in an invisible document. If
+ * they are nested, the time grows with the cube of their number.
+ */
+const MEDIA = /(<\/?)(?:audio|video)(?=[\s/>])/gi;
+const FOLDED = /(<\/?)(?:details|summary)(?=[\s/>])/gi;
+/** Such elements aren't shown in any case. */
+const UNWANTED = /(<\/?)(?:geolocation|marquee|object|permission|usermedia)(?=[\s/>])/gi;
+const MAX_MEDIA = 50;
+const MAX_FOLDED = 200;
+
+const count = (html: string, tag: RegExp): number => html.match(tag)?.length ?? 0;
 
 /** Only for reading texts, links and pictures, because some elements are renamed. */
 export const parseHTML = (html: string): Document =>
   new DOMParser().parseFromString(
-    html.replace(SLOW, "$1span").replace(FORMATTING, `$1${MARK}`),
+    html
+      .replace(UNWANTED, "$1span")
+      .replace(MEDIA, "$1span")
+      .replace(FOLDED, "$1div")
+      .replace(FORMATTING, `$1${MARK}`),
     "text/html",
   );
 
 /** Replaces markup that the parser would multiply or that is slow to create. */
 export function tameMarkup(html: string): string {
-  const formats = html.match(FORMATTING)?.length ?? 0;
-  if (formats * html.split("<").length < HARMLESS) return html.replace(MARQUEE, "$1span");
+  const isHarmless =
+    count(html, FORMATTING) * html.split("<").length < HARMLESS &&
+    count(html, MEDIA) <= MAX_MEDIA &&
+    count(html, FOLDED) <= MAX_FOLDED;
+  if (isHarmless) return html.replace(UNWANTED, "$1span");
   return parseHTML(html).body.innerHTML.replace(MARKED_NAME, "$1");
 }
+
+/** Longer documents are shown as plain text. */
+const MAX_TAGS = 10_000;
+/** Tags other than pictures and line breaks. One without an end extends to the end of the text. */
+const TAG = /<(?!(?:br|img)[\s/>])[a-z/!?][^>]*(?:>|$)/gi;
+
+/** Such markup is reduced to its text. */
+export const hasTooManyTags = (html: string): boolean =>
+  html.split("<", MAX_TAGS + 1).length > MAX_TAGS;
+
+/** Only for reading texts. The parser would take minutes for a million nested elements. */
+export const parseText = (html: string): Document =>
+  parseHTML(hasTooManyTags(html) ? html.replace(TAG, "") : html);

@@ -97,6 +97,23 @@ test.each([
   expect(page.textContent).toContain("x");
 });
 
+/** Creating the elements would take minutes. */
+test.each([
+  ["details", "<details open><summary>"],
+  ["players", "<video>"],
+  ["objects", "<object>"],
+])("thousands of nested %s are shown as text", (_, tag) => {
+  const page = document.createElement("div");
+  page.innerHTML = sanitizeHTML(`${tag.repeat(4000)}x`);
+  expect(page.textContent).toBe("x");
+});
+
+test("a text of very many lines keeps them", () => {
+  const page = document.createElement("div");
+  page.innerHTML = sanitizeHTML("a<br>".repeat(20_000));
+  expect(page.textContent).toBe("a\n".repeat(20_000));
+});
+
 test("a rendered code block isn't changed", () => {
   const html = parse("```js\nif (a < b) run();\n```");
   const page = document.createElement("div");

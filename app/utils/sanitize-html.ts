@@ -5,9 +5,9 @@
  */
 import createPurifier, { type Config, type DOMPurify } from "dompurify";
 import { leadsToOtherMachine } from "./foreign-address";
-import { escapeHTML } from "./html-helper";
+import { escapeAttribute } from "./html-helper";
 import { limitMarkup } from "./limit-markup";
-import { parseHTML, tameMarkup } from "./parse-html";
+import { hasTooManyTags, parseText, tameMarkup } from "./parse-html";
 
 const CONFIG = {
   // SVG and MathML can take minutes to lay out.
@@ -88,18 +88,13 @@ function preparePurifier(): DOMPurify {
 
 let purifier: DOMPurify | undefined;
 
-/** Longer documents are shown as plain text. */
-const MAX_TAGS = 10_000;
-
+/** Keeps line breaks without an element for each of them. */
 function toText(html: string): string {
-  const { body } = parseHTML(html);
+  const { body } = parseText(html);
   for (const picture of body.querySelectorAll("img")) picture.replaceWith(picture.alt);
-  return escapeHTML(body.textContent);
+  for (const line of body.querySelectorAll("br")) line.replaceWith("\n");
+  return `<span style="white-space-collapse: preserve;">${escapeAttribute(body.textContent)}</span>`;
 }
-
-/** Such markup is reduced to its text. */
-export const hasTooManyTags = (html: string): boolean =>
-  html.split("<", MAX_TAGS + 1).length > MAX_TAGS;
 
 export function sanitizeHTML(html: string): string {
   if (hasTooManyTags(html)) return toText(html);

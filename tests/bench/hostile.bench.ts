@@ -32,7 +32,20 @@ const MESSAGES: Readonly<Record<string, string>> = {
   "brackets without a gap": "[a]".repeat(7000),
   "text that scrolls": nest("marquee", 250),
   "a giant picture": `![x](${createGif(20_000)})`,
+  "a long address that is used 5,000 times": `[a]: http://${"x".repeat(50_000)}\n\n${"[a] ".repeat(5000)}`,
+  "details in details": nest("details open><summary", 400),
+  "signs without a gap": ".0".repeat(25_000),
 };
+
+const PLAIN_MESSAGES: Readonly<Record<string, string>> = {
+  "an invitation without an end": `[${"\\[".repeat(40_000)}`,
+  "signs without a gap": "\\_".repeat(25_000),
+};
+
+const ROWS = [
+  ...Object.entries(MESSAGES).map(([name, text]) => [name, "text", text] as const),
+  ...Object.entries(PLAIN_MESSAGES).map(([name, text]) => [name, "plain", text] as const),
+];
 
 let server: DevServer;
 let page: Page;
@@ -51,16 +64,14 @@ afterAll(async () => {
 });
 
 /** Returns the time in milliseconds until a message is shown and the window responds. */
-async function receive(text: string): Promise<number> {
+async function receive(text: string, contentType: string): Promise<number> {
   const start = performance.now();
   const {
     date: _,
     id,
     index: __,
     ...message
-  } = server.actions.write("tom", CHAT, text, {
-    contentType: "text",
-  });
+  } = server.actions.write("tom", CHAT, text, { contentType });
   await page.waitForFunction((own) => document.getElementById(`message-${own}`), id);
   await page.evaluate(async () => {
     for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
@@ -72,12 +83,12 @@ async function receive(text: string): Promise<number> {
   return time;
 }
 
-test.each(Object.entries(MESSAGES))("%s", async (name, text) => {
+test.each(ROWS)("%s, as %s", async (name, contentType, text) => {
   const plain = WORDS.repeat(Math.ceil(text.length / WORDS.length)).slice(0, text.length);
   const [own, base]: [number[], number[]] = [[], []];
   for (let round = 0; round < ROUNDS; round++) {
-    base.push(await receive(plain));
-    own.push(await receive(text));
+    base.push(await receive(plain, contentType));
+    own.push(await receive(text, contentType));
   }
   report(`${name}, beside plain words`, medianOf(own) / medianOf(base), 1.5);
 });

@@ -3,7 +3,8 @@ import { showPicturesIn } from "@/components/guarded-picture";
 import { CONTENT_MARK } from "@/core/ui/content-mark";
 import { classes } from "@/utils/html-helper";
 import { parse } from "@/utils/markdown";
-import { hasTooManyTags, sanitizeHTML } from "@/utils/sanitize-html";
+import { hasTooManyTags } from "@/utils/parse-html";
+import { sanitizeHTML } from "@/utils/sanitize-html";
 
 export interface MarkdownTextProps extends HTMLAttributes<HTMLDivElement> {
   text: string;

@@ -45,8 +45,8 @@ export class FrameList {
     session.on("Page.frameAttached", ({ frameId, parentFrameId }) =>
       parents.set(frameId, parentFrameId),
     );
-    session.on("Page.frameNavigated", ({ frame: { id, url } }) =>
-      frames.set(id, { url, origin: "" }),
+    session.on("Page.frameNavigated", ({ frame: { id, url, unreachableUrl } }) =>
+      frames.set(id, { url: unreachableUrl ?? url, origin: "" }),
     );
     session.on("Runtime.executionContextCreated", ({ context: { origin, auxData } }) => {
       const url = frames.get(auxData.frameId)?.url ?? "";

@@ -244,14 +244,19 @@ test("the frames of a page are listed, with the origins of empty ones", async ()
     );
   const other = site.origin.replace("127.0.0.1", "localhost");
   await embed("/home");
-  await runInside(
-    `document.body.append(Object.assign(document.createElement("iframe"), { src: "${other}/nested" }))`,
-  );
+  const addFrame = (src: string) =>
+    runInside(
+      `document.body.append(Object.assign(document.createElement("iframe"), { src: "${src}" }))`,
+    );
+  await addFrame(`${other}/nested`);
   const home = `${site.origin} ${site.origin}/home`;
   const nested = [`${other} about:blank`, `${other} ${other}/nested`];
   await expect.poll(listFrames).toEqual([home, ...nested]);
   await runInside("document.querySelector('iframe').remove()");
   await expect.poll(listFrames).toEqual([home]);
+  // Shows an error page, but has the rights of its address.
+  await addFrame("/broken");
+  await expect.poll(listFrames).toEqual([home, `null ${site.origin}/broken`]);
   await load(`${other}/nested`);
   await expect.poll(listFrames).toEqual(nested);
   await load("/home");

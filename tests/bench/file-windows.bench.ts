@@ -114,6 +114,14 @@ test("a mind map of 10,000 topics", () =>
     2,
   ));
 
+test("a mind map of 3,000 branches", () =>
+  compareOpenings(
+    "a map of 3,000 branches beside one of 100",
+    () => main.evaluate((xml) => openings.map(xml), createMap(100, 0)),
+    () => main.evaluate((xml) => openings.map(xml), createMap(3000, 0)),
+    2,
+  ));
+
 async function readMemory(): Promise<number> {
   await session.send("HeapProfiler.collectGarbage");
   const { usedSize } = await session.send("Runtime.getHeapUsage");

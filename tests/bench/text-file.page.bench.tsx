@@ -3,10 +3,11 @@ import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { test } from "vitest";
 import "@/style/index.css";
+import { cutText } from "@/views/texteditor/cut-text";
 import TextView from "@/views/texteditor/text-view";
 import "@/views/texteditor/texteditor.css";
 import { readWork, watchMainThread } from "./main-thread";
-import { report, undisturbed } from "./ratio";
+import { compare, report, undisturbed } from "./ratio";
 
 const SHORT = 200_000;
 const ROUNDS = 7;
@@ -49,4 +50,15 @@ test("scrolling a log of 20 MB", async () => {
   const [short, long] = [undisturbed(times.short), undisturbed(times.long)];
   console.log(`slowest frame: ${short.toFixed(1)} → ${long.toFixed(1)} ms`);
   report("the slowest frame of a log of 20 MB beside one of 200 kB", long / short, 2);
+});
+
+test("splitting a text of 20 MB without line breaks", () => {
+  const lines = createLog();
+  const line = lines.replaceAll("\n", " ");
+  return compare({
+    name: "a text in one line beside one with many",
+    baseline: () => cutText(lines),
+    subject: () => cutText(line),
+    atMost: 3,
+  });
 });

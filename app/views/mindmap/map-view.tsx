@@ -6,6 +6,7 @@ import ImageViewerActions from "@/components/image-viewer-actions";
 import { limitScale, wheelStep, zoomedIn, zoomedOut } from "@/components/image-viewer-geometry";
 import useLang from "@/views/common/use-lang";
 import { freemindObjToMindMapData, freemindXmlToObj } from "./freemind";
+import { growLists, shortenLists } from "./growing-lists";
 import { announceTopic, handleTopicKey } from "./topic-keys";
 
 const LIMITS = { minScale: 0.1, maxScale: 2 };
@@ -38,16 +39,21 @@ function zoomByWheel(mind: MindElixir, event: WheelEvent & { wheelDelta?: number
 
 const SIDES: Readonly<Record<string, 0 | 1>> = { left: MindElixir.LEFT, right: MindElixir.RIGHT };
 
-/** Keeps the branches of the root on the sides that are set in the file. */
+/**
+ * Keeps the branches of the root on the sides that are set in the file, and balances the others.
+ */
 function readMap(xml: string): MindElixirData {
   const tree = freemindXmlToObj(xml);
   const { nodeData } = freemindObjToMindMapData(tree);
   const positions = tree.map.node.node.map(({ attr }) => attr.position ?? "");
+  let surplus = 0;
   const children = nodeData.children.map((child, index) => {
-    const direction = SIDES[positions[index] ?? ""];
-    return { ...child, ...(direction !== undefined && { direction }) };
+    const side = surplus > 0 ? MindElixir.RIGHT : MindElixir.LEFT;
+    const direction = SIDES[positions[index] ?? ""] ?? side;
+    surplus += direction === MindElixir.LEFT ? 1 : -1;
+    return { ...child, direction };
   });
-  return { nodeData: { ...nodeData, children } };
+  return { nodeData: shortenLists({ ...nodeData, children }) };
 }
 
 function createMap(el: HTMLDivElement, data: MindElixirData): MindElixir {
@@ -64,6 +70,7 @@ function createMap(el: HTMLDivElement, data: MindElixirData): MindElixir {
     handleWheel: (event) => zoomByWheel(mind, event),
     theme: THEME,
   });
+  growLists(mind);
   mind.bus.addListener("selectNodes", () => announceTopic(mind));
   mind.container.addEventListener("keydown", (event) => handleTopicKey(mind, event));
   mind.init(data).then(() => mind.container?.focus(), console.error);

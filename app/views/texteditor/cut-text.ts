@@ -19,8 +19,9 @@ const isHighSurrogate = (code: number): boolean => code >= 0xd800 && code < 0xdc
 function findEnd(text: string, start: number): number {
   const limit = start + LENGTH;
   if (limit >= text.length) return text.length;
-  const lineEnd = text.lastIndexOf("\n", limit - 1) + 1;
-  if (lineEnd > start) return lineEnd;
+  // Not `lastIndexOf` with a position, which would search the whole text before it.
+  const lineEnd = text.slice(start, limit).lastIndexOf("\n") + 1;
+  if (lineEnd > 0) return start + lineEnd;
   return isHighSurrogate(text.charCodeAt(limit - 1)) ? limit - 1 : limit;
 }
 

@@ -140,6 +140,10 @@ test.each([
     { type: "reciveDone", fileName: "a.txt", gid: "g" },
     "[`a.txt(2.00KB)`](krt://showFileInExplorer/g) is here",
   ],
+  [
+    { type: "reciveDone", fileName: "a`](b", gid: "g" },
+    "[a\\`\\]\\(b\\(2\\.00KB\\)](krt://showFileInExplorer/g) is here",
+  ],
 ] as const)("status messages about direct transfers: %j", async (about, text) => {
   getCurrentUser()?.$set("realname", "Mia");
   await sendFileBroadcastChatMessage({ ...about, chat: "a", fileSize: 2048 });

@@ -184,6 +184,12 @@ function toCodeSpan(text: string): string {
   return longest > 0 ? `${fence} ${text} ${fence}` : `${fence}${text}${fence}`;
 }
 
+const escapeMarkdown = (text: string): string => text.replace(/[!-/:-@[-`{-~]/g, "\\$&");
+
+/** The parser doesn't find the end of a link whose code span contains the delimiter of code. */
+const toLink = (text: string, url: string): string =>
+  `[${text.includes("`") ? escapeMarkdown(text) : toCodeSpan(text)}](${url})`;
+
 const mention = (name: string | undefined, id: number | undefined): string =>
   `[@${name ?? ""}](@#${id ?? 0})`;
 
@@ -195,10 +201,11 @@ function describeTransfer({ type, fileName, fileSize, gid, sender }: FileBroadca
   const name = noticeNames.get(type);
   if (!name) return null;
   const user = getCurrentUser();
-  const file = toCodeSpan(`${fileName.replace(/\s+/g, " ")}(${formatBytes(fileSize)})`);
+  const description = `${fileName.replace(/\s+/g, " ")}(${formatBytes(fileSize)})`;
+  const file = toCodeSpan(description);
   const key = `chat.message.notification.file.${name}` as const;
   if (type === "reciveDone") {
-    return lang.format(key, gid ? `[${file}](krt://showFileInExplorer/${gid})` : file);
+    return lang.format(key, gid ? toLink(description, `krt://showFileInExplorer/${gid}`) : file);
   }
   if (type === "exception") {
     const member = sender === undefined ? undefined : membersStore.getMember(sender);

@@ -1,4 +1,5 @@
 import { type HTMLAttributes, memo, useLayoutEffect, useRef } from "react";
+import Button from "@/components/button";
 import { showPicturesIn } from "@/components/guarded-picture";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
@@ -9,6 +10,7 @@ import { sanitizeHTML } from "@/utils/sanitize-html";
 import useRenderFilter from "@/views/chats/use-render-filter";
 import useLang from "@/views/common/use-lang";
 import { divideLines } from "./line-blocks";
+import useCut from "./use-cut";
 
 export interface MessageContentProps extends HTMLAttributes<HTMLElement> {
   message: ChatMessage;
@@ -21,7 +23,7 @@ const MANY_LINES = 100;
 /** The height of such content can't be estimated from its text. */
 const HTML_OR_PICTURE = /<[a-z]|!\[/i;
 
-/** Returns whether a message may be much higher than the window and should be collapsed. */
+/** Returns whether a message may be much higher than the window. */
 const mayBeHigh = (content: string): boolean =>
   content.length > LONG ||
   HTML_OR_PICTURE.test(content) ||
@@ -39,25 +41,41 @@ function MessageContentRich({
   ...rest
 }: MessageContentProps) {
   // The text of "@all" is translated.
-  useLang();
+  const [lang] = useLang();
   useRenderFilter();
   const rendered = chathistoryAPI.renderChatMessageContent(message, contentConverter);
   const { content = "", isShownAsWritten } = message;
   const html = isShownAsWritten ? divideLines(rendered) : rendered;
   const element = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => (element.current ? showPicturesIn(element.current) : undefined), [html]);
+  const isLong = mayBeHigh(content);
+  const { isCut, isExpanded, toggle } = useCut(element, isLong);
   return (
-    <div
-      {...rest}
-      ref={element}
-      {...CONTENT_MARK}
-      className={classes(className, {
-        "is-long": mayBeHigh(content),
-        "is-without-han": !HAN.test(content),
-        "is-left-to-right": !FROM_THE_RIGHT.test(content),
-      })}
-      dangerouslySetInnerHTML={{ __html: sanitizeHTML(html) }}
-    />
+    <>
+      <div
+        {...rest}
+        ref={element}
+        {...CONTENT_MARK}
+        className={classes(className, {
+          "is-long": isLong,
+          "is-cut": isCut,
+          "is-expanded": isExpanded,
+          "is-without-han": !HAN.test(content),
+          "is-left-to-right": !FROM_THE_RIGHT.test(content),
+        })}
+        dangerouslySetInnerHTML={{ __html: sanitizeHTML(html) }}
+      />
+      {isCut && (
+        <Button
+          className="plain small app-message-more"
+          icon={isExpanded ? "chevron-double-up" : "chevron-double-down"}
+          label={lang.string(
+            isExpanded ? "chat.message.clickToCollapse" : "chat.message.clickToExpand",
+          )}
+          onClick={toggle}
+        />
+      )}
+    </>
   );
 }
 

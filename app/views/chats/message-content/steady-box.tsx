@@ -3,10 +3,10 @@ import { scrollIntoView } from "@/utils/html-helper";
 import { boundsOf } from "@/utils/page-zoom";
 
 /** Changes the height of an element without moving what is above it. */
-function setHeight(element: HTMLElement, height: number): void {
+export function changeHeight(element: HTMLElement, change: () => void): void {
   const list = element.closest(".scroll-list, .scroll-list-classic-container");
   const before = boundsOf(element);
-  element.style.height = `${height}px`;
+  change();
   const top = list ? boundsOf(list).top : 0;
   // Above the view, the list itself keeps what the user reads.
   if (!list || before.bottom <= top) return;
@@ -17,6 +17,11 @@ function setHeight(element: HTMLElement, height: number): void {
     scrollIntoView(element, { block: "start", ifNeed: false, offset: before.top - top });
   }
 }
+
+const setHeight = (element: HTMLElement, height: number): void =>
+  changeHeight(element, () => {
+    element.style.height = `${height}px`;
+  });
 
 /**
  * Appears in view, and is as high as its content, which can grow at any time. Lists of messages keep their

@@ -4,6 +4,7 @@
 import "@/style/index.css";
 import { createRoot } from "react-dom/client";
 import "@/components/context-menu";
+import { ReplaceableViews } from "@/components/replaceable";
 import { lang } from "@/core/lang";
 import onRuntimeReady, { startRuntime } from "@/core/runtime";
 import { triggerUIReady } from "@/core/ui";
@@ -12,7 +13,6 @@ import { PERF_MARK } from "@/utils/perf";
 import { initChatConferenceInviteCard } from "@/views/conference/chat-conference-invite-card";
 import "@/views/external";
 import Index from "@/views/index";
-import StandingViews from "@/views/index/standing-views";
 import registerUICommands from "@/views/register-ui-commands";
 import { initMainWindow } from "@/window-bridge";
 import { showStartFailure } from "./start-failure";
@@ -38,9 +38,9 @@ function start(): void {
   PERF_MARK("uiRenderStart", "uiResourceLoad", "resourceLoadTime");
   const holder = document.getElementById("app-container") ?? document.body;
   createRoot(holder).render(
-    <StandingViews>
+    <ReplaceableViews>
       <Index />
-    </StandingViews>,
+    </ReplaceableViews>,
   );
   requestIdleCallback(finish, { timeout: IDLE_LIMIT });
 }

@@ -3,30 +3,20 @@
  * packages: with restricted views of records. If one fails, the client's own view is drawn.
  */
 import { Component, type ComponentType, createElement, type ReactNode } from "react";
+import { changeReplacements, type Replacements } from "@/components/replaceable";
 import { asStop, type Stop } from "@/core/events";
 import { isRecord } from "@/utils/is-record";
-import { ListenerSet } from "@/utils/listener-set";
 import { QuietTimer } from "@/utils/quiet-timer";
+import { isSameValue } from "@/utils/same-value";
 import type { Extension } from "./base-extension";
 import { codeChanges } from "./code-changes";
 import { getExts } from "./exts";
 import { adaptComponent, hideProps, isComponent } from "./register-extension-api/adapt-view";
 
-interface ReplacementProps {
-  // biome-ignore lint/suspicious/noExplicitAny: each view has other properties
-  readonly OriginalView: ComponentType<any>;
-}
-
-declare global {
-  /** The views that packages offer instead of the client's, by module name. */
-  var replaceViews: Readonly<Record<string, ComponentType<ReplacementProps>>> | undefined;
-}
-
 /** Packages usually start one after the other. Views are only drawn again after the last one. */
 const START_PAUSE = 50;
-
-/** Called after views have been replaced, or no longer are. */
-export const replacementChanges = new ListenerSet<[]>();
+/** Interval for noticing that web apps have been closed, in milliseconds. */
+const PAGE_CHECK = 1000;
 
 interface BoundaryProps {
   readonly children: ReactNode;
@@ -51,20 +41,22 @@ class Boundary extends Component<BoundaryProps> {
   }
 }
 
-function createReplacement(extension: Extension, name: string, Given: ComponentType) {
+function createReplacement(
+  extension: Extension,
+  name: string,
+  Given: ComponentType,
+): Replacements[string] {
   const errorName = `replaceViews["${name}"]`;
   // The same view can fail in each row of a list. One report is enough.
   const report = (error: unknown): void => {
     if (!extension.getError(errorName)) extension.addError(errorName, error);
   };
-  return ({ OriginalView, ...props }: ReplacementProps): ReactNode => {
+  return ({ OriginalView, ...props }) => {
     const given = { ...hideProps(props), OriginalView: adaptComponent(OriginalView) };
     const own = createElement(OriginalView, props);
     return createElement(Boundary, { own, report, children: createElement<object>(Given, given) });
   };
 }
-
-type Replacements = NonNullable<typeof globalThis.replaceViews>;
 
 /** By what the code exports. New components would lose the state of the views that are shown. */
 const replacements = new WeakMap<object, Replacements>();
@@ -85,18 +77,40 @@ function getReplacements(extension: Extension): Replacements {
   return created;
 }
 
-function update(): void {
-  globalThis.replaceViews = Object.assign({}, ...getExts().map(getReplacements));
-  replacementChanges.call();
-}
+/** Views around the pages of web apps. */
+const AROUND_PAGES: ReadonlySet<string> = new Set([
+  "views/index/Index",
+  "views/index/AppView",
+  "views/main/Index",
+  "views/main/CacheContainer",
+  "views/exts/Index",
+  "views/exts/WebApp",
+]);
+
+/** Whether a page would load again, and lose what somebody has typed there. */
+const wouldReload = (name: string): boolean =>
+  AROUND_PAGES.has(name) &&
+  !globalThis.replaceViews?.[name] &&
+  document.querySelector(".app-exts webview") !== null;
 
 /** Follows the start and the end of packages. */
 export function startReplacedViews(): Stop {
+  let later: ReturnType<typeof setTimeout> | undefined;
+  const update = (): void => {
+    clearTimeout(later);
+    const offered: Replacements = Object.assign({}, ...getExts().map(getReplacements));
+    const entries = Object.entries(offered);
+    const ready = entries.filter(([name]) => !wouldReload(name));
+    if (ready.length < entries.length) later = setTimeout(update, PAGE_CHECK);
+    const next = Object.fromEntries(ready);
+    if (!isSameValue(next, globalThis.replaceViews ?? {})) changeReplacements(next);
+  };
   const timer = new QuietTimer(update, { pause: START_PAUSE });
   return asStop(
     codeChanges.add(({ hasReplaceViews }) => {
       if (hasReplaceViews) timer.restart();
     }),
     () => timer.cancel(),
+    () => clearTimeout(later),
   );
 }

@@ -80,6 +80,15 @@ async function uninstall(name: string): Promise<void> {
   await row(name).waitFor({ state: "detached" });
 }
 
+async function restart(): Promise<void> {
+  await Promise.all([
+    page.waitForEvent("load"),
+    page.evaluate(() => shellAPI.currentWindow.reload()).catch(() => {}),
+  ]);
+  await openMainWindow(application);
+  await logInAs(page, server);
+}
+
 /** Files that installations have left behind. */
 const leftovers = () =>
   ["temp", "vexts"].flatMap((name) =>
@@ -219,16 +228,71 @@ test("an extension that can't be installed shows an error, and the previous vers
   await expect.poll(leftovers).toEqual(["abbreviations"]);
   expect(readdirSync(join(data, "vexts", "abbreviations"))).toEqual(["index.js", "package.json"]);
 
-  await Promise.all([
-    page.waitForEvent("load"),
-    page.evaluate(() => shellAPI.currentWindow.reload()).catch(() => {}),
-  ]);
-  await openMainWindow(application);
-  await logInAs(page, server);
+  await restart();
   const describe = () =>
     page.evaluate(() => {
       const extension = ExtsRuntime?.exts.getExt("abbreviations") as Extension | undefined;
       return [extension?.isModuleLoaded, extension?.hasError];
     });
   await expect.poll(describe).toEqual([true, false]);
+});
+
+/** Draws all views of the client within views of its own. */
+const WRAPPER = `
+  const { createElement } = require("react");
+  const Wrapper = ({ OriginalView, ...props }) => createElement(OriginalView, props);
+  const names = ["chats", "common", "contacts", "exts", "index", "login", "main"].flatMap((table) =>
+    Object.entries(require("views/" + table))
+      .filter(([, view]) => typeof view === "function")
+      .map(([name]) => "views/" + table + "/" + name));
+  exports.replaceViews = {
+    ...Object.fromEntries(names.map((name) => [name, Wrapper])),
+    "views/chats/ChatTitle": (props) =>
+      createElement("div", null, createElement(Wrapper, props), "Wrapped"),
+  };`;
+
+test("an extension can replace all views while somebody types, and nothing is lost", async () => {
+  const vext = { type: "plugin", usesPermissions: ["@L6"] };
+  const manifest = { name: "wrapper", version: "1.0.0", main: "index.js", vext };
+  await open("");
+  const files = { "package.json": JSON.stringify(manifest), "index.js": WRAPPER };
+  await install("wrapper.vext", packArchive(files));
+  await button("Install").click();
+  await row("wrapper").getByText("Restart needed").waitFor();
+  await page.evaluate(() => {
+    location.hash = "#/chats";
+  });
+  await restart();
+
+  const chat = page.locator(".app-chat:not(.hidden)");
+  const box = chat.locator(".app-chat-sendbox-editor");
+  await box.waitFor();
+  let typed = "";
+  const type = async (text: string) => {
+    await page.keyboard.type(text);
+    typed += text;
+  };
+  while ((await chat.getByText("Wrapped").count()) === 0) await type("still here ");
+  await type("and there");
+  expect(await box.innerText()).toBe(typed);
+
+  for (const section of ["contacts", "exts/app/home", "exts/app/extensions"]) {
+    await page.evaluate((path) => {
+      location.hash = `#/${path}`;
+    }, section);
+    await page.locator(".app-container:not([hidden], .is-hidden, .hidden)").first().waitFor();
+  }
+  const errors = await page.evaluate(() => {
+    const extension = ExtsRuntime?.exts.getExt("wrapper") as Extension | undefined;
+    return extension?.errors.filter(({ name }) => name.startsWith("replaceViews"));
+  });
+  expect(errors).toEqual([]);
+  expect(await page.locator(".error-panel").count()).toBe(0);
+
+  await uninstall("wrapper");
+  await page.evaluate(() => {
+    location.hash = "#/chats";
+  });
+  await chat.getByText("Wrapped").waitFor({ state: "detached" });
+  expect(await box.innerText()).toBe(typed);
 });

@@ -2,6 +2,7 @@
 import type { CSSProperties } from "react";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
+import { ReplaceableViews } from "@/components/replaceable";
 import { ListenerSet } from "@/utils/listener-set";
 import DisplayContainer, { type LayerId } from "./display-container";
 import type DisplayLayer from "./display-layer";
@@ -37,11 +38,13 @@ function mountRegistry(): void {
   });
   const render = (): void =>
     root.render(
-      <DisplayContainer
-        ref={(container) => {
-          registry = container;
-        }}
-      />,
+      <ReplaceableViews>
+        <DisplayContainer
+          ref={(container) => {
+            registry = container;
+          }}
+        />
+      </ReplaceableViews>,
     );
   // Synchronously, because a layer may be shown directly after loading.
   flushSync(render);

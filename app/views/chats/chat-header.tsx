@@ -1,5 +1,6 @@
 import { type MouseEvent, memo } from "react";
 import Button from "@/components/button";
+import replaceable from "@/components/replaceable";
 import config from "@/config";
 import type { Conference } from "@/core/conference/conference";
 import { joinConference } from "@/core/conference/conference-api";
@@ -12,7 +13,6 @@ import type { Lang } from "@/core/lang";
 import { getAllUserConfig } from "@/core/profile";
 import platform from "@/platform";
 import { classes } from "@/utils/html-helper";
-import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import useUserConfig from "@/views/common/use-user-config";
 import { createConferenceProcedures } from "@/views/conference/create-conference";

@@ -1,8 +1,8 @@
 import { type AnchorHTMLAttributes, memo, type ReactNode } from "react";
 import { pressable } from "@/components/pressable";
+import replaceable from "@/components/replaceable";
 import type { Chat } from "@/core/im/chat";
 import { classes } from "@/utils/html-helper";
-import replaceable from "@/views/common/replaceable";
 import ChatAvatar, { type ChatLook } from "./chat-avatar";
 import useChat from "./use-chat";
 

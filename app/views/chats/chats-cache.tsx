@@ -10,6 +10,7 @@ import {
 } from "react";
 import ErrorBoundary from "@/components/error-boundary";
 import Icon from "@/components/icon";
+import replaceable from "@/components/replaceable";
 import config from "@/config";
 import {
   activeNextChatOnMenu,
@@ -23,7 +24,6 @@ import { rememberLocalConfig } from "@/core/local-config";
 import { getRoutePathArray } from "@/core/ui/router";
 import { classes } from "@/utils/html-helper";
 import { convertTimes } from "@/utils/string-helper";
-import replaceable from "@/views/common/replaceable";
 import useCurrentUser from "@/views/common/use-current-user";
 import useLang from "@/views/common/use-lang";
 import ChatView from "./chat-view";

@@ -1,6 +1,6 @@
 import { memo } from "react";
+import replaceable from "@/components/replaceable";
 import { classes } from "@/utils/html-helper";
-import replaceable from "@/views/common/replaceable";
 import MessageContentRich, {
   type MessageContentProps,
 } from "./message-content/message-content-rich";

@@ -1,8 +1,8 @@
 import { type HTMLAttributes, memo } from "react";
+import replaceable from "@/components/replaceable";
 import type { Lang } from "@/core/lang";
 import { createDate, formatDate, isSameWeek, isToday, isYesterday } from "@/utils/date-helper";
 import { classes } from "@/utils/html-helper";
-import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import useToday from "@/views/common/use-today";
 

@@ -1,7 +1,7 @@
 import { type AnchorHTMLAttributes, isValidElement, memo, type ReactNode } from "react";
 import { pressable } from "@/components/pressable";
+import replaceable from "@/components/replaceable";
 import { classes } from "@/utils/html-helper";
-import replaceable from "@/views/common/replaceable";
 import MemberAvatar from "./member-avatar";
 import useMemberName from "./use-member/use-member-name";
 

@@ -1,11 +1,11 @@
 import { type HTMLAttributes, type MouseEvent, type ReactNode, useState } from "react";
 import ListItem from "@/components/list-item";
+import replaceable from "@/components/replaceable";
 import config from "@/config";
 import { membersStore } from "@/core/members/members-store";
 import { isCurrentUser } from "@/core/profile";
 import type { Member } from "@/core/profile/member";
 import { classes } from "@/utils/html-helper";
-import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import MemberListItem, { type MemberListItemProps } from "./member-list-item";
 import SelectionMark from "./members-select-dialog/selection-mark";

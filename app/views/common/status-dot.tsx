@@ -1,4 +1,5 @@
 import { type HTMLAttributes, memo } from "react";
+import replaceable from "@/components/replaceable";
 import { useLang } from "@/core/lang/lang-context";
 import {
   type MemberStatus,
@@ -6,7 +7,6 @@ import {
   memberStatus,
 } from "@/core/profile/member-status";
 import { classes, rem } from "@/utils/html-helper";
-import replaceable from "@/views/common/replaceable";
 
 export interface StatusDotProps extends HTMLAttributes<HTMLSpanElement> {
   status?: MemberStatus | null | undefined;

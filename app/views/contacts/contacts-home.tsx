@@ -1,8 +1,8 @@
 import { Activity, type HTMLAttributes, useState } from "react";
+import replaceable from "@/components/replaceable";
 import ScrollList from "@/components/scroll-list";
 import { classes } from "@/utils/html-helper";
 import MenuPane from "@/views/chats/menu/menu-pane";
-import replaceable from "@/views/common/replaceable";
 import Routes from "@/views/common/routes";
 import useLang from "@/views/common/use-lang";
 import { ALL_MEMBERS } from "./contacts-place";

@@ -1,10 +1,10 @@
 import { type HTMLAttributes, type KeyboardEvent, useSyncExternalStore } from "react";
 import GroupList, { type ItemGroup } from "@/components/group-list";
 import Icon from "@/components/icon";
+import replaceable from "@/components/replaceable";
 import { type Dept, deptsStore } from "@/core/members/depts-store";
 import { getCurrentUser } from "@/core/profile";
 import { classes } from "@/utils/html-helper";
-import replaceable from "@/views/common/replaceable";
 import Routes from "@/views/common/routes";
 import { moveBetween } from "@/views/common/row-keys";
 import useLang from "@/views/common/use-lang";

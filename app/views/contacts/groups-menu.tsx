@@ -1,6 +1,6 @@
 import type { HTMLAttributes } from "react";
+import replaceable from "@/components/replaceable";
 import { classes } from "@/utils/html-helper";
-import replaceable from "@/views/common/replaceable";
 import Routes from "@/views/common/routes";
 import useLang from "@/views/common/use-lang";
 

@@ -2,6 +2,7 @@ import { type HTMLAttributes, type MouseEvent, useEffect, useState } from "react
 import Button from "@/components/button";
 import useNotices from "@/components/hooks/use-notices";
 import ListItem from "@/components/list-item";
+import replaceable from "@/components/replaceable";
 import Spinner from "@/components/spinner";
 import config from "@/config";
 import { showContextMenu } from "@/core/context-menu";
@@ -12,7 +13,6 @@ import { PERF_MARK } from "@/utils/perf";
 import { ChatAvatarCommon } from "@/views/chats/chat-avatar";
 import usePublicChats from "@/views/chats/use-public-chats";
 import EmptyNote from "@/views/common/empty-note";
-import replaceable from "@/views/common/replaceable";
 import Routes from "@/views/common/routes";
 import { moveBetween } from "@/views/common/row-keys";
 import useLang from "@/views/common/use-lang";

@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
 import { useRoute } from "wouter";
+import replaceable from "@/components/replaceable";
 import { isRoutePathMatch, setRoutePath } from "@/core/ui/router";
 import { PERF_MARK } from "@/utils/perf";
-import replaceable from "@/views/common/replaceable";
 import Routes from "@/views/common/routes";
 import useUserVerified from "@/views/common/use-current-user/use-user-verified";
 import type { SectionProps } from "@/views/main/sections";

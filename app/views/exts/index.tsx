@@ -11,6 +11,7 @@ import {
 } from "react";
 import ErrorBoundary from "@/components/error-boundary";
 import useForceUpdate from "@/components/hooks/use-force-update";
+import replaceable from "@/components/replaceable";
 import Spinner from "@/components/spinner";
 import { events } from "@/core/events";
 import type { OpenedApp } from "@/exts/opened-app";
@@ -18,7 +19,6 @@ import { hasServerList } from "@/exts/server";
 import { getCurrentOpenedApp, getCurrentOrDefaultOpenedApp, getOpenedApps } from "@/exts/ui";
 import { classes } from "@/utils/html-helper";
 import { PERF_MARK } from "@/utils/perf";
-import replaceable from "@/views/common/replaceable";
 import useUserVerified from "@/views/common/use-current-user/use-user-verified";
 import useLang from "@/views/common/use-lang";
 import useRoutePath from "@/views/common/use-route-path";

@@ -1,8 +1,8 @@
 import { memo, useLayoutEffect, useMemo } from "react";
+import replaceable from "@/components/replaceable";
 import lang from "@/core/lang";
 import { LangContext, useLangName } from "@/core/lang/lang-context";
 import { classes } from "@/utils/html-helper";
-import replaceable from "@/views/common/replaceable";
 import useUserVerified from "@/views/common/use-current-user/use-user-verified";
 import LoginPage from "@/views/login";
 import MainView from "@/views/main";

@@ -1,9 +1,9 @@
 import { memo, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import Icon from "@/components/icon";
+import replaceable from "@/components/replaceable";
 import { entryParams } from "@/core/ui";
 import { isOSType } from "@/core/ui/browser-window";
 import { classes } from "@/utils/html-helper";
-import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import "@/views/common/language-switch-dialog";
 import LoginForm, { type LoginFormHandle } from "./login-form";

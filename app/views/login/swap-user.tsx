@@ -1,11 +1,11 @@
 import { type HTMLAttributes, type MouseEvent, useRef, useState } from "react";
 import Button from "@/components/button";
 import Icon from "@/components/icon";
+import replaceable from "@/components/replaceable";
 import { lang } from "@/core/lang";
 import type { User } from "@/core/profile/user";
 import { removeUserFromStore } from "@/core/profile/user-store";
 import { classes } from "@/utils/html-helper";
-import replaceable from "@/views/common/replaceable";
 import UserListItem from "@/views/common/user-list-item";
 import { listSavedUsers } from "./saved-accounts";
 

@@ -1,6 +1,7 @@
 import { memo, useEffect, useState, useSyncExternalStore } from "react";
 import Avatar from "@/components/avatar";
 import Button from "@/components/button";
+import replaceable from "@/components/replaceable";
 import config from "@/config";
 import { events } from "@/core/events";
 import { lang } from "@/core/lang";
@@ -15,7 +16,6 @@ import { CodedError } from "@/utils/coded-error";
 import { classes } from "@/utils/html-helper";
 import { briefForLog } from "@/utils/log-brief";
 import { convertTimes } from "@/utils/string-helper";
-import replaceable from "@/views/common/replaceable";
 import { ReconnectEpisodes, type ReconnectState } from "./reconnect-episode";
 import "./auto-reconnect-bar.css";
 

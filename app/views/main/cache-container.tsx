@@ -1,6 +1,6 @@
 import { memo, Suspense, useEffect, useState } from "react";
 import ErrorBoundary from "@/components/error-boundary";
-import replaceable from "@/views/common/replaceable";
+import replaceable from "@/components/replaceable";
 import useUserVerified from "@/views/common/use-current-user/use-user-verified";
 import { type SectionMatch, sections } from "./sections";
 

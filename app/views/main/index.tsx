@@ -1,8 +1,8 @@
 import { type HTMLAttributes, memo, useMemo, useState } from "react";
 import { Redirect, Route, useLocation, useRoute } from "wouter";
+import replaceable from "@/components/replaceable";
 import { getRoutePath } from "@/core/ui/router";
 import { classes } from "@/utils/html-helper";
-import replaceable from "@/views/common/replaceable";
 import Routes from "@/views/common/routes";
 import useRoutePath from "@/views/common/use-route-path";
 import CacheContainer from "./cache-container";

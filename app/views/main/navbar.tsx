@@ -1,6 +1,6 @@
 import { memo } from "react";
+import replaceable from "@/components/replaceable";
 import { classes } from "@/utils/html-helper";
-import replaceable from "@/views/common/replaceable";
 import ExtsNavbarView from "@/views/exts/exts-navbar";
 import NavbarMain from "./navbar-main";
 import NavbarUser from "./navbar-user";

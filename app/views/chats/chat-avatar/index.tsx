@@ -2,13 +2,13 @@ import { type HTMLAttributes, memo } from "react";
 import Avatar, { type AvatarProps } from "@/components/avatar";
 import Icon from "@/components/icon";
 import Image from "@/components/image";
+import replaceable from "@/components/replaceable";
 import type { Chat, ChatAvatar as CustomAvatar } from "@/core/im/chat";
 import type { Lang } from "@/core/lang";
 import { Color, isColor } from "@/utils/color";
 import { classes } from "@/utils/html-helper";
 import useChat from "@/views/chats/use-chat";
 import MemberAvatar from "@/views/common/member-avatar";
-import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 
 /**

@@ -11,12 +11,12 @@ import {
 } from "react";
 import Checkbox from "@/components/checkbox";
 import Icon from "@/components/icon";
+import replaceable from "@/components/replaceable";
 import SelectBox from "@/components/select-box";
 import Spinner from "@/components/spinner";
 import { type Chat, COMMITTERS_TYPES, type CommittersType } from "@/core/im/chat";
 import { classes } from "@/utils/html-helper";
 import MemberNameSpan from "@/views/common/member-name-span";
-import replaceable from "@/views/common/replaceable";
 import ScrolledRows from "@/views/common/scrolled-rows";
 import useLang from "@/views/common/use-lang";
 import { type Committers, committersOf, startWhitelist } from "./speakers";

@@ -2,6 +2,7 @@ import { type HTMLAttributes, memo, useEffect, useLayoutEffect, useMemo, useStat
 import Button from "@/components/button";
 import Icon from "@/components/icon";
 import { pressable } from "@/components/pressable";
+import replaceable from "@/components/replaceable";
 import ScrollList, { type ScrollInfo } from "@/components/scroll-list";
 import Spinner from "@/components/spinner";
 import { events } from "@/core/events";
@@ -14,7 +15,6 @@ import { hasSendBox } from "@/views/chats/chat-sendbox/has-send-box";
 import MessageList from "@/views/chats/message-list";
 import useChat from "@/views/chats/use-chat";
 import useChatMessagesList from "@/views/chats/use-chat/use-chat-messages-list";
-import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import useToday from "@/views/common/use-today";
 import useUserConfig from "@/views/common/use-user-config";

@@ -12,6 +12,7 @@ import {
 } from "react";
 import Button from "@/components/button";
 import { showToast } from "@/components/messager";
+import replaceable from "@/components/replaceable";
 import RichTextEditor, { type RichTextEditorHandle } from "@/components/rich-text-editor";
 import { ChatMenuType } from "@/constants";
 import { showContextMenu } from "@/core/context-menu";
@@ -28,7 +29,6 @@ import {
   type SendBoxPayload,
 } from "@/core/im/send-box-bridge";
 import { classes } from "@/utils/html-helper";
-import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import { useAllUserConfig } from "@/views/common/use-user-config";
 import "./chat-sendbox.css";

@@ -1,5 +1,6 @@
 import { type HTMLAttributes, type MouseEvent, memo, useEffect, useMemo, useState } from "react";
 import Icon from "@/components/icon";
+import replaceable from "@/components/replaceable";
 import SearchControl from "@/components/search-control";
 import { showContextMenu } from "@/core/context-menu";
 import type { FileData } from "@/core/files/file-data";
@@ -8,7 +9,6 @@ import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { perform } from "@/core/im/im-ui/menu-helper";
 import { showChatMessage } from "@/core/im/im-ui/show-message";
 import { classes } from "@/utils/html-helper";
-import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import FileList from "@/views/files/file-list";
 import useChatFiles from "@/views/files/use-chat-files";

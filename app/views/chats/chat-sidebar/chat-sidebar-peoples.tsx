@@ -8,6 +8,7 @@ import {
   useState,
 } from "react";
 import Icon from "@/components/icon";
+import replaceable from "@/components/replaceable";
 import Spinner from "@/components/spinner";
 import { showContextMenu } from "@/core/context-menu";
 import { events } from "@/core/events";
@@ -22,7 +23,6 @@ import EmptyNote from "@/views/common/empty-note";
 import MemberList from "@/views/common/member-list";
 import MemberListItem from "@/views/common/member-list-item";
 import SelectionMark from "@/views/common/members-select-dialog/selection-mark";
-import replaceable from "@/views/common/replaceable";
 import useGrowingCount from "@/views/common/use-growing-count";
 import useLang from "@/views/common/use-lang";
 import { showMemberCard } from "./member-card";

@@ -1,8 +1,8 @@
 import { type HTMLAttributes, memo } from "react";
+import replaceable from "@/components/replaceable";
 import { classes } from "@/utils/html-helper";
 import useChatFact from "@/views/chats/use-chat/use-chat-fact";
 import MemberProfile from "@/views/common/member-profile";
-import replaceable from "@/views/common/replaceable";
 
 export interface ChatSidebarProfileProps extends HTMLAttributes<HTMLDivElement> {
   gid: string;

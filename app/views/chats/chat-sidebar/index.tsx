@@ -1,10 +1,10 @@
 import { type HTMLAttributes, memo, useEffect } from "react";
+import replaceable from "@/components/replaceable";
 import TabPane from "@/components/tab-pane";
 import Tabs from "@/components/tabs";
 import type { Chat } from "@/core/im/chat";
 import { classes } from "@/utils/html-helper";
 import { PERF_HAS_MARK, PERF_MARK } from "@/utils/perf";
-import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import ChatSidebarFiles from "./chat-sidebar-files";
 import ChatSidebarPeoples from "./chat-sidebar-peoples";

@@ -1,5 +1,6 @@
 import { type HTMLAttributes, memo, use, useSyncExternalStore } from "react";
 import Icon from "@/components/icon";
+import replaceable from "@/components/replaceable";
 import config from "@/config";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import type { Chat } from "@/core/im/chat";
@@ -9,7 +10,6 @@ import { countText } from "@/views/chats/chat-avatar";
 import HistoryWindowContext from "@/views/chats/history-window-context";
 import useChat from "@/views/chats/use-chat";
 import useChatTyping from "@/views/chats/use-chat/use-chat-typing";
-import replaceable from "@/views/common/replaceable";
 import StatusDot from "@/views/common/status-dot";
 import useLang from "@/views/common/use-lang";
 import useMemberStatus from "@/views/common/use-member/use-member-status";

@@ -10,6 +10,7 @@ import {
 import Avatar from "@/components/avatar";
 import ErrorBoundary from "@/components/error-boundary";
 import useWindowSizeType from "@/components/hooks/use-window-size-type";
+import replaceable from "@/components/replaceable";
 import SplitPane from "@/components/split-pane";
 import config from "@/config";
 import type { Chat } from "@/core/im/chat";
@@ -19,7 +20,6 @@ import { getLocalConfig } from "@/core/local-config";
 import { membersStore } from "@/core/members/members-store";
 import type { User } from "@/core/profile/user";
 import { classes } from "@/utils/html-helper";
-import replaceable from "@/views/common/replaceable";
 import useCurrentUser from "@/views/common/use-current-user";
 import useLang from "@/views/common/use-lang";
 import useUserConfig from "@/views/common/use-user-config";

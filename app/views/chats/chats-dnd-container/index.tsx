@@ -2,13 +2,13 @@ import { type DragEvent, useEffect, useEffectEvent, useRef, useState } from "rea
 import EmojiIcon from "@/components/emoji-icon";
 import { useTimer } from "@/components/hooks/use-timer";
 import { showToast } from "@/components/messager";
+import replaceable from "@/components/replaceable";
 import { getActiveChatGid } from "@/core/im/chat-active-state";
 import { chatsStore } from "@/core/im/chats-store";
 import { sendFilesToChat } from "@/core/im/im-ui/send-files-to-chat";
 import { getCurrentUser } from "@/core/profile";
 import { classes } from "@/utils/html-helper";
 import { describeLock, isLockedFor } from "@/views/chats/chat-view/locked-chat";
-import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import { readDropped } from "./dropped-files";
 

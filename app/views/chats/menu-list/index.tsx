@@ -1,11 +1,11 @@
 import type { HTMLAttributes } from "react";
+import replaceable from "@/components/replaceable";
 import ScrollList from "@/components/scroll-list";
 import { classes } from "@/utils/html-helper";
 import MenuGroupList from "@/views/chats/menu-group-list";
 import MenuPrivateList from "@/views/chats/menu-private-list";
 import MenuRecentList from "@/views/chats/menu-recent-list";
 import MenuSearchList from "@/views/chats/menu-search-list";
-import replaceable from "@/views/common/replaceable";
 
 export interface MenuListProps extends Omit<HTMLAttributes<HTMLDivElement>, "onScroll"> {
   search?: string | undefined;

@@ -9,6 +9,7 @@ import {
 import Heading from "@/components/heading";
 import { bindHotkeys } from "@/components/hotkeys";
 import Icon from "@/components/icon";
+import replaceable from "@/components/replaceable";
 import Spinner from "@/components/spinner";
 import { showContextMenu } from "@/core/context-menu";
 import type { Chat } from "@/core/im/chat";
@@ -18,7 +19,6 @@ import type { Lang } from "@/core/lang";
 import { isUserOnline } from "@/core/profile";
 import { classes, scrollIntoView } from "@/utils/html-helper";
 import ChatListItem from "@/views/chats/chat-list-item";
-import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import useReconnect from "@/views/common/use-reconnect";
 import { isTooShort } from "./search-text";

@@ -2,6 +2,7 @@ import { type HTMLAttributes, type KeyboardEvent, type MouseEvent, useRef, useSt
 import Button from "@/components/button";
 import { useTimer } from "@/components/hooks/use-timer";
 import { isComposing } from "@/components/keys";
+import replaceable from "@/components/replaceable";
 import SearchControl, { type SearchControlHandle } from "@/components/search-control";
 import { executeCommand } from "@/core/commander";
 import { showContextMenu } from "@/core/context-menu";
@@ -9,7 +10,6 @@ import { getOpener } from "@/core/im/openers";
 import { classes } from "@/utils/html-helper";
 import MenuList from "@/views/chats/menu-list";
 import { SEARCH_INPUT, SEARCH_SCOPE } from "@/views/chats/menu-search-list";
-import replaceable from "@/views/common/replaceable";
 import useCurrentUser from "@/views/common/use-current-user";
 import useLang from "@/views/common/use-lang";
 import "./menu.css";

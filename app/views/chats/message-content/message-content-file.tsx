@@ -1,8 +1,8 @@
 import { type HTMLAttributes, memo, useState } from "react";
+import replaceable from "@/components/replaceable";
 import type { FileData } from "@/core/files/file-data";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { classes, scrollIntoView } from "@/utils/html-helper";
-import replaceable from "@/views/common/replaceable";
 import FileListItem from "@/views/files/file-list-item";
 import useMessageFile from "@/views/files/use-message-file";
 import MessageContentMedia from "./message-content-media";

@@ -1,6 +1,7 @@
 import { type HTMLAttributes, memo, use, useEffect, useId } from "react";
 import Button from "@/components/button";
 import MediaHolder, { type MediaHolderProps } from "@/components/media-holder";
+import replaceable from "@/components/replaceable";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import type { FileData } from "@/core/files/file-data";
 import type { ChatMessage } from "@/core/im/chat-message";
@@ -8,7 +9,6 @@ import type { Lang } from "@/core/lang";
 import { classes } from "@/utils/html-helper";
 import HistoryWindowContext from "@/views/chats/history-window-context";
 import useChatMessageUnread from "@/views/chats/use-chat/use-chat-message-unread";
-import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import useReconnect from "@/views/common/use-reconnect";
 import useMessageFile from "@/views/files/use-message-file";

@@ -1,8 +1,8 @@
 import { memo } from "react";
+import replaceable from "@/components/replaceable";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import { classes } from "@/utils/html-helper";
 import useRenderFilter from "@/views/chats/use-render-filter";
-import replaceable from "@/views/common/replaceable";
 import MessageContentRich, { type MessageContentProps } from "./message-content-rich";
 
 function MessageContentText({ message, className, ...rest }: MessageContentProps) {

@@ -1,8 +1,8 @@
 import type { HTMLAttributes } from "react";
+import replaceable from "@/components/replaceable";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { classes } from "@/utils/html-helper";
-import replaceable from "@/views/common/replaceable";
 import "./messages.css";
 import MessageBroadcast from "@/views/chats/message-broadcast-item";
 import MessageBubbleItem, { type MessageBubbleProps } from "@/views/chats/message-bubble-item";

@@ -8,6 +8,7 @@ import {
   use,
 } from "react";
 import ErrorBoundary from "@/components/error-boundary";
+import replaceable from "@/components/replaceable";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import { formatContextMenuItems } from "@/core/context-menu/items";
 import { showContextMenuWithItems } from "@/core/context-menu-independent";
@@ -18,7 +19,6 @@ import { isDiffList } from "@/utils/list-helper";
 import ChatMessageListItem from "@/views/chats/chat-message-list-item";
 import MessageListItem, { type MessageListItemProps } from "@/views/chats/message-list-item";
 import SelectionContext, { type MessageChoice } from "@/views/chats/selection-context";
-import replaceable from "@/views/common/replaceable";
 import { moveBetweenMessages } from "./message-keys";
 
 type Entry = ChatMessage | number;

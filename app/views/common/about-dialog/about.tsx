@@ -1,11 +1,11 @@
 import { useAtomValue } from "jotai";
 import type { AnchorHTMLAttributes, HTMLAttributes, ReactNode } from "react";
+import replaceable from "@/components/replaceable";
 import config from "@/config";
 import { getMediaPath } from "@/core/lang";
 import { formatDate } from "@/utils/date-helper";
 import { classes } from "@/utils/html-helper";
 import isDarkAtom from "@/views/common/is-dark-atom";
-import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import BuildInfo from "./build-info";
 import "./about.css";

@@ -1,10 +1,10 @@
 import { type HTMLAttributes, useRef } from "react";
+import replaceable from "@/components/replaceable";
 import config, { getSpecialVersionName } from "@/config";
 import type { Manifest } from "@/config/manifest";
 import platform from "@/platform";
 import { formatDate } from "@/utils/date-helper";
 import { simplifyVersion } from "@/utils/version";
-import replaceable from "@/views/common/replaceable";
 
 /** Maximum time in milliseconds between two clicks of a sequence. */
 const CLICK_PAUSE = 400;

@@ -1,6 +1,6 @@
 import { type HTMLAttributes, memo } from "react";
+import replaceable from "@/components/replaceable";
 import { classes } from "@/utils/html-helper";
-import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import useMember from "@/views/common/use-member";
 import useDept from "@/views/common/use-member/use-dept";

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from "react";
+import replaceable from "@/components/replaceable";
 import DialogActionButtons from "@/views/common/dialog-action-buttons";
-import replaceable from "@/views/common/replaceable";
 import type { SelectEntry } from "./choice";
 import SelectPanel, { type SelectPanelProps } from "./select-panel";
 

@@ -1,10 +1,10 @@
 import { type HTMLAttributes, type ReactNode, useRef, useState } from "react";
 import GroupList from "@/components/group-list";
 import Icon from "@/components/icon";
+import replaceable from "@/components/replaceable";
 import SearchControl, { type SearchControlHandle } from "@/components/search-control";
 import { classes } from "@/utils/html-helper";
 import SelectionMark from "@/views/common/members-select-dialog/selection-mark";
-import replaceable from "@/views/common/replaceable";
 import { focusBeside, moveBetween } from "@/views/common/row-keys";
 import ScrolledRows from "@/views/common/scrolled-rows";
 import { handleSearchKey } from "@/views/common/search-keys";

@@ -1,9 +1,9 @@
 import { type AnchorHTMLAttributes, memo } from "react";
 import { pressable } from "@/components/pressable";
+import replaceable from "@/components/replaceable";
 import type { User } from "@/core/profile/user";
 import { classes } from "@/utils/html-helper";
 import MemberAvatarCommon from "@/views/common/member-avatar/member-avatar-common";
-import replaceable from "@/views/common/replaceable";
 import "./user-list-item.css";
 
 export interface UserListItemProps extends AnchorHTMLAttributes<HTMLAnchorElement> {

@@ -1,8 +1,8 @@
 import { type HTMLAttributes, type Ref, useImperativeHandle, useState } from "react";
+import replaceable from "@/components/replaceable";
 import { useLangName } from "@/core/lang/lang-context";
 import type { SettingValues } from "@/core/profile/user-config";
 import { classes } from "@/utils/html-helper";
-import replaceable from "@/views/common/replaceable";
 import useShortcutsOff from "@/views/common/use-shortcuts-off";
 import { findCacheFolder, listSections } from "./sections";
 import SettingControl from "./setting-control";

@@ -8,12 +8,12 @@ import {
 } from "react";
 import { isComposing } from "@/components/keys";
 import Pager from "@/components/pager";
+import replaceable from "@/components/replaceable";
 import SearchControl from "@/components/search-control";
 import Spinner from "@/components/spinner";
 import { classes } from "@/utils/html-helper";
 import { PERF_MARK } from "@/utils/perf";
 import EmptyNote from "@/views/common/empty-note";
-import replaceable from "@/views/common/replaceable";
 import { moveBetween } from "@/views/common/row-keys";
 import useLang from "@/views/common/use-lang";
 import useDept from "@/views/common/use-member/use-dept";

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useState } from "react";
 import Button from "@/components/button";
 import Icon from "@/components/icon";
 import ListItem from "@/components/list-item";
+import replaceable from "@/components/replaceable";
 import SearchControl from "@/components/search-control";
 import SelectBox from "@/components/select-box";
 import SplitPane from "@/components/split-pane";
@@ -12,7 +13,6 @@ import platform from "@/platform";
 import { appendStyleFile, classes } from "@/utils/html-helper";
 import { isRecord } from "@/utils/is-record";
 import { toFileAddress } from "@/utils/url-helper";
-import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import ExtensionApiDetail, { ApiText, KindIcon, NoPermissionIcon } from "./api-detail";
 import {

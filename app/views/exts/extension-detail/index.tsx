@@ -1,10 +1,10 @@
 import { type HTMLAttributes, useEffect } from "react";
+import replaceable from "@/components/replaceable";
 import Spinner from "@/components/spinner";
 import type { Extension } from "@/exts/base-extension";
 import { getExt } from "@/exts/exts";
 import { createExtensionSavePath } from "@/exts/manager";
 import { classes } from "@/utils/html-helper";
-import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import ExtensionErrors from "@/views/exts/extension-errors";
 import ExtensionIcon, { colorStyle } from "@/views/exts/extension-icon";

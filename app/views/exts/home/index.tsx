@@ -1,6 +1,7 @@
 import { type MouseEvent, useRef, useState } from "react";
 import AppAvatar from "@/components/app-avatar";
 import Button from "@/components/button";
+import replaceable from "@/components/replaceable";
 import SearchControl from "@/components/search-control";
 import config from "@/config";
 import { showContextMenu } from "@/core/context-menu";
@@ -9,7 +10,6 @@ import { getAppExts, searchApps } from "@/exts/exts";
 import { type AppCategory, getCategorizedExts, openApp } from "@/exts/ui";
 import { classes } from "@/utils/html-helper";
 import EmptyNote from "@/views/common/empty-note";
-import replaceable from "@/views/common/replaceable";
 import Routes from "@/views/common/routes";
 import useLang from "@/views/common/use-lang";
 import FilterTabs from "@/views/exts/filter-tabs";

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from "react";
 import Button from "@/components/button";
 import Icon from "@/components/icon";
 import { showConfirm } from "@/components/modal";
+import replaceable from "@/components/replaceable";
 import { events } from "@/core/events";
 import { isUserOnline } from "@/core/profile";
 import { isOSType } from "@/core/ui/browser-window";
@@ -10,7 +11,6 @@ import { canRedirect, isFileOfApp, isOnSiteOfApp, onRequestRedirectInApp } from 
 import { readAddress } from "@/utils/embedded-page";
 import fuid from "@/utils/fuid";
 import { classes } from "@/utils/html-helper";
-import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import useReconnect from "@/views/common/use-reconnect";
 import WebView, { type WebViewHandle } from "@/views/common/webview";

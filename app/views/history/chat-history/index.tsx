@@ -9,13 +9,13 @@ import {
 } from "react";
 import Icon from "@/components/icon";
 import Pager from "@/components/pager";
+import replaceable from "@/components/replaceable";
 import type { ScrollListHandle } from "@/components/scroll-list";
 import Spinner from "@/components/spinner";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import { classes } from "@/utils/html-helper";
 import ChatTitle from "@/views/chats/chat-title";
 import useChat from "@/views/chats/use-chat";
-import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import LoadFailureNote from "@/views/history/load-failure-note";
 import MessagesPane from "@/views/history/messages-pane";

@@ -1,10 +1,10 @@
 import { type HTMLAttributes, use, useCallback, useMemo, useState } from "react";
 import ErrorBoundary from "@/components/error-boundary";
 import Icon from "@/components/icon";
+import replaceable from "@/components/replaceable";
 import type { Lang } from "@/core/lang";
 import { classes } from "@/utils/html-helper";
 import HistoryWindowContext from "@/views/chats/history-window-context";
-import replaceable from "@/views/common/replaceable";
 import useLang from "@/views/common/use-lang";
 import ChatHistory from "@/views/history/chat-history";
 import ChatHistorySearch, { MOST_RESULTS } from "@/views/history/chat-history-search";

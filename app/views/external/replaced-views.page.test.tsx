@@ -1,10 +1,11 @@
 import "@/platform/testing/bridge";
 import "@/core/chathistory-api/fill";
-import "@/views/external";
+import ".";
 import { draw, stage } from "@tests/stage";
 import { useState } from "react";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import replaceable, { ReplaceableViews } from "@/components/replaceable";
 import { createUser, emitUserLoginEvent, setCurrentUser } from "@/core/profile";
 import { Member } from "@/core/profile/member";
 import { triggerUIReady } from "@/core/ui";
@@ -14,9 +15,7 @@ import { getExt } from "@/exts/exts";
 import { setExtensionDisabled } from "@/exts/manager";
 import { loadExtensionsModules } from "@/exts/runtime";
 import { files } from "@/platform/testing/bridge";
-import replaceable from "@/views/common/replaceable";
 import StatusDot from "@/views/common/status-dot";
-import StandingViews from "./standing-views";
 
 interface NoteProps {
   author: Member;
@@ -71,11 +70,11 @@ test("views that are shown change over with a package, and keep what was typed",
   const author = new Member({ id: 2, gid: "tom", account: "tom", realname: "Tom" });
   const save = vi.fn();
   draw(
-    <StandingViews>
+    <ReplaceableViews>
       <Note author={author} onSave={save} />
       <StatusDot status="online" />
       <StatusDot status="busy" />
-    </StandingViews>,
+    </ReplaceableViews>,
   );
   const field = page.getByPlaceholder("Note");
   await field.fill("Call at ni");

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { events } from "@/core/events";
 import { ChatMessage } from "@/core/im/chat-message";
 import { enter, leave } from "@/core/im/testing/account";
+import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
 import { setDebugLogLevel } from "@/utils/debug";
 import MessageContentMedia from "./message-content-media";
@@ -43,4 +44,14 @@ test("a picture that couldn't be loaded is requested again after a click or reco
   const user = getCurrentUser();
   if (user) events.emit("server.user.reconnect", user);
   await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(3));
+});
+
+test("a damaged film doesn't look like a failed download", async () => {
+  lang.change("en", { "file.cannotPreviewTheFile": "no preview" });
+  const content = { gid: "f", name: "a.mp4", type: "video/mp4", size: 4, send: true };
+  const about = { id: 6, index: 6, cgid: "g", user: 2, date: Date.now(), contentType: "file" };
+  const message = new ChatMessage({ ...about, content: JSON.stringify(content) });
+  message.attachedFile = new File(["film"], "a.mp4", { type: "video/mp4" });
+  root.render(<MessageContentMedia message={message} />);
+  await vi.waitFor(() => expect(page.textContent).toBe("no preview"));
 });

@@ -52,7 +52,15 @@ function describeState(file: FileData, lang: Lang): Partial<MediaHolderProps> {
     return { ...loading, ...(isSendByMe && { thumbnail: thumbnailViewUrl ?? undefined }) };
   }
   const source = thumbnailViewUrl ?? thumbnailRemoteUrl;
-  if (source) return { status: "ok", source, onDoubleClick: () => openPreview(file) };
+  if (source) {
+    return {
+      status: "ok",
+      source,
+      onDoubleClick: () => openPreview(file),
+      // The file is already here, so it's damaged or has an unknown format.
+      ...(thumbnailViewUrl && { brokenMessage: lang.string("file.cannotPreviewTheFile") }),
+    };
+  }
   return networking.isDownloadFail ? broken : loading;
 }
 

@@ -5,6 +5,7 @@
 import { Component, type ComponentType, createElement, type ReactNode } from "react";
 import { changeReplacements, type Replacements } from "@/components/replaceable";
 import { asStop, type Stop } from "@/core/events";
+import { onSwapUser, onUserLogin } from "@/core/profile";
 import { isRecord } from "@/utils/is-record";
 import { QuietTimer } from "@/utils/quiet-timer";
 import { isSameValue } from "@/utils/same-value";
@@ -93,7 +94,7 @@ const wouldReload = (name: string): boolean =>
   !globalThis.replaceViews?.[name] &&
   document.querySelector(".app-exts webview") !== null;
 
-/** Follows the start and the end of packages. */
+/** Follows packages as they start and stop, and the permissions of the user. */
 export function startReplacedViews(): Stop {
   let later: ReturnType<typeof setTimeout> | undefined;
   const update = (): void => {
@@ -110,6 +111,9 @@ export function startReplacedViews(): Stop {
     codeChanges.add(({ hasReplaceViews }) => {
       if (hasReplaceViews) timer.restart();
     }),
+    // During a login, nothing is permitted yet.
+    onSwapUser(update),
+    onUserLogin(update),
     () => timer.cancel(),
     () => clearTimeout(later),
   );

@@ -2,7 +2,7 @@
 import { showToast } from "@/components/messager";
 import { isRefusal } from "@/core/im/chat-messages-store/request-failures";
 import { lang } from "@/core/lang";
-import { isUserOnline } from "@/core/profile";
+import { getCurrentUser } from "@/core/profile";
 import type { LangKey } from "@/lang/zh-cn";
 import { type Conference, ConferenceType } from "./conference";
 import {
@@ -19,7 +19,7 @@ import {
 } from "./conference-requests";
 import { conferenceStore } from "./conference-store";
 import { forgetMeeting, rememberMeeting } from "./joined-meetings";
-import { findLostMeeting, getServerTime } from "./lost-meeting";
+import { findLostMeeting } from "./lost-meeting";
 import { leaveMeeting, openJitsiWindow } from "./open-jitsi-window";
 
 export * from "./conference-requests";
@@ -85,12 +85,12 @@ async function join(number: string): Promise<Conference> {
 
 /** The server may have created the meeting although its answer was lost. */
 async function create(options: NewConferenceOptions): Promise<Conference> {
-  const [since, wasOnline] = [getServerTime(), isUserOnline()];
+  const { identify, isOnline = false, serverNowTime: since = 0 } = getCurrentUser() ?? {};
   try {
     return await requestNewConference(options);
   } catch (error) {
-    if (isRefusal(error) || !wasOnline) throw error;
-    const found = await findLostMeeting(options.type, since);
+    if (isRefusal(error) || !isOnline) throw error;
+    const found = await findLostMeeting({ type: options.type, identify, since });
     if (!found) throw error;
     // The server removes participants who are offline for longer.
     return found.status === "open" ? join(found.number) : found;

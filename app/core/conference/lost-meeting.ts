@@ -7,8 +7,6 @@ import { getOwnConferences } from "./conference-requests";
 /** In seconds. The server's clock is only known approximately. */
 const CLOCK_ERROR = 5;
 
-export const getServerTime = (): number => (getCurrentUser()?.serverNowTime ?? Date.now()) / 1000;
-
 /** Resolves with false if the user logs out instead. */
 const waitUntilOnline = (): Promise<boolean> =>
   new Promise((resolve) => {
@@ -23,18 +21,25 @@ const waitUntilOnline = (): Promise<boolean> =>
     );
   });
 
-/** @param since the server's time in seconds before the meeting was requested */
-export async function findLostMeeting(
-  type: ConferenceType | undefined,
-  since: number,
-): Promise<Conference | undefined> {
+interface LostMeeting {
+  readonly type: ConferenceType | undefined;
+  /** The user who has requested the meeting, and the server's time before that in milliseconds. */
+  readonly identify: string | undefined;
+  readonly since: number;
+}
+
+/** Waits for the next login if necessary. */
+export async function findLostMeeting({
+  type,
+  identify,
+  since,
+}: LostMeeting): Promise<Conference | undefined> {
   const list = type === ConferenceType.scheduled ? "scheduled" : "immediate";
-  while (await waitUntilOnline()) {
+  const isLost = ({ openedDate, status }: Conference): boolean =>
+    openedDate >= since / 1000 - CLOCK_ERROR && status !== "closed";
+  while ((await waitUntilOnline()) && getCurrentUser()?.identify === identify) {
     try {
-      const own = await getOwnConferences(list);
-      return own.find(
-        ({ openedDate, status }) => openedDate >= since - CLOCK_ERROR && status !== "closed",
-      );
+      return (await getOwnConferences(list)).find(isLost);
     } catch (error) {
       if (isUserOnline()) throw error;
     }

@@ -27,6 +27,7 @@ const HARMLESS = [
   "context-menu/items",
   "events/index",
   "im/chat-message/kinds",
+  "im/chat-message/project-notice",
   "im/chat-message/sort",
   "lang/dates",
   "lang/index",

@@ -109,7 +109,7 @@ test("the company's page can show messages, resize, run commands and close its d
   await expect.poll(heightOfDialog).toBeGreaterThan(before);
   await frame.getByRole("button", { name: "Show a toast" }).click();
   await expect.poll(() => page.evaluate(() => ran)).toContain("showMessager");
-  await page.locator(".messager").getByRole("button").click();
+  await page.locator(".messager", { hasText: "Hello" }).getByRole("button").click();
   await frame.getByRole("button", { name: "Close" }).click();
   await dialog().waitFor({ state: "detached" });
 
@@ -132,7 +132,7 @@ test("the company's page can't run commands while it holds a page of another web
   await frame.evaluate(() => document.querySelector("iframe")?.remove());
   await frame.getByRole("button", { name: "Show a toast" }).click();
   await expect.poll(() => page.evaluate(() => ran)).toContain("showMessager");
-  await page.locator(".messager").getByRole("button").click();
+  await page.locator(".messager", { hasText: "Hello" }).getByRole("button").click();
   await closeDialog();
 });
 

@@ -3,10 +3,10 @@ import { app } from "./app";
 import { BrowserWindow, type BrowserWindowOptions } from "./browser-window";
 import { engine, type NewPage } from "./engine/engine";
 import { expectedPages } from "./expected-pages";
-import { limitCookies } from "./guests/cross-site-cookies";
 import { followDownloads } from "./guests/downloads";
 import { hostCalls, type MessageEvent } from "./ipc-main";
 import type { WindowRequest } from "./page-contents";
+import { followRequests } from "./request-headers";
 import type { WebContents } from "./web-contents";
 
 interface AllowedChild {
@@ -36,7 +36,7 @@ async function closeStranger({ target, session }: NewPage) {
 
 engine.setHandlers({
   onStart: (browser) => {
-    limitCookies(browser);
+    followRequests(browser);
     followDownloads(browser);
   },
   onPage: (page) => {

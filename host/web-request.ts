@@ -6,6 +6,7 @@ import type * as Electron from "electron";
 import type { Calls } from "./electron-types";
 import type { EngineSession } from "./engine/connection";
 import type { Header, PausedRequest } from "./engine/protocol";
+import type { PageFrame } from "./ipc-main";
 import type { PageContents } from "./page-contents";
 import type { WebContents } from "./web-contents";
 
@@ -16,8 +17,8 @@ interface RequestDetails {
   url: string;
   method: string;
   webContentsId: number;
-  webContents: WebContents;
-  frame: WebContents["mainFrame"] | null;
+  webContents: PageContents;
+  frame: PageFrame | null;
   resourceType: string;
   referrer: string;
   timestamp: number;
@@ -101,7 +102,6 @@ export class WebRequest {
 
   onBeforeSendHeaders(...args: unknown[]): void {
     this.#beforeSendHeaders = readRule(args);
-    this.onChange();
   }
 
   /** Patterns of requests that the browser pauses. */
@@ -111,8 +111,7 @@ export class WebRequest {
     );
     // Preflight requests can't be selected by resource type.
     const requests = otherHosts.map((urlPattern) => ({ urlPattern, requestStage: "Request" }));
-    if (this.#headersReceived) return [...requests, ...responses];
-    return this.#beforeSendHeaders ? requests : [];
+    return this.#headersReceived ? [...requests, ...responses] : [];
   }
 
   /** Asks whether an embedded page may load a document or a file. */
@@ -134,7 +133,7 @@ export class WebRequest {
     if (paused.responseErrorReason) return session.send("Fetch.continueRequest", { requestId });
     if (isPreflight(paused)) return this.#answerPreflight(contents, session, paused);
     if (paused.responseStatusCode === undefined)
-      return this.#changeRequest(contents, session, paused);
+      return session.send("Fetch.continueRequest", { requestId });
 
     const { responseStatusCode: code, responseStatusText: phrase = "" } = paused;
     const headers = readHeaders(paused.responseHeaders ?? []);
@@ -161,16 +160,16 @@ export class WebRequest {
     });
   }
 
-  async #changeRequest(contents: WebContents, session: EngineSession, paused: PausedRequest) {
-    const { requestId, request } = paused;
-    const rule = findRule(this.#beforeSendHeaders, request.url);
-    if (!rule) return session.send("Fetch.continueRequest", { requestId });
-    const details = { ...this.#describe(contents, paused), requestHeaders: { ...request.headers } };
-    const answer = await ask<RequestAnswer>(rule, details);
-    if (answer.cancel)
-      return session.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" });
-    const headers = answer.requestHeaders && writeHeaders(answer.requestHeaders);
-    return session.send("Fetch.continueRequest", { requestId, headers });
+  /** Asks how to send a request of a page or an embedded page. */
+  async changeRequest(
+    contents: PageContents,
+    frame: PageFrame | null,
+    paused: PausedRequest,
+    requestHeaders: Record<string, string>,
+  ): Promise<RequestAnswer> {
+    const rule = findRule(this.#beforeSendHeaders, paused.request.url);
+    if (!rule) return {};
+    return ask<RequestAnswer>(rule, { ...this.#describe(contents, frame, paused), requestHeaders });
   }
 
   async #askAboutHeaders(
@@ -182,22 +181,27 @@ export class WebRequest {
   ): Promise<HeadersAnswer> {
     const rule = findRule(this.#headersReceived, paused.request.url);
     if (!rule) return {};
+    const frame = contents.isMainFrame(paused.frameId) ? contents.mainFrame : null;
     return ask<HeadersAnswer>(rule, {
-      ...this.#describe(contents, paused),
+      ...this.#describe(contents, frame, paused),
       statusCode,
       statusLine: `HTTP/1.1 ${statusCode} ${phrase}`,
       responseHeaders,
     });
   }
 
-  #describe(contents: WebContents, { request, frameId, resourceType }: PausedRequest) {
+  #describe(
+    contents: PageContents,
+    frame: PageFrame | null,
+    { request, resourceType }: PausedRequest,
+  ) {
     return {
       id: ++this.#lastId,
       url: request.url,
       method: request.method,
       webContentsId: contents.id,
       webContents: contents,
-      frame: contents.isMainFrame(frameId) ? contents.mainFrame : null,
+      frame,
       resourceType: resourceTypes[resourceType] ?? "other",
       referrer: request.headers.Referer ?? "",
       timestamp: Date.now(),

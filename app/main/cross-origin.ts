@@ -10,10 +10,10 @@ import type {
 } from "electron";
 
 /** Only the application's own pages are loaded from files. */
-const OWN_ORIGIN = "file://";
+export const OWN_ORIGIN = "file://";
 
 /** The upload of a group's picture needs the back end's cookies, for which "*" isn't allowed. */
-function needsCookies(url: string): boolean {
+export function needsCookies(url: string): boolean {
   const start = url.indexOf("authorize");
   return start >= 0 && url.includes("uploadChatAvatar", start);
 }

@@ -15,6 +15,7 @@ import { maskConsole } from "./logging";
 import { connectHarness } from "./perf/harness";
 import { limitPermissions } from "./permissions";
 import { isLinux, isMac, macQuit } from "./platform";
+import { sendOwnLogins } from "./session-cookie";
 
 /** Seconds after the start in which a second launch counts as part of the same double click. */
 const LAUNCH_TIME = 5;
@@ -71,6 +72,7 @@ function start(): void {
     exitOnSignals();
     openServersToOwnPages(session.defaultSession);
     keepChatFilesApart(session.defaultSession);
+    sendOwnLogins(session.defaultSession, application);
     limitPermissions(session.defaultSession);
     application.ready();
   });

@@ -118,6 +118,10 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
     return this.options.files;
   }
 
+  get webRequest(): WebRequest {
+    return this.options.webRequest;
+  }
+
   listAround(frameId: string): string[] {
     return this.#frames.listAround(frameId);
   }

@@ -309,6 +309,21 @@ test("another site can link to a page with a login, but can't use the login itse
   expect(await readCookies("/from-link")).toBe("lax=1,none=1,script=1,strict=1");
 });
 
+test("the application can change the headers of requests, also of embedded pages", async () => {
+  await app.run(({ session }) =>
+    session.defaultSession.webRequest.onBeforeSendHeaders(
+      { urls: ["*://*/changed*"] },
+      ({ requestHeaders, webContents }, callback) =>
+        callback({ requestHeaders: { ...requestHeaders, Cookie: webContents?.getType() ?? "" } }),
+    ),
+  );
+  await embed("/home");
+  await runInside(`fetch("/changed-inside")`);
+  await runInPage(`await fetch("${site.origin}/changed", { mode: "no-cors" })`);
+  const changed = site.requests.filter(({ path }) => path.startsWith("/changed"));
+  expect(changed.map(({ cookie }) => cookie)).toEqual(["webview", "window"]);
+});
+
 test("an embedded page can't access our page, files or the camera", async () => {
   await embed("/home");
   const attempts = `

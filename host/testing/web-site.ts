@@ -18,6 +18,7 @@ export interface WebSite {
 /** @param pages are answered with HTML unless they say otherwise; null breaks the connection */
 export async function startWebSite(
   pages: Record<string, string | SiteAnswer | null>,
+  host = "127.0.0.1",
 ): Promise<WebSite> {
   const requests: WebSite["requests"] = [];
   const server = createServer((request, response) => {
@@ -41,9 +42,9 @@ export async function startWebSite(
     response.writeHead(status, { "Content-Type": type, ...headers });
     response.end(body);
   });
-  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  await new Promise<void>((resolve) => server.listen(0, host, resolve));
   return {
-    origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    origin: `http://${host}:${(server.address() as AddressInfo).port}`,
     requests,
     stop: () => {
       server.close();

@@ -5,6 +5,7 @@ import { digest } from "@dev-server/company/people";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import { ownAddress } from "@dev-server/testing/loopback";
 import { openPointer } from "@host/testing/pointer";
+import { startWebSite } from "@host/testing/web-site";
 import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { type Application, startApplication, waitFor } from "./harness/application";
@@ -304,6 +305,17 @@ test("two accounts can be used in two windows; one account stays logged in only 
   const second = await openForm(name);
   await logIn(second, "tom");
   await isIn(second);
+
+  // Ports of a server share their cookies.
+  const site = await startWebSite({}, ownAddress);
+  for (const page of [first, second]) {
+    const sid = await page.evaluate(async (url) => {
+      await fetch(url, { credentials: "include", mode: "no-cors" });
+      return $profile.user?.sidCookieInfo.value;
+    }, site.origin);
+    expect(site.requests.at(-1)?.cookie.split("; ")).toContain(`sid=${sid}`);
+  }
+  site.stop();
 
   // Only the first window logs in again after a reload, but every window removes the mark.
   await second.evaluate(() => localStorage.setItem("autoLoginNextTime", "true"));

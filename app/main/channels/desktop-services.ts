@@ -18,6 +18,7 @@ import { shortcutChannel } from "@/constants/remote-events";
 import type { TavrixApp } from "@/main/application";
 import { chooseExternalAction } from "@/main/external-address";
 import { sendToHarness } from "@/main/perf/harness";
+import { rememberLogin } from "@/main/session-cookie";
 import { PERF } from "@/utils/perf";
 import { bindChannels } from "./bind";
 import {
@@ -85,7 +86,10 @@ export function bindDesktopServiceChannels(application: TavrixApp): void {
     },
 
     "cookies:get": (_page, filter) => session.defaultSession.cookies.get(filter),
-    "cookies:set": (_page, details) => session.defaultSession.cookies.set(details),
+    "cookies:set": ({ contents }, details) => {
+      rememberLogin(application, contents, details);
+      return session.defaultSession.cookies.set(details);
+    },
     "cookies:remove": (_page, url, name) => session.defaultSession.cookies.remove(url, name),
 
     "shell:openExternal": (_page, url, options) => openExternal(url, options),

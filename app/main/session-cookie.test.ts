@@ -1,0 +1,24 @@
+import { expect, test } from "vitest";
+import { replaceLogin } from "./session-cookie";
+
+const login = { url: "https://a.test:8443", value: "mine" };
+const upload = "https://a.test/index.php?m=im&f=authorize&url=uploadChatAvatar";
+const own = "file://";
+
+test.each<[string, string, string, string | undefined, string | undefined]>([
+  [
+    "another account's cookie",
+    own,
+    "https://a.test/page",
+    "a=1; sid=theirs; b=2",
+    "a=1; b=2; sid=mine",
+  ],
+  ["a web page of the company", "https://a.test", "https://a.test/page", "sid=theirs", "sid=mine"],
+  ["another server", own, "https://b.test/page", "sid=theirs", undefined],
+  ["a request without a login", own, "https://a.test/page", "sid-1=a", undefined],
+  ["an upload without cookies", own, upload, undefined, "sid=mine"],
+  ["an upload that another website sends", "https://b.test", upload, undefined, undefined],
+])("the cookie of %s", (_, origin, url, Cookie, expected) => {
+  const requestHeaders = { ...(Cookie && { Cookie }) };
+  expect(replaceLogin({ url, requestHeaders, frame: { origin } }, login)?.Cookie).toBe(expected);
+});

@@ -1,0 +1,50 @@
+/**
+ * Decides with which headers the browser sends the requests of all pages. They are paused in the
+ * browser's own session: those of pages miss requests of shared workers, and end before the last
+ * requests of a page that is closed.
+ */
+import type { EngineSession } from "./engine/connection";
+import type { PausedRequest } from "./engine/protocol";
+import { omitLogins } from "./guests/cross-site-cookies";
+import { Guest } from "./guests/guest";
+import { isFromSameSite } from "./guests/same-site";
+import { allContents } from "./page-contents";
+import { WebContents } from "./web-contents";
+import { otherHosts, webRequest, writeHeaders } from "./web-request";
+
+async function continueRequest(browser: EngineSession, paused: PausedRequest): Promise<unknown> {
+  const { requestId, request, frameId } = paused;
+  const pages = [...allContents.values()];
+  const window = pages
+    .filter((page) => page instanceof WebContents)
+    .find((page) => page.isMainFrame(frameId));
+  const page = window ?? pages.find((other) => other.listAround(frameId).length > 0);
+  const mayHaveLogin = window || isFromSameSite(paused, page?.listAround(frameId) ?? []);
+  // Without this header, even an empty one, the browser would send all cookies.
+  const limited =
+    request.headers.Cookie === undefined || mayHaveLogin
+      ? null
+      : { ...request.headers, Cookie: await omitLogins(request) };
+  const rules = page instanceof Guest ? page.webRequest : webRequest;
+  const wanted = limited ?? { ...request.headers };
+  const answer = page
+    ? await rules.changeRequest(page, window?.mainFrame ?? null, paused, wanted)
+    : {};
+  if (answer.cancel)
+    return browser.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" });
+  const headers = answer.requestHeaders ?? limited;
+  return browser.send("Fetch.continueRequest", {
+    requestId,
+    ...(headers && { headers: writeHeaders(headers) }),
+  });
+}
+
+export function followRequests(browser: EngineSession): void {
+  browser.on("Fetch.requestPaused", (paused) => {
+    // The request can be cancelled in the meantime.
+    continueRequest(browser, paused).catch(() => {});
+  });
+  browser
+    .send("Fetch.enable", { patterns: otherHosts.map((urlPattern) => ({ urlPattern })) })
+    .catch((error) => console.error("Other sites could use the user's logins:", error));
+}

@@ -3,7 +3,7 @@
  * messages in the chat.
  */
 import { executeCommand } from "@/core/commander";
-import { getCurrentUserID } from "@/core/profile";
+import { getCurrentUser, getCurrentUserID } from "@/core/profile";
 import { socket } from "@/core/server/app-socket";
 import type {
   FILE_BROAD_MESSAGE_TYPES,
@@ -50,7 +50,12 @@ export async function sendTransferSignal(
 
 type NoticeKind = keyof typeof FILE_BROAD_MESSAGE_TYPES;
 
-/** Posts a status message to the chat, which both members see. */
+let lastNotice: Promise<unknown> = Promise.resolve();
+
+/**
+ * Posts a status message to the chat, which both members see. Each waits for the previous one,
+ * because thousands of messages at once would block the window.
+ */
 export function postTransferNotice(
   chat: string,
   type: (typeof FILE_BROAD_MESSAGE_TYPES)[NoticeKind],
@@ -58,7 +63,13 @@ export function postTransferNotice(
 ): void {
   const about = { type, chat, fileName, fileSize, sender };
   const notice = type === "reciveDone" ? { ...about, gid: id } : about;
-  executeCommand("sendFileBroadcastChatMessage", notice).catch((error: unknown) =>
-    console.warn("The status message of a file transfer could not be sent.", error),
-  );
+  const { identify } = getCurrentUser() ?? {};
+  const post = async (): Promise<void> => {
+    // Another account can have a chat with the same gid.
+    if (getCurrentUser()?.identify !== identify) return;
+    await executeCommand("sendFileBroadcastChatMessage", notice);
+  };
+  lastNotice = lastNotice.then(post).catch((error: unknown) => {
+    console.warn("The status message of a file transfer could not be sent.", error);
+  });
 }

@@ -156,7 +156,7 @@ test("only one offer at a time is possible, and a failed one doesn't count", asy
   const [first] = await offer(createFile(), createFile());
   expect((await offer(createFile()))[0]).toBe(first);
   expect(typesOf(heard)).toEqual(["send-files-request"]);
-  expect(notices).toEqual(["readToReceive", "readToReceive"]);
+  await vi.waitFor(() => expect(notices).toEqual(["readToReceive", "readToReceive"]));
   expect(vi.mocked(messager.showToast)).toHaveBeenCalledTimes(2);
 });
 

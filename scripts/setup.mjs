@@ -24,6 +24,9 @@ function hasFont(pattern) {
 const program = (name) => () => findProgram(name) !== null;
 const font = (pattern) => () => hasFont(pattern);
 
+/** Describes the service that shows a desktop's own dialogs. */
+const portal = "/usr/share/dbus-1/services/org.freedesktop.portal.Desktop.service";
+
 const everywhere = ["start", "test"];
 const withoutDisplay = process.env.DISPLAY ? ["test"] : everywhere;
 
@@ -64,6 +67,16 @@ const systemPackages = [
     why: "emoji in names",
     for: everywhere,
     isThere: font(":lang=und-zsye"),
+  },
+  {
+    name: "zenity",
+    why: "choosing files in a dialog like those of other programs",
+    for: ["start"],
+    isThere: () =>
+      findProgram("zenity") !== null ||
+      findProgram("kdialog") !== null ||
+      (Boolean(process.env.DBUS_SESSION_BUS_ADDRESS) && existsSync(portal)),
+    isOptional: true,
   },
   {
     name: "fonts-inter",
@@ -115,19 +128,23 @@ function run(command, args, options = {}) {
 const findMissing = (purpose) =>
   systemPackages.filter((item) => item.for.includes(purpose) && !item.isThere());
 
-function stopAndAskFor(missing) {
+/** Lists the packages and stops, unless it works without them. */
+function askFor(missing) {
   const lines = missing.map(({ name, why }) => `  ${name.padEnd(24)} ${why}`);
   console.error(
     `These are missing on this machine:\n${lines.join("\n")}\n` +
       "On Debian or Ubuntu install them with:\n" +
       `  sudo apt-get install ${missing.map(({ name }) => name).join(" ")}`,
   );
-  process.exit(1);
+  if (!missing.every(({ isOptional }) => isOptional)) process.exit(1);
 }
 
 async function installSystemPackages(purpose) {
   if (findMissing(purpose).length === 0) return;
-  if (process.getuid?.() !== 0 || !findProgram("apt-get")) stopAndAskFor(findMissing(purpose));
+  if (process.getuid?.() !== 0 || !findProgram("apt-get")) {
+    askFor(findMissing(purpose));
+    return;
+  }
   await withInstallLock(() => {
     const missing = findMissing(purpose);
     if (missing.length === 0) return;
@@ -143,7 +160,7 @@ async function installSystemPackages(purpose) {
       });
     } catch (error) {
       console.error(error.message);
-      stopAndAskFor(missing);
+      askFor(missing);
     }
   });
 }

@@ -1,7 +1,7 @@
 /** The `dialog` module: message boxes and file dialogs. */
 import type * as Electron from "electron";
 import { BrowserWindow } from "./browser-window";
-import { askEngine } from "./dialog/ask-engine";
+import { askHost } from "./dialog/ask-host";
 import { askPortal } from "./dialog/ask-portal";
 import { askProgram } from "./dialog/ask-program";
 import {
@@ -27,12 +27,9 @@ export async function askForFiles(
   question: FileQuestion,
 ): Promise<FileAnswer> {
   const answer =
-    (await askPortal(question, window && (await window.xWindow))) ?? (await askProgram(question));
-  if (answer) return answer;
-  const canAsk = (candidate: BrowserWindow) => !candidate.webContents.isCrashed();
-  const asker = [window, ...BrowserWindow.getAllWindows()].find((one) => one && canAsk(one));
-  if (!asker) throw new Error("There is no window that could ask for a file.");
-  return askEngine(question, asker);
+    (await askPortal(question, window && (await window.xWindow))) ??
+    (await askProgram(question, window));
+  return answer ?? askHost(question, window);
 }
 
 export const dialog = {

@@ -1,4 +1,5 @@
 /** Replaces the module `electron` in the main process, as far as the application uses it. */
+import "./file-fields";
 import "./frameless";
 import "./guests/attach";
 import "./new-pages";

@@ -2,7 +2,9 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { join } from "node:path";
+import type { BrowserWindow } from "@host/browser-window";
 import { findProgram } from "@host/find-program";
+import { x11 } from "@host/x11/client";
 import { type FileAnswer, type FileQuestion, toPatterns } from "./file-question";
 
 type Describe = (question: FileQuestion) => string[];
@@ -36,24 +38,49 @@ const describeForKdialog: Describe = ({ kind, isMultiple, title, folder, name, f
   ),
 ];
 
+/** Exit status of both programs. */
+const CANCELLED = 1;
+
 const programs: [name: string, describe: Describe][] = [
   ["zenity", describeForZenity],
   ["kdialog", describeForKdialog],
 ];
 
-/** Returns null when neither program is installed. */
-export async function askProgram(question: FileQuestion): Promise<FileAnswer | null> {
+/** Returns null if the program fails, for example because it doesn't know an option. */
+async function run(
+  program: string,
+  args: string[],
+  parent: BrowserWindow | null,
+): Promise<FileAnswer | null> {
+  const window = parent && (await parent.xWindow);
+  const child = spawn(program, args, { stdio: ["ignore", "pipe", "ignore"] });
+  const cover = window && x11.call("coverWindow", window, child.pid);
+  const close = () => child.kill();
+  parent?.once("closed", close);
+  let output = "";
+  child.stdout.setEncoding("utf8").on("data", (text) => {
+    output += text;
+  });
+  try {
+    const [status] = await once(child, "close");
+    if (status === 0) return output.split("\n").filter((path) => path !== "");
+    return status === CANCELLED || status === null ? [] : null;
+  } finally {
+    parent?.off("closed", close);
+    if (cover) await x11.call("uncoverWindow", await cover);
+  }
+}
+
+/** Returns null when neither program is installed and works. */
+export async function askProgram(
+  question: FileQuestion,
+  parent: BrowserWindow | null,
+): Promise<FileAnswer | null> {
   const isKde = /kde/i.test(process.env.XDG_CURRENT_DESKTOP ?? "");
   for (const [name, describe] of isKde ? programs.toReversed() : programs) {
     const program = findProgram(name);
-    if (!program) continue;
-    const child = spawn(program, describe(question), { stdio: ["ignore", "pipe", "ignore"] });
-    let output = "";
-    child.stdout.setEncoding("utf8").on("data", (text) => {
-      output += text;
-    });
-    const [status] = await once(child, "close");
-    return status === 0 ? output.split("\n").filter((path) => path !== "") : [];
+    const answer = program && (await run(program, describe(question), parent));
+    if (answer) return answer;
   }
   return null;
 }

@@ -113,14 +113,19 @@ export interface Commands {
   >;
   "Page.captureScreenshot": Command<{ format?: string }, { data: string }>;
   "Page.crash": Command;
+  "Page.setInterceptFileChooserDialog": Command<{ enabled: boolean }>;
   "Page.createIsolatedWorld": Command<{ frameId: string }, { executionContextId: number }>;
   "Runtime.enable": Command;
   "Runtime.addBinding": Command<{ name: string; executionContextName?: string }>;
-  "Runtime.callFunctionOn": Command<{
-    objectId: string;
-    functionDeclaration: string;
-    arguments?: { value: unknown }[];
-  }>;
+  "Runtime.callFunctionOn": Command<
+    {
+      objectId: string;
+      functionDeclaration: string;
+      arguments?: { value: unknown }[];
+      returnByValue?: boolean;
+    },
+    Evaluation
+  >;
   "Runtime.runIfWaitingForDebugger": Command;
   "Runtime.evaluate": Command<
     {
@@ -134,6 +139,7 @@ export interface Commands {
   >;
   "Runtime.releaseObject": Command<{ objectId: string }>;
   "DOM.getFileInfo": Command<{ objectId: string }, { path: string }>;
+  "DOM.setFileInputFiles": Command<{ backendNodeId: number; files: string[] }>;
   "DOM.getFrameOwner": Command<{ frameId: string }, { backendNodeId: number }>;
   "DOM.resolveNode": Command<{ backendNodeId: number }, { object: { objectId?: string } }>;
   "Fetch.enable": Command<{
@@ -199,6 +205,7 @@ export interface Events {
   "Page.domContentEventFired": object;
   "Page.loadEventFired": object;
   "Page.javascriptDialogOpening": { type: string; message: string };
+  "Page.fileChooserOpened": { mode: string; backendNodeId?: number };
   "Page.windowOpen": { url: string; windowName: string; windowFeatures: string[] };
   "Runtime.bindingCalled": { name: string; payload: string };
   "Runtime.executionContextCreated": { context: { origin: string; auxData: { frameId: string } } };

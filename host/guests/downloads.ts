@@ -7,7 +7,6 @@ import { copyFile, rename, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { BrowserWindow } from "@host/browser-window";
 import { askForFiles } from "@host/dialog";
-import { isSaveDialog } from "@host/dialog/ask-engine";
 import { describeSaving } from "@host/dialog/file-question";
 import type { EngineSession } from "@host/engine/connection";
 import { collectDownloads, downloadFolder } from "@host/engine/download-folder";
@@ -90,8 +89,7 @@ async function askOneByOne(): Promise<void> {
 /** Called when the browser has started. */
 export function followDownloads(browser: EngineSession): void {
   const ends = new Map<string, (path: string | null) => void>();
-  browser.on("Browser.downloadWillBegin", ({ frameId, guid, url, suggestedFilename: name }) => {
-    if (isSaveDialog(url)) return;
+  browser.on("Browser.downloadWillBegin", ({ frameId, guid, suggestedFilename: name }) => {
     const stored = new Promise<string | null>((resolve) => ends.set(guid, resolve));
     // Pages that have been closed aren't found.
     const page = [...allContents.values()].find(
@@ -103,7 +101,7 @@ export function followDownloads(browser: EngineSession): void {
   });
   browser.on("Browser.downloadProgress", ({ guid, state, receivedBytes, filePath = null }) => {
     const download = starting.get(guid);
-    // On a desktop without dialogs, an earlier question would also open the browser's own one.
+    // A download that fails at once needs no question.
     if (download && (receivedBytes > 0 || state === "completed")) {
       starting.delete(guid);
       waiting.push(download);

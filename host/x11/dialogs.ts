@@ -5,35 +5,62 @@ const inputOnly = 2;
 const largest = 32767;
 
 export function createDialogOperations(x: XConnection) {
-  const { client } = x;
+  const { client, root } = x;
   const mask = client.eventMask;
   const events = ["ButtonPress", "ButtonRelease", "PointerMotion", "EnterWindow", "LeaveWindow"];
   const eventMask = events.reduce((sum, name) => sum | (mask[name] ?? 0), 0);
-  /** Invisible windows that cover the parent and catch its pointer events, by dialog. */
-  const covers = new Map<number, number>();
+  /** Invisible windows that catch the pointer events of a dialog's parent. */
+  const covers = new Map<number, { parent: number; pid: number }>();
+
+  /** Keeps the dialog of another program above its parent. */
+  async function attachDialog(id: number): Promise<void> {
+    const [[pid], [owner]] = await Promise.all([
+      x.readNumbers(id, "_NET_WM_PID"),
+      x.readNumbers(id, "WM_TRANSIENT_FOR"),
+    ]);
+    const cover = [...covers.values()].find((one) => one.pid === pid);
+    if (cover && owner === undefined)
+      await x.writeNumbers(id, "WM_TRANSIENT_FOR", "WINDOW", [cover.parent]);
+  }
+
+  /** Activates the latest dialog of a window. */
+  async function activateDialog(parent: number): Promise<void> {
+    for (const id of (await x.readNumbers(root, "_NET_CLIENT_LIST")).toReversed()) {
+      const [owner] = await x.readNumbers(id, "WM_TRANSIENT_FOR");
+      if (owner === parent) return x.tellManager(id, "_NET_ACTIVE_WINDOW", [1, 0, 0, 0, 0]);
+    }
+  }
 
   x.onEvent(({ name, wid }) => {
-    if (name !== "ButtonPress") return;
-    for (const [dialog, cover] of covers)
-      if (cover === wid) x.tellManager(dialog, "_NET_ACTIVE_WINDOW", [1, 0, 0, 0, 0]);
+    if (covers.size === 0) return;
+    const cover = covers.get(wid);
+    // The dialog may have closed in the meantime.
+    if (name === "ButtonPress" && cover) activateDialog(cover.parent).catch(() => {});
+    else if (name === "PropertyNotify") attachDialog(wid).catch(() => {});
   });
 
   return {
     /** Must be called before the window is shown. */
-    beginDialog: async (dialog: number, parent: number | null): Promise<void> => {
+    makeDialog: async (dialog: number): Promise<void> => {
       const type = await x.atom("_NET_WM_WINDOW_TYPE_DIALOG");
       await x.writeNumbers(dialog, "_NET_WM_WINDOW_TYPE", "ATOM", [type]);
-      if (parent === null) return;
+    },
+
+    /**
+     * Blocks the parent of a dialog for the pointer until `uncoverWindow` is called with the result.
+     * If another program shows the dialog, its process id is needed.
+     */
+    coverWindow: (parent: number, pid = 0): number => {
       const cover = client.AllocID();
       client.CreateWindow(cover, parent, 0, 0, largest, largest, 0, 0, inputOnly, 0, { eventMask });
       client.MapWindow(cover);
-      covers.set(dialog, cover);
+      covers.set(cover, { parent, pid });
+      return cover;
     },
 
-    endDialog: (dialog: number): void => {
-      const cover = covers.get(dialog);
-      if (cover) client.DestroyWindow(cover);
-      covers.delete(dialog);
+    uncoverWindow: (cover: number): void => {
+      client.DestroyWindow(cover);
+      covers.delete(cover);
     },
   };
 }

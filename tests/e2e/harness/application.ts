@@ -77,10 +77,14 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
 
   const home = join(folder, "home");
   const temporary = join(folder, "tmp");
+  const programs = join(folder, "programs");
   const settings = options.env?.XDG_CONFIG_HOME ?? join(home, ".config");
-  for (const path of [home, temporary]) mkdirSync(path, { recursive: true });
+  for (const path of [home, temporary, programs]) mkdirSync(path, { recursive: true });
+  // Cancels all file dialogs: the tests answer file fields themselves.
+  writeFileSync(join(programs, "zenity"), "#!/bin/sh\nexit 1\n", { mode: 0o755 });
   const env = {
     ...process.env,
+    PATH: `${programs}:${process.env.PATH}`,
     HOME: home,
     XDG_CONFIG_HOME: settings,
     XDG_CACHE_HOME: join(home, ".cache"),

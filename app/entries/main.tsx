@@ -5,12 +5,14 @@ import "@/style/index.css";
 import { createRoot } from "react-dom/client";
 import "@/components/context-menu";
 import { ReplaceableViews } from "@/components/replaceable";
+import { fillDialogs } from "@/core/dialogs";
 import { lang } from "@/core/lang";
 import onRuntimeReady, { startRuntime } from "@/core/runtime";
 import { triggerUIReady } from "@/core/ui";
 import "@/exts/runtime";
 import { PERF_MARK } from "@/utils/perf";
 import { initChatConferenceInviteCard } from "@/views/conference/chat-conference-invite-card";
+import { mainDialogs } from "@/views/dialogs";
 import "@/views/external";
 import Index from "@/views/index";
 import registerUICommands from "@/views/register-ui-commands";
@@ -46,5 +48,6 @@ function start(): void {
 }
 
 PERF_MARK("uiResourceLoad");
+fillDialogs(mainDialogs);
 onRuntimeReady(start);
 startRuntime().catch(showStartFailure);

@@ -12,6 +12,7 @@ import {
 import { conferenceStore, onConferenceUpdate } from "@/core/conference/conference-store";
 import { getContextMenuItems, showContextMenu } from "@/core/context-menu";
 import { db } from "@/core/db";
+import { dialogs } from "@/core/dialogs";
 import { events } from "@/core/events";
 import { getFileMenuItems } from "@/core/files/file-menus";
 import { filesNetwork } from "@/core/files/files-network";
@@ -56,7 +57,6 @@ import {
 import { chatsStore } from "@/core/im/chats-store";
 import { chatTypingChannel } from "@/core/im/im-chat-typing";
 import { isWindowOpenAndFocused, onWindowFocusChange } from "@/core/im/opened-chat";
-import { getOpener } from "@/core/im/openers";
 import { lang } from "@/core/lang";
 import { deptsStore } from "@/core/members/depts-store";
 import { getMemberAvatar } from "@/core/members/member-helper";
@@ -144,7 +144,7 @@ export const ownMembers = {
   searchChatsMessagesInDatabase,
   setActiveChat,
   showConferenceDetailDialog: (conference: Conference): unknown =>
-    getOpener("showConferenceDetailDialog")?.(conference),
+    dialogs.showConferenceDetailDialog(conference),
   socket,
   subscribeRenderFilter,
 };

@@ -3,11 +3,11 @@ import { displayHide } from "@/components/display";
 import { showConfirm } from "@/components/modal";
 import { type CommandContext, registerCommand } from "@/core/commander";
 import { addContextMenuCreator, type MenuContext } from "@/core/context-menu";
+import { dialogs } from "@/core/dialogs";
 import { events } from "@/core/events";
 import { toIds } from "@/core/im/chat";
 import { getOne2OneChatGid } from "@/core/im/chat-helper";
 import { findMember, type MenuEntries, perform } from "@/core/im/im-ui/menu-helper";
-import { getOpener, registerOpeners } from "@/core/im/openers";
 import { lang } from "@/core/lang";
 import { getCurrentUser, isCurrentUser } from "@/core/profile";
 import platform from "@/platform";
@@ -19,10 +19,8 @@ import {
   hideConference,
   ignoreConference,
   inviteConference,
-  joinConference,
 } from "./conference-api";
 import { canUseConference, openConferenceWindow } from "./conference-helper";
-import { addSpaceForConferenceNumber } from "./conference-number";
 
 export const CONFERENCE_DETAIL_DIALOG_ID = "CONFERENCE_DETAIL_DIALOG";
 
@@ -64,10 +62,9 @@ function registerCommands(): void {
     null,
     { apiLevel: 5 },
   );
-  registerCommand("showShareConferenceDialog", (_, number) => {
-    const share = getOpener("showShareConferenceDialog");
-    return share ? share(number, openConferenceWindow) : new Error("ACTION_NOT_ALLOWED");
-  });
+  registerCommand("showShareConferenceDialog", (_, number) =>
+    dialogs.showShareConferenceDialog(number, openConferenceWindow),
+  );
   registerCommand("openConferenceWindow", openConferenceWindow, null, { fromContent: true });
   registerCommand("openMainWindow", () => platform.call("ui.showAndFocusWindow"), null, {
     fromContent: true,
@@ -99,8 +96,6 @@ async function askAndDelete({ number, topic }: Conference): Promise<void> {
 function createCardActions({ conference }: MenuContext): MenuEntries {
   if (!conference) return [];
   const { number, openedBy, startTime = 0, status, type } = conference;
-  const share = getOpener("showShareConferenceDialog");
-  const edit = getOpener("showConferenceAppointmentEditDialog");
   const canChange =
     type === ConferenceType.scheduled &&
     status === "notStarted" &&
@@ -111,18 +106,16 @@ function createCardActions({ conference }: MenuContext): MenuEntries {
     displayHide(CONFERENCE_DETAIL_DIALOG_ID);
   };
   return [
-    status !== "closed" &&
-      share && {
-        id: "conference-share",
-        label: lang.string("ext.app.share"),
-        click: () => void perform(() => share(number)),
-      },
-    canChange &&
-      edit && {
-        id: "conference-edit",
-        label: lang.string("menu.edit"),
-        click: act(() => edit(conference)),
-      },
+    status !== "closed" && {
+      id: "conference-share",
+      label: lang.string("ext.app.share"),
+      click: () => void perform(() => dialogs.showShareConferenceDialog(number)),
+    },
+    canChange && {
+      id: "conference-edit",
+      label: lang.string("menu.edit"),
+      click: act(() => dialogs.showConferenceAppointmentEditDialog(conference)),
+    },
     canChange && {
       id: "conference-cancel",
       label: lang.string("common.cancel"),
@@ -158,7 +151,6 @@ function createMemberItems(context: MenuContext): MenuEntries {
 /** Must only be called once per window. */
 export function initConferenceUI(): void {
   registerCommands();
-  registerOpeners({ addSpaceForConferenceNumber, joinConference });
   addContextMenuCreator("conference.app.card.actions", createCardActions);
   addContextMenuCreator("member", createMemberItems);
 }

@@ -3,6 +3,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { remoteEvents } from "@/constants/remote-events";
 import { chatsStore } from "@/core/im/chats-store";
 import { enter, leave, list, ME } from "@/core/im/testing/account";
+import { fillSomeDialogs } from "@/core/im/testing/dialogs";
 import { lang } from "@/core/lang";
 import { emitUserLoginEvent } from "@/core/profile";
 import type { User } from "@/core/profile/user";
@@ -54,6 +55,7 @@ beforeAll(() => {
       closeReported = listener;
     },
   });
+  fillSomeDialogs({});
   initMainWindow();
   startConferences();
   vi.spyOn(platform, "isDesktop", "get").mockReturnValue(true);

@@ -1,6 +1,6 @@
 /** Opens the meeting window and reports to the server whether the user is in a meeting. */
+import { type Dialogs, dialogs } from "@/core/dialogs";
 import { asStop, type Stop } from "@/core/events";
-import { getOpener, type Openers } from "@/core/im/openers";
 import { type Lang, lang } from "@/core/lang";
 import { getCurrentUser, onUserLogin, onUserStatusChange } from "@/core/profile";
 import type { User } from "@/core/profile/user";
@@ -29,7 +29,7 @@ export interface JitsimeetAPI {
   readonly avatarAddress: string | undefined;
   readonly openUrlInBrowser: (url: string) => Promise<unknown>;
   readonly Lang: Lang;
-  readonly showConferenceInviteDialog: Openers["showConferenceInviteDialog"] | undefined;
+  readonly showConferenceInviteDialog: Dialogs["showConferenceInviteDialog"];
   readonly showAndFocusMainWindow: () => unknown;
   readonly grantModerator: typeof grantModerator;
   readonly closeConference: typeof closeConference;
@@ -92,7 +92,7 @@ export function openJitsiWindow(conference: Conference): Window | null {
       avatarAddress: getAvatarAddress(currentUser),
       openUrlInBrowser,
       Lang: lang,
-      showConferenceInviteDialog: getOpener("showConferenceInviteDialog"),
+      showConferenceInviteDialog: dialogs.showConferenceInviteDialog,
       showAndFocusMainWindow: () => platform.call("ui.showAndFocusWindow"),
       grantModerator,
       closeConference,

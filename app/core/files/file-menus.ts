@@ -21,7 +21,6 @@ import { abortUploadFile, dismissUploadFailedFile, downloadFileNoThrows } from "
 import { type FileReference, getFileData } from "./files-store";
 import {
   editOfficeFile,
-  hasViewer,
   openFile,
   openPath,
   previewFile,
@@ -85,7 +84,7 @@ function canOpenDocuments(): boolean {
 
 function isPreviewAllowed(file: FileData, canPreview: FileMenuOptions["canPreview"]): boolean {
   const isWanted =
-    typeof canPreview === "function" ? canPreview(file) : canPreview && hasViewer(file);
+    typeof canPreview === "function" ? canPreview(file) : canPreview && Boolean(file.previewType);
   if (!isWanted) return false;
   return !OFFICE.has(file.previewType) || canOpenDocuments();
 }
@@ -111,7 +110,7 @@ function requestPreview(file: FileData, onRequest: FileMenuOptions["onRequestPre
   if (!onRequest || onRequest(file) === "default") previewFile(file);
 }
 
-/** Shows the file's message. Missing if no command for that is registered. */
+/** Shows the file's message. */
 const viewMessageItem = (
   { cgid, messageID }: FileData,
   id: string,
@@ -119,7 +118,6 @@ const viewMessageItem = (
   command: "showChatHistoryDialog" | "showChatMessage",
 ): FileAction | false =>
   messageID !== undefined &&
-  isRegisteredCommand(command) &&
   action(id, lang.string("chat.view.context"), icon, () =>
     executeCommand(command, cgid, messageID),
   );

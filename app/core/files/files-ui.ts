@@ -1,11 +1,6 @@
 /** Actions for files: save, open, show in folder and preview. */
 import { showToast } from "@/components/messager";
-import {
-  type CommandName,
-  executeCommand,
-  isRegisteredCommand,
-  registerCommand,
-} from "@/core/commander";
+import { executeCommand, registerCommand } from "@/core/commander";
 import { type EventSubscriptionId, events } from "@/core/events";
 import { lang } from "@/core/lang";
 import { openInCollabora } from "@/core/server/integration";
@@ -291,38 +286,26 @@ export const previewOfficeFile = (reference: FileReference): void => openDocumen
 
 export const editOfficeFile = (reference: FileReference): void => openDocument(reference, true);
 
-interface Viewer {
-  /** The command that opens the preview. Without it, there is no preview. */
-  readonly command: CommandName;
-  readonly show: (file: FileData) => void;
-}
-
-const media: Viewer = { command: "viewMedia", show: previewMediaFile };
-const office: Viewer = { command: "openWebviewWindow", show: previewOfficeFile };
-
-const VIEWERS: Readonly<Record<PreviewType, Viewer>> = {
-  image: { command: "viewChatMessageImage", show: previewImageFile },
-  video: media,
-  audio: media,
-  code: { command: "openTextEditor", show: previewCodeFile },
-  text: { command: "openTextEditor", show: (file) => previewTextFile(file) },
-  markdown: { command: "openTextEditor", show: previewMarkdownFile },
-  pdf: { command: "openWebviewWindow", show: previewPdfFile },
-  html: { command: "openWebviewWindow", show: previewHtmlFile },
-  doc: office,
-  ppt: office,
-  xls: office,
-  mindMap: { command: "openMindMapWindow", show: previewMindMapFile },
+const VIEWERS: Readonly<Record<PreviewType, (file: FileData) => void>> = {
+  image: previewImageFile,
+  video: previewMediaFile,
+  audio: previewMediaFile,
+  code: previewCodeFile,
+  text: (file) => previewTextFile(file),
+  markdown: previewMarkdownFile,
+  pdf: previewPdfFile,
+  html: previewHtmlFile,
+  doc: previewOfficeFile,
+  ppt: previewOfficeFile,
+  xls: previewOfficeFile,
+  mindMap: previewMindMapFile,
 };
-
-export const hasViewer = ({ previewType }: FileData): boolean =>
-  previewType !== undefined && isRegisteredCommand(VIEWERS[previewType].command);
 
 /** Opens the preview for the file's type. Returns false if there is none. */
 export function previewFile(file: FileData): boolean {
   const { previewType } = file;
-  if (!previewType || !hasViewer(file)) return false;
-  VIEWERS[previewType].show(file);
+  if (!previewType) return false;
+  VIEWERS[previewType](file);
   return true;
 }
 

@@ -1,7 +1,7 @@
 /** Context menus of the login form and of members. */
 import type { LayerCallback } from "@/components/display";
 import config from "@/config";
-import { executeCommand, isRegisteredCommand } from "@/core/commander";
+import { executeCommand } from "@/core/commander";
 import { addContextMenuCreator, type MaybeMenuEntry, type MenuContext } from "@/core/context-menu";
 import { lang } from "@/core/lang";
 import type { Member } from "@/core/profile/member";
@@ -70,7 +70,7 @@ addContextMenuCreator("login.setting", createLoginSettingItems);
 addContextMenuCreator(
   "member",
   ({ member }) => [
-    isRegisteredCommand("showMemberProfile") && {
+    {
       id: "member-profile",
       label: lang.string("member.profile.view"),
       click: () => void executeCommand("showMemberProfile", member),

@@ -1,5 +1,5 @@
 import { createRef, type Ref, useImperativeHandle, useState } from "react";
-import type { ShareProgress } from "@/core/im/openers";
+import type { ShareProgress } from "@/core/dialogs";
 import useLang from "@/views/common/use-lang";
 
 export interface ChatShareMessagerHandle {

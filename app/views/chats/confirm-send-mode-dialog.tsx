@@ -1,8 +1,8 @@
 import type { LayerCallback } from "@/components/display";
 import { showConfirm } from "@/components/modal";
 import { confirmWith } from "@/components/modal-actions";
+import type { SendModeOptions } from "@/core/dialogs";
 import type { FileData } from "@/core/files/file-data";
-import type { SendModeOptions } from "@/core/im/openers";
 import { lang } from "@/core/lang";
 import P2pCheckbox from "@/views/files/p2p-checkbox";
 import FilesToSend, { titleOfFiles } from "./confirm-send-files-dialog/files-to-send";

@@ -1,7 +1,7 @@
 /** The menu of the user's avatar. */
 import type { MouseEvent } from "react";
 import config from "@/config";
-import { executeCommand, isRegisteredCommand } from "@/core/commander";
+import { executeCommand } from "@/core/commander";
 import {
   addContextMenuCreator,
   type ContextMenuItem,
@@ -17,6 +17,7 @@ import { createAuthorizedAddress } from "@/core/server/authorized-address";
 import { VersionSupport } from "@/core/server/feature-versions";
 import ui from "@/core/ui";
 import { getUpdaterStatus } from "@/core/updater";
+import { showLanguageSwitchDialog } from "@/views/common/language-switch-dialog";
 import MemberAvatar from "@/views/common/member-avatar";
 import { showLate } from "@/views/common/show-late";
 import StatusDot from "@/views/common/status-dot";
@@ -54,9 +55,7 @@ function openAvatarPage(user: User): void {
 }
 
 const canChangeAvatar = (user: User): boolean =>
-  user.backendType === "krm" &&
-  user.isVersionSupport(VersionSupport.tokenAuth) &&
-  isRegisteredCommand("openWebviewDialog");
+  user.backendType === "krm" && user.isVersionSupport(VersionSupport.tokenAuth);
 
 async function logOut(): Promise<void> {
   if (await endTransfers()) await logout();
@@ -80,10 +79,10 @@ function createItems(): MaybeMenuEntry[] {
       label: lang.string("usermenu.changePassword"),
       click: () => showLate(import("@/views/common/user-change-password-dialog")),
     },
-    isRegisteredCommand("showLanguageSwitchDialog") && {
+    {
       id: "switchLanguage",
       label: lang.string("common.switchLanguage"),
-      click: () => void executeCommand("showLanguageSwitchDialog"),
+      click: () => void showLanguageSwitchDialog(),
     },
     {
       id: "setting",

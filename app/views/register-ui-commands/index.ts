@@ -38,7 +38,6 @@ import { Chat, toIds } from "@/core/im/chat";
 import { getActiveChatGid } from "@/core/im/chat-active-state";
 import { ChatMessage } from "@/core/im/chat-message";
 import { chatsStore } from "@/core/im/chats-store";
-import { registerOpeners } from "@/core/im/openers";
 import { type Lang, lang } from "@/core/lang";
 import type { Todo } from "@/core/todo";
 import { getExt } from "@/exts/exts";
@@ -46,7 +45,6 @@ import type { DisplaySource } from "@/platform/desktop/display-media";
 import { leadsToOtherMachine } from "@/utils/foreign-address";
 import { isRecord } from "@/utils/is-record";
 import type { Committers } from "@/views/chats/chat-committers-setting";
-import { createShareProgress } from "@/views/chats/chat-share-messager";
 import "@/views/common/member-profile-menu";
 import { initUpdateView } from "@/views/common/update-view";
 
@@ -444,52 +442,5 @@ export default function registerUICommands(texts: Lang): void {
   registerPictureOpener((src, title) =>
     executeCommand("viewMedia", { current: { src, title, prev: false, next: false } }),
   );
-  registerOpeners({
-    createShareProgress,
-    async showAddCategoryDialog() {
-      const dialog = await import("@/views/chats/add-category-dialog");
-      return dialog.showAddCategoryDialog();
-    },
-    async showMemberSelectDialog(options) {
-      const dialog = await import("@/views/common/member-select-dialog");
-      return dialog.showMemberSelectDialog(options);
-    },
-    async showChatArchiveDialog(chat) {
-      const dialog = await import("@/views/chats/chat-archive-dialog");
-      return dialog.showChatArchiveDialog(chat);
-    },
-    async showChatMergeDialog(gid, name) {
-      const dialog = await import("@/views/chats/chat-merge-dialog");
-      return dialog.showChatMergeDialog(gid, name);
-    },
-    async createConferenceProcedures() {
-      const procedures = await import("@/views/conference/create-conference");
-      return procedures.createConferenceProcedures();
-    },
-    async showDetachedConferenceJoinDialog() {
-      const dialogs = await import("@/views/conference-app/conference-dialogs");
-      dialogs.showDetachedConferenceJoinDialog();
-    },
-    async showConferenceAppointmentDialog() {
-      const dialogs = await import("@/views/conference-app/conference-dialogs");
-      dialogs.showConferenceAppointmentDialog();
-    },
-    async showConferenceAppointmentEditDialog(conference) {
-      const dialogs = await import("@/views/conference-app/conference-dialogs");
-      dialogs.showConferenceAppointmentEditDialog(conference);
-    },
-    async showConferenceDetailDialog(conference) {
-      const dialog = await import("@/views/conference-app/conference-detail-dialog");
-      dialog.showConferenceDetailDialog(conference);
-    },
-    async showShareConferenceDialog(number, done) {
-      const dialog = await import("@/views/chats/chat-conference-dialog");
-      return dialog.showShareConferenceDialog(number, done);
-    },
-    async showConferenceInviteDialog(number, excludes, done) {
-      const dialog = await import("@/views/chats/chat-conference-dialog");
-      return dialog.showConferenceInviteDialog(number, excludes, done);
-    },
-  });
   initUpdateView();
 }

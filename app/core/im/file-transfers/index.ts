@@ -20,7 +20,6 @@ import { postTransferNotice, sendTransferSignal } from "@/core/files/file-rtc-si
 import { setP2pFilePath } from "@/core/files/files-store";
 import type { Chat } from "@/core/im/chat";
 import { getOne2OneMemberID, isOne2OneChatOnline } from "@/core/im/chat-helper";
-import { registerOpeners } from "@/core/im/openers";
 import { lang } from "@/core/lang";
 import { getCurrentUser, getCurrentUserID, onSwapUser } from "@/core/profile";
 import { type SocketHandler, socket } from "@/core/server/app-socket";
@@ -205,7 +204,6 @@ export const handleDataTransfer: SocketHandler = ({ isSuccess, data }) => {
  * Transfers continue while the chat server is disconnected, but end when another account logs in.
  */
 export function startFileTransfers(): Stop {
-  registerOpeners({ sendFilesByRTC });
   platform.call("ui.setWindowCloseCheck", endTransfers);
   return asStop(
     () => platform.call("ui.setWindowCloseCheck"),

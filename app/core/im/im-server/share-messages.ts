@@ -5,13 +5,13 @@
 import { displayHide } from "@/components/display";
 import { showMessager, showToast } from "@/components/messager";
 import { executeCommand } from "@/core/commander";
+import { dialogs } from "@/core/dialogs";
 import type { Chat } from "@/core/im/chat";
 import { ChatMessage } from "@/core/im/chat-message";
 import { isNotificationMessage } from "@/core/im/chat-message/kinds";
 import { readNotificationText } from "@/core/im/chat-message/notification-text";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
-import { getOpener } from "@/core/im/openers";
 import { lang } from "@/core/lang";
 import { getCurrentUserID } from "@/core/profile";
 import { createTextChatMessage } from "./message-builders";
@@ -120,8 +120,7 @@ export async function forwardMessage(
  * sent.
  */
 function showProgress(langKey: string, total: number): (count: number) => void {
-  const progress = getOpener("createShareProgress")?.(langKey, total);
-  if (!progress) return () => {};
+  const progress = dialogs.createShareProgress(langKey, total);
   showMessager(progress.view, {
     id: PROGRESS_ID,
     closeButton: false,

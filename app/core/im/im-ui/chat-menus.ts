@@ -4,7 +4,9 @@ import { showConfirm } from "@/components/modal";
 import { confirmWith } from "@/components/modal-actions";
 import config from "@/config";
 import { ChatMenuType } from "@/constants";
+import { executeCommand } from "@/core/commander";
 import type { MenuContext } from "@/core/context-menu";
+import { dialogs } from "@/core/dialogs";
 import type { Chat } from "@/core/im/chat";
 import type { ChatCategory } from "@/core/im/im-chats";
 import {
@@ -19,7 +21,6 @@ import {
   toggleHideChat,
   toggleMuteChat,
 } from "@/core/im/im-server/chat-operations";
-import { getOpener } from "@/core/im/openers";
 import { lang } from "@/core/lang";
 import { getAllUserConfig, getCurrentUser } from "@/core/profile";
 import type { Member } from "@/core/profile/member";
@@ -32,7 +33,6 @@ import {
   includeMenu,
   joinMenus,
   type MenuEntries,
-  opens,
   perform,
 } from "./menu-helper";
 import {
@@ -73,50 +73,44 @@ declare module "@/core/commander" {
 /** Menu of the button beside the search field. */
 export function createAddMenu({ filterType }: MenuContext): MenuEntries {
   const user = getCurrentUser();
-  const createConference = getOpener("createConferenceProcedures");
-  const joinConference = getOpener("showDetachedConferenceJoinDialog");
-  const planConference = getOpener("showConferenceAppointmentDialog");
-  const addCategory = getOpener("showAddCategoryDialog");
-  const createChat = opens("showCreateChatDialog");
   const hasConference = Boolean(user?.conference);
   const canStart = hasConference && user?.isVersionSupport(VersionSupport.jitsiConference);
   return [
-    createChat && {
+    {
       id: "menu-add-chat",
       label: lang.string("chat.menu.createChat"),
-      ...createChat,
+      click: () => void perform(() => dialogs.showCreateChatDialog()),
     },
-    canStart &&
-      createConference && {
-        id: "menu-create-conference",
-        label: lang.string("conference.create"),
-        click: () => void perform(createConference),
-      },
-    hasConference &&
-      joinConference && {
-        id: "menu-join-conference",
-        label: lang.string("conference.joinConference"),
-        click: () => void perform(joinConference),
-      },
-    canStart &&
-      planConference && {
-        id: "menu-appoint-conference",
-        label: lang.string("conference.appointment"),
-        click: () => void perform(planConference),
-      },
-    filterType === "groups" &&
-      addCategory && {
-        id: "menu-add-category",
-        label: lang.string("chat.menu.addCategory"),
-        click: () => void perform(addCategory),
-      },
+    canStart && {
+      id: "menu-create-conference",
+      label: lang.string("conference.create"),
+      click: () => void perform(() => dialogs.createConferenceProcedures()),
+    },
+    hasConference && {
+      id: "menu-join-conference",
+      label: lang.string("conference.joinConference"),
+      click: () => void perform(() => dialogs.showDetachedConferenceJoinDialog()),
+    },
+    canStart && {
+      id: "menu-appoint-conference",
+      label: lang.string("conference.appointment"),
+      click: () => void perform(() => dialogs.showConferenceAppointmentDialog()),
+    },
+    filterType === "groups" && {
+      id: "menu-add-category",
+      label: lang.string("chat.menu.addCategory"),
+      click: () => void perform(() => dialogs.showAddCategoryDialog()),
+    },
   ];
 }
 
 async function transferChat(chat: Chat, me: number): Promise<void> {
-  const select = getOpener("showMemberSelectDialog");
   const selectTip = lang.string("chat.group.transferTips");
-  const owner = await select?.({ chatGid: chat.gid, selectTip, excludes: [me] });
+  const owner = await dialogs.showMemberSelectDialog({
+    chatGid: chat.gid,
+    selectTip,
+    excludes: [me],
+  });
   if (owner) await changeOwnership(chat, owner);
 }
 
@@ -131,10 +125,6 @@ export function createChatActions(context: MenuContext): MenuEntries {
   if (!chat || !me) return [];
   const { isArchived, isDismissed, isRobot, star, mute } = chat;
   const isOwner = chat.isOwner(me);
-  const settings = opens("showChatGroupSettingsDialog", chat, setChatGroupSettings);
-  const avatar = opens("showChatAvatarSettingsDialog", chat);
-  const archive = getOpener("showChatArchiveDialog");
-  const merge = getOpener("showChatMergeDialog");
   const canSet = chat.canSetGroupSettings(me) && !isArchived;
   const canArchive = chat.canArchive(me) && me.isVersionSupport(VersionSupport.chatArchive);
   const canMerge = chat.canMerge(me) && me.isVersionSupport(VersionSupport.mergeChats);
@@ -168,33 +158,32 @@ export function createChatActions(context: MenuContext): MenuEntries {
           label: lang.string("common.rename"),
           click: () => void perform(() => chatRenamePrompt(chat)),
         },
+      canSet && {
+        id: "chat-setting-dialog",
+        label: lang.string("chat.group.settings"),
+        click: () =>
+          void perform(() =>
+            executeCommand("showChatGroupSettingsDialog", chat, setChatGroupSettings),
+          ),
+      },
       canSet &&
-        settings && {
-          id: "chat-setting-dialog",
-          label: lang.string("chat.group.settings"),
-          ...settings,
-        },
-      canSet &&
-        avatar &&
         me.isVersionSupport(VersionSupport.chatGroupAvatar) && {
           id: "chat-setting-avatar-dialog",
           label: lang.string("chat.group.settings.groupAvatar.change"),
-          ...avatar,
+          click: () => void perform(() => executeCommand("showChatAvatarSettingsDialog", chat)),
         },
     ],
     [
-      canTransfer &&
-        getOpener("showMemberSelectDialog") && {
-          id: "chat-transfer",
-          label: lang.string("chat.group.transfer"),
-          click: () => void perform(() => transferChat(chat, me.id)),
-        },
+      canTransfer && {
+        id: "chat-transfer",
+        label: lang.string("chat.group.transfer"),
+        click: () => void perform(() => transferChat(chat, me.id)),
+      },
       canArchive &&
-        !isArchived &&
-        archive && {
+        !isArchived && {
           id: "chat-archive-dialog",
           label: lang.string("chat.group.archive"),
-          click: () => void perform(() => archive(chat)),
+          click: () => void perform(() => dialogs.showChatArchiveDialog(chat)),
         },
       canArchive &&
         isArchived && {
@@ -208,11 +197,10 @@ export function createChatActions(context: MenuContext): MenuEntries {
         click: () => void perform(() => chatDismissConfirm(chat)),
       },
       canMerge &&
-        !isArchived &&
-        merge && {
+        !isArchived && {
           id: "chat-merge",
           label: lang.string("chat.group.merge"),
-          click: () => void perform(() => merge(chat.gid, chat.name)),
+          click: () => void perform(() => dialogs.showChatMergeDialog(chat.gid, chat.name)),
         },
     ],
     [
@@ -236,16 +224,14 @@ export function createChatMenu(context: MenuContext): MenuEntries {
   }
   const { menuType, viewType } = context;
   const isOpen = !chat.isDismissed && !chat.isRobot && !chat.isArchived;
-  const addCategory = opens("showChatAddCategoryDialog", chat);
   const hasCategories =
     viewType === "category" && (menuType === "contacts" || menuType === ChatMenuType.groups);
   const own: MenuEntries = [
     isOpen &&
-      hasCategories &&
-      addCategory && {
+      hasCategories && {
         id: "chat-category",
         label: lang.string("chats.menu.group.add"),
-        ...addCategory,
+        click: () => void perform(() => executeCommand("showChatAddCategoryDialog", chat)),
       },
     isOpen &&
       chat.hidden && {

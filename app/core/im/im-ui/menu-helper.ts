@@ -1,12 +1,6 @@
 /** Helpers for the menus of chats and messages. */
 import { showToast } from "@/components/messager";
 import {
-  type CommandArgs,
-  type CommandName,
-  executeCommand,
-  isRegisteredCommand,
-} from "@/core/commander";
-import {
   getMenuItemsForContext,
   type MaybeMenuEntry,
   type MenuContext,
@@ -51,18 +45,6 @@ export async function perform<Answer>(
     return undefined;
   }
 }
-
-/**
- * Returns a click handler that opens a dialog, or undefined if the dialog's command isn't
- * registered.
- */
-export const opens = <Name extends CommandName>(
-  command: Name,
-  ...args: CommandArgs<Name>
-): { readonly click: () => void } | undefined =>
-  isRegisteredCommand(command)
-    ? { click: () => void perform(() => executeCommand(command, ...args)) }
-    : undefined;
 
 /** Returns the items of another menu, for including them in this one. */
 export const includeMenu = (name: string, context: MenuContext): MenuEntries => {

@@ -2,11 +2,9 @@ import "@/platform/testing/bridge";
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { loadEmoji } from "@/components/emoji";
 import { updateConfig } from "@/config";
-import { registerCommand } from "@/core/commander";
 import { getMenuItemsForContext, type MenuContext } from "@/core/context-menu";
 import type { RawValues } from "@/core/db/entity";
 import { ChatMessage, CONTENT_TYPES } from "@/core/im/chat-message";
-import { registerOpeners } from "@/core/im/openers";
 import { enter, getChat, leave, list, ME } from "@/core/im/testing/account";
 import { getCurrentUser } from "@/core/profile";
 import type { User } from "@/core/profile/user";
@@ -17,11 +15,6 @@ import { registerIMMenus } from "./menus";
 
 setDebugLogLevel(0);
 
-const COMMANDS = [
-  ...["showChatGroupSettingsDialog", "showChatAvatarSettingsDialog", "showChatShareDialog"],
-  ...["showChatAddCategoryDialog", "showChatBulletinSettingDialog", "showChatSendCodeDialog"],
-  ...["showEmojiPopover", "showChangeFontPopover", "showChatTipPopover"],
-];
 const clipboard = { write: vi.fn(), writeText: vi.fn() };
 
 let user: User;
@@ -29,12 +22,6 @@ let user: User;
 beforeAll(async () => {
   await loadEmoji();
   registerIMMenus();
-  for (const name of COMMANDS) registerCommand(name, () => {});
-  registerOpeners({
-    showChatArchiveDialog: () => {},
-    showChatMergeDialog: () => {},
-    showMemberSelectDialog: async () => 2,
-  });
   Object.assign(platform.modules, { clipboard });
 });
 beforeEach(async () => {

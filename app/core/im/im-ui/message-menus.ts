@@ -4,9 +4,10 @@ import { convertEmojiToString, decodeEmojiMessage } from "@/components/emoji";
 import { getPictureAddress } from "@/components/guarded-picture";
 import { showToast } from "@/components/messager";
 import config from "@/config";
-import { executeCommand, isRegisteredCommand } from "@/core/commander";
+import { executeCommand } from "@/core/commander";
 import type { Conference } from "@/core/conference/conference";
 import type { MenuContext } from "@/core/context-menu";
+import { dialogs } from "@/core/dialogs";
 import type { FileData } from "@/core/files/file-data";
 import { filesStore } from "@/core/files/files-store";
 import { ChatMessage, CONTENT_TYPES } from "@/core/im/chat-message";
@@ -16,7 +17,6 @@ import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
 import { deleteChatMessage, pinMessage, unpinMessage } from "@/core/im/im-server/chat-operations";
 import type { ShareableContent } from "@/core/im/im-server/share-messages";
-import { getOpener } from "@/core/im/openers";
 import { sendContentToChat } from "@/core/im/send-box-bridge";
 import { lang } from "@/core/lang";
 import { getAllUserConfig, getCurrentUser } from "@/core/profile";
@@ -36,7 +36,6 @@ import {
   includeMenu,
   joinMenus,
   type MenuEntries,
-  opens,
   perform,
 } from "./menu-helper";
 
@@ -132,7 +131,6 @@ export function createBasicMenu(context: MenuContext): MenuEntries {
   const { startMultiSelection } = context;
   const isSimple = config.ui["chat.simpleChatView"];
   const isAdmin = chat.isAdmin(me);
-  const share = opens("showChatShareDialog", message);
   // These actions require a message that is on the server.
   const isOpen = !chat.isArchived && !message.isInLocal;
   const canRetract = isOpen && (message.canDelete(me) || isAdmin) && !chat.isBot;
@@ -147,13 +145,12 @@ export function createBasicMenu(context: MenuContext): MenuEntries {
         label: lang.string("chat.message.reply"),
         click: () => replyTo(message, context),
       },
-    share &&
-      !isSimple &&
+    !isSimple &&
       !message.fileContent?.editable && {
         id: "message-share",
         icon: "mdi-share-outline",
         label: lang.string("chat.share"),
-        ...share,
+        click: () => void perform(() => executeCommand("showChatShareDialog", message)),
       },
     startMultiSelection &&
       !isSimple && {
@@ -201,8 +198,7 @@ function copyShown({ id, isPlainTextContent }: ChatMessage, { event }: MenuConte
 const canCreateTodo = (): boolean =>
   config.ui["todo.enable"] &&
   !config.ui["chat.simpleChatView"] &&
-  getCurrentUser()?.backendType === "quibb" &&
-  isRegisteredCommand("showTodoEditDialog");
+  getCurrentUser()?.backendType === "quibb";
 
 export function createTextMenu(context: MenuContext): MenuEntries {
   const message = findMessage(context);
@@ -265,24 +261,22 @@ export function createCodeMenu(context: MenuContext): MenuEntries {
 export function createConferenceCardMenu({ conference }: MenuContext): MenuEntries {
   if (!conference || !canCopy()) return [];
   const { number } = conference;
-  const spaceOut = getOpener("addSpaceForConferenceNumber");
-  const join = getOpener("joinConference");
   return [
-    spaceOut && {
+    {
       id: "conference-number-copy",
       icon: "mdi-content-copy",
       label: lang.string("common.copyConferenceNumber"),
       click() {
-        const text = spaceOut(number);
+        const text = dialogs.addSpaceForConferenceNumber(number);
         copyText(text);
         showToast(lang.format("common.copyConferenceNumber.messager", text), { autoHide: 2400 });
       },
     },
-    join && {
+    {
       id: "openConferenceWindow",
       icon: "phone",
       label: lang.string("conference.join"),
-      click: () => void perform(() => join(number)),
+      click: () => void perform(() => dialogs.joinConference(number)),
     },
   ];
 }
@@ -380,7 +374,7 @@ export function createMessageMenu(context: MenuContext): MenuEntries {
 
 /** Menu of a file in a chat's sidebar. */
 export function createSidebarFileMenu({ file }: MenuContext): MenuEntries {
-  if (!file?.isOK || !isRegisteredCommand("showChatShareDialog")) return [];
+  if (!file?.isOK) return [];
   const share = (): Promise<unknown> => {
     const about = { user: getCurrentUser()?.id, cgid: file.cgid, date: Date.now() };
     const message = new ChatMessage({ ...about, contentType: CONTENT_TYPES.file });
@@ -415,7 +409,6 @@ async function fetchHistory(options: object): Promise<void> {
 
 /** Menu for choosing the period for which a chat's history, or all histories, are downloaded. */
 export function createFetchHistoryMenu({ params }: MenuContext): MenuEntries {
-  if (!isRegisteredCommand("fetchChatsHistory")) return [];
   const chats = params?.[0] || undefined;
   return [
     { label: lang.string("chats.history.selectFetchTime"), disabled: true },

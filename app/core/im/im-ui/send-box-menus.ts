@@ -5,7 +5,7 @@ import { showToast } from "@/components/messager";
 import { showConfirm } from "@/components/modal";
 import type { PopoverPosition } from "@/components/popover";
 import config from "@/config";
-import { executeCommand, isRegisteredCommand } from "@/core/commander";
+import { executeCommand } from "@/core/commander";
 import {
   type ContextMenuItem,
   displayContextMenu,
@@ -13,11 +13,11 @@ import {
   type MenuContext,
   type MenuEvent,
 } from "@/core/context-menu";
+import { dialogs } from "@/core/dialogs";
 import { FileData } from "@/core/files/file-data";
 import type { Chat } from "@/core/im/chat";
 import { isOne2OneChatOnline } from "@/core/im/chat-helper";
 import { sendFileMessage } from "@/core/im/im-server/file-messages";
-import { getOpener } from "@/core/im/openers";
 import { sendContentToChat } from "@/core/im/send-box-bridge";
 import { lang } from "@/core/lang";
 import { getAllUserConfig, getCurrentUser } from "@/core/profile";
@@ -117,7 +117,7 @@ export function createCatureScreenContextMenuItems(): MenuEntries {
       },
     ],
     [
-      isRegisteredCommand("showHotkeySettingDialog") && {
+      {
         id: "captureScreenHotSetting",
         label: title,
         click: () =>
@@ -140,10 +140,8 @@ const isForOtherPerson = (chat: Chat, me: User): boolean =>
  */
 async function sendChosenFile(file: File, chat: Chat): Promise<void> {
   const me = getCurrentUser();
-  const sendFilesByRTC = getOpener("sendFilesByRTC");
   const isDirect =
     me &&
-    sendFilesByRTC &&
     file.size > (me.uploadFileSize ?? 0) &&
     isForOtherPerson(chat, me) &&
     isOne2OneChatOnline(chat);
@@ -154,14 +152,13 @@ async function sendChosenFile(file: File, chat: Chat): Promise<void> {
   const isAgreed =
     me.config.get("ui.chat.sendBigFileOnline") ||
     (await executeCommand("showConfirmSendFilesDialog", [FileData.create(file)], true)) === true;
-  if (isAgreed) await sendFilesByRTC([file], chat);
+  if (isAgreed) await dialogs.sendFilesByRTC([file], chat);
 }
 
 export function createFileServerContextMenuItems(chat: Chat): MenuEntries {
   const me = getCurrentUser();
-  const sendFilesByRTC = getOpener("sendFilesByRTC");
   const sendOnline = (): void => {
-    if (isOne2OneChatOnline(chat)) chooseFile("", (file) => sendFilesByRTC?.([file], chat));
+    if (isOne2OneChatOnline(chat)) chooseFile("", (file) => dialogs.sendFilesByRTC([file], chat));
     else {
       const text = lang.string("chat.sendbox.toolbar.file.online.offlinewarning");
       showToast(text, { type: "warning" });
@@ -174,7 +171,6 @@ export function createFileServerContextMenuItems(chat: Chat): MenuEntries {
       click: () => chooseFile("", (file) => sendFileMessage(file, chat)),
     },
     me &&
-      sendFilesByRTC &&
       isForOtherPerson(chat, me) && {
         id: "sendFileOnLine",
         label: lang.string("chat.sendbox.toolbar.file.online"),
@@ -262,7 +258,7 @@ export function createSendBoxToolbar(context: MenuContext): MenuEntries {
     sendContentToChat(convertEmojiToString(emoji), { type: "emoji" });
   return joinMenus(
     [
-      isRegisteredCommand("showEmojiPopover") && {
+      {
         id: "emoticon",
         icon: "sprite-input-emoji",
         label: lang.string("chat.sendbox.toolbar.emoticon"),
@@ -318,24 +314,21 @@ export function createSendBoxToolbar(context: MenuContext): MenuEntries {
         label: lang.string("chat.sendbox.toolbar.file.collabora"),
         click: () => void perform(() => sendSharedDocument(chat, settings)),
       },
-      config.ui["chat.sendCode.enable"] &&
-        isRegisteredCommand("showChatSendCodeDialog") && {
-          id: "code",
-          icon: "sprite-input-code",
-          label: lang.string("chat.sendbox.toolbar.code"),
-          click: () => void executeCommand("showChatSendCodeDialog", cgid),
-        },
+      config.ui["chat.sendCode.enable"] && {
+        id: "code",
+        icon: "sprite-input-code",
+        label: lang.string("chat.sendbox.toolbar.code"),
+        click: () => void executeCommand("showChatSendCodeDialog", cgid),
+      },
       config.ui["chat.sendMarkdown"] && createMarkdownItem(settings, context),
-      !config.ui["chat.simpleChatView"] &&
-        isRegisteredCommand("showChangeFontPopover") && {
-          id: "setFontSize",
-          icon: "mdi-format-size",
-          label: lang.string("chat.sendbox.toolbar.setFontSize"),
-          click: onEvent((event) => executeCommand("showChangeFontPopover", above(event))),
-        },
+      !config.ui["chat.simpleChatView"] && {
+        id: "setFontSize",
+        icon: "mdi-format-size",
+        label: lang.string("chat.sendbox.toolbar.setFontSize"),
+        click: onEvent((event) => executeCommand("showChangeFontPopover", above(event))),
+      },
       settings.showMessageTip &&
-        !config.ui["chat.hideMessageTipPopover"] &&
-        isRegisteredCommand("showChatTipPopover") && {
+        !config.ui["chat.hideMessageTipPopover"] && {
           id: "tips",
           icon: "sprite-input-help",
           label: lang.string("chat.sendbox.toolbar.tips"),
@@ -344,8 +337,7 @@ export function createSendBoxToolbar(context: MenuContext): MenuEntries {
     ],
     [
       chat.isGroupOrSystem &&
-        chat.isAdmin(me) &&
-        isRegisteredCommand("showChatBulletinSettingDialog") && {
+        chat.isAdmin(me) && {
           id: "bulletin",
           icon: "mdi-bullhorn",
           label: lang.string("chat.sendbox.toolbar.bulletin"),

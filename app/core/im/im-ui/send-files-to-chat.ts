@@ -5,6 +5,7 @@
  */
 import { showToast } from "@/components/messager";
 import { executeCommand } from "@/core/commander";
+import { dialogs } from "@/core/dialogs";
 import { FileData } from "@/core/files/file-data";
 import { checkUploadFileSize } from "@/core/files/files-network";
 import type { Chat } from "@/core/im/chat";
@@ -12,7 +13,6 @@ import { getActiveChatGid } from "@/core/im/chat-active-state";
 import { isOne2OneChatOnline } from "@/core/im/chat-helper";
 import { chatsStore } from "@/core/im/chats-store";
 import { sendFileMessage } from "@/core/im/im-server/file-messages";
-import { getOpener, type Openers } from "@/core/im/openers";
 import { sendContentToChat } from "@/core/im/send-box-bridge";
 import { lang } from "@/core/lang";
 import { getLocalConfig, removeLocalConfig } from "@/core/local-config";
@@ -76,20 +76,17 @@ async function askHowToSend(
   { within, tooLarge }: SortedFiles,
   options: { readonly isMe: boolean; readonly useP2p: boolean },
 ): Promise<boolean> {
-  const ask = getOpener("showConfirmSendModeDialog");
-  if (!ask) throw new Error("The dialog for confirming files isn't registered.");
   const { identify } = getCurrentUser() ?? {};
-  const isConfirmed = await ask(toRecords([...within, ...tooLarge]), options);
+  const isConfirmed = await dialogs.showConfirmSendModeDialog(
+    toRecords([...within, ...tooLarge]),
+    options,
+  );
   // The dialog remains open after a logout, and another account can have chats with the same gid.
   return isConfirmed && getCurrentUser()?.identify === identify;
 }
 
 /** Returns false if the user has cancelled. */
-async function sendToPerson(
-  files: SortedFiles,
-  chat: Chat,
-  sendFilesByRTC: Openers["sendFilesByRTC"],
-): Promise<boolean> {
+async function sendToPerson(files: SortedFiles, chat: Chat): Promise<boolean> {
   const { within, tooLarge } = files;
   const isMe = isCurrentUser(chat.theOtherMemberID);
   // The program may have been closed while an earlier dialog was open.
@@ -99,7 +96,7 @@ async function sendToPerson(
   removeLocalConfig(CHOSE_P2P);
   if (!isConfirmed) return false;
   if (choseP2p) {
-    sendFilesByRTC([...within, ...tooLarge], chat);
+    dialogs.sendFilesByRTC([...within, ...tooLarge], chat);
     return true;
   }
   upload(within, chat);
@@ -112,7 +109,7 @@ async function sendToPerson(
   const isAgreed =
     getAllUserConfig()?.get("ui.chat.sendBigFileOnline") ||
     (await executeCommand("showConfirmSendFilesDialog", toRecords(tooLarge), true)) === true;
-  if (isAgreed) sendFilesByRTC(tooLarge, chat);
+  if (isAgreed) dialogs.sendFilesByRTC(tooLarge, chat);
   return isAgreed;
 }
 
@@ -126,9 +123,8 @@ export async function sendFilesToChat(
   const files = sortFiles(dropTwin(given));
   const { within, tooLarge, isOnlyImages } = files;
   const mustAsk = !isOnlyImages && within.length + tooLarge.length > 0;
-  const sendFilesByRTC = getOpener("sendFilesByRTC");
-  if (mustAsk && sendFilesByRTC && chat.isOne2One && isOne2OneChatOnline(chat)) {
-    if (await sendToPerson(files, chat, sendFilesByRTC)) warn(files, false);
+  if (mustAsk && chat.isOne2One && isOne2OneChatOnline(chat)) {
+    if (await sendToPerson(files, chat)) warn(files, false);
     return;
   }
   if (isOnlyImages) {

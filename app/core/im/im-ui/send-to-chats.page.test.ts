@@ -1,14 +1,15 @@
 import "@/platform/testing/bridge";
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { registerCommand } from "@/core/commander";
+import { dialogs } from "@/core/dialogs";
 import { ChatMessage } from "@/core/im/chat-message";
 import { createNotificationMessage } from "@/core/im/chat-message/notification-message";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { sendBroadcastChatMessage, sendTextMessage } from "@/core/im/im-server/send-message";
 import { forwardMessage, shareToChats } from "@/core/im/im-server/share-messages";
-import { getOpener, registerOpeners } from "@/core/im/openers";
 import { onSendContentToChat } from "@/core/im/send-box-bridge";
 import { enter, leave, list } from "@/core/im/testing/account";
+import { fillSomeDialogs } from "@/core/im/testing/dialogs";
 import { setLocalConfig } from "@/core/local-config";
 import type { User } from "@/core/profile/user";
 import { socket } from "@/core/server/app-socket";
@@ -32,7 +33,9 @@ let user: User;
 const nameOf = (file: object): string => String(Reflect.get(file, "name"));
 
 beforeAll(() => {
-  registerOpeners({
+  fillSomeDialogs({
+    createShareProgress: () => ({ view: "", setCurrent() {} }),
+    sendFilesByRTC: (files) => log.push(`direct ${files.map(nameOf)}`),
     showConfirmSendModeDialog: async (files, { isMe, useP2p }) => {
       log.push(`ask ${files.map(nameOf)}${isMe ? " me" : ""}${useP2p ? " p2p" : ""}`);
       if (answer === "p2p") setLocalConfig("sendCurrentFilesByP2p", true);
@@ -106,25 +109,17 @@ test.each<[string, string, typeof answer, File[], string[]]>([
 });
 
 test("files that were dropped before a change of account aren't sent", async () => {
-  const ask = vi.fn(async () => {
+  const ask = vi.spyOn(dialogs, "showConfirmSendModeDialog").mockImplementation(async () => {
     (await enter()).uploadFileSize = LIMIT;
     return true;
   });
   const upload = vi.spyOn(platform.modules.net, "uploadFile").mockResolvedValue({ id: 7 });
-  const usual = getOpener("showConfirmSendModeDialog");
-  registerOpeners({ showConfirmSendModeDialog: ask });
   await sendFilesToChat([file("a")], "g");
-  if (usual) registerOpeners({ showConfirmSendModeDialog: usual });
   await new Promise((done) => setTimeout(done));
   expect([ask, upload].map(({ mock }) => mock.calls.length)).toEqual([1, 0]);
 });
 
-test("files can be sent directly if the other member is online and the feature is available", async () => {
-  answer = "cancel";
-  await sendFilesToChat([file("a")], "1&2");
-  registerOpeners({
-    sendFilesByRTC: (files) => log.push(`direct ${files.map(nameOf)}`),
-  });
+test("files can be sent directly if the other member is online", async () => {
   answer = "p2p";
   await sendFilesToChat([file("a"), file("b", LIMIT + 1)], "1&2");
   answer = "server";
@@ -132,7 +127,7 @@ test("files can be sent directly if the other member is online and the feature i
   setLocalConfig("sendCurrentFilesByP2p", true);
   await sendFilesToChat([file("c", LIMIT + 1)], "1&2");
   await sendFilesToChat([file("d", 0)], "1&2");
-  expect(log).toEqual(["ask a", "ask a,b p2p", "direct a,b", "ask c p2p", "large c", "direct c"]);
+  expect(log).toEqual(["ask a,b p2p", "direct a,b", "ask c p2p", "large c", "direct c"]);
 });
 
 const message = (fields: object = {}): ChatMessage =>

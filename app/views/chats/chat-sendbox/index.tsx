@@ -22,7 +22,6 @@ import { setActiveChat } from "@/core/im/chat-active-state";
 import { chatsStore } from "@/core/im/chats-store";
 import { updateChatSendboxStatus } from "@/core/im/im-chat-typing";
 import { perform } from "@/core/im/im-ui/menu-helper";
-import { registerOpeners } from "@/core/im/openers";
 import {
   emitChatSendboxFocus,
   onSendContentToChat,
@@ -40,13 +39,6 @@ import { previewDraft } from "./preview-draft";
 import { sendDraft } from "./send-draft";
 import useSendboxFocus, { takesFocus } from "./use-sendbox-focus";
 import useSendboxPlaceholder from "./use-sendbox-placeholder";
-
-registerOpeners({
-  async showConfirmSendModeDialog(files, options) {
-    const dialog = await import("@/views/chats/confirm-send-mode-dialog");
-    return dialog.showConfirmSendModeDialog(files, options);
-  },
-});
 
 export interface ChatSendboxProps {
   chat: Chat;

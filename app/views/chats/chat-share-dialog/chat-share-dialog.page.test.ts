@@ -1,13 +1,16 @@
 import "@/platform/testing/bridge";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { fillDialogs } from "@/core/dialogs";
 import { enter, leave, list } from "@/core/im/testing/account";
 import { initLang, lang } from "@/core/lang";
 import { socket } from "@/core/server/app-socket";
 import { SocketMessage } from "@/core/server/socket-message";
 import { setDebugLogLevel } from "@/utils/debug";
+import { mainDialogs } from "@/views/dialogs";
 import { showChatShareDialog } from ".";
 
 setDebugLogLevel(0);
+fillDialogs(mainDialogs);
 
 vi.mock("@/views/chats/chats-select-dialog", () => ({
   showChatsSelectDialog: async () => ["g", "h"],

@@ -4,12 +4,11 @@ import { useTimer } from "@/components/hooks/use-timer";
 import { isComposing } from "@/components/keys";
 import replaceable from "@/components/replaceable";
 import SearchControl, { type SearchControlHandle } from "@/components/search-control";
-import { executeCommand } from "@/core/commander";
 import { showContextMenu } from "@/core/context-menu";
-import { getOpener } from "@/core/im/openers";
 import { classes } from "@/utils/html-helper";
 import MenuList from "@/views/chats/menu-list";
 import { SEARCH_INPUT, SEARCH_SCOPE } from "@/views/chats/menu-search-list";
+import { showLate } from "@/views/common/show-late";
 import useCurrentUser from "@/views/common/use-current-user";
 import useLang from "@/views/common/use-lang";
 import "./menu.css";
@@ -66,10 +65,9 @@ function Menu({ filterType, activeChatId, className, children, ...rest }: MenuPr
     });
   };
   const add = (event: MouseEvent<HTMLElement>): void => {
-    const hasConference = Boolean(user?.conference) && getOpener("createConferenceProcedures");
-    const hasCategories = filterType === "groups" && getOpener("showAddCategoryDialog");
-    if (hasConference || hasCategories) showContextMenu("menu.add", { event, filterType });
-    else void executeCommand("showCreateChatDialog");
+    if (user?.conference || filterType === "groups") {
+      showContextMenu("menu.add", { event, filterType });
+    } else showLate(import("@/views/chats/chat-create-dialog"));
   };
   return (
     <div {...rest} className={classes("app-chats-menu single column", className)}>

@@ -2,11 +2,11 @@ import { useEffect, useRef } from "react";
 import Button from "@/components/button";
 import { isComposing } from "@/components/keys";
 import { showToast } from "@/components/messager";
-import { executeCommand } from "@/core/commander";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { copyMessages } from "@/core/im/im-ui/copy-messages";
-import { canCopy, perform } from "@/core/im/im-ui/menu-helper";
+import { canCopy } from "@/core/im/im-ui/menu-helper";
+import { showLate } from "@/views/common/show-late";
 import useLang from "@/views/common/use-lang";
 import "./selection-buttons.css";
 
@@ -38,7 +38,7 @@ export default function SelectionButtons({ chosen, endMultiSelection }: Selectio
   }, [endMultiSelection]);
 
   const share = (): void => {
-    void perform(() => executeCommand("showChatShareDialog", findMessages(chosen)));
+    showLate(import("@/views/chats/chat-share-dialog"), findMessages(chosen));
     endMultiSelection();
   };
   const copy = (): void => {

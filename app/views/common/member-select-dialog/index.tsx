@@ -2,7 +2,7 @@ import { useState } from "react";
 import type { LayerCallback } from "@/components/display";
 import { askInDialog } from "@/components/modal";
 import SearchControl from "@/components/search-control";
-import type { MemberSelectOptions } from "@/core/im/openers";
+import type { MemberSelectOptions } from "@/core/dialogs";
 import DialogActionButtons from "@/views/common/dialog-action-buttons";
 import MembersSelect from "@/views/common/members-select-dialog/members-select";
 import useMemberSearch from "@/views/common/members-select-dialog/use-member-search";

@@ -3,7 +3,6 @@ import { showAlert } from "@/components/modal";
 import type { SelectOption } from "@/components/select-box";
 import config from "@/config";
 import { openPath } from "@/core/files/files-ui";
-import { getOpener } from "@/core/im/openers";
 import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
 import type { SettingValues } from "@/core/profile/user-config";
@@ -209,7 +208,7 @@ export function listSections(
       kind: "checkbox",
       caption: lang.string("setting.chats.sendTypingStatus"),
     },
-    Boolean(getOpener("sendFilesByRTC")) && {
+    {
       key: "ui.chat.sendBigFileOnline",
       kind: "checkbox",
       caption: lang.string("setting.chats.sendBigFileOnline"),

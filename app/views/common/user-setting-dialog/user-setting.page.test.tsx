@@ -2,7 +2,6 @@ import "@/platform/testing/bridge";
 import { draw } from "@tests/stage";
 import { beforeAll, beforeEach, expect, test } from "vitest";
 import { page } from "vitest/browser";
-import { registerOpeners } from "@/core/im/openers";
 import { lang } from "@/core/lang";
 import { defaultUserConfig } from "@/core/profile/user-default-config";
 import { type LangKey, zhCN } from "@/lang/zh-cn";
@@ -40,14 +39,11 @@ test.each<[LangKey, LangKey[]]>([
 });
 
 test("settings that this system doesn't support are hidden", () => {
-  expect(isShown("setting.chats.sendBigFileOnline")).toBe(false);
   expect(isShown("setting.windows.zoomFactor")).toBe(true);
-  registerOpeners({ sendFilesByRTC: () => {} });
   const { setZoomFactor } = platform.modules.ui;
   Object.assign(platform.modules.ui, { setZoomFactor: undefined });
   show({ changed: true });
   Object.assign(platform.modules.ui, { setZoomFactor });
-  expect(isShown("setting.chats.sendBigFileOnline")).toBe(true);
   expect(isShown("setting.windows.zoomFactor")).toBe(false);
 });
 

@@ -1,11 +1,11 @@
 /**
- * Dialogs and services of modules that are loaded after the chats. The modules register them here.
- * Until then, menu items that need them are hidden.
+ * Dialogs that the core opens without importing their views, and functions of folders that the
+ * chats must not import. `app/views/dialogs.ts` implements them.
  */
 import type { ReactNode } from "react";
 import type { Conference } from "@/core/conference/conference";
 import type { FileData } from "@/core/files/file-data";
-import type { Chat } from "./chat";
+import type { Chat } from "@/core/im/chat";
 
 export interface MemberSelectOptions {
   readonly chatGid?: string;
@@ -28,7 +28,8 @@ export interface ShareProgress {
   setCurrent(count: number): void;
 }
 
-export interface Openers {
+export interface Dialogs {
+  showCreateChatDialog(): unknown;
   showAddCategoryDialog(): unknown;
   showChatArchiveDialog(chat: Chat): unknown;
   showChatMergeDialog(gid: string, name: string | undefined): unknown;
@@ -56,11 +57,9 @@ export interface Openers {
   addSpaceForConferenceNumber(conferenceNumber: string): string;
 }
 
-const openers: Partial<Openers> = {};
+/** Set before the services start. */
+export let dialogs: Dialogs;
 
-export function registerOpeners(added: Partial<Openers>): void {
-  Object.assign(openers, added);
+export function fillDialogs(table: Dialogs): void {
+  dialogs = table;
 }
-
-export const getOpener = <Name extends keyof Openers>(name: Name): Openers[Name] | undefined =>
-  openers[name];

@@ -41,8 +41,12 @@ async function continueRequest(browser: EngineSession, paused: PausedRequest): P
 
 export function followRequests(browser: EngineSession): void {
   browser.on("Fetch.requestPaused", (paused) => {
-    // The request can be cancelled in the meantime.
-    continueRequest(browser, paused).catch(() => {});
+    const { requestId } = paused;
+    continueRequest(browser, paused)
+      // Otherwise the page would wait for ever.
+      .catch(() => browser.send("Fetch.failRequest", { requestId, errorReason: "Failed" }))
+      // The request was cancelled in the meantime.
+      .catch(() => {});
   });
   browser
     .send("Fetch.enable", { patterns: otherHosts.map((urlPattern) => ({ urlPattern })) })

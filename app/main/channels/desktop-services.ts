@@ -86,9 +86,9 @@ export function bindDesktopServiceChannels(application: TavrixApp): void {
     },
 
     "cookies:get": (_page, filter) => session.defaultSession.cookies.get(filter),
-    "cookies:set": ({ contents }, details) => {
+    "cookies:set": async ({ contents }, details) => {
+      await session.defaultSession.cookies.set(details);
       rememberLogin(application, contents, details);
-      return session.defaultSession.cookies.set(details);
     },
     "cookies:remove": (_page, url, name) => session.defaultSession.cookies.remove(url, name),
 

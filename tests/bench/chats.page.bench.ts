@@ -10,6 +10,7 @@ import { imServerHandlers } from "@/core/im/im-server-handlers";
 import { createUser, setCurrentUser } from "@/core/profile";
 import { startStores } from "@/core/runtime/services";
 import { socket } from "@/core/server/app-socket";
+import type { ServerMethod } from "@/core/server/server-methods";
 import { SocketMessage } from "@/core/server/socket-message";
 import { setDebugLogLevel } from "@/utils/debug";
 import { findLongestWait } from "./longest-wait";
@@ -33,7 +34,7 @@ const listed = (gid: string, last: number, read: number) => ({
   lastMessageInfo: said(gid, last),
 });
 
-function push(method: string, data: unknown): void {
+function push(method: ServerMethod, data: unknown): void {
   const message = SocketMessage.receive({ method, data });
   const handler = imServerHandlers[method];
   if (message && typeof handler === "function") handler(message, socket);

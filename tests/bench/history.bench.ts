@@ -1,9 +1,11 @@
 /** The history window beside a window that shows a line of text, in companies with few and many chats. */
+
 import { type DevServer, startDevServer } from "@dev-server/server";
 import { waitFor } from "@tests/e2e/harness/application";
 import { startClient, stopClients } from "@tests/e2e/harness/client";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, test } from "vitest";
+import type { MethodParams, ServerMethod } from "@/core/server/server-methods";
 import { report, undisturbed } from "./ratio";
 
 declare global {
@@ -115,12 +117,12 @@ async function downloadBare([cgid, pageSize]: readonly [string, number]): Promis
   await new Promise((resolve) => {
     opening.onsuccess = resolve;
   });
-  const ask = (method: string, params: unknown[]) =>
+  const ask = <Method extends ServerMethod>(method: Method, ...params: MethodParams<Method>) =>
     $socket.sendAndListen({ method, params }) as Promise<never[]>;
   let from = Number.MAX_SAFE_INTEGER;
   for (;;) {
-    const ids = await ask("messageSync", [cgid, from, true, pageSize, true]);
-    const rows: { index: number }[] = await ask("messageGetList", [cgid, ids]);
+    const ids = await ask("messageSync", cgid, from, true, pageSize, true);
+    const rows: { index: number }[] = await ask("messageGetList", cgid, ids);
     const writing = opening.result.transaction("messages", "readwrite");
     for (const row of rows) {
       writing.objectStore("messages").put({ ...row, unionId: `${cgid}@${row.index}` });

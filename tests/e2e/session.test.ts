@@ -413,9 +413,11 @@ test("lost, late and duplicated replies only affect their own request", async ()
   await logIn(mia());
   const ask = (id: number) =>
     page.evaluate(async (member) => {
-      const request = { method: "usergetlist", params: [[member]] };
       try {
-        const found = await testPage.socket.sendAndListen(request);
+        const found = await testPage.socket.sendAndListen({
+          method: "userGetList",
+          params: [[member]],
+        });
         return Array.isArray(found) ? found.map(({ account }) => account) : found;
       } catch (error) {
         return String(error);

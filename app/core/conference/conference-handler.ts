@@ -13,7 +13,7 @@ import { OpenedJitsiWindowContext } from "./open-jitsi-window";
 type Data = Readonly<Record<string, unknown>>;
 
 const onNews =
-  (handle: (data: Data) => void): SocketHandler =>
+  (handle: (data: Data) => void): SocketHandler<void> =>
   ({ isSuccess, data }) => {
     if (isSuccess && isRecord(data)) handle(data);
   };

@@ -1,6 +1,7 @@
 /** Requests to the chat server about meetings. Callers handle windows and notifications. */
 import { failWhenOffline } from "@/core/im/chat-messages-store/request-failures";
 import { socket } from "@/core/server/app-socket";
+import type { MethodAnswer, MethodParams, ServerMethod } from "@/core/server/server-methods";
 import type { SocketMessage } from "@/core/server/socket-message";
 import { isRecord } from "@/utils/is-record";
 import { type Conference, ConferenceSchema, ConferenceType, readConference } from "./conference";
@@ -27,14 +28,56 @@ export interface NewConferenceOptions extends ConferenceOptions {
   readonly isPrivate?: boolean;
 }
 
-const send = (method: string, ...params: readonly unknown[]): Promise<SocketMessage> =>
-  socket.send({ method, params });
+/** Parameters of a new or changed meeting. */
+type Description = [
+  cgid: string,
+  invitee: readonly number[],
+  type: ConferenceType,
+  subject: string,
+  password: string,
+  startTime: string,
+  endTime: string,
+  reminderTime: number,
+  note: string,
+];
 
-const ask = (method: string, ...params: readonly unknown[]): Promise<unknown> =>
-  failWhenOffline(socket.sendAndListen({ method, params }));
+declare module "@/core/server/server-methods" {
+  interface ServerMethods {
+    conferenceCreateDetached: (
+      ...params: [...Description, isPrivate: boolean, isInner: boolean]
+    ) => unknown;
+    conferenceEdit: (...params: [number: string, ...Description, isInner: boolean]) => unknown;
+    conferenceJoin: (number: string) => unknown;
+    conferenceGetByNumber: (number: string) => unknown;
+    conferenceGetLastOpenByChat: (cgid: string) => unknown;
+    conferenceGetByCondition: (
+      list: string,
+      options: { isCreateByMe: boolean },
+      page: { pageID: number; recPerPage: number },
+    ) => unknown;
+    conferenceInvite: (number: string, members: readonly number[]) => void;
+    conferenceReject: (number: string) => unknown;
+    conferenceLeave: (number: string) => unknown;
+    conferenceClose: (number: string) => void;
+    conferenceHide: (number: string) => unknown;
+    conferenceCancelScheduled: (number: string) => unknown;
+    conferenceGrantModerator: (number: string, member: number) => void;
+    /** Only sent by the server. */
+    chatConferenceStatusChange: () => void;
+  }
+}
 
-/** Parameters of a new or changed meeting, in the server's order. */
-const describe = (options: ConferenceOptions): readonly unknown[] => [
+const send = <Method extends ServerMethod>(
+  method: Method,
+  ...params: MethodParams<Method>
+): Promise<SocketMessage> => socket.send({ method, params });
+
+const ask = <Method extends ServerMethod>(
+  method: Method,
+  ...params: MethodParams<Method>
+): Promise<MethodAnswer<Method>> => failWhenOffline(socket.sendAndListen({ method, params }));
+
+const describe = (options: ConferenceOptions): Description => [
   options.cgid ?? "",
   options.invitee ?? [],
   options.type ?? ConferenceType.default,
@@ -48,8 +91,9 @@ const describe = (options: ConferenceOptions): readonly unknown[] => [
 
 export async function requestNewConference(options: NewConferenceOptions): Promise<Conference> {
   const { isPrivate = false, isInner = true } = options;
-  const params = [...describe(options), isPrivate, isInner];
-  return ConferenceSchema.parse(await ask("conferencecreatedetached", ...params));
+  return ConferenceSchema.parse(
+    await ask("conferenceCreateDetached", ...describe(options), isPrivate, isInner),
+  );
 }
 
 export const editConference = (
@@ -59,17 +103,17 @@ export const editConference = (
 
 /** Adds the user to the participants. */
 export const requestJoin = async (number: string): Promise<Conference> =>
-  ConferenceSchema.parse(await ask("conferencejoin", number));
+  ConferenceSchema.parse(await ask("conferenceJoin", number));
 
 /** Returns null if there is no meeting with this number. */
 export async function conferenceGetByNumber(number: string): Promise<Conference | null> {
-  const answer = await ask("conferencegetbynumber", number);
+  const answer = await ask("conferenceGetByNumber", number);
   return answer ? ConferenceSchema.parse(answer) : null;
 }
 
 /** Returns null if the chat has no open meeting. */
 export async function getLastOpenConferenceByChat(cgid: string): Promise<Conference | null> {
-  const answer = await ask("conferencegetlastopenbychat", cgid);
+  const answer = await ask("conferenceGetLastOpenByChat", cgid);
   return answer ? (readConference(answer) ?? null) : null;
 }
 
@@ -98,16 +142,16 @@ export async function inviteConference(
 export async function ignoreConference(number: string): Promise<SocketMessage> {
   conferenceStore.removeInvitedConference(number);
   assertConferenceAllowed();
-  return send("conferencereject", number);
+  return send("conferenceReject", number);
 }
 
 export const leaveConference = (number: string): Promise<SocketMessage> =>
-  send("conferenceleave", number);
+  send("conferenceLeave", number);
 
 /** Ends the meeting for all participants. The user's own window closes by itself. */
 export function closeConference(number: string): Promise<SocketMessage> {
   activeCloseConference.number = number;
-  return send("conferenceclose", number);
+  return send("conferenceClose", number);
 }
 
 /** Removes a finished meeting from the user's list. */
@@ -117,4 +161,4 @@ export const cancelScheduledConference = (number: string): Promise<SocketMessage
   send("conferenceCancelScheduled", number);
 
 export const grantModerator = (number: string, memberId: number): Promise<SocketMessage> =>
-  send("conferencegrantmoderator", number, memberId);
+  send("conferenceGrantModerator", number, memberId);

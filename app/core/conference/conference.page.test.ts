@@ -8,6 +8,7 @@ import { lang } from "@/core/lang";
 import { emitUserLoginEvent } from "@/core/profile";
 import type { User } from "@/core/profile/user";
 import { socket } from "@/core/server/app-socket";
+import type { ServerMethod } from "@/core/server/server-methods";
 import { SocketMessage } from "@/core/server/socket-message";
 import { zhCN } from "@/lang/zh-cn";
 import platform from "@/platform";
@@ -93,7 +94,7 @@ afterEach(async () => {
   await leave();
 });
 
-const push = (method: string, data: unknown): void => {
+const push = (method: ServerMethod, data: unknown): void => {
   const message = SocketMessage.receive({ method, data });
   const handler = conferenceHandler[method];
   if (message && typeof handler === "function") handler(message, socket);
@@ -125,7 +126,7 @@ test("a call rings until it is ignored, answered or over; calls for other people
   push("conferenceInvite", CALL);
   expect(isRinging()).toBe(true);
   await ignoreConference(NUMBER);
-  expect([isRinging(), sent]).toEqual([false, [`conferencereject ${NUMBER}`]]);
+  expect([isRinging(), sent]).toEqual([false, [`conferenceReject ${NUMBER}`]]);
   push("conferenceInvite", CALL);
   push("conferenceClose", CALL);
   expect(isRinging()).toBe(false);
@@ -168,7 +169,7 @@ test("the user's previous status returns when a meeting ends, and is then forgot
   await vi.waitFor(() => expect(user.statusName).toBe("meeting"));
   closeReported(null, "jitsimeet");
   await vi.waitFor(() => expect(user.statusBeforeJoinconference).toBeUndefined());
-  expect([user.statusName, sent.includes(`conferenceleave ${NUMBER}`)]).toEqual(["busy", true]);
+  expect([user.statusName, sent.includes(`conferenceLeave ${NUMBER}`)]).toEqual(["busy", true]);
   sent = [];
   comeBack();
   expect(sent).toEqual([]);
@@ -179,11 +180,11 @@ test("if the window is closed while offline, the meeting is left after the recon
   await vi.waitFor(() => expect(user.statusName).toBe("meeting"));
   user.markDisconnect();
   closeReported(null, "jitsimeet");
-  expect(sent).not.toContain(`conferenceleave ${NUMBER}`);
+  expect(sent).not.toContain(`conferenceLeave ${NUMBER}`);
   user.status = "meeting";
   emitUserLoginEvent("login", user, null, true);
   await vi.waitFor(() => expect(user.statusName).toBe("busy"));
-  expect(sent).toContain(`conferenceleave ${NUMBER}`);
+  expect(sent).toContain(`conferenceLeave ${NUMBER}`);
 });
 
 test("if somebody else ends the meeting, its window closes and no request to leave is sent", async () => {
@@ -194,14 +195,14 @@ test("if somebody else ends the meeting, its window closes and no request to lea
   expect(closeWindow).toHaveBeenCalledWith("jitsimeet", true);
   closeReported(null, "jitsimeet");
   await vi.waitFor(() => expect(user.statusName).toBe("busy"));
-  expect(sent).not.toContain(`conferenceleave ${NUMBER}`);
+  expect(sent).not.toContain(`conferenceLeave ${NUMBER}`);
 });
 
 test("two clicks start only one meeting, and a third one shows it", async () => {
   const options = { cgid: "1&2", invitee: [2] };
   await Promise.all([createJitsiConference(options), createJitsiConference(options)]);
   expect(await createJitsiConference(options)).toBe(false);
-  expect(sent.filter((request) => request.startsWith("conferencecreate"))).toHaveLength(1);
+  expect(sent.filter((request) => request.startsWith("conferenceCreate"))).toHaveLength(1);
   await isTold(lang.string("conference.error.alreadyExist"));
 });
 
@@ -221,20 +222,20 @@ test("if the window can't be opened, the meeting is left again", async () => {
   vi.spyOn(window, "open").mockReturnValue(null);
   await joinConference(NUMBER);
   await isTold(lang.string("conference.message.joinFail"));
-  expect([user.statusName, sent.at(-2)]).toEqual(["busy", `conferenceleave ${NUMBER}`]);
+  expect([user.statusName, sent.at(-2)]).toEqual(["busy", `conferenceLeave ${NUMBER}`]);
 });
 
 test("if the answer to a join is lost with the connection, the meeting is left after the reconnect", async () => {
   vi.mocked(socket.sendAndListen).mockImplementation(async (value) => {
     const { method } = SocketMessage.create(value);
-    if (method !== "conferencejoin") return record;
+    if (method !== "conferenceJoin") return record;
     user.markDisconnect();
     throw new Error("offline");
   });
   await joinConference(NUMBER);
   await isTold(lang.string("conference.message.joinFail"));
   comeBack();
-  await vi.waitFor(() => expect(sent).toContain(`conferenceleave ${NUMBER}`));
+  await vi.waitFor(() => expect(sent).toContain(`conferenceLeave ${NUMBER}`));
 });
 
 test("nobody can join without a conference server", async () => {

@@ -37,6 +37,13 @@ export type TransferSignal =
   | RTCSessionDescriptionInit
   | CandidateSignal;
 
+declare module "@/core/server/server-methods" {
+  interface ServerMethods {
+    /** Requires an object with named parameters instead of a list. */
+    dataTransfer: (fields: { params: object }) => void;
+  }
+}
+
 /** Resolves when the signal was sent. Rejects without a connection to the server. */
 export async function sendTransferSignal(
   cgid: string,
@@ -44,8 +51,7 @@ export async function sendTransferSignal(
   signal: TransferSignal,
 ): Promise<void> {
   const params = { cgid, user, data: JSON.stringify(signal), userID: getCurrentUserID() };
-  // This method requires an object with named parameters instead of a list.
-  await socket.send({ method: "datatransfer", requestData: { params } });
+  await socket.send({ method: "dataTransfer", requestData: { params } });
 }
 
 type NoticeKind = keyof typeof FILE_BROAD_MESSAGE_TYPES;

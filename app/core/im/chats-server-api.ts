@@ -3,6 +3,7 @@ import { events } from "@/core/events";
 import { getCurrentUser } from "@/core/profile";
 import { socket } from "@/core/server/app-socket";
 import { VersionSupport } from "@/core/server/feature-versions";
+import type { MethodAnswer, MethodParams, ServerMethod } from "@/core/server/server-methods";
 import type { SocketMessage } from "@/core/server/socket-message";
 import { isRecord } from "@/utils/is-record";
 import { Chat } from "./chat";
@@ -14,7 +15,10 @@ export { EVENT_CHAT_ACTION, EVENT_RECEIVE_MESSAGE, EVENT_SEND_MESSAGE } from "./
  * Sends a request about the chat in its parameters. Some replies don't contain the request id. They
  * are recognised by the chat's gid, because other members may change other chats at the same time.
  */
-export function askAboutChat(method: string, ...params: readonly unknown[]): Promise<unknown> {
+export function askAboutChat<Method extends ServerMethod>(
+  method: Method,
+  ...params: MethodParams<Method>
+): Promise<MethodAnswer<Method>> {
   const named = params.filter((value) => typeof value === "string");
   const isAnswer = ({ data }: SocketMessage): boolean => {
     const gid = isRecord(data) ? (data.cgid ?? data.gid) : undefined;
@@ -24,7 +28,7 @@ export function askAboutChat(method: string, ...params: readonly unknown[]): Pro
 }
 
 /** The handler of the reply stores the chat and returns it. */
-async function askForChat(...params: readonly unknown[]): Promise<Chat> {
+async function askForChat(...params: MethodParams<"chatCreate">): Promise<Chat> {
   const chat = await askAboutChat("chatCreate", ...params);
   if (chat instanceof Chat) return chat;
   throw new Error("The server has not returned a chat.");
@@ -56,8 +60,10 @@ export async function syncLastReadMessageForChat(
   const isKnown = getCurrentUser()?.isVersionSupport(VersionSupport.chatSetLastReadMessage);
   if (!isKnown || chat.isLocal) return false;
   // Notifications in the bot chat have fractional indexes.
-  const params = [chat.gid, Math.floor(index)];
-  await socket.sendAndListen({ method: "chatSetLastReadMessageByIndex", params });
+  await socket.sendAndListen({
+    method: "chatSetLastReadMessageByIndex",
+    params: [chat.gid, Math.floor(index)],
+  });
   return true;
 }
 

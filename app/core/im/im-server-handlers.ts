@@ -37,7 +37,7 @@ function toRecords(data: unknown, isOne: (data: RawValues) => boolean): RawValue
 
 /** Creates a handler that ignores errors and invalid data. */
 const onSuccess =
-  (handle: (data: RawValues) => unknown): SocketHandler =>
+  <Answer>(handle: (data: RawValues) => Answer | undefined): SocketHandler<Answer> =>
   ({ isSuccess, data }) =>
     isSuccess && isRecord(data) ? handle(data) : undefined;
 
@@ -55,7 +55,7 @@ interface ChangeOptions {
 const onChange = (
   change: (chat: Chat, data: RawValues) => unknown,
   { event, affectsUnread = false }: ChangeOptions = {},
-): SocketHandler =>
+): SocketHandler<Chat> =>
   onSuccess((data) => {
     if (event) events.emit(event);
     const chat = findChat(data.gid);
@@ -158,7 +158,7 @@ const onNewOwner = onSuccess((data) => {
 /** Recalled messages have an empty content. */
 const isMessage = ({ cgid, content }: RawValues): boolean => Boolean(cgid) && content !== undefined;
 
-const onMessages: SocketHandler = ({ isSuccess, data }) => {
+const onMessages: SocketHandler<true> = ({ isSuccess, data }) => {
   const records = isSuccess ? toRecords(data, isMessage) : [];
   if (records.length === 0) return undefined;
   chatMessagesStore.store(records, { isNews: true });
@@ -173,7 +173,7 @@ const onCategories = onSuccess(({ gids, category }) => {
 });
 
 /** Updates the pinned messages of a chat, and notifies the views of these messages. */
-const onPins = (changed: "pinned" | "unpinned"): SocketHandler =>
+const onPins = (changed: "pinned" | "unpinned"): SocketHandler<void> =>
   onSuccess((data) => {
     const chat = findChat(data.cgid);
     if (!chat) return;
@@ -192,7 +192,7 @@ const onAdmins = onSuccess((data) => {
   chatsStore.store(chat);
 });
 
-const onChatList: SocketHandler = ({ isSuccess, data }) => {
+const onChatList: SocketHandler<boolean> = ({ isSuccess, data }) => {
   if (!isSuccess) return false;
   const list = toRecords(data, ({ gid }) => Boolean(gid));
   const takeMessages = (slice: readonly RawValues[]): void =>
@@ -205,7 +205,7 @@ const onChatList: SocketHandler = ({ isSuccess, data }) => {
   return true;
 };
 
-const onNotifications: SocketHandler = ({ isSuccess, data }) => {
+const onNotifications: SocketHandler<true> = ({ isSuccess, data }) => {
   if (!isSuccess || !config.system["notification.enable"]) return undefined;
   const user = getCurrentUser();
   const hasBot = user?.isVersionSupport(VersionSupport.tavobot);
@@ -221,7 +221,10 @@ const onNotifications: SocketHandler = ({ isSuccess, data }) => {
 
 /** Shows the server's reason if it has refused the request. */
 const withRefusal =
-  (show: (text: string) => unknown, handler: SocketHandler): SocketHandler =>
+  <Answer>(
+    show: (text: string) => unknown,
+    handler: SocketHandler<Answer>,
+  ): SocketHandler<Answer> =>
   (message, socket) => {
     if (!message.isSuccess && message.message) show(message.message);
     return handler(message, socket);

@@ -7,6 +7,7 @@ import type { Stop } from "@/core/events";
 import { getCurrentUser, isUserOnline } from "@/core/profile";
 import { socket } from "@/core/server/app-socket";
 import { VersionSupport } from "@/core/server/feature-versions";
+import type { MethodParams } from "@/core/server/server-methods";
 import { EventChannel } from "@/utils/event-channel";
 import { registerExtensionAPI } from "@/utils/extension-runtime";
 import { isRecord } from "@/utils/is-record";
@@ -27,6 +28,21 @@ interface Fetch {
   readonly answered: Promise<void>;
   /** Rejects the request for all callers, because the account has changed. */
   abandon(): void;
+}
+
+declare module "@/core/server/server-methods" {
+  interface ServerMethods {
+    sysGetDepts: () => unknown;
+    userGetListByDept: (
+      dept: number | string,
+      page: MemberPager,
+      search: "",
+      excludes: readonly number[],
+      onlySelf?: boolean,
+    ) => unknown;
+    /** Only sent by the server. */
+    syncDepts: () => void;
+  }
 }
 
 const DEPTS = "depts";
@@ -167,7 +183,7 @@ export class DeptsStore {
     const abandoned = new Promise<never>((_, reject) => {
       abandon = () => reject(new Error("Another account has logged in."));
     });
-    const reply = socket.sendAndListen({ method: "sysgetdepts" });
+    const reply = socket.sendAndListen("sysGetDepts");
     const fetch: Fetch = {
       abandon,
       answered: Promise.race([reply, abandoned]).then((data) => {
@@ -233,9 +249,9 @@ export async function fetchMembersListOfDept(
   excludes: readonly number[] = [],
   onlySelf = false,
 ): Promise<DeptMembersPage> {
-  const params: unknown[] = [deptID, { pageID, recPerPage }, "", excludes];
+  const params: MethodParams<"userGetListByDept"> = [deptID, { pageID, recPerPage }, "", excludes];
   const user = getCurrentUser();
   if (user?.isVersionSupport(VersionSupport.userGetListByDeptOnlySelf)) params.push(onlySelf);
-  const { data, pager } = await socket.sendAndListen({ method: "usergetlistbydept", params }, true);
+  const { data, pager } = await socket.sendAndListen({ method: "userGetListByDept", params }, true);
   return { data: Array.isArray(data) ? data : [], pager };
 }

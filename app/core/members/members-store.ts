@@ -74,6 +74,19 @@ export interface MemberPage {
   readonly pager: unknown;
 }
 
+declare module "@/core/server/server-methods" {
+  interface ServerMethods {
+    userGetList: (ids: readonly number[], zero?: 0) => Member[];
+    userSearch: (
+      keys: string,
+      options: MemberSearchOptions,
+      flag: true,
+    ) => { data: unknown; pager: unknown };
+    /** Only sent by the server. */
+    userGetDeleted: () => void;
+  }
+}
+
 const isFound = <T>(value: T | null | undefined): value is T => Boolean(value);
 
 function cutIntoPieces<T>(list: readonly T[], size: number): (readonly T[])[] {
@@ -84,9 +97,11 @@ function cutIntoPieces<T>(list: readonly T[], size: number): (readonly T[])[] {
 
 async function requestMembers(ids: readonly number[]): Promise<readonly Member[]> {
   const isShort = getCurrentUser()?.isVersionSupport(VersionSupport.userGetListWithoutBasicParam);
-  const params = isShort ? [ids] : [ids, 0];
   // The handler of the reply stores the members and returns them.
-  const members = await socket.sendAndListen({ method: "usergetlist", params });
+  const members = await socket.sendAndListen({
+    method: "userGetList",
+    params: isShort ? [ids] : [ids, 0],
+  });
   return Array.isArray(members) ? members : [];
 }
 
@@ -265,8 +280,10 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
     keys: string,
     options: MemberSearchOptions = {},
   ): Promise<Member[] | MemberPage> {
-    const params = [keys, options, true];
-    const reply = await socket.sendAndListen({ method: "usersearch", params });
+    const reply = await socket.sendAndListen({
+      method: "userSearch",
+      params: [keys, options, true],
+    });
     const { data, pager } = isRecord(reply) ? reply : {};
     const ids: readonly number[] = Array.isArray(data) ? data : [];
     const cached = this.getItemsFromCache(ids).filter(isFound);

@@ -5,6 +5,7 @@ import { WebSocket as NodeWebSocket, WebSocketServer } from "ws";
 import "@/platform/testing/bridge";
 import { User } from "@/core/profile/user";
 import { AppSocket } from "./app-socket";
+import { SocketMessage } from "./socket-message";
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -38,16 +39,14 @@ beforeEach(() => {
       handled.push(method);
       return answer;
     };
-  socket.setHandlers({
-    userLogin: note(true),
-    sysSessionID: note(undefined),
-    broken: (message) => {
-      note(0)(message);
-      throw new Error("out of order");
-    },
-    other: "news",
-    news: note("read"),
+  socket.setHandler("userLogin", note(true));
+  socket.setHandler("sysSessionID", note(undefined));
+  socket.setHandler("broken", (message) => {
+    note(0)(message);
+    throw new Error("out of order");
   });
+  socket.setHandler("other", "news");
+  socket.setHandler("news", note("read"));
 });
 afterEach(() => {
   socket.close(1000, "close");
@@ -72,8 +71,10 @@ async function logIn() {
   return other;
 }
 
+const ask = (method: string) => socket.sendAndListen(SocketMessage.create(method));
+
 test("while offline, requests fail with a code that has a text in every language", async () => {
-  await expect(socket.sendAndListen("news")).rejects.toMatchObject({
+  await expect(ask("news")).rejects.toMatchObject({
     code: "SOCKET_CLOSE_ABNORMAL",
   });
 });
@@ -95,9 +96,9 @@ test("a request rejects if the handler of its reply fails", async () => {
     const { method, rid } = JSON.parse(frame.toString());
     if (method !== "usersyncsettings") send({ method, rid, data: 1 });
   });
-  await expect(socket.sendAndListen("broken")).rejects.toThrow("out of order");
-  expect(await socket.sendAndListen("other")).toBe("read");
-  expect(await socket.sendAndListen("unheard of")).toBe(1);
+  await expect(ask("broken")).rejects.toThrow("out of order");
+  expect(await ask("other")).toBe("read");
+  expect(await ask("unheard of")).toBe(1);
 });
 
 test("a new login cancels the waiting one, and doesn't get its reply", async () => {
@@ -128,4 +129,20 @@ test.each([
   expect(send.mock.calls.flat()).toEqual(sent);
   expect([socket.isConnected, user.isOnline]).toEqual([staysOpen, staysOpen]);
   expect(user.isVerified).toBe(true);
+});
+
+test("the type check rejects unknown methods and wrong parameters", async () => {
+  vi.spyOn(socket, "send").mockResolvedValue({} as never);
+  // @ts-expect-error
+  await socket.send({ method: "userSyncSetting", params: ["mia", "digest"] });
+  // @ts-expect-error
+  await socket.send({ method: "userSyncSettings", params: ["mia", 7] });
+  // @ts-expect-error
+  await socket.send({ method: "userSyncSettings", params: ["mia"] });
+  // @ts-expect-error
+  await socket.send("userSyncSettings");
+  // @ts-expect-error
+  socket.setHandlers({ userSyncSetting: () => {} });
+  // @ts-expect-error requests are answered with a member
+  socket.setHandlers({ userUpdate: () => "mia" });
 });

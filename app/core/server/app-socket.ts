@@ -16,21 +16,27 @@ import { PERF_MARK } from "@/utils/perf";
 import { isPromise } from "@/utils/promise";
 import { type AnswerTest, createTimeoutError, type Wait, waitForReply } from "./reply-wait";
 import { decodeSocketMessage, encodeSocketMessage } from "./server-api-optimization";
+import type { MethodAnswer, ServerMethod, ServerMethods, ServerRequest } from "./server-methods";
 import { SocketLog } from "./socket-log";
-import { type MessageFields, SocketMessage } from "./socket-message";
+import { SocketMessage } from "./socket-message";
 
 export type { AnswerTest } from "./reply-wait";
 
 /** Handles a message. `sendAndListen` resolves with the return value. */
-export type SocketHandler = (message: SocketMessage, socket: AppSocket) => unknown;
+export type SocketHandler<Answer = unknown> = (
+  message: SocketMessage,
+  socket: AppSocket,
+) => Answer | undefined;
 
 /**
  * Handlers by method, or by "module/method" for other modules of the server. A text is the name of
  * another method, whose handler is used.
  */
-export type SocketHandlers = Readonly<Record<string, SocketHandler | string>>;
-
-export type MessageInput = SocketMessage | string | MessageFields;
+export type SocketHandlers = {
+  readonly [Method in ServerMethod]?:
+    | SocketHandler<ReturnType<ServerMethods[Method]>>
+    | ServerMethod;
+} & { readonly [other: `${string}/${string}`]: SocketHandler };
 
 export interface LoginOptions extends Partial<SocketOptions> {
   /** Silence in milliseconds after which a ping is sent. False disables pings. */
@@ -85,6 +91,7 @@ export class AppSocket extends Socket {
     return this.attempt !== undefined;
   }
 
+  /** Accepts any method, for example one that only a package knows. */
   setHandler(name: string, handler: SocketHandler | string): void {
     const method = name.toLowerCase();
     if (this.handlers.has(method)) {
@@ -109,8 +116,15 @@ export class AppSocket extends Socket {
     return this.handlers.get(name.toLowerCase());
   }
 
-  /** Sends a request without waiting for the reply. */
-  override async send(value: MessageInput): Promise<SocketMessage> {
+  /**
+   * Sends a request without waiting for the reply. A `SocketMessage` can have any method, for
+   * example one of another module of the server, or one that only a package knows.
+   */
+  override async send(message: SocketMessage): Promise<SocketMessage>;
+  override async send<Method extends ServerMethod>(
+    request: ServerRequest<Method>,
+  ): Promise<SocketMessage>;
+  override async send(value: SocketMessage | ServerRequest): Promise<SocketMessage> {
     const message = SocketMessage.create(value);
     const { user } = this;
     if (user?.id) message.userID = user.id;
@@ -122,23 +136,25 @@ export class AppSocket extends Socket {
   }
 
   /**
-   * Sends a request and resolves with the result of the reply's handler, or with the whole reply.
+   * Sends a request like `send`, and resolves with the result of the reply's handler, or with the
+   * whole reply.
    *
    * @param isAnswer recognises a reply that has no request id, among other messages of the same
    * method
    */
-  async sendAndListen(
-    value: MessageInput,
+  async sendAndListen(message: SocketMessage): Promise<unknown>;
+  async sendAndListen<Method extends ServerMethod>(
+    request: ServerRequest<Method>,
     wantWholeMessage: true,
     isAnswer?: AnswerTest,
   ): Promise<SocketMessage>;
-  async sendAndListen(
-    value: MessageInput,
-    wantWholeMessage?: boolean,
+  async sendAndListen<Method extends ServerMethod>(
+    request: ServerRequest<Method>,
+    wantWholeMessage?: false,
     isAnswer?: AnswerTest,
-  ): Promise<unknown>;
+  ): Promise<MethodAnswer<Method>>;
   async sendAndListen(
-    value: MessageInput,
+    value: SocketMessage | ServerRequest,
     wantWholeMessage = false,
     isAnswer?: AnswerTest,
   ): Promise<unknown> {
@@ -394,8 +410,8 @@ export class AppSocket extends Socket {
   private async sendSettings(user: User, onlyChanges: boolean): Promise<void> {
     const upload = user.config.prepareUpload(onlyChanges);
     if (!upload) return;
-    const params = [user.account, upload.settings];
-    await this.sendAndListen({ method: "usersyncsettings", params });
+    const { account } = user;
+    await this.sendAndListen({ method: "userSyncSettings", params: [account, upload.settings] });
     upload.confirm();
   }
 
@@ -403,8 +419,11 @@ export class AppSocket extends Socket {
   async syncUserSettings(): Promise<unknown> {
     const { user } = this;
     if (!user) return undefined;
-    const params = [user.account, user.config.hash];
-    const reply = await this.sendAndListen({ method: "usersyncsettings", params });
+    const { account, config: settings } = user;
+    const reply = await this.sendAndListen({
+      method: "userSyncSettings",
+      params: [account, settings.hash],
+    });
     if (this.user !== user) return reply;
     this.hasSyncedSettings = true;
     await this.sendSettings(user, true);
@@ -444,7 +463,7 @@ export class AppSocket extends Socket {
 
   /** Subscribes to changes of these members. */
   subscribeUser(type: string, ids: readonly number[]): Promise<SocketMessage> {
-    return this.send({ method: "usersubscribe", requestData: { type, objects: ids } });
+    return this.send({ method: "userSubscribe", requestData: { type, objects: ids } });
   }
 }
 

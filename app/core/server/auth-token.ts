@@ -15,7 +15,7 @@ const RENEWAL_CHECK = 12 * 60 * 60 * 1000;
  */
 export async function getAuthToken(a = "", b = ""): Promise<unknown> {
   try {
-    const reply = await socket.sendAndListen({ method: "usergetauthtoken", params: [a, b] }, true);
+    const reply = await socket.sendAndListen({ method: "userGetAuthToken", params: [a, b] }, true);
     return reply.data;
   } catch (error) {
     console.warn("The server has not returned a login token.", briefForLog(error));
@@ -31,8 +31,10 @@ export async function renewAuthToken(
   deviceID: string = getDeviceID(),
 ): Promise<unknown> {
   try {
-    const params = [device, deviceID];
-    const reply = await socket.sendAndListen({ method: "userrenewauthtoken", params }, true);
+    const reply = await socket.sendAndListen(
+      { method: "userRenewAuthToken", params: [device, deviceID] },
+      true,
+    );
     return reply.data;
   } catch (error) {
     console.warn("The login token could not be renewed.", briefForLog(error));

@@ -22,6 +22,12 @@ export interface Todo {
   readonly type?: string;
 }
 
+declare module "@/core/server/server-methods" {
+  interface ServerMethods {
+    todoUpsert: (todo: Todo) => unknown;
+  }
+}
+
 const LONGEST_NAME = 145;
 
 /** Uses the selected text if it is part of the message, otherwise the first line. */
@@ -58,5 +64,5 @@ function describe(source: string): string {
 export const createTodo = (todo: Todo): Promise<unknown> => {
   const { type = "custom", desc } = todo;
   const saved = { ...todo, type, ...(desc && { desc: describe(desc) }) };
-  return socket.sendAndListen({ method: "todoupsert", params: [saved] });
+  return socket.sendAndListen({ method: "todoUpsert", params: [saved] });
 };

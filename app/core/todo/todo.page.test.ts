@@ -51,7 +51,7 @@ test("the server receives the description as sanitized HTML and as source", asyn
   const [{ method, params }] = ask.mock.lastCall as unknown as [
     { method: string; params: [Record<string, string>] },
   ];
-  expect([method, params[0].type]).toEqual(["todoupsert", "custom"]);
+  expect([method, params[0].type]).toEqual(["todoUpsert", "custom"]);
   const saved = new DOMParser().parseFromString(params[0].desc ?? "", "text/html");
   expect(saved.querySelector("strong")?.textContent).toBe("a");
   expect(saved.querySelector("[onerror]")).toBeNull();

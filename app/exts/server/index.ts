@@ -37,6 +37,12 @@ declare module "@/core/events" {
   }
 }
 
+declare module "@/core/server/server-methods" {
+  interface ServerMethods {
+    extensionGetList: () => void;
+  }
+}
+
 /** By the server's name. The package can have another. */
 const offers = new Map<string, Offer>();
 /** The account that the offers belong to. */
@@ -173,7 +179,7 @@ function offer(entry: ServerEntry, user: User): void {
   if (isFree && !next.current) triggerExtensionChange(listed, "add");
 }
 
-const takeList: SocketHandler = ({ data, isSuccess }) => {
+const takeList: SocketHandler<void> = ({ data, isSuccess }) => {
   const user = getCurrentUser();
   if (!user || user.identify !== owner) return;
   if (!isSuccess) {

@@ -2,6 +2,7 @@
 import { failWhenOffline } from "@/core/im/chat-messages-store/request-failures";
 import { isUserVerified } from "@/core/profile";
 import { type SocketHandler, socket } from "@/core/server/app-socket";
+import { SocketMessage } from "@/core/server/socket-message";
 import type { CheckedExtension } from "@/exts/exts-runtime";
 import { CodedError, Codes } from "@/utils/coded-error";
 
@@ -23,9 +24,8 @@ const whenAborted = (signal: AbortSignal): Promise<never> =>
 async function visit(entryID: unknown, referer: string, signal: AbortSignal): Promise<unknown> {
   signal.throwIfAborted();
   const requestData = { params: { entryID, referer } };
-  const answer = failWhenOffline(
-    socket.sendAndListen({ module: "entry", method: "visit", requestData }),
-  );
+  const request = SocketMessage.create({ module: "entry", method: "visit", requestData });
+  const answer = failWhenOffline(socket.sendAndListen(request));
   return Promise.race([answer, whenAborted(signal)]);
 }
 

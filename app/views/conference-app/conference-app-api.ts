@@ -43,8 +43,10 @@ export async function getConferenceByCondition({
   pageID,
   recPerPage,
 }: ConferenceAppGridState): Promise<ConferencePage> {
-  const params = [type, { isCreateByMe: createByMe }, { pageID, recPerPage }];
   return readConferencePage(
-    await socket.sendAndListen({ method: "conferenceGetByCondition", params }),
+    await socket.sendAndListen({
+      method: "conferenceGetByCondition",
+      params: [type, { isCreateByMe: createByMe }, { pageID, recPerPage }],
+    }),
   );
 }

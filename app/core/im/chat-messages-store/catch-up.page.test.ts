@@ -54,7 +54,7 @@ test("before a message is sent again, the client checks whether the server alrea
   answer = (method) =>
     method === "messageSyncMissed" ? [said(6, { ...message.plainServer() })] : [];
   await sendChatMessage(message);
-  expect(count("messagesend")).toBe(1);
+  expect(count("messageSend")).toBe(1);
   expect(getChat("g")).toMatchObject({ lastMessageIndex: 6, localMessagesList: [] });
 });
 

@@ -3,6 +3,7 @@ import type { RawValues } from "@/core/db/entity";
 import { getCurrentUser } from "@/core/profile";
 import { socket } from "@/core/server/app-socket";
 import { VersionSupport } from "@/core/server/feature-versions";
+import type { MethodParams, ServerMethod } from "@/core/server/server-methods";
 import { delay } from "@/utils/delay";
 import { IdleTaskList } from "@/utils/idle-task-list";
 import { isRecord } from "@/utils/is-record";
@@ -120,7 +121,10 @@ export class CatchUp {
     return this.ask("messageSyncSinceOffline", [false]);
   }
 
-  private async ask(method: string, params: readonly unknown[]): Promise<boolean> {
+  private async ask<Method extends ServerMethod>(
+    method: Method,
+    params: MethodParams<Method>,
+  ): Promise<boolean> {
     const { connection } = this;
     try {
       const records = await socket.sendAndListen({ method, params });

@@ -12,6 +12,7 @@ import { isChatOpened } from "@/core/im/opened-chat";
 import { getCurrentUser } from "@/core/profile";
 import { socket } from "@/core/server/app-socket";
 import { VersionSupport } from "@/core/server/feature-versions";
+import type { MethodParams } from "@/core/server/server-methods";
 import { DelayAction } from "@/utils/delay-action";
 import { isRecord } from "@/utils/is-record";
 import { type MessageInput, readRows } from "./records";
@@ -247,7 +248,7 @@ export abstract class MessageLookUp extends DataStore<ChatMessage, number, RawVa
     const method = isByIndex ? "messageGetListByIndexes" : "messageGetList";
     let records: readonly RawValues[];
     try {
-      const params = namesChat ? [cgid, keys] : [keys];
+      const params: MethodParams<typeof method> = namesChat ? [cgid, keys] : [keys];
       records = toRecords(await socket.sendAndListen({ method, params }));
     } catch (error) {
       if (failOnError) throw error;

@@ -4,6 +4,7 @@ import { NOTIFICATION_CHAT_GID } from "@/core/im/chat";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { chatsStore } from "@/core/im/chats-store";
 import { socket } from "@/core/server/app-socket";
+import type { MethodParams } from "@/core/server/server-methods";
 import type { ChatMessagesStore } from ".";
 import { listBotIndexes, listPlaces } from "./places";
 import { logFailure } from "./request-failures";
@@ -73,7 +74,7 @@ export async function fetchChatMessageInfoFromRemote(
   if (cgid === NOTIFICATION_CHAT_GID) return null;
   const chat = chatsStore.peekCacheItem(cgid);
   if (chat && (chat.isLocal || chat.isRobot)) return { lastMessage: 0, messageCount: 0 };
-  const params = [cgid];
+  const params: MethodParams<"chatGetMessageInfo"> = [cgid];
   try {
     const info = await socket.sendAndListen({ method: "chatGetMessageInfo", params });
     if (typeof info !== "object" || info === null) return null;
@@ -92,7 +93,7 @@ export async function syncMessagesFromRemote(
   fromID: number,
   { reverse = false, limit = 50, returnID = false, failOnError = false }: SyncMessagesOptions = {},
 ): Promise<readonly unknown[]> {
-  const params = [cgid, fromID, reverse, limit, returnID];
+  const params: MethodParams<"messageSync"> = [cgid, fromID, reverse, limit, returnID];
   try {
     const list = await socket.sendAndListen({ method: "messageSync", params });
     return Array.isArray(list) ? list : [];

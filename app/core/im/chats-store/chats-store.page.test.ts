@@ -13,6 +13,7 @@ import { membersStore } from "@/core/members/members-store";
 import { createUser, getCurrentUser, setCurrentUser } from "@/core/profile";
 import { startStores } from "@/core/runtime/services";
 import { socket } from "@/core/server/app-socket";
+import type { ServerMethod } from "@/core/server/server-methods";
 import { SocketMessage } from "@/core/server/socket-message";
 import { setDebugLogLevel } from "@/utils/debug";
 import { chatsStore } from ".";
@@ -33,7 +34,7 @@ async function enter(name = `me${account++}`, features = {}): Promise<void> {
 }
 
 /** Handles a message as if the server had sent it. */
-function push(method: string, data: unknown): unknown {
+function push(method: ServerMethod, data: unknown): unknown {
   const message = SocketMessage.receive({ method, data });
   const handler = imServerHandlers[method];
   if (!message || typeof handler !== "function") throw new Error(method);
@@ -165,7 +166,7 @@ test("a long chat list is processed in parts, but each chat is available immedia
 
 test("the number of unread messages is updated with each change of a chat", () => {
   push("chatGetList", [listed(), listed({ gid: "h", id: 8, lastMessageInfo: said(7) })]);
-  const steps: [string, unknown, number][] = [
+  const steps: [ServerMethod, unknown, number][] = [
     ["messageSend", [said(6), said(7)], 4],
     ["chatMute", { gid: "g", mute: true }, 2],
     ["messageSend", [said(8)], 2],
@@ -226,7 +227,7 @@ test("a change only moves its own chat in a long list of recent ones", async () 
   });
   const subscription = chatsStore.subscribeAny(update);
   onTestFinished(() => void chatsStore.unsubscribe(subscription));
-  const steps: [string, unknown][] = [
+  const steps: [ServerMethod, unknown][] = [
     ["messageSend", [said(400, { cgid: "g7" }), said(401, { cgid: "g9" })]],
     ["chatStar", { gid: "g31", star: true }],
     ["chatStar", { gid: "g30", star: false }],
@@ -289,7 +290,7 @@ test.each([
   expect(held()?.isDeleted).toBe(isGone);
 });
 
-test.each([
+test.each<[string, ServerMethod, object]>([
   ["gets a new owner", "chatChangeOwnership", { members: [2, 3] }],
   ["is large and gets a new owner", "chatChangeOwnership", { members: undefined }],
   ["is large and loses a member", "chatKick", { members: undefined }],
@@ -297,7 +298,7 @@ test.each([
   const [, method, data] = row;
   getCurrentUser()?.$set("admin", "super");
   answer = ({ method: name, params }) =>
-    name === "chatgetmembers" && push("chatGetMembers", { gid: params?.[0], members: [2, 3] });
+    name === "chatGetMembers" && push("chatGetMembers", { gid: params?.[0], members: [2, 3] });
   expect(push(method, listed({ gid: "foreign", ...data }))).toMatchObject({ gid: "foreign" });
   if (method === "chatKick") {
     await vi.waitFor(() =>
@@ -313,7 +314,7 @@ test("a large group is added to the super administrator's chats when they join o
   push("chatJoin", listed({ gid: "joined", members: undefined }));
   expect(chatsStore.peekCacheItem("joined")?.isDeleted).toBe(false);
   answer = ({ method }) =>
-    method === "chatgetmembers" && push("chatGetMembers", { gid: "g", members: [1, 2, 3] });
+    method === "chatGetMembers" && push("chatGetMembers", { gid: "g", members: [1, 2, 3] });
   push("chatInvite", listed({ members: undefined }));
   await vi.waitFor(() => expect(held()?.members.size).toBe(3));
 });
@@ -321,7 +322,7 @@ test("a large group is added to the super administrator's chats when they join o
 test("a new member of a large group is known, although the server doesn't send the list of members", async () => {
   push("chatGetList", [listed()]);
   answer = ({ method }) =>
-    method === "chatgetmembers" && push("chatGetMembers", { gid: "g", members: [1, 2, 3] });
+    method === "chatGetMembers" && push("chatGetMembers", { gid: "g", members: [1, 2, 3] });
   push("chatInvite", { gid: "g" });
   // Members are asked for when the page has nothing else to do.
   await vi.waitFor(() => expect(held()?.members.size).toBe(3), { timeout: 5000 });
@@ -465,7 +466,7 @@ test("a message that arrives after it was looked up can be found", async () => {
 test("a message that is sent again stays the same, and isn't sent if it has already arrived", async () => {
   push("chatGetList", [listed()]);
   answer = ({ method }) => {
-    if (method === "messagesend") throw new Error("timed out");
+    if (method === "messageSend") throw new Error("timed out");
   };
   getCurrentUser()?.config.setChatReplyTo("g", 1001);
   await sendTextMessage("hello", { gid: "g" });
@@ -480,7 +481,7 @@ test("a message that is sent again stays the same, and isn't sent if it has alre
   const repeated = sendChatMessage(message);
   push("messageSend", [said(6, { ...message.plainServer() })]);
   await repeated;
-  expect(asked.map(({ method }) => method)).not.toContain("messagesend");
+  expect(asked.map(({ method }) => method)).not.toContain("messageSend");
   expect(message.replyTo).toBe(1001);
   expect(held()?.localMessagesList).toEqual([]);
 });

@@ -20,6 +20,7 @@ import { getCurrentUser, getCurrentUserID, onUserLogout } from "@/core/profile";
 import type { Member } from "@/core/profile/member";
 import type { User } from "@/core/profile/user";
 import { socket } from "@/core/server/app-socket";
+import type { MethodParams, ServerMethod } from "@/core/server/server-methods";
 import { DelayAction } from "@/utils/delay-action";
 import { IdleTaskList } from "@/utils/idle-task-list";
 import { isRecord } from "@/utils/is-record";
@@ -55,9 +56,9 @@ export interface MuteOptions {
 
 const PAIR = /^(\d+)&(\d+)$/;
 
-async function ask<Answer>(
-  method: string,
-  params: readonly unknown[],
+async function ask<Method extends ServerMethod, Answer>(
+  method: Method,
+  params: MethodParams<Method>,
   read: (answer: unknown) => Answer,
 ): Promise<Answer> {
   try {
@@ -70,18 +71,18 @@ async function ask<Answer>(
 
 /** Returns the ids of the members, or an empty list if the request fails. */
 export const fetchChatMembersFromRemote = (gid: string): Promise<number[]> =>
-  ask("chatgetmembers", [gid], (answer) =>
+  ask("chatGetMembers", [gid], (answer) =>
     answer instanceof Chat || isRecord(answer) ? toIds(answer.members) : [],
   );
 
 /** Returns the server's record of a chat, or an empty one if there is none. */
 export const fetchChatFromRemote = (gid: string): Promise<RawValues> =>
-  ask("chatgetbygid", [gid], (answer) => (isRecord(answer) ? answer : {}));
+  ask("chatGetByGid", [gid], (answer) => (isRecord(answer) ? answer : {}));
 
 /** Returns all groups of the company. Only available to super administrators. */
 export async function fetchChatListFromRemote(): Promise<unknown> {
   if (!getCurrentUser()?.isSuperAdmin) return {};
-  return ask("chatsearch", ["", null, "", true], (answer) => answer ?? {});
+  return ask("chatSearch", ["", null, "", true], (answer) => answer ?? {});
 }
 
 export class ChatsStore extends ListedChats {
@@ -373,7 +374,7 @@ export class ChatsStore extends ListedChats {
 
   /** Fetches the groups that everybody can join. They aren't stored. */
   async fetchPublicChats(): Promise<Chat[]> {
-    const fetch = () => socket.sendAndListen({ method: "chatGetPublicList" });
+    const fetch = () => socket.sendAndListen("chatGetPublicList");
     const options = { name: "fetchPublicChats", timeout: 1000 };
     const list = await this.idleTasks.requestAndWait(fetch, options);
     return Array.isArray(list) ? list.filter(isRecord).map(createChat) : [];

@@ -34,7 +34,7 @@ let notices: unknown[];
 
 function say(signal: object, userID = TOM, cgid = PAIR): void {
   const data = { cgid, user: ME, userID, data: JSON.stringify(signal) };
-  const message = SocketMessage.receive({ method: "datatransfer", data });
+  const message = SocketMessage.receive({ method: "dataTransfer", data });
   if (message) handleDataTransfer(message, socket);
 }
 
@@ -55,7 +55,7 @@ beforeEach(async () => {
   vi.spyOn(console, "warn").mockReturnValue();
   vi.spyOn(socket, "send").mockImplementation(async (value) => {
     const message = SocketMessage.create(value);
-    if (message.method === "datatransfer") {
+    if (message.method === "dataTransfer") {
       const signal: Signal = JSON.parse(Object(message.requestData.params).data);
       heard.push(signal);
       hear(signal);

@@ -191,7 +191,7 @@ const signalHandlers = new Map<unknown, SignalHandler>([
 /**
  * Only accepts signals from the other member of the chat. The chat doesn't have to exist here yet.
  */
-export const handleDataTransfer: SocketHandler = ({ isSuccess, data }) => {
+export const handleDataTransfer: SocketHandler<void> = ({ isSuccess, data }) => {
   if (!isSuccess || !isRecord(data)) return;
   const cgid = String(data.cgid);
   const member = getOne2OneMemberID(cgid);
@@ -207,7 +207,7 @@ export function startFileTransfers(): Stop {
   platform.call("ui.setWindowCloseCheck", endTransfers);
   return asStop(
     () => platform.call("ui.setWindowCloseCheck"),
-    socket.setHandlers({ datatransfer: handleDataTransfer }),
+    socket.setHandlers({ dataTransfer: handleDataTransfer }),
     onSwapUser((_user, isOther) => {
       if (!isOther) return;
       fileRTCSendManager.reset();

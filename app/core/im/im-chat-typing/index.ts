@@ -30,7 +30,7 @@ export async function sendChatTyping(
   isWriting = true;
   try {
     const requestData = { cgid: gid, users: theOtherMemberID, typing };
-    return await socket.send({ method: "chattyping", requestData });
+    return await socket.send({ method: "chatTyping", requestData });
   } catch {
     // The next key press sends the notice again.
     return undefined;

@@ -125,20 +125,20 @@ test.each<[string, string, Operation, unknown[]]>([
     "users can recall their own messages",
     "theirs",
     recall(DELETE_MESSAGE_TIME - 1000),
-    ["messageretract"],
+    ["messageRetract"],
   ],
   ["users can't recall old messages", "theirs", recall(DELETE_MESSAGE_TIME + 1000), []],
   [
     "admins can also recall old messages",
     "mine",
     recall(DELETE_MESSAGE_TIME + 1000),
-    ["messageretract"],
+    ["messageRetract"],
   ],
   [
     "all members can invite others to a public group",
     "mine",
     (chat) => setChatGroupSettings(chat, GROUP_SETTINGS),
-    ["chatsetconfig", "mine", { public: true, adminInvite: false, committers: "3,5" }],
+    ["chatSetConfig", "mine", { public: true, adminInvite: false, committers: "3,5" }],
   ],
   [
     "several chats are moved to a category with one request",
@@ -169,7 +169,7 @@ test("a chat that only exists locally is created on the server before it is chan
   if (chat) await toggleChatArchive(chat);
   expect(sent).toEqual([
     expect.arrayContaining(["chatCreate", "1&7"]),
-    ["chatarchive", true, "1&7"],
+    ["chatArchive", true, "1&7"],
   ]);
 });
 

@@ -13,6 +13,7 @@ import type { Member } from "@/core/profile/member";
 import type { User } from "@/core/profile/user";
 import { socket } from "@/core/server/app-socket";
 import { VersionSupport } from "@/core/server/feature-versions";
+import type { MethodParams, ServerMethod } from "@/core/server/server-methods";
 import type { SocketMessage } from "@/core/server/socket-message";
 import { CodedError } from "@/utils/coded-error";
 import { timeSequence } from "@/utils/fuid";
@@ -29,12 +30,13 @@ declare module "@/core/events" {
   }
 }
 
-type Params = readonly unknown[];
+const write = <Method extends ServerMethod>(
+  method: Method,
+  ...params: MethodParams<Method>
+): Promise<SocketMessage> => socket.send({ method, params });
 
-const write = (method: string, ...params: Params): Promise<SocketMessage> =>
-  socket.send({ method, params });
-
-const ask: typeof askAboutChat = (...request) => failWhenOffline(askAboutChat(...request));
+const ask: typeof askAboutChat = (method, ...params) =>
+  failWhenOffline(askAboutChat(method, ...params));
 
 /** Runs an operation if the logged-in user has the permission. Otherwise no request is sent. */
 function ifAllowed<Answer>(
@@ -49,8 +51,7 @@ function ifAllowed<Answer>(
 const refuse = (why?: string, code = "ACTION_NOT_ALLOWED"): Promise<never> =>
   Promise.reject(new CodedError(code, why));
 
-export const fetchChatList = (): Promise<unknown> =>
-  socket.sendAndListen({ method: "chatGetList" });
+export const fetchChatList = (): Promise<unknown> => socket.sendAndListen("chatGetList");
 
 type MemberOrID = number | Pick<Member, "id">;
 
@@ -198,7 +199,7 @@ export async function setChatGroupSettings(
   const speakers = typeof committers === "string" ? committers : [...committers].join(",");
   if (getCurrentUser()?.isVersionSupport(VersionSupport.chatSetConfig)) {
     const settings = { public: isPublic, adminInvite: !isPublic && adminInvite };
-    return ask("chatsetconfig", chat.gid, { ...settings, committers: speakers });
+    return ask("chatSetConfig", chat.gid, { ...settings, committers: speakers });
   }
   await toggleChatGroupPublic(chat, isPublic);
   // Both requests need the same permission, so one reply is enough to report a refusal.
@@ -214,7 +215,7 @@ export type NewChatAvatar =
   | { readonly type: "image"; readonly data: { readonly imgId: string | number } };
 
 export const setChatAvatar = ({ gid }: Chat, avatar: NewChatAvatar): Promise<unknown> =>
-  ask("chatsetavatar", gid, avatar);
+  ask("chatSetAvatar", gid, avatar);
 
 /** The server can only change chats that exist there. */
 async function ensureOnServer(chat: Chat): Promise<void> {
@@ -224,7 +225,7 @@ async function ensureOnServer(chat: Chat): Promise<void> {
 export async function toggleChatArchive(chat: Chat, archive?: boolean): Promise<unknown> {
   const flag = archive ?? !chat.isArchived;
   await ensureOnServer(chat);
-  return ask("chatarchive", flag, chat.gid);
+  return ask("chatArchive", flag, chat.gid);
 }
 
 export async function toggleChatStar(chat: Chat, star?: unknown): Promise<SocketMessage> {
@@ -291,5 +292,5 @@ export async function deleteChatMessage(message: ChatMessage, chat: Chat): Promi
   if (!user || !(message.canDelete(user) || chat.isAdmin(user))) {
     return refuse("Current use can't delete the message.", "CANNOT_RECALL_MESSAGE");
   }
-  return ask("messageretract", [{ ...message.plainServer(), deleted: true }]);
+  return ask("messageRetract", [{ ...message.plainServer(), deleted: true }]);
 }

@@ -39,7 +39,7 @@ interface Request {
 const sent = () =>
   vi.mocked(socket.sendAndListen).mock.calls.flatMap(([request]) => {
     const { method, params } = request as unknown as Request;
-    if (method !== "messagesend") return [];
+    if (method !== "messageSend") return [];
     return params[0].map(({ contentType, content }) => [contentType, content] as const);
   });
 const notices = () => vi.mocked(messager.showToast).mock.calls.map(([text]) => text);

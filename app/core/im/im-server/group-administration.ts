@@ -9,6 +9,7 @@ import { failWhenOffline } from "@/core/im/chat-messages-store/request-failures"
 import { createChat } from "@/core/im/chats-store";
 import { membersStore } from "@/core/members/members-store";
 import { socket } from "@/core/server/app-socket";
+import type { MethodParams, ServerMethod } from "@/core/server/server-methods";
 import type { SocketMessage } from "@/core/server/socket-message";
 import { CodedError } from "@/utils/coded-error";
 import { delay } from "@/utils/delay";
@@ -59,8 +60,10 @@ export interface GroupMemberRow {
 /** In milliseconds. Names that take longer appear later. */
 const LONGEST_WAIT_FOR_NAMES = 300;
 
-const ask = (method: string, ...params: readonly unknown[]): Promise<SocketMessage> =>
-  failWhenOffline(socket.sendAndListen({ method, params }, true));
+const ask = <Method extends ServerMethod>(
+  method: Method,
+  ...params: MethodParams<Method>
+): Promise<SocketMessage> => failWhenOffline(socket.sendAndListen({ method, params }, true));
 
 const toNumber = (value: unknown): number => Number(value) || 0;
 
@@ -112,13 +115,13 @@ export async function fetchGroupMembersPage(
   gid: string,
   { pageID, recPerPage, search, sort }: ListQuery,
 ): Promise<ListPage<GroupMemberRow>> {
-  const reply = await ask("chatgetmemberdetails", gid, { pageID, recPerPage }, sort, search);
+  const reply = await ask("chatGetMemberDetails", gid, { pageID, recPerPage }, sort, search);
   return readPage(reply, readMember, ({ id }) => id);
 }
 
 /** Returns the current record of a group. The user doesn't have to be a member. */
 export async function fetchGroup(gid: string): Promise<Chat> {
-  const { data } = await ask("chatgetbygid", gid);
+  const { data } = await ask("chatGetByGid", gid);
   if (!isRecord(data) || data.gid !== gid) throw new CodedError("HTTP_DATA_ERROR");
   return createChat(data);
 }

@@ -13,6 +13,7 @@ import { lang } from "@/core/lang";
 import { getCurrentUser, isUserOnline } from "@/core/profile";
 import type { User } from "@/core/profile/user";
 import { socket } from "@/core/server/app-socket";
+import type { MethodParams } from "@/core/server/server-methods";
 import type { SocketMessage } from "@/core/server/socket-message";
 import { calculateTimestamp } from "@/utils/date-helper";
 import { blobToDataURI } from "@/utils/file-helper";
@@ -87,7 +88,7 @@ async function request(messages: readonly ChatMessage[], chat: Chat): SendResult
     [data, ...Object.values(Object(data))].some(
       (one) => isRecord(one) && gids.has(String(one.gid)),
     );
-  const params = [messages.map((message) => message.plainServer())];
+  const params: MethodParams<"messageSend"> = [messages.map((message) => message.plainServer())];
   const { syncPoint } = chatMessagesStore.catchUp;
   const { identify } = chatMessagesStore;
   const hold = syncPoint.hold();
@@ -95,7 +96,7 @@ async function request(messages: readonly ChatMessage[], chat: Chat): SendResult
   await unsentWords.saveNow();
   if (identify !== chatMessagesStore.identify) return undefined;
   try {
-    const reply = await socket.sendAndListen({ method: "messagesend", params }, true, isAnswer);
+    const reply = await socket.sendAndListen({ method: "messageSend", params }, true, isAnswer);
     syncPoint.release(hold);
     return reply;
   } catch (error) {

@@ -59,7 +59,7 @@ beforeEach(async () => {
   vi.spyOn(socket, "isConnected", "get").mockReturnValue(true);
   vi.spyOn(socket, "sendAndListen").mockImplementation(async (value) => {
     const { method, params } = SocketMessage.create(value);
-    if (method !== "messagesend") return undefined as never;
+    if (method !== "messageSend") return undefined as never;
     const [messages = []] = (params ?? []) as Record<string, unknown>[][];
     sent.push(...messages);
     if (refused.includes(String(messages[0]?.cgid))) throw new Error("refused");

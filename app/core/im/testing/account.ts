@@ -14,6 +14,7 @@ import type { User } from "@/core/profile/user";
 import { startStores } from "@/core/runtime/services";
 import { socket } from "@/core/server/app-socket";
 import type { Feature } from "@/core/server/feature-versions";
+import type { ServerMethod } from "@/core/server/server-methods";
 import { SocketMessage } from "@/core/server/socket-message";
 
 export const ME = 1;
@@ -48,7 +49,7 @@ export async function leave(): Promise<void> {
 }
 
 /** Handles a message as if the server had sent it. */
-export function push(method: string, data: unknown): unknown {
+export function push(method: ServerMethod, data: unknown): unknown {
   const message = SocketMessage.receive({ method, data });
   const handler = imServerHandlers[method];
   if (!message || typeof handler !== "function") throw new Error(method);

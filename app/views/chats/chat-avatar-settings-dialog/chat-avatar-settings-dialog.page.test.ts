@@ -21,7 +21,7 @@ beforeEach(async () => {
   sent = [];
   vi.spyOn(socket, "sendAndListen").mockImplementation(async (value) => {
     const { method, params } = SocketMessage.create(value);
-    if (method === "chatsetavatar") sent.push(params);
+    if (method === "chatSetAvatar") sent.push(params);
     return true as never;
   });
   list({ gid: "g", public: true });

@@ -29,11 +29,11 @@ test("the allowed speakers of a large group can be selected once its members are
   let isOnline = false;
   vi.spyOn(socket, "sendAndListen").mockImplementation(async (value) => {
     const { method, params } = SocketMessage.create(value);
-    if (method === "chatgetmembers") {
+    if (method === "chatGetMembers") {
       await members;
       return push("chatGetMembers", { gid: "large", members: [ME, 2] }) as never;
     }
-    if (method !== "chatsetconfig") return true as never;
+    if (method !== "chatSetConfig") return true as never;
     if (!isOnline) throw new Error("offline");
     sent.push(params);
     return true as never;

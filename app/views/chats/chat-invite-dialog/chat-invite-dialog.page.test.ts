@@ -24,7 +24,7 @@ beforeEach(async () => {
     const { method, params } = SocketMessage.create(value);
     const [gid, name, type, members] = params as readonly unknown[];
     if (method.startsWith("chat")) sent.push([method, ...(params as readonly unknown[])]);
-    if (method === "chatgetmembers") push("chatGetMembers", { gid, members: [ME, 2, 7] });
+    if (method === "chatGetMembers") push("chatGetMembers", { gid, members: [ME, 2, 7] });
     if (method !== "chatCreate") return true as never;
     return push(method, { gid, id: 99, name, type, members }) as never;
   });
@@ -42,7 +42,7 @@ test("members of the group aren't offered, even if the chat list doesn't contain
   const answer = await showChatInviteDialog("large", [], [9]);
   expect(excluded()).toEqual([ME, 2, 7, 9]);
   expect(sent).toEqual([
-    ["chatgetmembers", "large"],
+    ["chatGetMembers", "large"],
     ["chatInvite", "large", [5, 6]],
   ]);
   expect(answer?.gid).toBe("large");

@@ -69,5 +69,5 @@ test("a group that was archived in the meantime stays archived", async () => {
   await expect.element(dialog).not.toBeInTheDocument();
   // The page may request missed messages at the same time.
   const requests = send.mock.calls.map(([request]) => request);
-  expect(requests).toContainEqual({ method: "chatarchive", params: [true, "g"] });
+  expect(requests).toContainEqual({ method: "chatArchive", params: [true, "g"] });
 });

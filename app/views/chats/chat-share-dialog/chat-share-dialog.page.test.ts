@@ -46,7 +46,7 @@ test.each<[string, string[], object, () => string]>([
     if (refused.some((gid) => JSON.stringify(params).includes(`"cgid":"${gid}"`))) {
       throw new Error("refused");
     }
-    return SocketMessage.create({ method: "messagesend" }) as never;
+    return SocketMessage.create({ method: "messageSend" }) as never;
   });
   await showChatShareDialog("hello");
   await expect.poll(toasts).toContain(text());

@@ -34,7 +34,7 @@ beforeEach(async () => {
   answers = {};
   vi.spyOn(console, "warn").mockImplementation(() => {});
   vi.spyOn(socket, "sendAndListen").mockImplementation(
-    async (request) => answers[SocketMessage.create(request).method.toLowerCase()]?.() as never,
+    async (request) => answers[SocketMessage.create(request).method]?.() as never,
   );
 });
 afterEach(async () => {
@@ -86,7 +86,7 @@ test("members that couldn't be loaded appear after the reconnect", async () => {
   expect(stage.querySelector(".spinner")).not.toBeNull();
   await vi.waitFor(() => expect(stage.querySelector(".spinner")).toBeNull());
   expect(readNames()).toEqual([]);
-  answers.chatgetmembers = () => push("chatGetMembers", { gid: "g", members: [ME, 5] });
+  answers.chatGetMembers = () => push("chatGetMembers", { gid: "g", members: [ME, 5] });
   emitUserLoginEvent("reconnect", createUser({ server: "a.b", account: "mia" }));
   // Members are requested when the page is idle.
   await vi.waitFor(() => expect(readNames()).toEqual(["Mia", "Eve"]), { timeout: 5000 });

@@ -94,6 +94,6 @@ test("only visible invitations send a request to the server", async () => {
   );
   await vi.waitFor(() => expect(stage.textContent).toContain("Stand-up"));
   expect(ask.mock.calls.map(([request]) => request)).toEqual([
-    { method: "conferencegetbynumber", params: [record.number] },
+    { method: "conferenceGetByNumber", params: [record.number] },
   ]);
 });

@@ -44,14 +44,13 @@ beforeEach(async () => {
   location.hash = "#/exts/app/group";
   stage.style.width = "900px";
   sent = [];
-  replies = { chatsearch: nameByQuery };
+  replies = { chatSearch: nameByQuery };
   vi.spyOn(console, "warn").mockImplementation(() => {});
   vi.spyOn(socket, "sendAndListen").mockImplementation(async (value, wantWholeMessage) => {
     const { method, params = [] } = SocketMessage.create(value);
-    const name = method.toLowerCase();
-    if (name.startsWith("chat")) sent.push([name, ...params]);
-    const reply = replies[name];
-    if (!reply) throw new CodedError("SOCKET_FAIL", { reason: `no ${name}` });
+    if (method.startsWith("chat")) sent.push([method, ...params]);
+    const reply = replies[method];
+    if (!reply) throw new CodedError("SOCKET_FAIL", { reason: `no ${method}` });
     const answer = await reply(...(params as never[]));
     const message = SocketMessage.receive({ method, ...answer });
     return (wantWholeMessage ? message : (message?.data ?? true)) as never;
@@ -95,7 +94,7 @@ test("the newest question counts, and a new search begins on page 1 in the defau
   await showsRow("name_asc 2");
 
   const late: (() => void)[] = [];
-  replies.chatsearch = async (...query: Parameters<typeof nameByQuery>) => {
+  replies.chatSearch = async (...query: Parameters<typeof nameByQuery>) => {
     await new Promise<void>((resolve) => late.push(resolve));
     return nameByQuery(...query);
   };
@@ -114,15 +113,15 @@ test("the newest question counts, and a new search begins on page 1 in the defau
 test("after a failure the page number belongs to the rows again, and a failed search shows no others", async () => {
   draw(<GroupManagement app={{ id: "group" }} />);
   await showsRow("createdDate_desc 1");
-  delete replies.chatsearch;
+  delete replies.chatSearch;
   await press("pager.next");
-  await expect.element(page.getByText("no chatsearch")).toBeVisible();
+  await expect.element(page.getByText("no chatSearch")).toBeVisible();
   await showsRow("createdDate_desc 1");
   expect(pageNumber()).toBe("1");
 
   await userEvent.fill(page.getByRole("textbox"), "ops");
   await expect.element(page.getByRole("table")).not.toBeInTheDocument();
-  replies.chatsearch = nameByQuery;
+  replies.chatSearch = nameByQuery;
   await press("common.rerequest");
   await showsRow("ops createdDate_desc 1");
 });
@@ -131,7 +130,7 @@ test("changes elsewhere update the rows in place, several of them with one reque
   draw(<GroupManagement app={{ id: "group" }} />);
   await showsRow("createdDate_desc 1");
   let answer = (_: Answer): void => {};
-  replies.chatsearch = () =>
+  replies.chatSearch = () =>
     new Promise((resolve) => {
       answer = resolve;
     });
@@ -150,7 +149,7 @@ test("when the last page becomes empty, the one before it is shown", async () =>
   await showsRow("createdDate_desc 1");
   await press("pager.last");
   await showsRow("createdDate_desc 5");
-  replies.chatsearch = (...[search, pager, sort]: Parameters<typeof nameByQuery>) =>
+  replies.chatSearch = (...[search, pager, sort]: Parameters<typeof nameByQuery>) =>
     pager.pageID > 4
       ? { data: [], pager: { ...pager, recTotal: 40 } }
       : { ...nameByQuery(search, pager, sort), pager: { ...pager, recTotal: 40 } };
@@ -161,7 +160,7 @@ test("when the last page becomes empty, the one before it is shown", async () =>
 
 test("each menu has its items once, and an item does what its label says", async () => {
   const both = [group(1), group(2, { archiveDate: 1_700_000_000 })];
-  replies.chatsearch = () => ({ data: both, pager: { recTotal: 2 } });
+  replies.chatSearch = () => ({ data: both, pager: { recTotal: 2 } });
   draw(<GroupManagement app={{ id: "group" }} />);
   await vi.waitFor(() => expect(rows()).toHaveLength(2));
   draw(null);
@@ -170,19 +169,19 @@ test("each menu has its items once, and an item does what its label says", async
   await expectMenu(1, "ext.group.memberManagement", "chat.group.unarchive");
   await choose("chat.group.unarchive");
   // The group can't be fetched, so nothing is changed.
-  await expect.element(page.getByText("no chatgetbygid")).toBeVisible();
-  expect(sent.at(-1)?.[0]).toBe("chatgetbygid");
+  await expect.element(page.getByText("no chatGetByGid")).toBeVisible();
+  expect(sent.at(-1)?.[0]).toBe("chatGetByGid");
 
   // Somebody else has archived it in the meantime.
-  replies.chatgetbygid = () => ({ data: group(1, { archiveDate: 1_700_000_000 }) });
-  replies.chatarchive = () => ({});
+  replies.chatGetByGid = () => ({ data: group(1, { archiveDate: 1_700_000_000 }) });
+  replies.chatArchive = () => ({});
   await expectMenu(
     0,
     ...(["ext.group.memberManagement", "ext.group.groupRename"] as const),
     ...(["ext.group.mergeGroup", "chat.group.archive"] as const),
   );
   await choose("chat.group.archive");
-  await vi.waitFor(() => expect(sent.at(-1)).toEqual(["chatarchive", true, "g1"]));
+  await vi.waitFor(() => expect(sent.at(-1)).toEqual(["chatArchive", true, "g1"]));
 });
 
 const person = (id: number, fields: RawValues = {}): RawValues => ({
@@ -191,19 +190,19 @@ const person = (id: number, fields: RawValues = {}): RawValues => ({
 });
 
 test("members can be given the roles that they don't have, and the owner can't be removed", async () => {
-  replies.chatgetbygid = () => ({ data: group(1) });
-  replies.chatgetmemberdetails = () => ({
+  replies.chatGetByGid = () => ({ data: group(1) });
+  replies.chatGetMemberDetails = () => ({
     data: [person(2, { isOwner: true }), person(3, { isAdmin: true }), person(4)],
     pager: { recTotal: 3 },
   });
-  replies.usergetlist = (ids: number[]) => ({ data: ids.map((id) => person(id)) });
+  replies.userGetList = (ids: number[]) => ({ data: ids.map((id) => person(id)) });
   draw(<GroupManagement app={{ id: "group" }} />);
   await showsRow("createdDate_desc 1");
   await press("ext.group.memberManagement");
   await vi.waitFor(() => expect(rows()).toHaveLength(3));
   await vi.waitFor(() =>
     expect(sent).toContainEqual([
-      "chatgetmemberdetails",
+      "chatGetMemberDetails",
       "g1",
       { pageID: 1, recPerPage: 10 },
       "member_asc",
@@ -219,10 +218,10 @@ test("members can be given the roles that they don't have, and the owner can't b
     await expectMenu(row, ...keys);
   }
 
-  replies.chataddadmins = () => ({});
+  replies.chatAddAdmins = () => ({});
   await choose("ext.group.setGroupAdmin");
   await page.getByRole("dialog").getByRole("button").first().click();
-  await vi.waitFor(() => expect(sent).toContainEqual(["chataddadmins", "g1", [4], ME]));
+  await vi.waitFor(() => expect(sent).toContainEqual(["chatAddAdmins", "g1", [4], ME]));
 
   await press("common.back");
   await showsRow("createdDate_desc 1");

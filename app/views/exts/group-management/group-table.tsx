@@ -102,7 +102,7 @@ export default function GroupTable({ list, openMembers }: GroupTableProps) {
   useEffect(
     () =>
       socket.setHandlers({
-        chatmerge: ({ isSuccess }) => {
+        chatMerge: ({ isSuccess }) => {
           if (isSuccess) events.emit(groupMerge);
         },
       }),

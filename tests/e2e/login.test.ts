@@ -215,6 +215,8 @@ test("a pointer can press what opens over the page, which itself moves the windo
     return [left + x + width / 2, top + y + height / 2].map(Math.round) as [number, number];
   };
   const press = async (target: Locator) => {
+    // Waits until it no longer moves.
+    await target.click({ trial: true });
     await pointer.pointAt(await locate(target), "page");
     pointer.use("click", 1);
   };

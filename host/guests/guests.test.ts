@@ -9,8 +9,9 @@ import {
   type TestApplication,
   waitUntil,
 } from "@host/testing/application";
+import { openPointer } from "@host/testing/pointer";
 import { startWebSite, type WebSite } from "@host/testing/web-site";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from "vitest";
 
 const pdf = `%PDF-1.4
 1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj
@@ -417,7 +418,13 @@ test("downloads ask one after the other, without a click only the first, and non
   const place = (name: string) => join(application.folder, `saved-${name}`);
   const readSaved = (name: string) =>
     waitUntil("the file", () => existsSync(place(name)) && readFileSync(place(name), "utf8"));
-  const press = () => use("mousemove", 300, 300, "click", 1);
+  const pointer = await openPointer(application.display);
+  onTestFinished(pointer.close);
+  const press = async () => {
+    // The window is covered until the last dialog has ended.
+    await pointer.pointAt([300, 300], "page");
+    pointer.use("click", 1);
+  };
 
   await embed("/downloads");
   await expect.poll(readQuestions).toEqual(["first"]);
@@ -425,14 +432,14 @@ test("downloads ask one after the other, without a click only the first, and non
   answer(place("first"));
   expect(await readSaved("first")).toBe("first");
 
-  press();
+  await press();
   await expect.poll(readQuestions).toEqual(["first", "a"]);
   answer(place("a"));
   expect(await readSaved("a")).toBe("a");
   await expect.poll(readQuestions).toEqual(["first", "a", "b"]);
   answer("");
   await waitUntil("the end of the dialog", () => !existsSync(join(programs(), "answer")));
-  press();
+  await press();
   await expect.poll(readQuestions).toEqual(["first", "a", "b", "a"]);
   await runInPage("view.remove();");
   answer(place("a"));

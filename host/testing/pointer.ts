@@ -24,6 +24,7 @@ export async function openPointer(display: string): Promise<Pointer> {
       encoding: "utf8",
     });
 
+  /** Covers of windows that have a dialog count, too. */
   async function isOnGrip(): Promise<boolean> {
     let window = root;
     for (let child = root; child !== 0; ) {

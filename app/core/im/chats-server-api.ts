@@ -67,6 +67,13 @@ export async function syncLastReadMessageForChat(
   return true;
 }
 
+/** Sends the read position. If this fails, it is repeated after the next chat list. */
+export function reportRead(chat: Chat): void {
+  syncLastReadMessageForChat(chat).catch((error: unknown) => {
+    console.warn("The read position of a chat could not be sent to the server.", error);
+  });
+}
+
 export async function getNotification(): Promise<void> {
   await socket.send({ method: "getNotification", params: [] });
 }

@@ -17,7 +17,7 @@ import {
   onFinishFetchingHistory,
   onStartFetchingHistory,
 } from "@/core/im/chat-messages-history/fetch-history-events";
-import { fetchChat, toggleFreezeChat } from "@/core/im/chats-server-api";
+import { fetchChat, reportRead, toggleFreezeChat } from "@/core/im/chats-server-api";
 import { chatsStore } from "@/core/im/chats-store";
 import { isChatOpened, isWindowOpenAndFocused } from "@/core/im/opened-chat";
 import { unsentWords } from "@/core/im/unsent-words";
@@ -144,7 +144,7 @@ export class ChatMessagesStore extends MessageLookUp {
 
   private tell({ messages, readChats }: News): void {
     if (messages.length > 0) emitReceiveNewMessages(messages);
-    for (const chat of readChats) chatsStore.reportRead(chat);
+    for (const chat of readChats) reportRead(chat);
   }
 
   private take(

@@ -1,19 +1,15 @@
 /** All chats of the logged-in user, with the server's data and local data. */
 import { registerCommand } from "@/core/commander";
-import { onInitedDatabase, onLostDatabase, putRows, writeToDatabase } from "@/core/db";
+import { onInitedDatabase, onLostDatabase } from "@/core/db";
 import type { StoreOptions } from "@/core/db/datastore";
 import type { RawValues } from "@/core/db/entity";
-import { flushOnLeave, WriteQueue } from "@/core/db/write-queue";
+import { flushOnLeave } from "@/core/db/write-queue";
 import { asStop, type Stop } from "@/core/events";
 import { Chat, createOne2OneChatGid, TYPES, toIds } from "@/core/im/chat";
 import { onActiveChat } from "@/core/im/chat-active-state";
 import { getOne2OneChatGid } from "@/core/im/chat-helper";
-import {
-  emitUnreadMessagesChange,
-  tryEmitUnreadMessagesChange,
-} from "@/core/im/chat-message-notice";
-import { syncLastReadMessageForChat } from "@/core/im/chats-server-api";
-import { getOpenedChat, isChatOpened, isWindowFocused } from "@/core/im/opened-chat";
+import { reportRead } from "@/core/im/chats-server-api";
+import { isChatOpened, isWindowFocused } from "@/core/im/opened-chat";
 import { onLangChange } from "@/core/lang";
 import { membersStore } from "@/core/members/members-store";
 import { getCurrentUser, getCurrentUserID, onUserLogout } from "@/core/profile";
@@ -21,7 +17,6 @@ import type { Member } from "@/core/profile/member";
 import type { User } from "@/core/profile/user";
 import { socket } from "@/core/server/app-socket";
 import type { MethodParams, ServerMethod } from "@/core/server/server-methods";
-import { DelayAction } from "@/utils/delay-action";
 import { IdleTaskList } from "@/utils/idle-task-list";
 import { isRecord } from "@/utils/is-record";
 import { createChat, nameUnnamed } from "./create-chat";
@@ -38,10 +33,6 @@ declare module "@/core/commander" {
 }
 
 const PUBLISH = { pause: 100, longestWait: 500 };
-const ANNOUNCE = { pause: 30, longestWait: 200 };
-
-/** Number of chats per transaction, to keep transactions short. */
-const WRITTEN_AT_ONCE = 200;
 
 export interface StoreChatsOptions extends StoreOptions<Chat, string, RawValues> {
   /** "reset" replaces all chats in the database. */
@@ -88,20 +79,6 @@ export async function fetchChatListFromRemote(): Promise<unknown> {
 export class ChatsStore extends ListedChats {
   private readonly idleTasks = new IdleTaskList();
   private readonly fetchingMembers = new Map<string, Promise<ReadonlySet<number>>>();
-  /** The database contains chats that no longer exist, so the next write deletes all rows first. */
-  private mustClearTable = false;
-  readonly unsaved = new WriteQueue<string, Chat>({
-    write: (chats) => this.saveChatsToDatabase(chats),
-    batchSize: WRITTEN_AT_ONCE,
-  });
-  private mustAnnounce = false;
-  private readonly announceAction = new DelayAction(
-    () => this.announce(),
-    ANNOUNCE.pause,
-    null,
-    false,
-    ANNOUNCE.longestWait,
-  );
 
   constructor(identify?: string) {
     super(Chat.NAME, identify, {
@@ -117,7 +94,6 @@ export class ChatsStore extends ListedChats {
       this.idleTasks.cancelAll();
       this.fetchingMembers.clear();
       this.unsaved.clear();
-      this.mustClearTable = false;
     }
     return isOther;
   }
@@ -143,8 +119,7 @@ export class ChatsStore extends ListedChats {
     if (putToDatabase === "reset") {
       this._cache.clear();
       this.unread.clear();
-      this.unsaved.clear();
-      this.mustClearTable = true;
+      this.unsaved.replaceAll();
     }
     const stored = super.store(records, { skipPublish }) ?? [];
     for (const chat of stored) this.unread.follow(chat);
@@ -168,26 +143,6 @@ export class ChatsStore extends ListedChats {
     });
   }
 
-  private async saveChatsToDatabase(chats: ReadonlyMap<string, Chat>): Promise<void> {
-    const mustClear = this.mustClearTable;
-    const kept = [...chats.values()].filter(({ isDeleted }) => !isDeleted);
-    const gone = [...chats.values()].filter(({ isDeleted }) => isDeleted);
-    const isWritten = await writeToDatabase(this.identify, ({ chats: table }) => {
-      if (!table) throw new Error("The database is not open.");
-      return table.db.transaction("rw", table, async () => {
-        if (mustClear) await table.clear();
-        const refused = await putRows(
-          table,
-          kept.map((chat) => chat.plain()),
-        );
-        await table.bulkDelete(gone.map(({ gid }) => gid));
-        return refused;
-      });
-    });
-    if (!isWritten) throw new Error("The user's database is not open.");
-    if (mustClear) this.mustClearTable = false;
-  }
-
   removeChat(gid: string): boolean {
     const chat = this.peekCacheItem(gid);
     if (!chat) return false;
@@ -202,11 +157,8 @@ export class ChatsStore extends ListedChats {
    * 0.
    */
   getUnreadMessageCount(count?: (chat: Chat) => unknown): number {
+    if (!count) return this.unread.total;
     if (!this.isReady) return 0;
-    if (!count) {
-      const opened = isWindowFocused() ? getOpenedChat() : null;
-      return this.unread.total - (opened ? this.unread.countOf(opened) : 0);
-    }
     return this.all.reduce((total, chat) => {
       const value = count(chat);
       return typeof value === "number" && value > 0 ? total + value : total;
@@ -216,23 +168,6 @@ export class ChatsStore extends ListedChats {
   /** Returns the chats with unread messages, including muted chats. */
   getUnreadChats(): Chat[] {
     return [...this.unread.gids].flatMap((gid) => this.peekCacheItem(gid) ?? []);
-  }
-
-  /**
-   * Reports the total after a short delay, once for several changes.
-   *
-   * @param always also report an unchanged total, because other messages may be unread now
-   */
-  announceUnread(always = false): void {
-    this.mustAnnounce ||= always;
-    this.announceAction.do();
-  }
-
-  private announce(): void {
-    const total = this.getUnreadMessageCount();
-    if (this.mustAnnounce) emitUnreadMessagesChange(total);
-    else tryEmitUnreadMessagesChange(total);
-    this.mustAnnounce = false;
   }
 
   /** Marks a chat read, here and on the server. Returns whether any messages were unread. */
@@ -247,7 +182,7 @@ export class ChatsStore extends ListedChats {
     const hadSavedFiles = chat.fileSavedNoticeCount > 0;
     const hasMoved = chat.muteUnreadMessages();
     if (hasMoved || hadSavedFiles) this.store(chat);
-    if (hasMoved) this.reportRead(chat);
+    if (hasMoved) reportRead(chat);
     this.announceUnread(hasMoved);
     return hasMoved;
   }
@@ -258,13 +193,6 @@ export class ChatsStore extends ListedChats {
     if (!chat) return;
     chat.lastAccessTime = Date.now();
     this.store(chat, { skipPublish: true });
-  }
-
-  /** If this fails, it is repeated after the next chat list. */
-  reportRead(chat: Chat): void {
-    syncLastReadMessageForChat(chat).catch((error: unknown) => {
-      console.warn("The read position of a chat could not be sent to the server.", error);
-    });
   }
 
   /** Updates one-to-one chats when members change their name or leave the company. */

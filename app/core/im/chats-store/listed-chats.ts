@@ -1,8 +1,8 @@
 /** Stores the chat list that the server sends after each login. */
 import { db } from "@/core/db";
 import type { RawValues } from "@/core/db/entity";
-import type { WriteQueue } from "@/core/db/write-queue";
 import { Chat } from "@/core/im/chat";
+import { reportRead } from "@/core/im/chats-server-api";
 import { getOpenedChat, isChatOpened } from "@/core/im/opened-chat";
 import { unsentWords } from "@/core/im/unsent-words";
 import { getCurrentUser } from "@/core/profile";
@@ -14,6 +14,7 @@ import { createChat, listAddedChats } from "./create-chat";
 import { mergeChat, readChatRow } from "./merge-chats";
 import { ChatQueries } from "./queries";
 import { UnreadChats } from "./unread-chats";
+import { UnsavedChats } from "./unsaved-chats";
 
 /** Number of chats processed in one task, so that the window stays responsive. */
 const SLICE = 200;
@@ -62,8 +63,8 @@ function toSlices(all: readonly Listed[]): readonly (readonly Listed[])[] {
 }
 
 export abstract class ListedChats extends ChatQueries {
-  abstract readonly unsaved: WriteQueue<string, Chat>;
-  protected readonly unread = new UnreadChats();
+  readonly unsaved = new UnsavedChats(() => this.identify);
+  protected readonly unread = new UnreadChats(() => this.ready);
   private ready = false;
   /** Rows from the database, used until the server's chat list arrives. */
   private rows = new Map<string, RawValues>();
@@ -73,9 +74,6 @@ export abstract class ListedChats extends ChatQueries {
   private readonly readyChannel = new EventChannel({ delayTime: 0 });
   /** Identifies the newest list, to stop processing an older one. */
   private latestList = Symbol("list");
-
-  protected abstract reportRead(chat: Chat): void;
-  protected abstract announceUnread(always?: boolean): void;
 
   /** The server's chat list has arrived since this account's database was opened. */
   get isReady(): boolean {
@@ -132,6 +130,11 @@ export abstract class ListedChats extends ChatQueries {
 
   unsubscribeChatsReadyEvent(id: ChannelSubscriptionId): boolean {
     return this.readyChannel.unsubscribe(id);
+  }
+
+  /** Reports the number of unread messages. `always` also reports an unchanged one. */
+  announceUnread(always = false): void {
+    this.unread.announce(always);
   }
 
   /** Writes all chats to the database again. */
@@ -198,7 +201,7 @@ export abstract class ListedChats extends ChatQueries {
     this.ready = true;
     this.readyChannel.publish(CHATS_READY);
     this.announceUnread(true);
-    for (const chat of behind) this.reportRead(chat);
+    for (const chat of behind) reportRead(chat);
   }
 
   abstract getChat(gid: string): Chat | null | undefined;

@@ -1,4 +1,12 @@
 import type { Chat } from "@/core/im/chat";
+import {
+  emitUnreadMessagesChange,
+  tryEmitUnreadMessagesChange,
+} from "@/core/im/chat-message-notice";
+import { getOpenedChat, isWindowFocused } from "@/core/im/opened-chat";
+import { DelayAction } from "@/utils/delay-action";
+
+const ANNOUNCE = { pause: 30, longestWait: 200 };
 
 const countChat = (chat: Chat): number =>
   chat.mute || chat.isDismissed || chat.isMerged ? 0 : chat.unreadMessagesCount;
@@ -10,18 +18,30 @@ const countChat = (chat: Chat): number =>
 export class UnreadChats {
   private readonly counts = new Map<string, number>();
   private sum = 0;
+  private mustAnnounce = false;
+  private readonly announceAction = new DelayAction(
+    () => this.announceNow(),
+    ANNOUNCE.pause,
+    null,
+    false,
+    ANNOUNCE.longestWait,
+  );
 
-  /** Number of unread messages, without muted chats. */
+  /** @param isReady until it returns true, no messages count as unread */
+  constructor(private readonly isReady: () => boolean) {}
+
+  /** Number of unread messages, without muted chats and the chat that the user is looking at. */
   get total(): number {
-    return this.sum;
+    if (!this.isReady()) return 0;
+    const opened = isWindowFocused() ? getOpenedChat() : null;
+    return this.sum - (opened ? this.countOf(opened) : 0);
   }
 
   get gids(): Iterable<string> {
     return this.counts.keys();
   }
 
-  /** Returns what the chat contributes to the total. */
-  countOf(gid: string): number {
+  private countOf(gid: string): number {
     return this.counts.get(gid) ?? 0;
   }
 
@@ -42,5 +62,21 @@ export class UnreadChats {
   clear(): void {
     this.counts.clear();
     this.sum = 0;
+  }
+
+  /**
+   * Reports the total after a short delay, once for several changes.
+   *
+   * @param always also report an unchanged total, because other messages may be unread now
+   */
+  announce(always = false): void {
+    this.mustAnnounce ||= always;
+    this.announceAction.do();
+  }
+
+  private announceNow(): void {
+    if (this.mustAnnounce) emitUnreadMessagesChange(this.total);
+    else tryEmitUnreadMessagesChange(this.total);
+    this.mustAnnounce = false;
   }
 }

@@ -1,8 +1,8 @@
 /** Starts and joins meetings. Also exports the requests about meetings. */
 import { showToast } from "@/components/messager";
-import { isRefusal } from "@/core/im/chat-messages-store/request-failures";
 import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
+import { isRefusal } from "@/core/server/request-failures";
 import type { LangKey } from "@/lang/zh-cn";
 import { type Conference, ConferenceType } from "./conference";
 import {

@@ -1,6 +1,6 @@
 /** Requests to the chat server about meetings. Callers handle windows and notifications. */
-import { failWhenOffline } from "@/core/im/chat-messages-store/request-failures";
 import { socket } from "@/core/server/app-socket";
+import { failWhenOffline } from "@/core/server/request-failures";
 import type { MethodAnswer, MethodParams, ServerMethod } from "@/core/server/server-methods";
 import type { SocketMessage } from "@/core/server/socket-message";
 import { isRecord } from "@/utils/is-record";

@@ -11,6 +11,7 @@ import {
 import type { Chat } from "@/core/im/chat";
 import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
+import { perform } from "@/core/server/perform";
 import platform from "@/platform";
 import { blobToDataURI } from "@/utils/file-helper";
 import { boundsOf } from "@/utils/page-zoom";
@@ -49,15 +50,6 @@ export interface FileMenuOptions {
   readonly canViewMessageContext?: boolean;
 }
 
-const fail = (error: unknown): void => {
-  console.warn("The action of a file's menu item has failed.", error);
-  showToast(lang.error(error), { type: "danger" });
-};
-
-const perform = (run: () => unknown): void => {
-  Promise.resolve().then(run).catch(fail);
-};
-
 /** An action for a file, as a menu item or button. */
 export type FileAction = {
   readonly key: string;
@@ -70,7 +62,7 @@ const action = (key: string, title: string, icon: string, run: () => unknown): F
   key,
   title,
   icon,
-  onClick: () => perform(run),
+  onClick: () => void perform(run),
 });
 
 const OFFICE: ReadonlySet<PreviewType | undefined> = new Set(["doc", "ppt", "xls"]);
@@ -166,7 +158,7 @@ const item = (id: string, label: string, icon: string, run: () => unknown): Cont
   id,
   label,
   icon,
-  click: () => perform(run),
+  click: () => void perform(run),
 });
 
 /** Formats that other programs can't paste, so they are converted. */
@@ -228,7 +220,7 @@ async function saveImage({ viewUrl, extName, name }: FileData): Promise<void> {
     actions: platform.has("ui.openFileItem")
       ? [
           { label: lang.string("file.open"), click: () => void openPath(path) },
-          { label: lang.string("file.openFolder"), click: () => void showInFolder().catch(fail) },
+          { label: lang.string("file.openFolder"), click: () => void perform(showInFolder) },
         ]
       : [],
   });

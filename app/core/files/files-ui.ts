@@ -4,6 +4,7 @@ import { executeCommand, registerCommand } from "@/core/commander";
 import { type EventSubscriptionId, events } from "@/core/events";
 import { lang } from "@/core/lang";
 import { openInCollabora } from "@/core/server/integration";
+import { perform } from "@/core/server/perform";
 import platform from "@/platform";
 import type { SaveOptions } from "@/platform/desktop/dialog";
 import { CodedError, Codes } from "@/utils/coded-error";
@@ -173,7 +174,9 @@ export function previewImageFile(reference: FileReference): void {
   const file = getFileData(reference);
   if (!file) return;
   const { cgid, messageID, gid } = file;
-  void executeCommand("viewChatMessageImage", cgid, messageID, { id: `imageFile-${gid}` });
+  void perform(() =>
+    executeCommand("viewChatMessageImage", cgid, messageID, { id: `imageFile-${gid}` }),
+  );
 }
 
 export function previewMediaFile(reference: FileReference): void {
@@ -181,10 +184,8 @@ export function previewMediaFile(reference: FileReference): void {
   const src = file?.getRemoteUrl({ preview: true });
   if (!file || !src) return;
   const { previewType: mediaType, name: title, gid } = file;
-  void executeCommand(
-    "viewMedia",
-    { current: { src, mediaType, title } },
-    { id: `mediaFile-${gid}` },
+  void perform(() =>
+    executeCommand("viewMedia", { current: { src, mediaType, title } }, { id: `mediaFile-${gid}` }),
   );
 }
 
@@ -213,7 +214,7 @@ export function previewTextFile(
     title: file.name,
     text: (showWarning?: typeof warn) => readText(file, showWarning),
   };
-  void executeCommand("openTextEditor", about, { id: `textFile-${file.gid}` });
+  void perform(() => executeCommand("openTextEditor", about, { id: `textFile-${file.gid}` }));
 }
 
 export const previewMarkdownFile = (reference: FileReference): void =>
@@ -230,12 +231,14 @@ function openInWebview(
 ): void {
   if (!file?.getRemoteUrl({ preview: true })) return;
   const source = () => file.getRemoteUrl({ preview: true });
-  void executeCommand("openWebviewWindow", {
-    id: `${id}-${file.gid}`,
-    title: file.name,
-    source,
-    ...options,
-  });
+  void perform(() =>
+    executeCommand("openWebviewWindow", {
+      id: `${id}-${file.gid}`,
+      title: file.name,
+      source,
+      ...options,
+    }),
+  );
 }
 
 const PDF_BACKGROUND = "#323639";
@@ -265,7 +268,7 @@ export function previewMindMapFile(reference: FileReference): void {
   if (!file) return;
   const { extName: fileExt, name: fileName } = file;
   const fileContent = async () => new TextDecoder().decode(await fetchContent(file));
-  void executeCommand("openMindMapWindow", { fileExt, fileName, fileContent });
+  void perform(() => executeCommand("openMindMapWindow", { fileExt, fileName, fileContent }));
 }
 
 function openDocument(reference: FileReference, edit: boolean): void {
@@ -279,7 +282,7 @@ function openDocument(reference: FileReference, edit: boolean): void {
     ...(messageID && { messageID }),
     ...(previewType && { previewType }),
   };
-  openInCollabora(about, edit).catch((error: unknown) => fail(lang.error(error)));
+  void perform(() => openInCollabora(about, edit));
 }
 
 export const previewOfficeFile = (reference: FileReference): void => openDocument(reference, false);

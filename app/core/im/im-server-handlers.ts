@@ -272,7 +272,7 @@ export const imServerHandlers: SocketHandlers = {
       chat.$set("dismissDate", dismissDate);
       events.emit(EVENT_DISMISSED_CHAT, chat.gid);
       if (isRegisteredCommand("tryDisconnectConference")) {
-        void executeCommand("tryDisconnectConference", chat.gid);
+        executeCommand("tryDisconnectConference", chat.gid).catch(console.warn);
       }
     },
     { affectsUnread: true },

@@ -84,7 +84,7 @@ export function emitChatSendboxFocus(gid: string, text: string | null = null): v
   events.emit(EVENT_FOCUS, gid, text);
   const suggests = !text && getAllUserConfig()?.listenClipboardImage;
   if (suggests && isRegisteredCommand("suggestClipboardImage")) {
-    void executeCommand("suggestClipboardImage");
+    executeCommand("suggestClipboardImage").catch(console.warn);
   }
 }
 

@@ -3,6 +3,7 @@ import { showToast } from "@/components/messager";
 import { type CommandContext, registerCommand } from "@/core/commander";
 import { showContextMenu } from "@/core/context-menu";
 import { lang } from "@/core/lang";
+import { perform } from "@/core/server/perform";
 import platform from "@/platform";
 import { isWebAddress } from "@/utils/html-helper";
 import { isRecord } from "@/utils/is-record";
@@ -65,7 +66,7 @@ function openInDialog(context: CommandContext, given: unknown): boolean {
   const options = Object.entries(optionsOf(context)).filter(
     ([name]) => !context.fromContent || HARMLESS_OPTIONS.has(name),
   );
-  openUrlInDialog(url, Object.fromEntries(options)).catch(console.warn);
+  void perform(() => openUrlInDialog(url, Object.fromEntries(options)));
   return true;
 }
 

@@ -5,6 +5,7 @@ import { executeCommand } from "@/core/commander";
 import { addContextMenuCreator, type MaybeMenuEntry, type MenuContext } from "@/core/context-menu";
 import { lang } from "@/core/lang";
 import type { Member } from "@/core/profile/member";
+import { perform } from "@/core/server/perform";
 import platform from "@/platform";
 
 /** Context of the settings menu in the login form. */
@@ -48,7 +49,7 @@ function createLoginSettingItems(context: MenuContext): MaybeMenuEntry[] {
       id: "open-at-login",
       label: lang.string("login.openAtLogin"),
       checked: Boolean(isOpenAtLogin()),
-      click: () => void toggleOpenAtLogin().catch(console.error),
+      click: () => void perform(toggleOpenAtLogin),
     },
     showServerInput === false && {
       id: "show-server-setting",
@@ -73,7 +74,7 @@ addContextMenuCreator(
     {
       id: "member-profile",
       label: lang.string("member.profile.view"),
-      click: () => void executeCommand("showMemberProfile", member),
+      click: () => void perform(() => executeCommand("showMemberProfile", member)),
     },
   ],
   { apiLevel: 5 },

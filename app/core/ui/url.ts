@@ -5,6 +5,7 @@
 import { remoteEvents } from "@/constants/remote-events";
 import { type CommandContext, executeCommand, executeCommandLine } from "@/core/commander";
 import type { Stop } from "@/core/events";
+import { tellFailure } from "@/core/server/perform";
 import platform from "@/platform";
 import { getExtensionRuntime } from "@/utils/extension-runtime";
 import { isWebAddress } from "@/utils/html-helper";
@@ -43,8 +44,10 @@ function run(line: string, context: CommandContext): true {
       if (refused.length > 0)
         console.warn("The command of a link was refused.", maskSecrets(line), ...refused);
     },
-    (error: unknown) =>
-      console.warn("A link's command failed.", maskSecrets(line), briefForLog(error)),
+    (error: unknown) => {
+      console.warn("A link's command failed.", maskSecrets(line), briefForLog(error));
+      tellFailure(error);
+    },
   );
   return true;
 }
@@ -166,6 +169,7 @@ function followClick(event: MouseEvent): void {
     openUrl(link.url, link.element, event);
   } catch (error) {
     console.warn("The link can't be opened.", link.url, error);
+    tellFailure(error);
   }
 }
 

@@ -149,7 +149,11 @@ function changeStatus(changes: Partial<UpdaterStatus>): void {
   if (!current) return;
   current = { ...current, ...changes };
   events.emit(CHANGED, current);
-  if (changes.status === "downloaded") void executeCommand("showUpdateGuideDialog");
+  if (changes.status === "downloaded") {
+    executeCommand("showUpdateGuideDialog").then((answer) => {
+      if (answer instanceof Error) console.warn(answer);
+    }, console.warn);
+  }
 }
 
 const failDownload = (message: string): void =>

@@ -1,7 +1,7 @@
 /** Asks the server for the addresses of its apps. */
-import { failWhenOffline } from "@/core/im/chat-messages-store/request-failures";
 import { isUserVerified } from "@/core/profile";
 import { type SocketHandler, socket } from "@/core/server/app-socket";
+import { failWhenOffline } from "@/core/server/request-failures";
 import { SocketMessage } from "@/core/server/socket-message";
 import type { CheckedExtension } from "@/exts/exts-runtime";
 import { CodedError, Codes } from "@/utils/coded-error";

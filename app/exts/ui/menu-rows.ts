@@ -1,7 +1,7 @@
 /** Menus as tables. Each row says when it is offered. */
-import { showToast } from "@/components/messager";
 import type { MaybeMenuEntry } from "@/core/context-menu";
 import { lang } from "@/core/lang";
+import { perform } from "@/core/server/perform";
 
 export interface MenuRow<Subject> {
   /** Key of the text, or its parts. */
@@ -10,14 +10,6 @@ export interface MenuRow<Subject> {
   readonly when?: (subject: Subject) => unknown;
   readonly disabled?: (subject: Subject) => boolean;
   readonly click?: (subject: Subject) => unknown;
-}
-
-async function run<Subject>(click: (subject: Subject) => unknown, subject: Subject): Promise<void> {
-  try {
-    await click(subject);
-  } catch (error) {
-    showToast(lang.error(error), { type: "danger" });
-  }
 }
 
 export const createMenuItems = <Subject>(
@@ -32,6 +24,6 @@ export const createMenuItems = <Subject>(
         ...(typeof label === "string" && { id: label }),
         label: typeof label === "string" ? lang.string(label) : label(subject),
         disabled: disabled?.(subject) ?? !click,
-        ...(click && { click: () => void run(click, subject) }),
+        ...(click && { click: () => void perform(() => click(subject)) }),
       };
     });

@@ -1,4 +1,4 @@
-import { perform } from "@/core/im/im-ui/menu-helper";
+import { perform } from "@/core/server/perform";
 import { delay } from "@/utils/delay";
 
 /**

@@ -1,3 +1,5 @@
+import { perform } from "@/core/server/perform";
+
 interface DialogModule<Args extends unknown[]> {
   readonly default: { readonly show: (...args: Args) => unknown };
 }
@@ -7,5 +9,5 @@ export function showLate<Args extends unknown[]>(
   loading: Promise<DialogModule<Args>>,
   ...args: Args
 ): void {
-  loading.then(({ default: dialog }) => dialog.show(...args)).catch(console.error);
+  void perform(async () => (await loading).default.show(...args));
 }

@@ -1,5 +1,5 @@
 import Button from "@/components/button";
-import { perform } from "@/core/im/im-ui/menu-helper";
+import { perform } from "@/core/server/perform";
 import useLang from "@/views/common/use-lang";
 import { createConferenceProcedures } from "@/views/conference/create-conference";
 

@@ -3,6 +3,7 @@ import { type ChathistoryAPI, chathistoryAPI } from "@/core/chathistory-api";
 import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
 import type { User } from "@/core/profile/user";
+import { perform } from "@/core/server/perform";
 import { getMenuItemsForChild } from "@/core/ui/child-menu";
 import { openChildWindow } from "@/core/ui/open-child-window";
 import { openUrlOfChild } from "@/core/ui/open-url-of-child";
@@ -62,7 +63,7 @@ async function showInDialog(cgid: string): Promise<void> {
  */
 export function showChatsHistoryWindow(cgid = ""): Window | null {
   if (platform.isBrowser) {
-    showInDialog(cgid).catch(console.error);
+    void perform(() => showInDialog(cgid));
     return null;
   }
   return openChildWindow({

@@ -15,6 +15,7 @@ import type { User } from "@/core/profile/user";
 import { changeUserStatus, logout } from "@/core/server";
 import { createAuthorizedAddress } from "@/core/server/authorized-address";
 import { VersionSupport } from "@/core/server/feature-versions";
+import { perform } from "@/core/server/perform";
 import ui from "@/core/ui";
 import { getUpdaterStatus } from "@/core/updater";
 import { showLanguageSwitchDialog } from "@/views/common/language-switch-dialog";
@@ -51,7 +52,7 @@ const createStatusItem = (user: User, status: (typeof STATUSES)[number]): Contex
 function openAvatarPage(user: User): void {
   const url = createAuthorizedAddress(user, "user", "changeavatar");
   const options = { title: lang.string("usermenu.changeAvatar") };
-  executeCommand("openUrlInDialog", url, options).catch(console.warn);
+  void perform(() => executeCommand("openUrlInDialog", url, options));
 }
 
 const canChangeAvatar = (user: User): boolean =>
@@ -110,12 +111,12 @@ function createItems(): MaybeMenuEntry[] {
     {
       id: "logout",
       label: lang.string("usermenu.logout"),
-      click: () => void logOut().catch(console.error),
+      click: () => void perform(logOut),
     },
     ui.canQuit && {
       id: "exit",
       label: lang.string("usermenu.exit"),
-      click: () => void ui.quit().catch(console.error),
+      click: () => void perform(() => ui.quit()),
     },
   ];
 }

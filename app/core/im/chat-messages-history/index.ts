@@ -6,8 +6,8 @@ import { registerCommand } from "@/core/commander";
 import type { Chat } from "@/core/im/chat";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import type { PagerInput } from "@/core/im/chat-messages-store/paging";
-import { isRefusal } from "@/core/im/chat-messages-store/request-failures";
 import { chatsStore } from "@/core/im/chats-store";
+import { isRefusal } from "@/core/server/request-failures";
 import { createDate, type DateSource } from "@/utils/date-helper";
 import {
   EVENT_HISTORY_FINISH,

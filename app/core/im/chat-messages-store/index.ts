@@ -22,6 +22,7 @@ import { chatsStore } from "@/core/im/chats-store";
 import { isChatOpened, isWindowOpenAndFocused } from "@/core/im/opened-chat";
 import { unsentWords } from "@/core/im/unsent-words";
 import { getCurrentUserID, onUserLogout } from "@/core/profile";
+import { failWhenOffline } from "@/core/server/request-failures";
 import { delay } from "@/utils/delay";
 import { type ChannelSubscriptionId, delayChannel } from "@/utils/event-channel";
 import { CatchUp } from "./catch-up";
@@ -36,7 +37,6 @@ import {
 } from "./paging";
 import { findNewestPlace, listBotIndexes } from "./places";
 import { type MessageInput, readRows } from "./records";
-import { failWhenOffline } from "./request-failures";
 import { findSavedGids, readHighestMessageID } from "./rows";
 import { addSavedChanges } from "./saved-changes";
 

@@ -15,8 +15,8 @@ import { VersionSupport } from "@/core/server/feature-versions";
 import type { MethodParams } from "@/core/server/server-methods";
 import { DelayAction } from "@/utils/delay-action";
 import { isRecord } from "@/utils/is-record";
+import { logFailure } from "./log-failure";
 import { type MessageInput, readRows } from "./records";
-import { logFailure } from "./request-failures";
 import { readRowsByID, readRowsByUnionID } from "./rows";
 
 export type KeyBy = "id" | "index";

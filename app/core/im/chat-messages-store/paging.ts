@@ -6,8 +6,8 @@ import { chatsStore } from "@/core/im/chats-store";
 import { socket } from "@/core/server/app-socket";
 import type { MethodParams } from "@/core/server/server-methods";
 import type { ChatMessagesStore } from ".";
+import { logFailure } from "./log-failure";
 import { listBotIndexes, listPlaces } from "./places";
-import { logFailure } from "./request-failures";
 import { queryMessagesCountFromDatabase, queryRawMessagesFromDatabase } from "./rows";
 
 const DEFAULT_PAGE_SIZE = 20;

@@ -5,7 +5,6 @@
 import { events } from "@/core/events";
 import { Chat, createOne2OneChatGid, TYPES } from "@/core/im/chat";
 import type { ChatMessage } from "@/core/im/chat-message";
-import { failWhenOffline } from "@/core/im/chat-messages-store/request-failures";
 import { askAboutChat, createChat } from "@/core/im/chats-server-api";
 import { chatsStore } from "@/core/im/chats-store";
 import { getAllUserConfig, getCurrentUser } from "@/core/profile";
@@ -13,6 +12,7 @@ import type { Member } from "@/core/profile/member";
 import type { User } from "@/core/profile/user";
 import { socket } from "@/core/server/app-socket";
 import { VersionSupport } from "@/core/server/feature-versions";
+import { failWhenOffline } from "@/core/server/request-failures";
 import type { MethodParams, ServerMethod } from "@/core/server/server-methods";
 import type { SocketMessage } from "@/core/server/socket-message";
 import { CodedError } from "@/utils/coded-error";

@@ -5,10 +5,10 @@
  */
 import type { RawValues } from "@/core/db/entity";
 import type { Chat } from "@/core/im/chat";
-import { failWhenOffline } from "@/core/im/chat-messages-store/request-failures";
 import { createChat } from "@/core/im/chats-store";
 import { membersStore } from "@/core/members/members-store";
 import { socket } from "@/core/server/app-socket";
+import { failWhenOffline } from "@/core/server/request-failures";
 import type { MethodParams, ServerMethod } from "@/core/server/server-methods";
 import type { SocketMessage } from "@/core/server/socket-message";
 import { CodedError } from "@/utils/coded-error";

@@ -14,6 +14,7 @@ import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
 import { lang } from "@/core/lang";
 import { getCurrentUserID } from "@/core/profile";
+import { perform } from "@/core/server/perform";
 import { createTextChatMessage } from "./message-builders";
 import { sendChatMessage } from "./send-message";
 
@@ -171,5 +172,5 @@ export const shareContentToChats = async (
 
 /** Lets the user choose the chats to which a message is sent. */
 export const sendMessageToChat = (message: ChatMessage | string): void => {
-  void executeCommand("showChatSendDialog", { message });
+  void perform(() => executeCommand("showChatSendDialog", { message }));
 };

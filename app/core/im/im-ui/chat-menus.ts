@@ -25,6 +25,7 @@ import { lang } from "@/core/lang";
 import { getAllUserConfig, getCurrentUser } from "@/core/profile";
 import type { Member } from "@/core/profile/member";
 import { VersionSupport } from "@/core/server/feature-versions";
+import { perform } from "@/core/server/perform";
 import {
   canCopy,
   copyText,
@@ -33,7 +34,6 @@ import {
   includeMenu,
   joinMenus,
   type MenuEntries,
-  perform,
 } from "./menu-helper";
 import {
   chatDismissConfirm,

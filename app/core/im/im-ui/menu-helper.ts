@@ -1,5 +1,4 @@
 /** Helpers for the menus of chats and messages. */
-import { showToast } from "@/components/messager";
 import {
   getMenuItemsForContext,
   type MaybeMenuEntry,
@@ -8,11 +7,8 @@ import {
 } from "@/core/context-menu";
 import type { Chat } from "@/core/im/chat";
 import type { ChatMessage } from "@/core/im/chat-message";
-import { isRefusal } from "@/core/im/chat-messages-store/request-failures";
 import { chatsStore } from "@/core/im/chats-store";
-import { lang } from "@/core/lang";
 import { membersStore } from "@/core/members/members-store";
-import { isUserOnline } from "@/core/profile";
 import { Member } from "@/core/profile/member";
 import platform from "@/platform";
 
@@ -25,26 +21,6 @@ declare module "@/core/context-menu" {
 }
 
 export type MenuEntries = MaybeMenuEntry[];
-
-/**
- * Runs the action of a menu item. If it fails, shows the error and returns undefined.
- *
- * @param tellsRefusal false if the server's message is already shown elsewhere
- */
-export async function perform<Answer>(
-  operation: () => Answer,
-  tellsRefusal = true,
-): Promise<Awaited<Answer> | undefined> {
-  try {
-    return await operation();
-  } catch (error) {
-    console.warn("The action of a menu item has failed.", error);
-    if (error === undefined || (!tellsRefusal && isRefusal(error))) return undefined;
-    const text = lang.error(isUserOnline() ? error : "SOCKET_CLOSE_ABNORMAL");
-    showToast(text, { type: "danger", autoHide: true });
-    return undefined;
-  }
-}
 
 /** Returns the items of another menu, for including them in this one. */
 export const includeMenu = (name: string, context: MenuContext): MenuEntries => {

@@ -20,6 +20,7 @@ import type { ShareableContent } from "@/core/im/im-server/share-messages";
 import { sendContentToChat } from "@/core/im/send-box-bridge";
 import { lang } from "@/core/lang";
 import { getAllUserConfig, getCurrentUser } from "@/core/profile";
+import { perform } from "@/core/server/perform";
 import { createTodoFromMessage } from "@/core/todo";
 import { isRoutePathMatch, setRoutePath } from "@/core/ui/router";
 import { CodedError } from "@/utils/coded-error";
@@ -36,7 +37,6 @@ import {
   includeMenu,
   joinMenus,
   type MenuEntries,
-  perform,
 } from "./menu-helper";
 
 /** Web page that is shown in a card. */
@@ -398,12 +398,13 @@ const SPEEDS: Readonly<Record<string, "chats.history.sync.fast" | "chats.history
   all: "chats.history.sync.slow",
 };
 
-async function fetchHistory(options: object): Promise<void> {
+async function fetchHistory(options: object): Promise<unknown> {
   try {
-    await executeCommand("fetchChatsHistory", options);
+    return await executeCommand("fetchChatsHistory", options);
   } catch (error) {
     // The progress of the running download is already visible.
     if (CodedError.create(error).message !== "BUSY") throw error;
+    return undefined;
   }
 }
 

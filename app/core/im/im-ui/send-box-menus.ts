@@ -24,12 +24,13 @@ import { getAllUserConfig, getCurrentUser } from "@/core/profile";
 import type { User } from "@/core/profile/user";
 import type { UserConfig } from "@/core/profile/user-config";
 import { VersionSupport } from "@/core/server/feature-versions";
+import { perform } from "@/core/server/perform";
 import platform from "@/platform";
 import type { OpenFileOptions } from "@/platform/common/open-file";
 import { formatKeyDecoration } from "@/utils/shortcut";
 import { nameTimeUnit } from "@/utils/time-unit";
 import { canCaptureScreen, captureAndCutScreenImage } from "./capture-to-chat";
-import { findChat, joinMenus, type MenuEntries, perform } from "./menu-helper";
+import { findChat, joinMenus, type MenuEntries } from "./menu-helper";
 
 declare module "@/core/context-menu" {
   interface MenuContext {
@@ -65,7 +66,7 @@ const onEvent =
   (handle: (event: MenuEvent) => unknown): Click =>
   (...args) => {
     const event = args.at(-1);
-    if (isEvent(event)) handle(event);
+    if (isEvent(event)) void perform(() => handle(event));
   };
 
 const above = ({ clientX: x, clientY: y, target }: MenuEvent) => ({
@@ -121,11 +122,13 @@ export function createCatureScreenContextMenuItems(): MenuEntries {
         id: "captureScreenHotSetting",
         label: title,
         click: () =>
-          void executeCommand(
-            "showHotkeySettingDialog",
-            title,
-            settings?.captureScreenHotkey,
-            setHotkey,
+          void perform(() =>
+            executeCommand(
+              "showHotkeySettingDialog",
+              title,
+              settings?.captureScreenHotkey,
+              setHotkey,
+            ),
           ),
       },
     ],
@@ -318,7 +321,7 @@ export function createSendBoxToolbar(context: MenuContext): MenuEntries {
         id: "code",
         icon: "sprite-input-code",
         label: lang.string("chat.sendbox.toolbar.code"),
-        click: () => void executeCommand("showChatSendCodeDialog", cgid),
+        click: () => void perform(() => executeCommand("showChatSendCodeDialog", cgid)),
       },
       config.ui["chat.sendMarkdown"] && createMarkdownItem(settings, context),
       !config.ui["chat.simpleChatView"] && {
@@ -341,7 +344,7 @@ export function createSendBoxToolbar(context: MenuContext): MenuEntries {
           id: "bulletin",
           icon: "mdi-bullhorn",
           label: lang.string("chat.sendbox.toolbar.bulletin"),
-          click: () => void executeCommand("showChatBulletinSettingDialog", chat),
+          click: () => void perform(() => executeCommand("showChatBulletinSettingDialog", chat)),
           ...describeBulletin(settings, chat),
         },
     ],

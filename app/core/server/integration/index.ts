@@ -47,12 +47,11 @@ export function generateCollaboraURL(file: OfficeFile, user: User, edit = false)
 }
 
 /** Opens a document for reading or editing. */
-export async function openInCollabora(file: OfficeFile, edit = false): Promise<void> {
+export async function openInCollabora(file: OfficeFile, edit = false): Promise<unknown> {
   const user = getCurrentUser();
   if (!user?.isServerSideIntegrated("collaboraOffice")) {
     const text = lang.string("integrations.collaboraOffice.notConfigured");
-    await executeCommand("showMessager", text, { type: "warning" });
-    return;
+    return executeCommand("showMessager", text, { type: "warning" });
   }
   const { previewType = "" } = file;
   const look = Object.hasOwn(LOOKS, previewType) ? LOOKS[previewType] : undefined;
@@ -61,7 +60,7 @@ export async function openInCollabora(file: OfficeFile, edit = false): Promise<v
       ? { address: generateCollaboraURL(file, user, true), label: lang.string("menu.edit") }
       : null,
   );
-  await executeCommand("openWebviewWindow", {
+  return executeCommand("openWebviewWindow", {
     id: `officeFile-${file.id}`,
     title: file.name,
     source: generateCollaboraURL(file, user, edit),

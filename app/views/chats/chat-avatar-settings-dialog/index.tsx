@@ -4,8 +4,8 @@ import { confirmOnEnter, disableModalAction, showModal } from "@/components/moda
 import type { Chat } from "@/core/im/chat";
 import { setChatAvatar } from "@/core/im/im-server/chat-operations";
 import { uploadGroupPicture } from "@/core/im/im-server/upload-group-picture";
-import { perform } from "@/core/im/im-ui/menu-helper";
 import { lang } from "@/core/lang";
+import { perform } from "@/core/server/perform";
 import ChatAvatarSettings, { type AvatarState } from "@/views/chats/chat-avatar-settings";
 import { submitChange } from "@/views/chats/submit-change";
 

@@ -7,6 +7,7 @@ import InputControl from "@/components/input-control";
 import { executeCommand } from "@/core/commander";
 import type { Chat } from "@/core/im/chat";
 import type { Lang } from "@/core/lang";
+import { perform } from "@/core/server/perform";
 import { getAppearanceLength } from "@/utils/string-helper";
 import { ChatAvatarCommon } from "@/views/chats/chat-avatar";
 import useLang from "@/views/common/use-lang";
@@ -63,7 +64,7 @@ export default function ChatTextAvatarSettings({
   };
   const pickEmoji = ({ clientX: x, clientY: y, currentTarget: target }: MouseEvent): void => {
     const position = { x, y, target, placement: "bottom" };
-    executeCommand("showEmojiPopover", position, addEmoji).catch(console.error);
+    void perform(() => executeCommand("showEmojiPopover", position, addEmoji));
   };
   return (
     <div className="app-chat-avatar-pane">

@@ -7,6 +7,7 @@ import { sendChatMessage } from "@/core/im/im-server";
 import { mentionMemberInSendbox, sendContentToChat } from "@/core/im/im-ui";
 import { lang } from "@/core/lang";
 import { getCurrentUserID, isUserOnline } from "@/core/profile";
+import { perform } from "@/core/server/perform";
 import { hasSendBox } from "@/views/chats/chat-sendbox/has-send-box";
 import type { ChatControls } from ".";
 
@@ -38,7 +39,7 @@ export const chatControls: ChatControls = {
   canReedit: (message) => message.canReedit(getCurrentUserID() ?? 0) && hasSendBox(message.cgid),
   reedit(message) {
     if (message.isCodeContent) {
-      reeditCode(message).catch(console.error);
+      void perform(() => reeditCode(message));
       return;
     }
     const { cgid } = message;

@@ -9,7 +9,7 @@ import Spinner from "@/components/spinner";
 import type { Chat } from "@/core/im/chat";
 import { chatsStore } from "@/core/im/chats-store";
 import { joinOrExitChat } from "@/core/im/im-server/chat-operations";
-import { perform } from "@/core/im/im-ui/menu-helper";
+import { perform } from "@/core/server/perform";
 import { setRoutePath } from "@/core/ui/router";
 import { classes } from "@/utils/html-helper";
 import ChatListItem from "@/views/chats/chat-list-item";

@@ -6,8 +6,8 @@ import type { Chat } from "@/core/im/chat";
 import { setActiveChat } from "@/core/im/chat-active-state";
 import { chatsStore, createChat } from "@/core/im/chats-store";
 import { mergeChat } from "@/core/im/im-server/chat-operations";
-import { perform } from "@/core/im/im-ui/menu-helper";
 import { lang } from "@/core/lang";
+import { perform } from "@/core/server/perform";
 import ChatMergeContent, { type ChatMergeContentHandle } from "@/views/chats/chat-merge-content";
 
 const ID = "app-chat-merge-dialog";

@@ -21,12 +21,12 @@ import type { Chat } from "@/core/im/chat";
 import { setActiveChat } from "@/core/im/chat-active-state";
 import { chatsStore } from "@/core/im/chats-store";
 import { updateChatSendboxStatus } from "@/core/im/im-chat-typing";
-import { perform } from "@/core/im/im-ui/menu-helper";
 import {
   emitChatSendboxFocus,
   onSendContentToChat,
   type SendBoxPayload,
 } from "@/core/im/send-box-bridge";
+import { perform } from "@/core/server/perform";
 import { classes } from "@/utils/html-helper";
 import useLang from "@/views/common/use-lang";
 import { useAllUserConfig } from "@/views/common/use-user-config";

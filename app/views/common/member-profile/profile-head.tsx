@@ -2,6 +2,7 @@ import Icon from "@/components/icon";
 import { executeCommandWithContext } from "@/core/commander";
 import { getMemberAvatar } from "@/core/members/member-helper";
 import type { Member } from "@/core/profile/member";
+import { perform } from "@/core/server/perform";
 import MemberAvatar from "@/views/common/member-avatar";
 import useLang from "@/views/common/use-lang";
 import "./member-profile.css";
@@ -27,7 +28,8 @@ function Picture({ member, avatarSize, showStatusDot = false }: ProfileHeadProps
   );
   if (!address) return avatar;
   // The URL is untrusted, because members can set it themselves.
-  const view = () => void executeCommandWithContext("viewMedia", { fromContent: true }, address);
+  const view = () =>
+    void perform(() => executeCommandWithContext("viewMedia", { fromContent: true }, address));
   return (
     <button type="button" aria-label={lang.string("menu.image.view")} onClick={view}>
       {avatar}

@@ -8,7 +8,7 @@ import {
 } from "@/core/conference/conference-helper";
 import { conferenceStore, conferenceUpdateAtom } from "@/core/conference/conference-store";
 import { OpenedJitsiWindowContext } from "@/core/conference/open-jitsi-window";
-import { perform } from "@/core/im/im-ui/menu-helper";
+import { perform } from "@/core/server/perform";
 import useLang from "@/views/common/use-lang";
 import { updateConferenceGrid } from "@/views/conference-app/grid-state";
 

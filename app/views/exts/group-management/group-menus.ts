@@ -15,10 +15,11 @@ import {
   type GroupMemberRow,
   type GroupRow,
 } from "@/core/im/im-server/group-administration";
-import { type MenuEntries, perform } from "@/core/im/im-ui/menu-helper";
+import type { MenuEntries } from "@/core/im/im-ui/menu-helper";
 import { chatRenamePrompt } from "@/core/im/im-ui/prompts";
 import { lang } from "@/core/lang";
 import { membersStore } from "@/core/members/members-store";
+import { perform } from "@/core/server/perform";
 import type { LangKey } from "@/lang/zh-cn";
 import { CodedError, Codes } from "@/utils/coded-error";
 import { oneAtATime } from "@/utils/one-at-a-time";

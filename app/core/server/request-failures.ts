@@ -1,4 +1,4 @@
-/** Errors of requests for messages. */
+/** Errors of requests to the chat server. */
 import { events } from "@/core/events";
 import { onUserLogout } from "@/core/profile";
 import { CodedError, Codes } from "@/utils/coded-error";
@@ -13,11 +13,4 @@ export function failWhenOffline<Answer>(request: Promise<Answer>): Promise<Answe
     const id = onUserLogout(() => reject(new CodedError("SOCKET_CLOSE_ABNORMAL")));
     request.then(resolve, reject).finally(() => events.off(id));
   });
-}
-
-export function logFailure(what: string, error: unknown, about: unknown): void {
-  console.collapse("STORE.ChatMessage", "redBg", what, "redPale");
-  console.log("about", about);
-  console.log("error", error);
-  console.groupEnd();
 }

@@ -142,7 +142,7 @@ export class AppSocket extends Socket {
    * @param isAnswer recognises a reply that has no request id, among other messages of the same
    * method
    */
-  async sendAndListen(message: SocketMessage): Promise<unknown>;
+  async sendAndListen(message: SocketMessage, wantWholeMessage?: false): Promise<unknown>;
   async sendAndListen<Method extends ServerMethod>(
     request: ServerRequest<Method>,
     wantWholeMessage: true,

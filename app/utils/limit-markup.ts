@@ -13,6 +13,31 @@ const ALLOWANCES: readonly (readonly [selector: string, count: number])[] = [
   ["img", 200],
 ];
 
+/** Matches a character of right-to-left scripts such as Hebrew and Arabic. */
+export const FROM_THE_RIGHT =
+  /[\u0590-\u08ff\u200f\u202b\u202e\u2067\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u;
+const DIRECTION_MARKS = /[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
+/** Matches a change to letters or digits of the other direction. */
+const TURN = new RegExp(
+  `${FROM_THE_RIGHT.source}[^\\p{L}\\p{N}]{0,3}(?!${FROM_THE_RIGHT.source})[\\p{L}\\p{N}]`,
+  "gu",
+);
+/** The layout time grows with the square of their number. */
+const MAX_TURNS = 3000;
+
+/**
+ * The browser shapes and measures the text between two elements as a whole, and parts of it again
+ * for each line. That takes minutes for a million Arabic letters, or Chinese ones with spaces.
+ */
+const LONGEST_PIECE = 200;
+/** Words of Latin letters, such as keys, don't take long. */
+const NOT_LATIN = /[^\0-\u024f]/;
+const LAST_WORD = /\s\S*$/;
+/** Continues a character or a Latin word, or is punctuation that doesn't begin a line. */
+const CONTINUES = /[\p{M}\p{Pe}\p{Pf}\p{Po}\w\udc00-\udfff]|\u200d/u;
+const MOST_CONTINUED = 20;
+
+const count = (text: string, pattern: RegExp): number => text.match(pattern)?.length ?? 0;
 const sum = (numbers: readonly number[]): number => numbers.reduce((total, one) => total + one, 0);
 
 function replaceWithText(element: Element): void {
@@ -49,7 +74,66 @@ function unfoldTable(table: HTMLTableElement): void {
   table.replaceWith(...lines.flatMap((line) => [page.createElement("br"), line]));
 }
 
+/** Reduces markup to its text, with line breaks as characters. */
+export function readLines(root: Element): string {
+  for (const picture of root.querySelectorAll("img")) picture.replaceWith(picture.alt);
+  for (const line of root.querySelectorAll("br")) line.replaceWith("\n");
+  return root.textContent;
+}
+
+/** Shows a text that changes its direction too often in one direction. */
+function limitTurns(root: Element): void {
+  if (count(root.textContent, TURN) <= MAX_TURNS) return;
+  const line = root.ownerDocument.createElement("bdo");
+  line.dir = "ltr";
+  line.style.setProperty("white-space-collapse", "preserve");
+  line.textContent = readLines(root).replace(DIRECTION_MARKS, "");
+  root.replaceChildren(line);
+}
+
+function findBreak(text: string, start: number): number {
+  let place = start;
+  while (place < start + MOST_CONTINUED && CONTINUES.test(text.charAt(place))) place++;
+  return place;
+}
+
+/** Returns where to divide a text before a position: after white space if possible, or never. */
+function findPlace(text: string, start: number, end: number): number | undefined {
+  const piece = text.slice(start, end);
+  const space = piece.search(LAST_WORD);
+  if (space >= 0) return start + space + 1;
+  return NOT_LATIN.test(piece) ? findBreak(text, end) : undefined;
+}
+
+/** Divides long texts, without a visible difference unless there is no white space. */
+export function divideTexts(root: Element): void {
+  const { ownerDocument: page } = root;
+  const walker = page.createTreeWalker(root, NodeFilter.SHOW_TEXT);
+  const texts: Text[] = [];
+  while (walker.nextNode()) if (walker.currentNode instanceof Text) texts.push(walker.currentNode);
+  // The length of the last word so far, because it can consist of thousands of elements.
+  let length = 0;
+  for (const text of texts) {
+    const { data } = text;
+    const places = [0];
+    let start = -length;
+    while (start + LONGEST_PIECE < data.length) {
+      const end = start + LONGEST_PIECE;
+      const place = findPlace(data, Math.max(start, 0), end);
+      if (place !== undefined) places.push(place);
+      start = place ?? end;
+    }
+    const rest = data.slice(Math.max(start, 0));
+    const space = rest.search(LAST_WORD);
+    length = space < 0 ? data.length - start : rest.length - space - 1;
+    if (places.length === 1) continue;
+    const pieces = places.map((place, order) => data.slice(place, places[order + 1]));
+    text.replaceWith(...pieces.flatMap((piece) => [piece, page.createElement("wbr")]).slice(0, -1));
+  }
+}
+
 export function limitMarkup(root: Element): void {
+  limitTurns(root);
   limitDepth(root, 0);
   for (const table of root.querySelectorAll("table")) {
     if (isTooWide(table, [...table.querySelectorAll("col")])) unfoldTable(table);
@@ -59,4 +143,5 @@ export function limitMarkup(root: Element): void {
       replaceWithText(element);
     }
   }
+  divideTexts(root);
 }

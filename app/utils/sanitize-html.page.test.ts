@@ -108,6 +108,25 @@ test.each([
   expect(page.textContent).toBe("x");
 });
 
+/** Without line breaks, or with thousands of directions, the layout would take minutes. */
+test("very long words and alternating directions don't hold up the layout", () => {
+  const page = document.body.appendChild(document.createElement("div"));
+  page.style.cssText = "width: 500px; overflow-wrap: anywhere";
+  for (const text of ["بسم".repeat(100_000), "بس<i></i>".repeat(9000), "aש".repeat(150_000)]) {
+    page.innerHTML = sanitizeHTML(text);
+    expect(page.offsetHeight).toBeGreaterThan(500);
+    expect(page.textContent).toBe(text.replaceAll("<i></i>", ""));
+  }
+  const word = "😀\u200d😀e\u0301".repeat(200);
+  page.innerHTML = sanitizeHTML(word);
+  const pieces = Array.from(page.childNodes, ({ textContent }) => textContent ?? "");
+  expect(pieces.join("")).toBe(word);
+  expect(pieces.some((piece) => /^[\p{M}\u{dc00}-\u{dfff}]|[\ud800-\udbff]$/u.test(piece))).toBe(
+    false,
+  );
+  page.remove();
+});
+
 test("a text of very many lines keeps them", () => {
   const page = document.createElement("div");
   page.innerHTML = sanitizeHTML("a<br>".repeat(20_000));

@@ -5,8 +5,7 @@
  */
 import createPurifier, { type Config, type DOMPurify } from "dompurify";
 import { leadsToOtherMachine } from "./foreign-address";
-import { escapeAttribute } from "./html-helper";
-import { limitMarkup } from "./limit-markup";
+import { divideTexts, limitMarkup, readLines } from "./limit-markup";
 import { hasTooManyTags, parseText, tameMarkup } from "./parse-html";
 
 const CONFIG = {
@@ -91,9 +90,9 @@ let purifier: DOMPurify | undefined;
 /** Keeps line breaks without an element for each of them. */
 function toText(html: string): string {
   const { body } = parseText(html);
-  for (const picture of body.querySelectorAll("img")) picture.replaceWith(picture.alt);
-  for (const line of body.querySelectorAll("br")) line.replaceWith("\n");
-  return `<span style="white-space-collapse: preserve;">${escapeAttribute(body.textContent)}</span>`;
+  body.textContent = readLines(body);
+  divideTexts(body);
+  return `<span style="white-space-collapse: preserve;">${body.innerHTML}</span>`;
 }
 
 export function sanitizeHTML(html: string): string {

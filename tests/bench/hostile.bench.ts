@@ -40,6 +40,7 @@ const MESSAGES: Readonly<Record<string, string>> = {
 const PLAIN_MESSAGES: Readonly<Record<string, string>> = {
   "an invitation without an end": `[${"\\[".repeat(40_000)}`,
   "signs without a gap": "\\_".repeat(25_000),
+  "Chinese letters with spaces": "中 ".repeat(25_000),
 };
 
 const ROWS = [

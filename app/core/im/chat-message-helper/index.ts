@@ -46,6 +46,8 @@ const SHORT_NAME = new RegExp(`^(?:@#\\d+|${REGEXP_AT_USER})`);
 /** A mention that the Markdown renderer has converted to a link. */
 const MENTION_ANCHOR = /<a href="@#(\d+)">@?([^<]*)<\/a>/g;
 
+/** Maximum number of highlighted mentions of everybody, which are much slower to draw than text. */
+const MOST_MARKS = 100;
 /** Mentions of everybody in all languages, because the sender may use another language. */
 const EVERYBODY = ["all", "所有人", "everyone", "全員", "mọi người"];
 
@@ -160,10 +162,14 @@ export function linkMentionsInText(html: string, plain = false): string {
   const linked = html.replace(MENTION_ANCHOR, (_, id: string, name: string) =>
     showMention(name, id, plain),
   );
+  const pattern = createEverybodyPattern();
+  const name = `@${everybody()}`;
+  let marks = 0;
+  const markEverybody = () => (++marks > MOST_MARKS ? name : `<span class="at-all">${name}</span>`);
   return changeText(linked, (text) =>
     text
       .replace(MENTION_LINK, (_, name: string, id: string) => showMention(name, id, plain))
-      .replace(createEverybodyPattern(), () => `<span class="at-all">@${everybody()}</span>`),
+      .replace(pattern, markEverybody),
   );
 }
 

@@ -1,16 +1,16 @@
 import { type HTMLAttributes, memo, useLayoutEffect, useRef } from "react";
-import Button from "@/components/button";
 import { showPicturesIn } from "@/components/guarded-picture";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
 import type { MessageFilter } from "@/core/im/chat-message-helper";
 import { CONTENT_MARK } from "@/core/ui/content-mark";
 import { classes } from "@/utils/html-helper";
+import { FROM_THE_RIGHT } from "@/utils/limit-markup";
 import { sanitizeHTML } from "@/utils/sanitize-html";
 import useRenderFilter from "@/views/chats/use-render-filter";
 import useLang from "@/views/common/use-lang";
 import { divideLines } from "./line-blocks";
-import useCut from "./use-cut";
+import RestButton from "./rest-button";
 
 export interface MessageContentProps extends HTMLAttributes<HTMLElement> {
   message: ChatMessage;
@@ -29,10 +29,11 @@ const mayBeHigh = (content: string): boolean =>
   HTML_OR_PICTURE.test(content) ||
   content.split("\n", MANY_LINES + 1).length > MANY_LINES;
 
+/** As many lines are higher than the limit in the stylesheet, unless they are folded. */
+const isHigh = (html: string): boolean =>
+  html.split("<br", 1001).length > 1000 && !html.includes("<details");
+
 const HAN = /\p{Script=Han}/u;
-/** Matches characters of right-to-left scripts such as Hebrew and Arabic. */
-const FROM_THE_RIGHT =
-  /[\u0590-\u08ff\u200f\u202b\u202e\u2067\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u;
 
 function MessageContentRich({
   message,
@@ -41,7 +42,7 @@ function MessageContentRich({
   ...rest
 }: MessageContentProps) {
   // The text of "@all" is translated.
-  const [lang] = useLang();
+  useLang();
   useRenderFilter();
   const rendered = chathistoryAPI.renderChatMessageContent(message, contentConverter);
   const { content = "", isShownAsWritten } = message;
@@ -49,7 +50,6 @@ function MessageContentRich({
   const element = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => (element.current ? showPicturesIn(element.current) : undefined), [html]);
   const isLong = mayBeHigh(content);
-  const { isCut, isExpanded, toggle } = useCut(element, isLong);
   return (
     <>
       <div
@@ -58,23 +58,12 @@ function MessageContentRich({
         {...CONTENT_MARK}
         className={classes(className, {
           "is-long": isLong,
-          "is-cut": isCut,
-          "is-expanded": isExpanded,
           "is-without-han": !HAN.test(content),
           "is-left-to-right": !FROM_THE_RIGHT.test(content),
         })}
         dangerouslySetInnerHTML={{ __html: sanitizeHTML(html) }}
       />
-      {isCut && (
-        <Button
-          className="plain small app-message-more"
-          icon={isExpanded ? "chevron-double-up" : "chevron-double-down"}
-          label={lang.string(
-            isExpanded ? "chat.message.clickToCollapse" : "chat.message.clickToExpand",
-          )}
-          onClick={toggle}
-        />
-      )}
+      {isLong && <RestButton content={element} isHigh={isHigh(html)} />}
     </>
   );
 }

@@ -99,12 +99,12 @@ test("malicious messages are shown as harmless text in their own area", async ()
 test("a long text is shown as a whole; of a much longer one, a button shows the rest", async () => {
   const [long, longer] = [write("text", "- a\n".repeat(600)), write("plain", "a\n".repeat(5000))];
   root.render(<MessageList messagesOrIndexes={[long, longer]} />);
-  await vi.waitFor(() => expect(page.querySelectorAll(".app-message-more")).toHaveLength(1));
+  await vi.waitFor(() => expect(page.querySelectorAll(".app-message-rest")).toHaveLength(1));
   const heightOf = (message: ChatMessage) =>
     find(message)?.querySelector(".app-message-content")?.clientHeight ?? 0;
   expect(heightOf(long)).toBeGreaterThan(600 * 15);
   expect(heightOf(longer)).toBeLessThan(4000);
-  await userEvent.click(page.querySelector(".app-message-more") ?? page);
+  await userEvent.click(page.querySelector(".app-message-rest") ?? page);
   expect(heightOf(longer)).toBeGreaterThan(5000 * 15);
 });
 

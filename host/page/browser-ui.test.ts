@@ -25,10 +25,11 @@ beforeAll(async () => {
     const window = new BrowserWindow({ ...options, x: 100 });
     await window.loadURL(`${url}1`);
     await window.webContents.executeJavaScript(`
-      document.body.innerHTML = \`<style>body { margin: 0; background: white } a { display: block; height: 100px }</style>
+      document.body.innerHTML = \`<style>body { margin: 0; background: white } a { display: block; height: 100px; user-select: none }</style>
         <a href="https://example.com/1">Link</a>
         <div contenteditable="false"><a href="https://example.com/2">Link</a></div>
         <a href="https://example.com/3">Link</a>\`;
+      addEventListener("click", (event) => event.preventDefault());
       // The browser looks for a link again whenever the layout changes.
       let height = 0;
       setInterval(() => { document.body.style.minHeight = (height++ % 300) + "px" }, 50);
@@ -63,8 +64,13 @@ test("the address of a link under the pointer isn't displayed", async () => {
   use("mousemove", 400, 450);
   await waitUntil("the end of the address", async () => (await look()) === empty);
 
-  use("mousemove", 200, 150, "mousemove", 210, 150);
-  for (const end = Date.now() + 3 * delay; Date.now() < end; ) expect(await look()).toBe(empty);
+  for (const steps of [
+    ["mousemove", 200, 150, "mousemove", 210, 150],
+    ["click", 1],
+  ]) {
+    use(...steps);
+    for (const end = Date.now() + 3 * delay; Date.now() < end; ) expect(await look()).toBe(empty);
+  }
 });
 
 test("a link keeps the focus and its attributes, also if the layout changes immediately", async () => {
@@ -95,9 +101,8 @@ test("Enter opens the focused link, also if the pointer is on it", async () => {
       code,
     );
   await inPage(`
-    addEventListener("click", (event) => {
-      event.preventDefault();
-      window.opened = event.target.href;
+    addEventListener("click", ({ target }) => {
+      window.opened = target.href;
     });
     document.links[0].focus();`);
   use("mousemove", 400, 450, "mousemove", 200, 150, "mousemove", 210, 150);

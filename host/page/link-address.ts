@@ -83,7 +83,6 @@ const otherInput = ["mouseup", "click", "auxclick", "contextmenu", "keydown", "b
 /** Makes the link an ordinary one before anything happens to it. */
 function handleInput({ type }: Event): void {
   returnAddress();
-  if (!editable) return;
   endEditable();
   if (!presses.includes(type)) setTimeout(makeEditable);
 }

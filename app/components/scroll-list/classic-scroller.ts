@@ -42,7 +42,7 @@ export default class ClassicScroller {
     this.#hold = null;
     const listeners = new AbortController();
     const passive = { signal: listeners.signal, passive: true };
-    box.addEventListener("scroll", () => this.#update(), passive);
+    box.addEventListener("scroll", () => this.#handleScroll(), passive);
     const sizes = new ResizeObserver(() => this.#keepPlace());
     if (stickyToBottom) {
       sizes.observe(box);
@@ -74,6 +74,12 @@ export default class ClassicScroller {
     this.#box.scrollTop = this.info.stickyToBottom
       ? scrollHeight - clientHeight - position
       : position;
+  }
+
+  #handleScroll(): void {
+    // Browsers report a new size only after this event, which must not change the held position.
+    if (this.#hold) this.#keepPlace();
+    this.#update();
   }
 
   #update(): void {

@@ -114,11 +114,6 @@ test("the visible messages keep their position when messages are added above and
   expect(topOf(LAST + 2)).toBeLessThan(page.getBoundingClientRect().bottom);
 });
 
-/**
- * Time in milliseconds for which lists on touch screens keep their scroll position after a resize.
- */
-const HELD = 600;
-
 test("new messages are counted and marked with a line while the user reads older ones", async () => {
   const line = () => page.querySelector(".is-last-read");
   const arrive = async (...messages: RawValues[]) => {
@@ -140,10 +135,7 @@ test("new messages are counted and marked with a line while the user reads older
   await vi.waitFor(() => expect(line()).toBeNull());
 });
 
-// On a busy machine, the browser may report native scrolling late, so the test is retried.
-test("the messages also keep their position and date on a touch screen", {
-  retry: 2,
-}, async () => {
+test("the messages also keep their position and date on a touch screen", async () => {
   root.unmount();
   Object.assign(window, { ontouchstart: null });
   try {
@@ -152,13 +144,14 @@ test("the messages also keep their position and date on a touch screen", {
     const box = page.querySelector(".scroll-list-classic-container");
     box?.dispatchEvent(new WheelEvent("wheel"));
     box?.scrollBy(0, -300);
-    await new Promise((resolve) => setTimeout(resolve, HELD));
+    await vi.waitFor(() => expect(jump()).not.toBeNull());
     const read = topOf(LAST - 8);
     expect(page.querySelector(".app-message-list-date-badge")?.textContent).toContain("2026-3-1");
     const news = [said(LAST + 1), said(LAST + 2)];
     chatMessagesStore.store(news, { putToDatabase: false, isNews: true });
     await vi.waitFor(() => expect(find(LAST + 2)).not.toBeNull());
-    await vi.waitFor(() => expect(topOf(LAST - 8)).toBeCloseTo(read, 0));
+    await settle();
+    expect(await paintedTopOf(LAST - 8)).toBeCloseTo(read, 0);
   } finally {
     // Scrolls back to the newest message for the next test.
     jump()?.click();
@@ -316,17 +309,14 @@ test("a hidden chat only keeps the messages around the reading position, and res
   await scroll(-1e6);
   const read = topOf(10);
   page.style.display = "none";
-  await vi.waitFor(() => expect(find(LAST)).toBeNull(), { timeout: 10_000 });
+  await vi.waitFor(() => expect(find(LAST)).toBeNull());
   expect(find(10)).not.toBeNull();
   page.style.display = "flex";
   while (!find(LAST)) expect(await paintedTopOf(10)).toBeCloseTo(read, 0);
   jump()?.click();
   await settle();
   page.style.display = "none";
-  await vi.waitFor(
-    () => expect(chatMessagesListStore.getList("g").list.length).toBeLessThan(LAST),
-    { timeout: 10_000 },
-  );
+  await vi.waitFor(() => expect(chatMessagesListStore.getList("g").list.length).toBeLessThan(LAST));
   expect(find(LAST)).not.toBeNull();
 });
 

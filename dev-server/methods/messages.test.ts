@@ -35,7 +35,7 @@ test("messages that are sent again after lost replies or connections are stored 
   const stored = server.actions.messages(PAIR, before + 1);
   expect(stored.map((message) => message.content)).toEqual(texts);
   expect(stored.map((message) => message.index)).toEqual(texts.map((_, at) => before + 1 + at));
-}, 30_000);
+});
 
 test("the first message to a colleague creates the chat for both", async () => {
   const [mia, lea] = await Promise.all([

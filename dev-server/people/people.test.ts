@@ -36,11 +36,14 @@ test.each([
 test("one of them replies in the group, in the sender's language, and no others follow", async () => {
   const group = server.actions.chatNamed("Ask us (auto-reply)");
   const before = server.actions.messages(group).length;
-  await mia.say(group, "こんにちは");
-  await answered("plain");
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  // A reply of somebody else would arrive before the reply to the second message.
+  for (let time = 0; time < 2; time++) {
+    const answer = answered("plain");
+    await mia.say(group, "こんにちは");
+    await answer;
+  }
   const users = server.actions.messages(group, before + 1).map((message) => message.user);
-  expect(users).toEqual([1, 7]);
+  expect(users).toEqual([1, 7, 1, 7]);
 });
 
 test("a new member greets the group once", async () => {

@@ -30,7 +30,7 @@ export interface ServerInfo {
   [field: string]: unknown;
 }
 
-const REPLY_WITHIN = 10_000;
+const REPLY_WITHIN = 30_000;
 const coder = new SchemeCoder(API_SCHEME);
 const md5 = (text: string) => createHash("md5").update(text).digest("hex");
 

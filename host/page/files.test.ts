@@ -5,9 +5,7 @@ import {
   type RunningApplication,
   type TestApplication,
 } from "@host/testing/application";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
-
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+import { afterAll, beforeAll, expect, test } from "vitest";
 
 let application: TestApplication;
 let app: RunningApplication;

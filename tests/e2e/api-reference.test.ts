@@ -12,7 +12,7 @@ let page: Page;
 beforeAll(async () => {
   server = await startDevServer({ host: ownAddress });
   ({ page } = await startClient(server, "tom"));
-}, 60_000);
+});
 afterAll(async () => {
   await stopClients();
   await server?.stop();

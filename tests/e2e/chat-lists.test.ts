@@ -14,7 +14,7 @@ beforeAll(async () => {
   server = await startDevServer({ port: 0 });
   ({ page } = await startClient(server));
   await page.locator(".app-menu-chat-item").first().waitFor();
-}, 60_000);
+});
 afterAll(async () => {
   await stopClients();
   await server.stop();

@@ -18,7 +18,7 @@ beforeAll(async () => {
   ({ page } = await startClient(server));
   // The first chat takes the keyboard when it opens.
   await hasFocus(".app-chat-sendbox-editor");
-}, 60_000);
+});
 afterEach(() => {
   server.control.rules.clear();
   server.control.allowLogins();
@@ -97,8 +97,8 @@ test("a department selected while offline shows an error, and loads after the re
   await dept("总裁办").click();
   await page.getByText("You're offline. This list loads").waitFor();
   server.control.allowLogins();
-  await expect.poll(names, { timeout: 20_000 }).toContain("王建国");
-}, 40_000);
+  await expect.poll(names).toContain("王建国");
+});
 
 test.each([
   ["the avatar beside a message", ".app-message-header .avatar", "@"],

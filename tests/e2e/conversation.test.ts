@@ -38,7 +38,7 @@ beforeAll(async () => {
     startClient(server, "mia", { config }),
     startClient(server, "tom", { config }),
   ]);
-}, 60_000);
+});
 afterAll(async () => {
   await stopClients();
   await server.stop();
@@ -186,7 +186,7 @@ test("messages written while offline can be sent on request, and arrive once", a
   await mia.keyboard.type("not sent yet");
   letIn();
   for (const page of [mia, tom]) {
-    await page.waitForFunction(() => $profile.user?.isOnline, null, { timeout: 30_000 });
+    await page.waitForFunction(() => $profile.user?.isOnline);
     await failures(page).locator("a").first().click();
     await failures(page).waitFor({ state: "detached" });
   }

@@ -29,7 +29,7 @@ beforeAll(async () => {
     startFileClient(server, "mia"),
     startFileClient(server, "tom", { env: tray.env }),
   ]);
-}, 60_000);
+});
 afterAll(async () => {
   for (const client of [mia, tom]) await client?.stop();
   tray?.stop();

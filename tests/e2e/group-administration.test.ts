@@ -19,7 +19,7 @@ beforeAll(async () => {
     startClient(server, "mia"),
   ]);
   for (const page of [admin, mia]) await page.locator(".app-menu-chat-item").first().waitFor();
-}, 60_000);
+});
 afterAll(async () => {
   await stopClients();
   await server.stop();

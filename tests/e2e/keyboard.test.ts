@@ -18,7 +18,7 @@ beforeAll(async () => {
   const file = join(application.folder, "notes.txt");
   writeFileSync(file, "Notes");
   page.on("filechooser", (chooser) => void chooser.setFiles(file));
-}, 60_000);
+});
 afterAll(async () => {
   await stopClients();
   await server?.stop();

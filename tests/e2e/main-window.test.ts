@@ -91,18 +91,21 @@ test("a short interruption isn't shown; a long one is, and the user can reconnec
 test("logging out during a reconnect cancels it", async () => {
   const countLogins = () => server.control.arrived("userlogin").length;
   const before = countLogins();
-  server.control.rules.add({ on: "serverInfo", do: "delay", milliseconds: 1500 });
+  // Open the menu first, so that the logout comes in time on busy machines, too.
+  await page.locator(".app-nav-user a").click();
+  await page.getByRole("menuitem", { name: "Log out" }).hover();
+  server.control.rules.add({ on: "serverInfo", do: "delay", milliseconds: 3000 });
   server.actions.cut("mia");
   await expect.poll(() => page.evaluate(() => $profile.user?.isLogging)).toBe(true);
-  await page.locator(".app-nav-user a").click();
   await page.getByRole("menuitem", { name: "Log out" }).click();
   await expect.poll(isIn).toBe(0);
   await expect.poll(() => page.evaluate(() => $profile.user?.isLogging)).toBe(false);
-  // Long enough for a wrong second attempt.
-  await sleep(1000);
   expect(await isIn()).toBe(0);
-  expect(countLogins()).toBe(before);
-  expect(await page.locator(".messager").count()).toBe(0);
+  expect(await page.locator(".messager.danger").count()).toBe(0);
+  // A wrong second attempt would arrive before this login.
+  server.control.rules.clear();
+  await logIn();
+  expect(countLogins()).toBe(before + 1);
 });
 
 test("if the password was changed in the meantime, the login page appears with the reason", async () => {

@@ -50,7 +50,7 @@ beforeAll(async () => {
   server = await startDevServer();
   browser = createBrowser();
   [mia, tom] = await Promise.all([start("mia"), start("tom")]);
-}, 60_000);
+});
 afterAll(async () => {
   await Promise.all([mia, tom].map((client) => client?.application.stop()));
   await server.stop();
@@ -91,7 +91,7 @@ test("Mia calls Tom, they see each other, and she shares her screen", async () =
   await (await findMeeting(mia)).click("#share");
   await expect.poll(async () => (await seePictures(tom))[1]).toBeGreaterThan(640);
   expect(await tom.page.locator(JOIN).count()).toBe(0);
-}, 60_000);
+});
 
 /** Requests the screens that can be shared, as the conference page does. */
 const askForScreens = (frame: Frame) =>

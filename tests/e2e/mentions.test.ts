@@ -12,7 +12,7 @@ beforeAll(async () => {
   ({ page } = await startClient(server));
   await page.locator(".app-menu-chat-item", { hasText: "客户端研发组" }).click();
   await page.waitForFunction(() => document.activeElement?.matches(".app-chat-sendbox-editor"));
-}, 60_000);
+});
 afterAll(async () => {
   await stopClients();
   await server.stop();

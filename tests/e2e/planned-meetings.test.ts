@@ -17,7 +17,7 @@ beforeAll(async () => {
   server = await startDevServer({ port: 0 });
   ({ application, page: mia } = await startClient(server));
   await mia.locator(".nav-item[data-id=conference]").click();
-}, 60_000);
+});
 afterAll(async () => {
   await stopClients();
   await server?.stop();

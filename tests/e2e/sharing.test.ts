@@ -31,7 +31,7 @@ beforeAll(async () => {
   source = server.actions.chatNamed("客户端研发组");
   target = server.actions.chatNamed("Design");
   ({ page: mia } = await startClient(server));
-}, 60_000);
+});
 afterAll(async () => {
   await stopClients();
   await server?.stop();

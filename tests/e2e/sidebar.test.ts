@@ -18,7 +18,7 @@ beforeAll(async () => {
     startClient(server, "mia"),
     startClient(server, "tom"),
   ]);
-}, 60_000);
+});
 afterAll(async () => {
   await stopClients();
   await server.stop();

@@ -38,7 +38,7 @@ beforeAll(async () => {
   group = server.actions.chatNamed("客户端研发组");
   const script = await bundleForPage("tests/e2e/harness/im-window-page.ts");
   [desk, home] = await Promise.all([logIn(script, "desktop"), logIn(script, "home")]);
-}, 60_000);
+});
 afterAll(async () => {
   for (const application of applications) await application.stop();
   await server.stop();

@@ -29,7 +29,7 @@ async function start(after?: Application): Promise<void> {
 beforeAll(async () => {
   server = await startDevServer({ port: 0 });
   await start();
-}, 60_000);
+});
 afterAll(async () => {
   await application.stop();
   await server.stop();

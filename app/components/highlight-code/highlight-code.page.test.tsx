@@ -30,7 +30,7 @@ test("highlights long code in parts with the same result, and keeps its text", a
     [...place.querySelectorAll("span")].find(
       ({ textContent, children }) => children.length === 0 && textContent?.includes(text),
     )?.style.color;
-  await vi.waitFor(() => expect(colourOf("const")).toBe("var(--code-keyword)"), 30_000);
+  await vi.waitFor(() => expect(colourOf("const")).toBe("var(--code-keyword)"));
   expect(colourOf("line 449 ")).toBe("var(--code-comment)");
   expect(place.textContent).toBe(code);
 });
@@ -39,7 +39,7 @@ test("detects the language, and doesn't highlight unknown ones", async () => {
   const code =
     'def greet(name):\n    print("hello", name)\n\nif __name__ == "__main__":\n    greet("x")';
   const guessed = show({ code });
-  await vi.waitFor(() => expect(coloursIn(guessed).size).toBeGreaterThan(2), 30_000);
+  await vi.waitFor(() => expect(coloursIn(guessed).size).toBeGreaterThan(2));
   expect(guessed.querySelector("pre")?.dataset.lang).toBe("python");
   root?.unmount();
 

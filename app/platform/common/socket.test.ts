@@ -64,7 +64,12 @@ async function open(options: Partial<SocketOptions> = {}) {
   return peer;
 }
 
-const silence = () => new Promise((resolve) => setTimeout(resolve, 50));
+/** Waits until the socket has received everything that its peer has sent. */
+async function deliver(peer: NodeWebSocket): Promise<void> {
+  const answered = once(peer, "pong");
+  peer.ping();
+  await answered;
+}
 
 const message = { method: "say", data: "你好 👋" };
 const text = JSON.stringify(message);
@@ -89,7 +94,7 @@ test.each([
 ])("an invalid frame has no effect: %s", async (_, options, frame) => {
   const peer = await open(options);
   peer.send(frame, { binary: true });
-  await silence();
+  await deliver(peer);
   expect(told).toEqual([]);
   expect(socket.isConnected).toBe(true);
 });
@@ -150,7 +155,11 @@ test.each<[string, (peer: NodeWebSocket) => void, unknown[]]>([
   const gone = once(peer, "close");
   end(peer);
   await gone;
-  await silence();
+  // A second report would come before another connection has closed.
+  const later = new NodeWebSocket(url);
+  await once(later, "open");
+  later.close();
+  await once(later, "close");
   expect(told.filter(([name]) => name !== "data")).toEqual([["close", ...report]]);
   socket.close();
   expect(socket.isConnected).toBe(false);

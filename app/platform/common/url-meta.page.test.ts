@@ -1,3 +1,4 @@
+import { failToLoadPicture } from "@tests/broken-picture";
 import { afterEach, expect, test, vi } from "vitest";
 import { inspectUrlMeta } from "./url-meta";
 
@@ -48,7 +49,7 @@ test("an inspected page can't run scripts or load anything", async () => {
   Object.assign(globalThis, { hit });
   answer(page("<script>hit()</script>", '<img src="x" onerror="hit()">'), "text/html");
   await inspectUrlMeta(address);
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await failToLoadPicture();
   expect(hit).not.toHaveBeenCalled();
 });
 

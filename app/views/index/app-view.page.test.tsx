@@ -6,7 +6,6 @@ import { expect, test } from "vitest";
 import { setCurrentUser } from "@/core/profile";
 import { User } from "@/core/profile/user";
 import platform from "@/platform";
-import { delay } from "@/utils/delay";
 import AppView from "./app-view";
 
 test("after a logout that follows the login immediately, the user can type at once", async () => {
@@ -19,8 +18,8 @@ test("after a logout that follows the login immediately, the user can type at on
   const view = () => stage.querySelector("#app-view");
   user.status = "online";
   await expect.poll(() => view()?.className).toContain("hide-login");
-  // Wait until the form has faded out. It is still mounted.
-  await delay(700);
+  const form = () => stage.querySelector(".app-login-form");
+  await expect.poll(() => form()?.checkVisibility({ visibilityProperty: true })).toBeFalsy();
   user.markUnverified();
   await expect.poll(() => view()?.className).not.toContain("hide-login");
   await expect.poll(() => document.activeElement?.closest(".app-login-form")).toBeTruthy();

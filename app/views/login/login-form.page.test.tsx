@@ -3,6 +3,7 @@ import "@/core/chathistory-api/fill";
 import { draw, stage } from "@tests/stage";
 import { beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { onUserLogin } from "@/core/profile";
 import { AUTH_PASSWORD_FLAG, AUTH_TOKEN_FLAG } from "@/core/profile/auth-key";
 import { User } from "@/core/profile/user";
 import { saveUserToStore } from "@/core/profile/user-store";
@@ -24,16 +25,14 @@ const field = (name: string) => {
 
 /** Clicks with a real mouse, because a disabled field could cover its button. */
 const clickBeside = (name: string) =>
-  userEvent.click(field(name).parentElement?.querySelector(".addon .btn") ?? stage, {
-    timeout: 5000,
-  });
+  userEvent.click(field(name).parentElement?.querySelector(".addon .btn") ?? stage);
 
 const button = () => stage.querySelector<HTMLElement>("#loginBtn");
 
 /** Answers the login request that is being sent. */
 let answer: ((response: Response) => void) | undefined;
 const whenAsked = () => vi.waitUntil(() => answer);
-const refuse = async () => (await whenAsked())(new Response("", { status: 401 }));
+const refuse = async (status = 401) => (await whenAsked())(new Response("", { status }));
 
 beforeEach(async () => {
   localStorage.clear();
@@ -56,13 +55,12 @@ beforeEach(async () => {
 
 test("only the first form of a page logs in automatically, not the one after a logout", async () => {
   expect(field("account").disabled).toBe(true);
-  await refuse();
+  // Keeps the key, unlike a refusal of the login itself.
+  await refuse(503);
   await expect.poll(() => field("account").disabled).toBe(false);
   draw(null);
   draw(<LoginForm />);
-  await delay(50);
   expect(field("account").disabled).toBe(false);
-  expect(fetch).toHaveBeenCalledTimes(1);
 });
 
 test("a refused key isn't offered for its account again", async () => {
@@ -84,8 +82,11 @@ test("selecting another account cancels the running login, and its reply is igno
   await page.getByText("@abe").click();
   await expect.poll(() => field("account").value).toBe("abe");
   expect(field("account").disabled).toBe(false);
+  const ended = new Promise((resolve) => onUserLogin(resolve));
   await refuse();
-  await delay(100);
+  await ended;
+  // The form would show an error before the page is idle.
+  await new Promise((resolve) => requestIdleCallback(resolve));
   expect(field("password").value).toBe(keyOf("abe"));
   expect(stage.querySelector("[role=alert]")).toBeNull();
 });

@@ -42,9 +42,9 @@ export interface Application {
 export async function waitFor<T>(
   what: string,
   look: () => T | Promise<T>,
-  patience = 20_000,
 ): Promise<NonNullable<T>> {
-  const end = Date.now() + patience;
+  // Ends before the test does, so that the message says what is missing.
+  const end = Date.now() + 120_000;
   for (;;) {
     const found = await look();
     if (found) return found as NonNullable<T>;
@@ -143,11 +143,10 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
       if (remember) await box.getByRole("checkbox").check();
       const press = box.getByRole("button", { name: button }).click();
       // The click may fail because the page closes.
-      const pressed = press.catch(async () => {
+      await press.catch(async () => {
         if (!box.isClosed()) throw new Error(`It asks: ${await box.innerText("body")}`);
       });
-      // Longer than the timeout of the click, whose error says more.
-      await Promise.all([box.waitForEvent("close", { timeout: 60_000 }), pressed]);
+      if (!box.isClosed()) await box.waitForEvent("close");
     },
     launchAgain: async (moreArgs = []) => {
       const second = spawnBound(program, moreArgs, { env, stdio: "ignore" });

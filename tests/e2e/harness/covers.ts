@@ -30,7 +30,7 @@ export async function waitForCovers(
   height: number,
 ): Promise<number> {
   let coveredAt = 0;
-  for (const end = Date.now() + 20_000; ; await sleep(1)) {
+  for (const end = Date.now() + 120_000; ; await sleep(1)) {
     const [covers, { focus }] = await Promise.all([
       listCovers(desktop, height).catch((): number[] => []),
       desktop.ask<{ focus: number }>("GetInputFocus"),

@@ -324,8 +324,7 @@ test("a new member of a large group is known, although the server doesn't send t
   answer = ({ method }) =>
     method === "chatGetMembers" && push("chatGetMembers", { gid: "g", members: [1, 2, 3] });
   push("chatInvite", { gid: "g" });
-  // Members are asked for when the page has nothing else to do.
-  await vi.waitFor(() => expect(held()?.members.size).toBe(3), { timeout: 5000 });
+  await vi.waitFor(() => expect(held()?.members.size).toBe(3));
 });
 
 test.each([

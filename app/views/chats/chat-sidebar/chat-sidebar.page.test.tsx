@@ -88,8 +88,7 @@ test("members that couldn't be loaded appear after the reconnect", async () => {
   expect(readNames()).toEqual([]);
   answers.chatGetMembers = () => push("chatGetMembers", { gid: "g", members: [ME, 5] });
   emitUserLoginEvent("reconnect", createUser({ server: "a.b", account: "mia" }));
-  // Members are requested when the page is idle.
-  await vi.waitFor(() => expect(readNames()).toEqual(["Mia", "Eve"]), { timeout: 5000 });
+  await vi.waitFor(() => expect(readNames()).toEqual(["Mia", "Eve"]));
 });
 
 test("changes that happened while the chat was hidden appear when it is shown again", async () => {

@@ -29,21 +29,29 @@ afterEach(async () => {
 
 test("a picture that couldn't be loaded is requested again after a click or reconnect, but not automatically", async () => {
   const ask = vi.spyOn(globalThis, "fetch").mockRejectedValue(new TypeError("no line"));
-  const content = { id: 7, gid: "p", name: "a.png", type: "image/png", size: 50_000, send: true };
-  const about = { id: 5, index: 5, cgid: "g", user: 2, date: Date.now(), contentType: "image" };
-  const message = new ChatMessage({ ...about, content: JSON.stringify(content) });
-  root.render(<MessageContentMedia message={message} />);
-  const broken = () => page.querySelector<HTMLElement>(".media-broken.has-reload");
-  await vi.waitFor(() => expect(broken()).not.toBeNull());
-  await new Promise((resolve) => setTimeout(resolve, 200));
-  expect(ask).toHaveBeenCalledTimes(1);
+  const messages = [5, 6].map((id) => {
+    const content = { id, gid: `p${id}`, name: "a.png", type: "image/png", size: 50_000 };
+    const about = { id, index: id, cgid: "g", user: 2, date: Date.now(), contentType: "image" };
+    return new ChatMessage({ ...about, content: JSON.stringify({ ...content, send: true }) });
+  });
+  const show = (count: number) =>
+    root.render(
+      messages.slice(0, count).map((one) => <MessageContentMedia key={one.id} message={one} />),
+    );
+  const broken = () => page.querySelectorAll<HTMLElement>(".media-broken.has-reload");
+  show(1);
+  await vi.waitFor(() => expect(broken()).toHaveLength(1));
+  show(2);
+  // A second request for the first picture would come before this.
+  await vi.waitFor(() => expect(broken()).toHaveLength(2));
+  expect(ask).toHaveBeenCalledTimes(2);
 
-  broken()?.click();
-  await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(2));
-  await vi.waitFor(() => expect(broken()).not.toBeNull());
+  broken()[0]?.click();
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(3));
+  await vi.waitFor(() => expect(broken()).toHaveLength(2));
   const user = getCurrentUser();
   if (user) events.emit("server.user.reconnect", user);
-  await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(3));
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(5));
 });
 
 test("a damaged film doesn't look like a failed download", async () => {

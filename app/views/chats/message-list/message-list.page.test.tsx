@@ -1,5 +1,6 @@
 import "@/platform/testing/bridge";
 import "@/style/index.css";
+import { failToLoadPicture } from "@tests/broken-picture";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
@@ -83,7 +84,7 @@ test("malicious messages are shown as harmless text in their own area", async ()
   ];
   root.render(<MessageList messagesOrIndexes={messages} />);
   await vi.waitFor(() => expect(messages.map(find)).not.toContain(null));
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  await failToLoadPicture();
 
   expect("attacked" in window).toBe(false);
   expect(page.querySelector("script, [onerror], [href^=javascript]")).toBeNull();

@@ -41,7 +41,8 @@ test("the caller is notified once during a search", async () => {
   tell.mockClear();
 
   draw(<Picker search="m 8" />);
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  await vi.waitFor(() => expect(tell).toHaveBeenCalled());
+  draw(<Picker search="m 8" />);
   expect(tell.mock.calls).toEqual([[[]]]);
   answer(Object.assign([toMember(8)], { list: [toMember(8)], pager: { recTotal: 1 } }));
   await vi.waitFor(() => expect(stage.textContent).toContain("M 8"));
@@ -50,8 +51,12 @@ test("the caller is notified once during a search", async () => {
 
 test("pressing Enter before the results arrive selects the first one", async () => {
   vi.mocked(deptsStore.fetchMembersListOfDept).mockResolvedValue({ data: [7] } as never);
+  let answer = (): void => {};
+  const isAnswered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
   vi.spyOn(membersStore, "searchFromRemote").mockImplementation(async () => {
-    await new Promise((resolve) => setTimeout(resolve, 100));
+    await isAnswered;
     const list = [toMember(8), toMember(80)];
     return Object.assign([], { list, pager: { recTotal: 2 } }) as never;
   });
@@ -60,6 +65,7 @@ test("pressing Enter before the results arrive selects the first one", async () 
   await vi.waitFor(() => expect(stage.textContent).toContain("M 7"));
   await userEvent.fill(page.getByRole("searchbox").or(page.getByRole("textbox")), "m 8");
   await userEvent.keyboard("{Enter}");
+  answer();
   const chosen = () => stage.querySelector("section:last-child .list")?.textContent;
   await vi.waitFor(() => expect(chosen()).toContain("M 8"));
   expect(chosen()).not.toContain("M 7");

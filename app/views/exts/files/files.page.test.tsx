@@ -70,7 +70,7 @@ test("the newest question counts, and the type is kept for the next time", async
   await vi.waitFor(() => expect(rows().map(({ dataset }) => dataset.file)).toEqual(["f2"]));
   await userEvent.keyboard("{Tab}{ArrowLeft}{ArrowRight}{ArrowLeft}{Tab}a");
   await shows("共 1 个文件");
-  await vi.waitFor(() => expect(rows().map(({ dataset }) => dataset.file)).toEqual(["f1"]), 3000);
+  await vi.waitFor(() => expect(rows().map(({ dataset }) => dataset.file)).toEqual(["f1"]));
   expect(app.params).toEqual({ type: "doc" });
 
   // As after a link to another type.

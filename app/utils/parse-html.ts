@@ -50,8 +50,9 @@ export function tameMarkup(html: string): string {
 
 /** Longer documents are shown as plain text. */
 const MAX_TAGS = 10_000;
-/** Tags other than pictures and line breaks. One without an end extends to the end of the text. */
-const TAG = /<(?!(?:br|img)[\s/>])[a-z/!?][^>]*(?:>|$)/gi;
+const LINE_BREAK = /<br\s*\/?>/gi;
+/** Tags other than pictures. One without an end extends to the end of the text. */
+const TAG = /<(?!img[\s/>])[a-z/!?][^>]*(?:>|$)/gi;
 
 /** Such markup is reduced to its text. */
 export const hasTooManyTags = (html: string): boolean =>
@@ -59,4 +60,4 @@ export const hasTooManyTags = (html: string): boolean =>
 
 /** Only for reading texts. The parser would take minutes for a million nested elements. */
 export const parseText = (html: string): Document =>
-  parseHTML(hasTooManyTags(html) ? html.replace(TAG, "") : html);
+  parseHTML(hasTooManyTags(html) ? html.replace(LINE_BREAK, "\n").replace(TAG, "") : html);

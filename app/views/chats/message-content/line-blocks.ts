@@ -1,3 +1,5 @@
+import { hasTooManyTags } from "@/utils/parse-html";
+
 /** With fewer lines, the browser may estimate the height of the whole message. */
 const MANY = 1000;
 const LINES = 50;
@@ -7,7 +9,7 @@ const LINES = 50;
  * Otherwise, a log with ten thousand lines blocks the window each time its chat is opened.
  */
 export function divideLines(html: string): string {
-  if (html.split("<br", MANY + 1).length <= MANY) return html;
+  if (html.split("<br", MANY + 1).length <= MANY || hasTooManyTags(html)) return html;
   const { body } = new DOMParser().parseFromString(html, "text/html");
   const begin = (): HTMLElement => {
     const block = document.createElement("span");

@@ -25,7 +25,8 @@ const UNWANTED = /(<\/?)(?:geolocation|marquee|object|permission|usermedia)(?=[\
 const MAX_MEDIA = 50;
 const MAX_FOLDED = 200;
 
-const count = (html: string, tag: RegExp): number => html.match(tag)?.length ?? 0;
+const countOpened = (html: string, tag: RegExp): number =>
+  html.match(tag)?.filter((found) => !found.startsWith("</")).length ?? 0;
 
 /** Only for reading texts, links and pictures, because some elements are renamed. */
 export const parseHTML = (html: string): Document =>
@@ -40,10 +41,11 @@ export const parseHTML = (html: string): Document =>
 
 /** Replaces markup that the parser would multiply or that is slow to create. */
 export function tameMarkup(html: string): string {
+  const formats = html.match(FORMATTING)?.length ?? 0;
   const isHarmless =
-    count(html, FORMATTING) * html.split("<").length < HARMLESS &&
-    count(html, MEDIA) <= MAX_MEDIA &&
-    count(html, FOLDED) <= MAX_FOLDED;
+    formats * html.split("<").length < HARMLESS &&
+    countOpened(html, MEDIA) <= MAX_MEDIA &&
+    countOpened(html, FOLDED) <= MAX_FOLDED;
   if (isHarmless) return html.replace(UNWANTED, "$1span");
   return parseHTML(html).body.innerHTML.replace(MARKED_NAME, "$1");
 }

@@ -14,7 +14,6 @@ import { usePicture } from "./guarded-picture";
 import { usePageEvent } from "./hooks/use-page-event";
 import { useTimer } from "./hooks/use-timer";
 import Icon from "./icon";
-import ImageViewerActions, { type ImageViewerTexts } from "./image-viewer-actions";
 import {
   isUpright,
   limitPosition,
@@ -23,9 +22,10 @@ import {
   wheelStep,
   zoomedIn,
   zoomedOut,
-} from "./image-viewer-geometry";
-import { usePicturePointer } from "./image-viewer-pointer";
-import { type MeasuredSizes, useTransforms } from "./image-viewer-transforms";
+} from "./image-viewer/geometry";
+import { usePicturePointer } from "./image-viewer/pointer";
+import { type MeasuredSizes, useTransforms } from "./image-viewer/transforms";
+import ImageViewerActions, { type ImageViewerTexts } from "./image-viewer-actions";
 import { BrokenMedia } from "./media-view";
 
 type StoppableEvent = Pick<Event, "stopPropagation">;

@@ -9,7 +9,7 @@ import {
 import { classes, rem } from "@/utils/html-helper";
 import { type SkinOptions, skinStyle } from "@/utils/skin";
 import { crowdLevel, labelFontSize } from "./avatar-label";
-import { renderEmoji } from "./emoji-text";
+import { renderEmoji } from "./emoji/emoji-text";
 import Icon from "./icon";
 import Image from "./image";
 

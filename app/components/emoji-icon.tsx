@@ -1,5 +1,5 @@
 import type { HTMLAttributes } from "react";
-import { renderEmoji } from "./emoji-text";
+import { renderEmoji } from "./emoji/emoji-text";
 
 export interface EmojiIconProps extends HTMLAttributes<HTMLDivElement> {
   /** Usually one shortname, such as ":cry:". */

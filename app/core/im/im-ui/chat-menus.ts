@@ -1,7 +1,7 @@
 /** Context menus of chats, members and chat lists. */
 import type { LayerCallback } from "@/components/display";
 import { showConfirm } from "@/components/modal";
-import { confirmWith } from "@/components/modal-actions";
+import { confirmWith } from "@/components/modal/actions";
 import config from "@/config";
 import { ChatMenuType } from "@/constants";
 import { executeCommand } from "@/core/commander";

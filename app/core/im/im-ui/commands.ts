@@ -1,6 +1,6 @@
 /** Commands for links, shortcuts, other modules and extensions. */
 import { showAlert, showConfirm } from "@/components/modal";
-import { confirmWith } from "@/components/modal-actions";
+import { confirmWith } from "@/components/modal/actions";
 import { type CommandContext, registerCommand } from "@/core/commander";
 import { events } from "@/core/events";
 import { setActiveChat } from "@/core/im/chat-active-state";

@@ -1,7 +1,7 @@
 /** Dialogs that ask the user before a chat or category is changed. */
 import { showToast } from "@/components/messager";
 import { showAlert, showConfirm, showPrompt } from "@/components/modal";
-import { confirmWith } from "@/components/modal-actions";
+import { confirmWith } from "@/components/modal/actions";
 import { events } from "@/core/events";
 import type { Chat } from "@/core/im/chat";
 import { chatsStore } from "@/core/im/chats-store";

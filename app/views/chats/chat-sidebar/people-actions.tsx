@@ -1,6 +1,6 @@
 import Button from "@/components/button";
 import { showConfirm } from "@/components/modal";
-import { confirmWith } from "@/components/modal-actions";
+import { confirmWith } from "@/components/modal/actions";
 import type { Chat } from "@/core/im/chat";
 import { setActiveChat } from "@/core/im/chat-active-state";
 import { getOne2OneChatGid } from "@/core/im/chat-helper";

@@ -1,6 +1,6 @@
 import type { LayerCallback } from "@/components/display";
 import { showConfirm } from "@/components/modal";
-import { confirmWith } from "@/components/modal-actions";
+import { confirmWith } from "@/components/modal/actions";
 import type { FileData } from "@/core/files/file-data";
 import { lang } from "@/core/lang";
 import P2pCheckbox from "@/views/files/p2p-checkbox";

@@ -1,7 +1,7 @@
 import { createRef } from "react";
 import type { LayerCallback } from "@/components/display";
 import { showModal } from "@/components/modal";
-import { confirmWith } from "@/components/modal-actions";
+import { confirmWith } from "@/components/modal/actions";
 import { lang } from "@/core/lang";
 import { getLocalConfig, rememberLocalConfig } from "@/core/local-config";
 import { getAllUserConfig } from "@/core/profile";

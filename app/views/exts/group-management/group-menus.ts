@@ -1,6 +1,6 @@
 /** What a super administrator can do with a group and its members. */
 import { showConfirm } from "@/components/modal";
-import { confirmWith } from "@/components/modal-actions";
+import { confirmWith } from "@/components/modal/actions";
 import type { Chat } from "@/core/im/chat";
 import {
   addAdmins,

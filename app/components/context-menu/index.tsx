@@ -10,11 +10,6 @@ import {
   useEffectEvent,
   useRef,
 } from "react";
-import { setContextMenuDisplay } from "@/core/context-menu-independent";
-import fuid from "@/utils/fuid";
-import { classes } from "@/utils/html-helper";
-import { boundsOf, getPageZoom, unzoom } from "@/utils/page-zoom";
-import { type Bounds, type MenuDirection, placeMenu } from "./context-menu-placement";
 import {
   ClickOutsideWrapper,
   type DisplayLayer,
@@ -23,10 +18,15 @@ import {
   displayHide,
   displayRemove,
   displayShow,
-} from "./display";
-import ErrorBoundary from "./error-boundary";
-import Icon, { type IconContent, renderIcon } from "./icon";
-import { pressable } from "./pressable";
+} from "@/components/display";
+import ErrorBoundary from "@/components/error-boundary";
+import Icon, { type IconContent, renderIcon } from "@/components/icon";
+import { pressable } from "@/components/pressable";
+import { setContextMenuDisplay } from "@/core/context-menu-independent";
+import fuid from "@/utils/fuid";
+import { classes } from "@/utils/html-helper";
+import { boundsOf, getPageZoom, unzoom } from "@/utils/page-zoom";
+import { type Bounds, type MenuDirection, placeMenu } from "./placement";
 
 export interface ContextMenuItem {
   id?: string;

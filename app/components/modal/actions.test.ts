@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { arrangeActions, type ModalActions } from "./modal-actions";
+import { arrangeActions, type ModalActions } from "./actions";
 
 const texts = { confirm: "OK", cancel: "Cancel" };
 const cases: readonly [string, ModalActions, string[], string[]][] = [

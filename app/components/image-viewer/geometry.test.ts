@@ -7,7 +7,7 @@ import {
   wheelStep,
   zoomedIn,
   zoomedOut,
-} from "./image-viewer-geometry";
+} from "./geometry";
 
 const LIMITS = { minScale: 0.1, maxScale: 10 };
 

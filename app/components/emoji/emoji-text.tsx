@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { EMOJI_PICTURE_CLASS, emojiToImage } from "./emoji";
+import { EMOJI_PICTURE_CLASS, emojiToImage } from ".";
 
 const PICTURE = new RegExp(
   `<img class="${EMOJI_PICTURE_CLASS}" alt="([^"]*)" title="([^"]*)" src="([^"]*)"/>`,

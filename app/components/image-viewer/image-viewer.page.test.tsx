@@ -11,11 +11,11 @@ import { draw, stage } from "@tests/stage";
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import "@/style/index.css";
+import AdvancedImageViewer from "@/components/advanced-image-viewer";
+import MediaPreview, { type MediaItem, type MediaObtainer } from "@/components/media-preview";
+import { showMediaPreviewDialog } from "@/components/media-preview-dialog";
+import { drawPicture } from "@/components/sample-pictures";
 import fuid from "@/utils/fuid";
-import AdvancedImageViewer from "./advanced-image-viewer";
-import MediaPreview, { type MediaItem, type MediaObtainer } from "./media-preview";
-import { showMediaPreviewDialog } from "./media-preview-dialog";
-import { drawPicture } from "./sample-pictures";
 
 const find = (selector: string) => document.querySelector<HTMLElement>(selector);
 const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time));

@@ -1,8 +1,8 @@
 import { type MouseEvent, type ReactNode, useEffect, useState, useSyncExternalStore } from "react";
+import Button from "@/components/button";
 import { classes } from "@/utils/html-helper";
 import { ListenerSet } from "@/utils/listener-set";
-import Button from "./button";
-import type { ModalAction } from "./modal-actions";
+import type { ModalAction } from "./actions";
 
 export type ActionHandler = (action: ModalAction, event: MouseEvent<HTMLElement>) => unknown;
 

@@ -1,8 +1,5 @@
 /** Shows popovers next to an element, with an arrow. */
 import type { CSSProperties, ReactNode } from "react";
-import fuid from "@/utils/fuid";
-import { classes } from "@/utils/html-helper";
-import { boundsOf, getPageZoom } from "@/utils/page-zoom";
 import {
   type DisplayLayerProps,
   displayHide,
@@ -10,13 +7,11 @@ import {
   displayShow,
   type LayerCallback,
   type LayerContent,
-} from "./display";
-import {
-  type PlacedPopover,
-  type PopoverAlign,
-  type PopoverSide,
-  placePopover,
-} from "./popover-placement";
+} from "@/components/display";
+import fuid from "@/utils/fuid";
+import { classes } from "@/utils/html-helper";
+import { boundsOf, getPageZoom } from "@/utils/page-zoom";
+import { type PlacedPopover, type PopoverAlign, type PopoverSide, placePopover } from "./placement";
 
 /** Also accepts a mouse event. */
 export interface PopoverPosition {

@@ -1,6 +1,6 @@
-import { ImgCropper } from "./cropper";
-import { drawPicture } from "./sample-pictures";
-import type { SampleSet } from "./samples";
+import { drawPicture } from "@/components/sample-pictures";
+import type { SampleSet } from "@/components/samples";
+import { ImgCropper } from ".";
 
 export default {
   title: "Image cropper",

@@ -1,10 +1,10 @@
 import { createRef, type MouseEvent } from "react";
+import AdvancedImageViewer, { type ImageViewerHandle } from "@/components/advanced-image-viewer";
+import type { LayerCallback } from "@/components/display";
+import { displayHide } from "@/components/display";
+import { type ModalOptions, showModal } from "@/components/modal";
+import { PICTURE_LAYER } from "@/components/picture-layer";
 import fuid from "@/utils/fuid";
-import AdvancedImageViewer, { type ImageViewerHandle } from "./advanced-image-viewer";
-import type { LayerCallback } from "./display";
-import { displayHide } from "./display";
-import { type ModalOptions, showModal } from "./modal";
-import { PICTURE_LAYER } from "./picture-layer";
 
 /** Arrow keys for zooming, which also work for rotated pictures. */
 export function zoomByKey(viewer: ImageViewerHandle | null, { key }: KeyboardEvent): void {

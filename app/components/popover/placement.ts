@@ -1,5 +1,5 @@
 /** Calculates the position of a popover next to its anchor, and of its arrow. */
-import type { Bounds } from "./context-menu-placement";
+import type { Bounds } from "@/components/context-menu/placement";
 
 export type PopoverSide = "top" | "right" | "bottom" | "left";
 export type PopoverAlign = "start" | "center" | "end";

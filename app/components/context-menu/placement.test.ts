@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type MenuPlace, placeMenu } from "./context-menu-placement";
+import { type MenuPlace, placeMenu } from "./placement";
 
 const size = { width: 200, height: 100 };
 const window = { width: 1000, height: 600 };

@@ -1,9 +1,6 @@
 /** Dialogs with custom content, and ready-made ones: alert, confirm and prompt. */
 import type { MouseEvent, ReactNode } from "react";
-import pageLang from "@/core/lang";
-import fuid from "@/utils/fuid";
-import { classes } from "@/utils/html-helper";
-import Button from "./button";
+import Button from "@/components/button";
 import {
   type DisplayLayer,
   type DisplayLayerProps,
@@ -13,13 +10,16 @@ import {
   displayShow,
   type LayerAction,
   type LayerCallback,
-} from "./display";
-import InputControl, { type InputControlProps } from "./input-control";
-import { arrangeActions, type ModalAction, type ModalActions } from "./modal-actions";
-import ModalFooter, { type ActionHandler } from "./modal-footer";
+} from "@/components/display";
+import InputControl, { type InputControlProps } from "@/components/input-control";
+import pageLang from "@/core/lang";
+import fuid from "@/utils/fuid";
+import { classes } from "@/utils/html-helper";
+import { arrangeActions, type ModalAction, type ModalActions } from "./actions";
+import ModalFooter, { type ActionHandler } from "./footer";
 
-export type { ModalAction, ModalActions } from "./modal-actions";
-export { disableModalAction } from "./modal-footer";
+export type { ModalAction, ModalActions } from "./actions";
+export { disableModalAction } from "./footer";
 
 export interface HeaderButton {
   readonly id: string;

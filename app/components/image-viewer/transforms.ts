@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { flushSync } from "react-dom";
-import { useTimer } from "./hooks/use-timer";
+import { useTimer } from "@/components/hooks/use-timer";
 import {
   isUpright,
   limitPosition,
@@ -11,7 +11,7 @@ import {
   shownScale,
   turned,
   type View,
-} from "./image-viewer-geometry";
+} from "./geometry";
 
 /** Duration of the scale animation. */
 const SETTLE_TIME = 200;

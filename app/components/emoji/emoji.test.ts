@@ -7,7 +7,7 @@ import emojiToolkit, {
   emojiToImage,
   encodeEmojiMessage,
   loadEmoji,
-} from "./emoji";
+} from ".";
 
 beforeAll(loadEmoji);
 

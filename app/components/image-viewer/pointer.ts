@@ -1,8 +1,8 @@
 import { type MouseEvent as ReactMouseEvent, type RefObject, useRef } from "react";
+import { usePageEvent } from "@/components/hooks/use-page-event";
+import { useTimer } from "@/components/hooks/use-timer";
 import { getPageZoom } from "@/utils/page-zoom";
-import { usePageEvent } from "./hooks/use-page-event";
-import { useTimer } from "./hooks/use-timer";
-import type { Point } from "./image-viewer-geometry";
+import type { Point } from "./geometry";
 
 const DOUBLE_CLICK_TIME = 300;
 /** Longer than a double click, of which the first click must not have an effect. */

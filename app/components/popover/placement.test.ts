@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type PlacedPopover, type PopoverPlace, placePopover } from "./popover-placement";
+import { type PlacedPopover, type PopoverPlace, placePopover } from "./placement";
 
 const anchor = { left: 300, top: 400, width: 40, height: 20 };
 const arrow = { width: 20, height: 10 };

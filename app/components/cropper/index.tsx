@@ -1,12 +1,12 @@
 /** Crops a picture to a square, for avatars. */
 import type Cropper from "cropperjs";
 import { type Ref, type RefObject, useEffect, useImperativeHandle, useRef, useState } from "react";
+import Icon from "@/components/icon";
+import { showToast } from "@/components/messager";
 import { useLang } from "@/core/lang/lang-context";
 import { classes } from "@/utils/html-helper";
 import { getPageZoom } from "@/utils/page-zoom";
 import { toBitmap } from "@/utils/vector-picture";
-import Icon from "./icon";
-import { showToast } from "./messager";
 import "./cropper.css";
 
 export interface ImgCropperHandle {
@@ -91,7 +91,7 @@ export function ImgCropper({
     let isGone = false;
     let most = Number.POSITIVE_INFINITY;
     const start = async () => {
-      const { default: Engine } = await import("./cropper-engine");
+      const { default: Engine } = await import("./engine");
       if (isGone) return;
       engine = new Engine(element, {
         ...createEngineOptions(side),

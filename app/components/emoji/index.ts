@@ -1,6 +1,6 @@
 /** Converts emoji between characters, shortnames (":cry:") and pictures. */
 import config from "@/config";
-import { type EmojiTable, type FoundEmoji, replaceEmoji } from "./emoji-search";
+import { type EmojiTable, type FoundEmoji, replaceEmoji } from "./search";
 
 /** Empty until the emoji table is loaded. Texts aren't converted before. */
 let table: EmojiTable = { emojiList: {}, altShortNames: {}, shortnameLookup: {} };

@@ -1,11 +1,11 @@
 import { useState } from "react";
-import AdvancedImageViewer from "./advanced-image-viewer";
-import Button from "./button";
-import { showImageViewer } from "./image-viewer";
-import MediaPreview, { type MediaItem, type MediaObtainer } from "./media-preview";
-import { showMediaPreviewDialog } from "./media-preview-dialog";
-import { drawPicture } from "./sample-pictures";
-import type { SampleSet } from "./samples";
+import AdvancedImageViewer from "@/components/advanced-image-viewer";
+import Button from "@/components/button";
+import MediaPreview, { type MediaItem, type MediaObtainer } from "@/components/media-preview";
+import { showMediaPreviewDialog } from "@/components/media-preview-dialog";
+import { drawPicture } from "@/components/sample-pictures";
+import type { SampleSet } from "@/components/samples";
+import { showImageViewer } from ".";
 
 const TEXTS = {
   prevText: "上一张",

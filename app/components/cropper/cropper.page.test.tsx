@@ -3,7 +3,7 @@ import { createRef } from "react";
 import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import "@/style/index.css";
-import { ImgCropper, type ImgCropperHandle } from "./cropper";
+import { ImgCropper, type ImgCropperHandle } from ".";
 
 /**
  * Draws a picture that is red on the left, blue on the right, with a narrow green stripe between.

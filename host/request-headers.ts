@@ -19,10 +19,11 @@ async function continueRequest(browser: EngineSession, paused: PausedRequest): P
     .filter((page) => page instanceof WebContents)
     .find((page) => page.isMainFrame(frameId));
   const page = window ?? pages.find((other) => other.listAround(frameId).length > 0);
-  const mayHaveLogin = window || isFromSameSite(paused, page?.listAround(frameId) ?? []);
+  // For cookies, the application's own pages are another site, as in Electron.
+  const around = window ? [window.getURL()] : (page?.listAround(frameId) ?? []);
   // Without this header, even an empty one, the browser would send all cookies.
   const limited =
-    request.headers.Cookie === undefined || mayHaveLogin
+    request.headers.Cookie === undefined || isFromSameSite(paused, around)
       ? null
       : { ...request.headers, Cookie: await omitLogins(request) };
   const rules = page instanceof Guest ? page.webRequest : webRequest;

@@ -308,6 +308,10 @@ test("another site can link to a page with a login, but can't use the login itse
   await load(`${other}/home`);
   await runInside(`location = "${origin}/from-link"`);
   expect(await readCookies("/from-link")).toBe("lax=1,none=1,script=1,strict=1");
+
+  // Messages in the application's own page contain pictures from anywhere.
+  await runInPage(`new Image().src = "${origin}/from-message"`);
+  expect(await readCookies("/from-message")).toBe("none=1");
 });
 
 test("the application can change the headers of requests, also of embedded pages", async () => {

@@ -71,6 +71,7 @@ import {
 } from "@/core/profile";
 import { MainQueryClient } from "@/core/query-client";
 import { socket } from "@/core/server/app-socket";
+import { perform } from "@/core/server/perform";
 import { openUrl, openUrlInBrowser } from "@/core/ui/url";
 import { getUrlMeta } from "@/core/ui/url-meta";
 import { getCardEntryUrl } from "@/utils/extension-runtime";
@@ -128,15 +129,15 @@ export const ownMembers = {
   openUrlInBrowser,
   preview: {
     openMindMapWindow: (...about: CommandArgs<"openMindMapWindow">) =>
-      executeCommand("openMindMapWindow", ...about),
+      perform(() => executeCommand("openMindMapWindow", ...about)),
     openTextEditorWindow: (...about: CommandArgs<"openTextEditor">) =>
-      executeCommand("openTextEditor", ...about),
+      perform(() => executeCommand("openTextEditor", ...about)),
     openWebviewWindow: (...about: CommandArgs<"openWebviewWindow">) =>
-      executeCommand("openWebviewWindow", ...about),
+      perform(() => executeCommand("openWebviewWindow", ...about)),
     showChatMessageImagePreivew: (cgid: string, messageID: number, options?: object) =>
-      executeCommand("viewChatMessageImage", cgid, messageID, options),
+      perform(() => executeCommand("viewChatMessageImage", cgid, messageID, options)),
     showMediaPreviewWindow: (...media: CommandArgs<"viewMedia">) =>
-      executeCommand("viewMedia", ...media),
+      perform(() => executeCommand("viewMedia", ...media)),
   },
   queryMessagesCountFromDatabase,
   queryMessagesFromDatabase,
@@ -144,7 +145,7 @@ export const ownMembers = {
   searchChatsMessagesInDatabase,
   setActiveChat,
   showConferenceDetailDialog: (conference: Conference): unknown =>
-    dialogs.showConferenceDetailDialog(conference),
+    perform(() => dialogs.showConferenceDetailDialog(conference)),
   socket,
   subscribeRenderFilter,
 };

@@ -3,6 +3,7 @@ import { showToast } from "@/components/messager";
 import { showConfirm } from "@/components/modal";
 import { executeCommand } from "@/core/commander";
 import { lang } from "@/core/lang";
+import { perform } from "@/core/server/perform";
 import { AppExtension } from "@/exts/app-extension";
 import type { Extension } from "@/exts/base-extension";
 import { openInstallExtensionDialog, reloadDevExtension, uninstallExtension } from "@/exts/manager";
@@ -61,7 +62,8 @@ export const showExtensionDetailDialog = (
 /** Shows the manifest in the file manager. Returns false if the extension has no folder. */
 export function showDevFolder({ localPath }: Extension): boolean {
   if (!localPath) return false;
-  void platform.call("ui.showItemInFolder", localAPI.pathJoin(localPath, "package.json"));
+  const manifest = localAPI.pathJoin(localPath, "package.json");
+  void perform(() => platform.call("ui.showItemInFolder", manifest));
   return true;
 }
 

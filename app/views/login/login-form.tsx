@@ -376,12 +376,10 @@ class LoginForm extends Component<LoginFormProps, LoginFormState> {
     });
   };
 
-  handleDiagnoseNetworkBtnClick = async (): Promise<void> => {
+  handleDiagnoseNetworkBtnClick = (): void => {
     const { loginError } = this.state;
     const user = (loginError?.extras.user as User | undefined) ?? this.loginUserData;
-    if (!user) return;
-    const { showNetDiagnosticsDialog } = await import("./net-diagnostics-dialog");
-    showNetDiagnosticsDialog(user, loginError);
+    if (user) showLate(import("./net-diagnostics-dialog"), user, loginError);
   };
 
   private renderMessage() {

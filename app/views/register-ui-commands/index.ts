@@ -39,6 +39,7 @@ import { getActiveChatGid } from "@/core/im/chat-active-state";
 import { ChatMessage } from "@/core/im/chat-message";
 import { chatsStore } from "@/core/im/chats-store";
 import { type Lang, lang } from "@/core/lang";
+import { perform } from "@/core/server/perform";
 import type { Todo } from "@/core/todo";
 import { getExt } from "@/exts/exts";
 import type { DisplaySource } from "@/platform/desktop/display-media";
@@ -440,7 +441,9 @@ export default function registerUICommands(texts: Lang): void {
   setLangObj(texts);
   for (const register of commands) register();
   registerPictureOpener((src, title) =>
-    executeCommand("viewMedia", { current: { src, title, prev: false, next: false } }),
+    perform(() =>
+      executeCommand("viewMedia", { current: { src, title, prev: false, next: false } }),
+    ),
   );
   initUpdateView();
 }

@@ -41,3 +41,17 @@ test("measuring a picture that takes forever to draw fails, and the page goes on
   const content = `<rect id="a0" width="9" height="9"/>${levels.join("")}`;
   await expect(getImageSize(svg("", content))).rejects.toThrow("takes too long");
 });
+
+test("a picture whose server never answers doesn't keep the others waiting", async () => {
+  vi.spyOn(XMLHttpRequest.prototype, "send").mockReturnValueOnce();
+  void toBitmap("https://a.test/a.svg");
+  expect(await toBitmap(svg("", "<circle/>"))).toContain("blob:");
+});
+
+test("a picture that is too long isn't read to its end", async () => {
+  const part = " ".repeat(1_000_000);
+  const parts = ['<svg xmlns="http://www.w3.org/2000/svg">', ...Array(60).fill(part), "</svg>"];
+  const address = URL.createObjectURL(new Blob(parts, { type: "image/svg+xml" }));
+  await expect(toBitmap(address)).rejects.toThrow("too large");
+  URL.revokeObjectURL(address);
+});

@@ -25,13 +25,18 @@ export async function isVector(address: string): Promise<boolean> {
 }
 
 /** Reads a picture, including local files, which `fetch` doesn't support. */
-export const readPicture = (address: string): Promise<Blob> =>
+export const readPicture = (address: string, maxLength = Number.POSITIVE_INFINITY): Promise<Blob> =>
   new Promise((resolve, reject) => {
     const request = new XMLHttpRequest();
     request.open("GET", address);
     request.responseType = "blob";
     request.onload = () => resolve(request.response);
     request.onerror = () => reject(new Error("A picture can't be read."));
+    request.onprogress = ({ loaded }) => {
+      if (loaded <= maxLength) return;
+      reject(new Error("A picture is too large."));
+      request.abort();
+    };
     request.send();
   });
 
@@ -42,6 +47,8 @@ export interface DrawnPicture {
 }
 
 const PATIENCE = 5000;
+/** In bytes. A server could send without end, which would fill the disk. */
+const MAX_LENGTH = 50_000_000;
 const MAX_KEPT = 50;
 
 /** Runs in the frame. Responds without a picture if the SVG can't be drawn. */
@@ -106,15 +113,16 @@ const drawings = new Map<string, Promise<DrawnPicture>>();
  */
 let last: Promise<unknown> = Promise.resolve();
 
-async function drawNext(address: string, before: Promise<unknown>): Promise<DrawnPicture> {
-  const data = await readPicture(address).catch((error: unknown) => {
+async function readAndDraw(address: string): Promise<DrawnPicture> {
+  const data = await readPicture(address, MAX_LENGTH).catch((error: unknown) => {
     // Reading can fail temporarily, for example offline.
     drawings.delete(address);
     throw error;
   });
   const source = await blobToDataURI(new Blob([data], { type: "image/svg+xml" }));
-  await before.catch(() => {});
-  return drawInFrame(source);
+  const drawing = last.catch(() => {}).then(() => drawInFrame(source));
+  last = drawing;
+  return drawing;
 }
 
 async function forget(address: string): Promise<void> {
@@ -127,8 +135,7 @@ async function forget(address: string): Promise<void> {
 export function drawVector(address: string): Promise<DrawnPicture> {
   const known = drawings.get(address);
   if (known) return known;
-  const drawing = drawNext(address, last);
-  last = drawing;
+  const drawing = readAndDraw(address);
   drawings.set(address, drawing);
   const [oldest = ""] = drawings.keys();
   if (drawings.size > MAX_KEPT) void forget(oldest);

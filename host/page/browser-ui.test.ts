@@ -25,7 +25,7 @@ beforeAll(async () => {
     const window = new BrowserWindow({ ...options, x: 100 });
     await window.loadURL(`${url}1`);
     await window.webContents.executeJavaScript(`
-      document.body.innerHTML = \`<style>body { margin: 0; background: white } a { display: block; height: 100px; user-select: none }</style>
+      document.body.innerHTML = \`<style>body { margin: 0; background: white } a { display: block; height: 100px; user-select: none } :focus-visible { outline: solid }</style>
         <a href="https://example.com/1">Link</a>
         <div contenteditable="false"><a href="https://example.com/2">Link</a></div>
         <a href="https://example.com/3">Link</a>\`;
@@ -49,7 +49,7 @@ const use = (...steps: (string | number)[]) =>
     env: { ...process.env, DISPLAY: application.display },
   });
 
-test("the address of a link under the pointer isn't displayed", async () => {
+test("the address of a link under the pointer isn't displayed, nor its focus after a click", async () => {
   const { captureArea } = createCaptureOperations(desktop);
   const corner = { x: 100, y: 480, width: 100, height: 18 };
   const look = async () => Buffer.from(await captureArea(corner, corner)).toString("base64");
@@ -71,6 +71,12 @@ test("the address of a link under the pointer isn't displayed", async () => {
     use(...steps);
     for (const end = Date.now() + 3 * delay; Date.now() < end; ) expect(await look()).toBe(empty);
   }
+  const outline = await app.run(({ BrowserWindow }) =>
+    BrowserWindow.getAllWindows()[1]?.webContents.executeJavaScript(
+      "getComputedStyle(document.querySelector('a:focus')).outlineStyle",
+    ),
+  );
+  expect(outline).toBe("none");
 });
 
 test("a link keeps the focus and its attributes, also if the layout changes immediately", async () => {

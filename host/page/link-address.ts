@@ -18,6 +18,7 @@ const EDITABLE = "-webkit-user-modify";
 let hovered: Link | null = null;
 /** The link that is editable for now. */
 let editable: Link | null = null;
+let hidesFocus = false;
 let withoutAddress: { link: Link; address: string } | null = null;
 
 /** Means 0, and differs from what pages write, so that theirs is never removed. */
@@ -28,12 +29,16 @@ function makeEditable(): void {
   // A selection would shrink to the part outside the editable link.
   if (!hovered || editable || getSelection()?.containsNode(hovered, true)) return;
   editable = hovered;
+  // The browser marks the focus of editable elements, also after a click.
+  hidesFocus = editable.matches(":focus:not(:focus-visible)") && !editable.style.outline;
+  if (hidesFocus) editable.style.outline = "none";
   editable.style.setProperty(EDITABLE, "read-write");
 }
 
 function endEditable(): void {
   if (!editable) return;
   editable.style.removeProperty(EDITABLE);
+  if (hidesFocus) editable.style.removeProperty("outline");
   if (editable.getAttribute("style") === "") editable.removeAttribute("style");
   // Updates the style, without which Enter wouldn't open the link.
   getComputedStyle(editable).getPropertyValue(EDITABLE);

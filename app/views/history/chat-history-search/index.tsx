@@ -43,7 +43,7 @@ function ManyResultsNote({ count }: { count: number }) {
   if (count <= MANY_RESULTS) return null;
   return (
     <p className="app-history-results-note muted small">
-      <Icon name="information-outline" />
+      <Icon name="information-outline" />{" "}
       {count > MOST_RESULTS &&
         lang.format("chats.history.search.result.notShow.format", count - MOST_RESULTS)}
       {lang.string("chats.history.search.result.toMany")}

@@ -37,7 +37,17 @@ function readActiveBounds() {
   return { x, y, width, height };
 }
 
-/** Opens a message box and returns its bounds when it is visible. */
+/** Runs code in the page that was opened last. */
+const inLastPage = (code: string) =>
+  running.run(
+    ({ webContents }, script) => webContents.getAllWebContents().at(-1)?.executeJavaScript(script),
+    code,
+  );
+/** The browser ignores clicks and keys before it has painted a page. */
+const whenPainted = () =>
+  inLastPage("new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))");
+
+/** Opens a message box and returns its bounds when it can be used. */
 async function ask(options: Electron.MessageBoxOptions) {
   const mainWindow = use("getactivewindow");
   await running.run((electron, given) => {
@@ -49,6 +59,7 @@ async function ask(options: Electron.MessageBoxOptions) {
       .then((answer) => Object.assign(globalThis, { answer }));
   }, options);
   await waitUntil("the box", () => use("getactivewindow") !== mainWindow);
+  await whenPainted();
   return readActiveBounds();
 }
 const readAnswer = () =>
@@ -63,8 +74,9 @@ test("a click on a button answers the question, and the window behind can't be c
     ),
   );
   const { x, y, width, height } = await ask({ ...question, checkboxLabel: "Remember" });
-  use("mousemove", 150, 650, "click", 1, "sleep", 0.1);
-  use("mousemove", x + 30, y + height - 70, "click", 1, "sleep", 0.1);
+  use("mousemove", 150, 650, "click", 1);
+  use("mousemove", x + 30, y + height - 70, "click", 1);
+  await waitUntil("the mark", () => inLastPage("document.querySelector('input').checked"));
   use("mousemove", x + width - 50, y + height - 35, "click", 1);
   expect(await readAnswer()).toEqual({ response: 2, checkboxChecked: true });
   const clicks = () =>
@@ -88,6 +100,7 @@ test("a question of a window that is still opening appears over the middle of th
     return bounds.height < 500 ? bounds : null;
   });
   expect([x + Math.floor(width / 2), y + Math.floor(height / 2)]).toEqual([700, 450]);
+  await whenPainted();
   use("key", "Return");
   await waitUntil("the window to close", () =>
     running.run(({ BrowserWindow }) => BrowserWindow.getAllWindows().length === 1),
@@ -122,6 +135,7 @@ test("a context menu on a zoomed page closes with a click beside it, or edits th
       document.documentElement.style.zoom = 1.5;
       document.body.innerHTML = "<textarea style='position: fixed; inset: 0'>old</textarea>"`);
   });
+  await whenPainted();
   const isOpen = () =>
     running.run(({ BrowserWindow }) =>
       BrowserWindow.getAllWindows()[0]?.webContents.executeJavaScript(

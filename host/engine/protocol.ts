@@ -174,6 +174,7 @@ export interface Commands {
   "Network.enable": Command<{ maxTotalBufferSize?: number; maxResourceBufferSize?: number }>;
   "Network.setUserAgentOverride": Command<{ userAgent: string }>;
   "Network.setCacheDisabled": Command<{ cacheDisabled: boolean }>;
+  "Network.setBypassServiceWorker": Command<{ bypass: boolean }>;
   "Inspector.enable": Command;
 }
 

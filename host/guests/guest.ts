@@ -89,8 +89,8 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
   #isErrorPage = false;
   /** The address that the application has requested, for which the page isn't asked. */
   #requestedUrl = "";
-  /** How many downloads the page may start before the next click in it. */
-  #allowedDownloads = 0;
+  /** How many downloads the page may start before the next click in it. Its address can be one. */
+  #allowedDownloads = 1;
   /** The latest request for the page itself. */
   #documentRequest = { id: "", url: "", error: "" };
   #storedResponse: StoredResponse | null = null;
@@ -272,6 +272,8 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
     this.isSandboxed = isSandboxed;
     // The page is loaded again, so this failure isn't reported.
     this.#documentRequest.id = "";
+    // The page's own service worker could answer with a page that needs the sandbox.
+    this.run("Network.setBypassServiceWorker", { bypass: !isSandboxed });
     const sandbox = isSandboxed ? describeSandbox(this.options) : null;
     await this.hostWebContents.changeFrameSandbox(this.#frameId, sandbox);
   }
@@ -292,8 +294,6 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
       return this.#tellFailure("ERR_DISALLOWED_URL_SCHEME", url);
     this.#nextUrl = this.#hasStarted ? "" : url;
     if (!this.#hasStarted) return;
-    // The address can be a download itself.
-    this.#allowedDownloads = Math.max(1, this.#allowedDownloads);
     this.#requestedUrl = withoutHash(URL.canParse(url) ? new URL(url).href : url);
     const frameAddress = this.files?.toFrameAddress(url) ?? url;
     this.page
@@ -303,6 +303,7 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
 
   async loadURL(url: string): Promise<void> {
     const loaded = this.whenLoaded(url);
+    this.#allowedDownloads = Math.max(1, this.#allowedDownloads);
     this.#navigate(url);
     await loaded;
   }

@@ -80,6 +80,21 @@ beforeAll(async () => {
         save("second");
       </script>`,
     ),
+    /** Looks like a PDF file at first. */
+    get "/changing"() {
+      const { requests } = site;
+      const isFirst = requests.filter(({ path }) => path === "/changing").length === 1;
+      return this[isFirst ? "/file.pdf" : "/downloads"] ?? null;
+    },
+    "/worker.js": {
+      body: `let count = 0;
+        addEventListener("fetch", (event) => {
+          if (!event.request.url.endsWith("/file.pdf") || ++count === 1) return;
+          const headers = { "Content-Type": "text/html" };
+          event.respondWith(new Response("<script>isFree = true</script>", { headers }));
+        });`,
+      type: "text/javascript",
+    },
     "/broken": null,
   });
   application = await prepareApplication();
@@ -412,6 +427,18 @@ test("PDF files are displayed, and their links request a new window", async () =
   await waitUntil("the window to ask", async () => (await takeRequests()).includes("close"));
 });
 
+test("a page can't replace a PDF file, which has no sandbox, by its service worker", async () => {
+  await embed(`${site.origin.replace("127.0.0.1", "localhost")}/home`);
+  await runInside(`navigator.serviceWorker.register("/worker.js")
+    .then(() => navigator.serviceWorker.ready).then(() => {})`);
+  await runInPage("events.length = 0; await view.loadURL(view.getURL());");
+  await runInside("void setTimeout(() => { location = '/file.pdf'; })");
+  await waitUntil("the file", () =>
+    runInPage("return view.getURL().endsWith('.pdf') && events.at(-1) === 'did-stop-loading';"),
+  );
+  expect(await runInside("typeof isFree")).toBe("undefined");
+});
+
 test("downloads ask one after the other, without a click only the first, and none after a refusal", async () => {
   const questions = join(programs(), "questions");
   const readQuestions = () =>
@@ -452,6 +479,9 @@ test("downloads ask one after the other, without a click only the first, and non
   await embed("/file.bin");
   await expect.poll(readQuestions).toEqual(["first", "a", "b", "a", "file"]);
   answer("");
+  await waitUntil("the end of the dialog", () => !existsSync(join(programs(), "answer")));
+  await runInside(`void setTimeout(() => { location = "${site.origin}/changing"; })`);
+  await waitUntil("the page", () => runInPage("return view.getTitle() === 'downloads';"));
 
   await runInPage(
     "Object.assign(document.createElement('a'), { href: 'data:,', download: 'own' }).click();",

@@ -2,6 +2,7 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { join } from "node:path";
+import { app } from "@host/app";
 import type { BrowserWindow } from "@host/browser-window";
 import { findProgram } from "@host/find-program";
 import { x11 } from "@host/x11/client";
@@ -13,7 +14,8 @@ const when = (condition: boolean, ...args: string[]) => (condition ? args : []);
 
 const describeForZenity: Describe = ({ kind, isMultiple, title, folder, name, filters }) => [
   "--file-selection",
-  ...when(title !== "", `--title=${title}`),
+  // Without a title, the program shows its own name.
+  `--title=${title || app.getName()}`,
   ...when(folder !== null || name !== "", `--filename=${join(folder ?? "", name || "/")}`),
   ...when(kind === "save", "--save", "--confirm-overwrite"),
   ...when(kind === "folder", "--directory"),

@@ -3,13 +3,17 @@ interface HeadListener {
   icons(addresses: string[]): void;
 }
 
+/** The browser shortens the titles of its windows in the same way. */
+const MAX_TITLE_LENGTH = 4096;
+
 /** Reports the page's title and icons, and their changes. */
 export function followHead({ title, icons }: HeadListener): void {
   let lastTitle: string | null = null;
   let lastIcons = "";
   const look = () => {
-    if (document.title !== lastTitle) title(document.title);
-    lastTitle = document.title;
+    const text = document.title.slice(0, MAX_TITLE_LENGTH);
+    if (text !== lastTitle) title(text);
+    lastTitle = text;
     const links = document.querySelectorAll<HTMLLinkElement>('link[rel~="icon" i][href]');
     const addresses = [...links].map(({ href }) => href);
     if (addresses.length === 0) addresses.push(new URL("/favicon.ico", location.href).href);

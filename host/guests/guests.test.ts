@@ -199,6 +199,9 @@ test("a page is embedded after its bridge script, and reports its loading events
     "did-stop-loading",
   ]);
   expect(await runInside("[seen, navigator.userAgent]")).toEqual(["boolean", "Client/1"]);
+  await runInside("document.title = 'long'.repeat(1e6)");
+  await waitUntil("the title", () => runInPage("return view.getTitle().startsWith('long');"));
+  expect(await runInPage("events.length = 0; return view.getTitle().length;")).toBe(4096);
 
   // A page that doesn't want to be in a frame, through a link that leaves frames.
   await runInside("next.click()");

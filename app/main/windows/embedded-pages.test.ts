@@ -1,9 +1,10 @@
-import type { WebPreferences } from "electron";
+import { EventEmitter } from "node:events";
+import type { WebContents, WebPreferences } from "electron";
 import { expect, test, vi } from "vitest";
 
 vi.mock("electron", () => ({ app: { getAppPath: () => "/opt/tavrix/app" } }));
 
-const { listFrames, prepareEmbeddedPage } = await import("./embedded-pages");
+const { bindEmbeddedPages, listFrames, prepareEmbeddedPage } = await import("./embedded-pages");
 
 test.each([
   ["https://example.com/a?b#c", true],
@@ -41,4 +42,16 @@ test.each([
   ["chrome-extension://pdf/index.html", "chrome-extension://pdf", []],
 ])("the frame %s of the origin %s is listed as %j", (url, origin, listed) => {
   expect(listFrames({ mainFrame: { framesInSubtree: [{ url, origin }] } })).toEqual(listed);
+});
+
+test("a page that requests windows without end doesn't flood the page around it", () => {
+  const contents = new EventEmitter();
+  const sendToRenderer = vi.fn();
+  bindEmbeddedPages(contents as WebContents, { sendToRenderer });
+  const setWindowOpenHandler = vi.fn();
+  const mainFrame = { framesInSubtree: [] };
+  contents.emit("did-attach-webview", {}, { setWindowOpenHandler, mainFrame, on: vi.fn() });
+  const [[open]] = setWindowOpenHandler.mock.calls as [[(details: object) => unknown]];
+  for (let count = 0; count < 1000; count++) open({ url: "krt:any", referrer: {} });
+  expect(sendToRenderer).toHaveBeenCalledTimes(200);
 });

@@ -78,6 +78,9 @@ export function listFrames({ mainFrame }: FramedPage): string[] {
     .filter((address) => !HARMLESS.test(address));
 }
 
+/** Requests of a page per second. Turning the wheel causes up to a hundred. */
+const MOST_REQUESTS = 200;
+
 /** Also reports new-window requests of embedded pages to the page that embeds them. */
 export function bindEmbeddedPages(contents: WebContents, holder: PageHolder): void {
   contents.on("will-attach-webview", (event, preferences, attributes) => {
@@ -86,11 +89,21 @@ export function bindEmbeddedPages(contents: WebContents, holder: PageHolder): vo
     console.warn(">> Refused to embed a page that is neither from the web nor from an app.");
   });
   contents.on("did-attach-webview", (_event, embedded) => {
-    const report = (request: Omit<WindowRequest, "frames">) =>
+    let count = 0;
+    const report = (request: Omit<WindowRequest, "frames">) => {
+      if (count === 0) {
+        setTimeout(() => {
+          count = 0;
+        }, 1000);
+      }
+      count += 1;
+      // A page can go on without end, which would slow down the window and fill the log.
+      if (count > MOST_REQUESTS) return;
       holder.sendToRenderer(remoteEvents.WEBVIEW_NEW_WINDOW, embedded.id, {
         ...request,
         frames: listFrames(embedded),
       });
+    };
     embedded.setWindowOpenHandler(({ url, frameName, features, disposition, referrer }) => {
       const { url: referrerUrl, policy } = referrer;
       report({

@@ -29,7 +29,8 @@ beforeAll(async () => {
       document.body.innerHTML = \`<style>body { margin: 0; background: white } a { display: block; height: 100px; user-select: none } :focus-visible { outline: solid }</style>
         <a href="https://example.com/1">Link</a>
         <div contenteditable="false"><a href="https://example.com/2">Link</a></div>
-        <a href="https://example.com/3">Link</a>\`;
+        <a href="https://example.com/3">Link</a>
+        <input>\`;
       addEventListener("click", (event) => event.preventDefault());
       // The browser looks for a link again whenever the layout changes.
       let height = 0;
@@ -81,6 +82,16 @@ test("the address of a link under the pointer isn't displayed, nor its focus aft
       getComputedStyle(link).outlineStyle;`),
   );
   expect(outline).toBe("none");
+
+  await app.run(({ BrowserWindow }) =>
+    BrowserWindow.getAllWindows()[1]?.webContents.executeJavaScript(
+      "document.querySelector('input').focus()",
+    ),
+  );
+  for (let word = 0; word < 20; word++) {
+    use("type", "typing ");
+    expect(await look()).toBe(empty);
+  }
 });
 
 test("a link keeps the focus and its attributes, also if the layout changes immediately", async () => {

@@ -14,6 +14,9 @@ const findLink = (event: Event): Link | null => event.composedPath().find(isLink
 
 const EDITABLE = "-webkit-user-modify";
 
+/** Typing there doesn't concern the link under the pointer. */
+const FIELDS = "input, textarea, [contenteditable]";
+
 /** The link under the pointer. */
 let hovered: Link | null = null;
 /** The link that is editable for now. */
@@ -86,8 +89,10 @@ const presses = ["pointerdown", "mousedown", "dragstart", "dragenter"];
 const otherInput = ["mouseup", "click", "auxclick", "contextmenu", "keydown", "beforeinput"];
 
 /** Makes the link an ordinary one before anything happens to it. */
-function handleInput({ type }: Event): void {
+function handleInput({ type, target }: Event): void {
   returnAddress();
+  const isTyping = type === "keydown" || type === "beforeinput";
+  if (isTyping && target instanceof Element && target.matches(FIELDS)) return;
   endEditable();
   if (!presses.includes(type)) setTimeout(makeEditable);
 }

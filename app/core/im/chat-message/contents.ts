@@ -1,5 +1,6 @@
 /** Content of messages that aren't plain text: pictures, files, code, emoji and cards. */
 import { isNullish } from "@/utils/check-empty";
+import { type ByContentType, findByContentType } from "./kinds";
 
 export interface CodeContent {
   readonly lang?: string;
@@ -160,10 +161,22 @@ export function toCode({ lang, name, ...value }: Fields): CodeContent {
   };
 }
 
-/** Returns the keywords by which a message without readable text can be found. */
-export function searchKeysOf(contentType: string, content: Fields): string {
-  const text = (name: string): string => (isNullish(content[name]) ? "" : String(content[name]));
-  if (contentType === "file") return text("name");
-  if (contentType === "code") return `${text("name")} ${text("code")}`;
-  return contentType === "object" ? `[url] ${text("url")}` : "";
-}
+const toText = (value: unknown): string => (isNullish(value) ? "" : String(value));
+
+/**
+ * Keywords by which the search finds a message. Null for texts, which are searched as they are, and
+ * for pictures and emoji.
+ */
+const KEYWORDS: ByContentType<((content: Fields) => string) | null> = {
+  text: null,
+  plain: null,
+  emotion: null,
+  image: null,
+  file: ({ name }) => toText(name),
+  code: ({ name, code }) => `${toText(name)} ${toText(code)}`,
+  object: ({ url }) => `[url] ${toText(url)}`,
+};
+
+/** @param readContent only called for types that have keywords */
+export const searchKeysOf = (contentType: string, readContent: () => Fields): string =>
+  findByContentType(KEYWORDS, contentType)?.(readContent()) ?? "";

@@ -159,12 +159,7 @@ export class ChatMessage extends Entity {
     if (bulletin && isNullish($.bulletinExpiration)) {
       $.bulletinExpiration = bulletin.expiration;
     }
-    if (isNullish($.keys)) {
-      const { contentType } = this;
-      const isSearched =
-        contentType === "file" || contentType === "code" || contentType === "object";
-      $.keys = isSearched ? searchKeysOf(contentType, this.parseFields()) : "";
-    }
+    if (isNullish($.keys)) $.keys = searchKeysOf(this.contentType, () => this.parseFields());
   }
 
   static create(value: ChatMessage | RawValues): ChatMessage {
@@ -559,7 +554,7 @@ export class ChatMessage extends Entity {
   private attach(value: object, description: FileDescription): void {
     this.content = JSON.stringify(description);
     if (isFileRecord(value) && value.originFile) this.attachedFile = value.originFile;
-    if (this.isFileContent) this.$.keys = searchKeysOf(CONTENT_TYPES.file, description);
+    if (this.isFileContent) this.$.keys = searchKeysOf(CONTENT_TYPES.file, () => description);
   }
 
   private describe(messageType: "file" | "image", parsed: Fields): MessageFile {

@@ -63,9 +63,11 @@ import { getMemberAvatar } from "@/core/members/member-helper";
 import { membersStore } from "@/core/members/members-store";
 import {
   getCurrentUser,
+  getUserConfig,
   isCurrentUser,
   isUserOnline,
   onSwapUser,
+  onUserConfigChange,
   onUserReconnect,
   onUserStatusChange,
 } from "@/core/profile";
@@ -102,6 +104,7 @@ export const ownMembers = {
   getMemberAvatar,
   getRenderFilterVersion,
   getUrlMeta,
+  getUserConfig,
   /** Downloads of complete histories. */
   history: {
     abortSyncHistory,
@@ -120,6 +123,7 @@ export const ownMembers = {
   membersStore,
   onConferenceUpdate,
   onSwapUser,
+  onUserConfigChange,
   onUserReconnect,
   onUserStatusChange,
   onWindowFocusChange,

@@ -13,6 +13,7 @@ const VIEWS = [
   "@/views/chats/message-view",
   "@/views/common/chat-name-span",
   "@/views/common/member-name-span",
+  "@/views/common/use-user-config",
   "@/views/files/file-list-item",
 ];
 

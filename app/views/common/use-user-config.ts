@@ -1,7 +1,6 @@
 import { useEffect, useState } from "react";
 import useForceUpdate from "@/components/hooks/use-force-update";
-import { events } from "@/core/events";
-import { getAllUserConfig, getUserConfig, onSwapUser, onUserConfigChange } from "@/core/profile";
+import { chathistoryAPI } from "@/core/chathistory-api";
 import type { UserConfig } from "@/core/profile/user-config";
 import type { DefaultUserConfig } from "@/core/profile/user-default-config";
 
@@ -11,19 +10,21 @@ export function useUserConfig<Key extends keyof DefaultUserConfig>(
 ): DefaultUserConfig[Key];
 export function useUserConfig(key: string): unknown;
 export function useUserConfig(key: string): unknown {
-  const [held, setHeld] = useState(() => ({ key, value: getUserConfig(key) }));
+  const [held, setHeld] = useState(() => ({ key, value: chathistoryAPI.getUserConfig(key) }));
   useEffect(() => {
-    const update = (): void => setHeld({ key, value: getUserConfig(key) });
-    setHeld((last) => (last.key === key ? last : { key, value: getUserConfig(key) }));
+    const update = (): void => setHeld({ key, value: chathistoryAPI.getUserConfig(key) });
+    setHeld((last) =>
+      last.key === key ? last : { key, value: chathistoryAPI.getUserConfig(key) },
+    );
     const ids = [
-      onUserConfigChange((changes) => {
+      chathistoryAPI.onUserConfigChange((changes) => {
         if (changes[key] !== undefined) update();
       }),
-      onSwapUser(update),
+      chathistoryAPI.onSwapUser(update),
     ];
-    return () => events.off(...ids);
+    return () => chathistoryAPI.events.off(...ids);
   }, [key]);
-  return held.key === key ? held.value : getUserConfig(key);
+  return held.key === key ? held.value : chathistoryAPI.getUserConfig(key);
 }
 
 /**
@@ -33,10 +34,13 @@ export function useUserConfig(key: string): unknown {
 export function useAllUserConfig(): UserConfig | undefined {
   const { forceUpdate } = useForceUpdate();
   useEffect(() => {
-    const ids = [onUserConfigChange(forceUpdate), onSwapUser(forceUpdate)];
-    return () => events.off(...ids);
+    const ids = [
+      chathistoryAPI.onUserConfigChange(forceUpdate),
+      chathistoryAPI.onSwapUser(forceUpdate),
+    ];
+    return () => chathistoryAPI.events.off(...ids);
   }, [forceUpdate]);
-  return getAllUserConfig();
+  return chathistoryAPI.getCurrentUser()?.config;
 }
 
 export default useUserConfig;

@@ -1,5 +1,5 @@
 /** Toolbar of a send box. Modules and extensions add tools through a menu. */
-import { type HTMLAttributes, type MouseEvent, memo, type ReactNode } from "react";
+import { type HTMLAttributes, type MouseEvent, memo, type ReactNode, useState } from "react";
 import Button from "@/components/button";
 import type { IconContent } from "@/components/icon";
 import { getMenuItemsForContext, isDividerItem } from "@/core/context-menu";
@@ -53,6 +53,8 @@ const inPlaceOfPageMenu =
 function ToolbarButton({ item }: { item: ToolbarItem }) {
   const { id, type, icon, label, className, content, click, contextMenu, extra } = item;
   const isPill = type === "pill" && id === "bulletin";
+  // After a click the hint would cover the last message, also in a screenshot. A new one is shown.
+  const [pressedLabel, setPressedLabel] = useState<ReactNode>();
   return (
     <Button
       className={classes(
@@ -60,11 +62,14 @@ function ToolbarButton({ item }: { item: ToolbarItem }) {
         isPill ? { "pill warning-pale text-warning": Boolean(extra) } : "app-chat-sendbox-btn",
         className,
         `app-chat-sendbox-btn-${id}`,
+        { "hint-hidden": pressedLabel === label },
       )}
       icon={icon}
       data-hint={typeof label === "string" ? label : undefined}
       // Keep the focus in the editor, so that the user can continue typing.
       onMouseDown={(event) => event.preventDefault()}
+      onPointerDown={() => setPressedLabel(label)}
+      onPointerLeave={() => setPressedLabel(undefined)}
       onClick={click}
       onContextMenu={contextMenu && inPlaceOfPageMenu(contextMenu)}
     >

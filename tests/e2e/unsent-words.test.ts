@@ -41,13 +41,13 @@ const row = (gid: string) => page.locator(`.app-menu-chat-item[data-gid="${gid}"
 
 const open = (gid: string) => openChat(page, gid);
 
-/** What the database keeps of unsent words, as one text. */
-const saved = () =>
-  page.evaluate(async () => {
+/** What the database keeps of drafts and unsent messages, as one text. */
+const saved = (kinds = "Draft|Unsent") =>
+  page.evaluate(async (pattern) => {
     const table = $getDatabaseTable()?.common;
-    const rows = await table?.filter(({ type }) => /Draft|Unsent/.test(type)).toArray();
+    const rows = await table?.filter(({ type }) => new RegExp(pattern).test(type)).toArray();
     return JSON.stringify(rows);
-  });
+  }, kinds);
 
 const waitUntilSaved = (...words: readonly string[]) =>
   waitFor(`${words.join(", ")} on the disk`, async () => {
@@ -87,7 +87,11 @@ test("drafts and unsent messages are restored after a crash, and hidden from oth
   await type(stranger, "Hello, we haven't met.");
   await page.keyboard.press("Enter");
   await failed().waitFor();
-  await waitUntilSaved("for the group", "half a sen", PICTURE, "we haven't met");
+  await waitUntilSaved("for the group", "half a sen", PICTURE);
+  // Until then the text would return as a draft.
+  await waitFor("the unsent message on the disk", async () =>
+    (await saved("Unsent")).includes("we haven't met"),
+  );
   rules.clear();
   await crash();
 

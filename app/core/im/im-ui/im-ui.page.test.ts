@@ -199,8 +199,8 @@ test("a renamed category keeps its chats, and a deleted one is removed", async (
   // A message in another group arrives before the reply, so the list is rendered again.
   getGroupsChats("default", "category");
   await renamed;
-  const params = [["b"], "job"];
-  expect(listen.mock.lastCall?.[0]).toEqual({ method: "chatSetCategory", params });
+  const requests = listen.mock.calls.map(([request]) => request);
+  expect(requests).toContainEqual({ method: "chatSetCategory", params: [["b"], "job"] });
   expect(Object.keys(settings.groupsCategories).sort()).toEqual(["", "empty", "job"]);
   const prompted = ui.renameChatCategory({ id: "empty", title: "empty" }, "group");
   await answer("");

@@ -19,6 +19,11 @@ test.each<[string, string, string, string | undefined, string | undefined]>([
   ["an upload without cookies", own, upload, undefined, "sid=mine"],
   ["an upload that another website sends", "https://b.test", upload, undefined, undefined],
 ])("the cookie of %s", (_, origin, url, Cookie, expected) => {
-  const requestHeaders = { ...(Cookie && { Cookie }) };
-  expect(replaceLogin({ url, requestHeaders, frame: { origin } }, login)?.Cookie).toBe(expected);
+  const request = { method: "POST", url, requestHeaders: { ...(Cookie && { Cookie }) } };
+  expect(replaceLogin({ ...request, frame: { origin } }, login)?.Cookie).toBe(expected);
+});
+
+test("a picture in a message can't get the cookie by an address like that of an upload", () => {
+  const picture = { method: "GET", url: upload, requestHeaders: { Cookie: "" } };
+  expect(replaceLogin({ ...picture, frame: { origin: own } }, login)).toBeUndefined();
 });

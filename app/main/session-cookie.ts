@@ -36,21 +36,24 @@ export function rememberLogin(
   if (window) logins.set(window, cookie);
 }
 
-interface SentRequest extends Pick<OnBeforeSendHeadersListenerDetails, "url" | "requestHeaders"> {
+interface SentRequest
+  extends Pick<OnBeforeSendHeadersListenerDetails, "method" | "url" | "requestHeaders"> {
   /** The frame that sends the request; null once it has been removed. */
   frame?: Pick<WebFrameMain, "origin"> | null;
 }
 
 /** Returns undefined if the request can be sent as it is. */
 export function replaceLogin(
-  { url, requestHeaders, frame }: SentRequest,
+  { method, url, requestHeaders, frame }: SentRequest,
   login: Login,
 ): Record<string, string> | undefined {
   if (new URL(url).hostname !== new URL(login.url).hostname) return undefined;
-  const cookies = requestHeaders.Cookie?.split("; ") ?? [];
+  const cookies = requestHeaders.Cookie ? requestHeaders.Cookie.split("; ") : [];
   const others = cookies.filter((cookie) => !cookie.startsWith(`${NAME}=`));
   // To Electron the application's pages are another site, whose requests don't get this cookie.
-  const isMissing = frame?.origin === OWN_ORIGIN && needsCookies(url);
+  // A picture in a message can have any address, but only an upload sends something.
+  const isUpload = method === "POST" && needsCookies(url);
+  const isMissing = frame?.origin === OWN_ORIGIN && isUpload;
   if (others.length === cookies.length && !isMissing) return undefined;
   return { ...requestHeaders, Cookie: [...others, `${NAME}=${login.value}`].join("; ") };
 }

@@ -312,7 +312,7 @@ test("two accounts can be used in two windows; one account stays logged in only 
   const site = await startWebSite({}, ownAddress);
   for (const page of [first, second]) {
     const sid = await page.evaluate(async (url) => {
-      await fetch(url, { credentials: "include", mode: "no-cors" });
+      await fetch(url, { method: "POST", credentials: "include", mode: "no-cors" });
       return $profile.user?.sidCookieInfo.value;
     }, `${site.origin}/authorize/uploadChatAvatar`);
     expect(site.requests.at(-1)?.cookie.split("; ")).toContain(`sid=${sid}`);

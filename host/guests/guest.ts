@@ -27,7 +27,7 @@ import type { FileSite } from "./file-site";
 import { FrameList, type ListedFrame } from "./frame-list";
 import { GuestHistory } from "./history";
 import { keepLoginCookies } from "./login-cookies";
-import { buildPageScript } from "./page-script";
+import { buildPageScript, innerFrameScript } from "./page-script";
 
 export interface GuestOptions {
   src: string;
@@ -165,13 +165,12 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
     frame.send("Network.enable", limits).catch(ignore);
     const hasLogins = !isIsolated && !files;
     followDocumentRequests(frame, this, hasLogins ? keepLoginCookies(frame) : async () => {});
+    const source = this.#frame ? innerFrameScript : buildPageScript(preload);
+    frame.send("Page.addScriptToEvaluateOnNewDocument", { source }).catch(ignore);
     if (this.#frame) return;
     this.#frame = frame;
     this.#follow(frame);
     frame.send("Inspector.enable").catch(ignore);
-    frame
-      .send("Page.addScriptToEvaluateOnNewDocument", { source: buildPageScript(preload) })
-      .catch(ignore);
     this.#setPage(frame);
   }
 

@@ -13,11 +13,13 @@ import { openPointer } from "@host/testing/pointer";
 import { startWebSite, type WebSite } from "@host/testing/web-site";
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from "vitest";
 
+/** Its script would cover the window with dialogs. */
 const pdf = `%PDF-1.4
-1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj
+1 0 obj <</Type /Catalog /Pages 2 0 R /OpenAction 5 0 R>> endobj
 2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
 3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 400 400] /Annots [4 0 R]>> endobj
 4 0 obj <</Type /Annot /Subtype /Link /Rect [0 0 400 400] /A <</S /URI /URI (https://example.com/pdf)>>>> endobj
+5 0 obj <</S /JavaScript /JS (for (;;) app.alert("again");)>> endobj
 trailer <</Root 1 0 R>>`;
 
 const page = (title: string, body = "") => `<!doctype html><title>${title}</title>

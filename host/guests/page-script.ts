@@ -27,3 +27,19 @@ export const buildPageScript = (preload: string | undefined): string =>
     (${runPreload})((require, module) => {${preload ? readPreload(preload) : ""}
     });
   }`;
+
+/**
+ * Turns off the scripts of PDF files, which could cover the window with endless dialogs. Runs in the
+ * frames inside an embedded page, and changes the one in which the browser shows a PDF.
+ */
+function refusePdfScripts(): void {
+  if (location.protocol !== "chrome-extension:") return;
+  const answer = { setting: "block" };
+  const { javascript } = Reflect.get(globalThis, "chrome").contentSettings;
+  javascript.get = (_details: object, done?: (given: object) => void) => {
+    done?.(answer);
+    return Promise.resolve(answer);
+  };
+}
+
+export const innerFrameScript = `(${refusePdfScripts})();`;

@@ -18,6 +18,7 @@ const MONTHS = 36;
 const LAST_MONTH = 1.7e12;
 const MONTH = 31 * 86_400_000;
 const BATCH = 5000;
+const MILLION = 1_000_000;
 
 const gids = Array.from({ length: CHATS }, (_, number) => `chat-${number}`);
 /** These have only the messages of the last month. */
@@ -31,21 +32,27 @@ const createRow = (id: number, cgid: string, date: number) => ({
   content: `${id % 1000 === 0 ? "Needle" : "Straw"} ${id}, as people write it in 各种各样的 chats.`,
 });
 
+const choosePlace = (number: number) => (number % 5 === 0 ? 0 : (number * 7919) % CHATS);
+
 function createRows(number: number) {
-  const place = number % 5 === 0 ? 0 : (number * 7919) % CHATS;
+  const place = choosePlace(number);
   const age = MONTHS * (1 - number / MESSAGES) - 1;
   const date = LAST_MONTH - age * MONTH;
   const row = createRow(number, gids[place] ?? "", date);
   return age < 0 ? [row, createRow(MESSAGES + number, newGids[place] ?? "", date)] : [row];
 }
 
+async function save(from: number, to: number, create: typeof createRows): Promise<void> {
+  for (let first = from; first <= to; first += BATCH) {
+    const numbers = Array.from({ length: BATCH }, (_, place) => first + place);
+    await db.messages?.bulkPut(numbers.flatMap(create));
+  }
+}
+
 beforeAll(async () => {
   await enter();
   list(...[...gids, ...newGids].map((gid) => ({ gid })));
-  for (let first = 1; first <= MESSAGES; first += BATCH) {
-    const numbers = Array.from({ length: BATCH }, (_, place) => first + place);
-    await db.messages?.bulkPut(numbers.flatMap(createRows));
-  }
+  await save(1, MESSAGES, createRows);
 });
 
 async function readAll(): Promise<number> {
@@ -70,14 +77,26 @@ async function count(
   return results.reduce((sum, result) => sum + (result?.count ?? 0), 0);
 }
 
-const findNeedles = async () => expect(await count("needle", gids)).toBe(MESSAGES / 1000);
+/** Returns the milliseconds until the first chat with a match is reported. */
+async function timeFirst(words: string): Promise<number> {
+  let first = Number.NaN;
+  const begin = performance.now();
+  const afterSearchChat: MessageSearchOptions["afterSearchChat"] = (_, result) => {
+    if (result.count && Number.isNaN(first)) first = performance.now() - begin;
+  };
+  await count(words, gids, { afterSearchChat });
+  return first;
+}
+
+const findNeedles = async (messages: number) =>
+  expect(await count("needle", gids)).toBe(messages / 1000);
 
 /** Reading chat by chat takes longer than reading the whole table, above all on a busy machine. */
 test("searching a word while the index is being created", () =>
   compare({
     name: "searching messages without their texts, against reading them",
     baseline: readAll,
-    subject: findNeedles,
+    subject: () => findNeedles(MESSAGES),
     atMost: 2,
     rounds: 3,
   }));
@@ -87,17 +106,10 @@ test("searching a word that many messages contain", async () => {
   await compare({
     name: "searching all messages, against reading them",
     baseline: readAll,
-    subject: findNeedles,
+    subject: () => findNeedles(MESSAGES),
     atMost: 1 / 8,
   });
-  const begin = performance.now();
-  const first = await new Promise<number>((resolve) => {
-    const afterSearchChat: MessageSearchOptions["afterSearchChat"] = (_, result) => {
-      if (result.count) resolve(performance.now() - begin);
-    };
-    void count("needle", gids, { afterSearchChat });
-  });
-  report("first chat with a match, against 0.2 s", first / 200, 1);
+  report("first chat with a match, against 0.2 s", (await timeFirst("needle")) / 200, 1);
 });
 
 test("searching a word in the last month of a long chat", () => {
@@ -128,4 +140,25 @@ test("typing during a search", async () => {
     waits.push(await findLongestWait(() => count(round % 2 ? "straw" : "needle", gids)));
   }
   report("longest wait for a key, against 50 ms", undisturbed(waits) / 50, 1);
+});
+
+test("searching a word in a million messages", async () => {
+  // Lower ids are taken.
+  await save(2 * MESSAGES + 1, MILLION + MESSAGES, (id) => [
+    createRow(id, gids[choosePlace(id)] ?? "", LAST_MONTH + id),
+  ]);
+  // These rows weren't saved by the store, so the index only notices them when it is opened.
+  await messageTexts.open(db.database?.identify ?? "");
+  await messageTexts.catchUp(async () => {});
+  await compare({
+    name: "searching a million messages, against reading them",
+    baseline: readAll,
+    subject: () => findNeedles(MILLION),
+    atMost: 0.15,
+    rounds: 3,
+  });
+  // Messages of many chats contain this number.
+  const times: number[] = [];
+  for (let round = 0; round < 5; round++) times.push(await timeFirst("9999"));
+  report("first chat with a match among a million, against 0.3 s", undisturbed(times) / 300, 1);
 });

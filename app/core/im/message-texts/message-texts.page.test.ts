@@ -89,6 +89,32 @@ test("the text index includes edited, recalled and older messages, also after a 
   expect(await db.database?.common?.where("type").equals("savedChanges").count()).toBe(0);
 });
 
+test("a search finds messages that move to other blocks while it runs", async () => {
+  const ids = Array.from({ length: 2560 }, (_, place) => 2 * place + 2);
+  // Blocks are read by their latest date. The last message of each block is much newer than the
+  // others, so that these move to the front when the block is split.
+  const last = ids.filter((id) => id % 512 === 0);
+  const dateOf = (id: number) => START + (last.includes(id) ? 2e4 - id : id) * DAY;
+  await save(...ids.map((id) => say(id, "old words", { date: dateOf(id) })));
+  await catchUp();
+  let isSplitting = true;
+  const split = async () => {
+    for (const id of last) {
+      await save(say(id - 101, "new words"), say(id - 100, "", { deleted: true }));
+      await catchUp();
+    }
+    isSplitting = false;
+  };
+  const splitting = split();
+  const kept = ids.filter((id) => !last.includes(id + 100));
+  while (isSplitting) {
+    const found = new Set(await findTexts("old"));
+    expect(kept.filter((id) => !found.has(id))).toEqual([]);
+  }
+  await splitting;
+  expect(await findTexts("old")).toEqual(kept.toReversed());
+});
+
 test("messages saved by an older version are indexed after the next login", async () => {
   const { identify = "" } = db.database ?? {};
   await save(say(1, "one word"));

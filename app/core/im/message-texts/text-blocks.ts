@@ -28,8 +28,11 @@ export interface Coverage {
 /** Small, because each change rewrites a whole block. */
 const BLOCK_SIZE = 256;
 
-/** Number of blocks per request. Small, so that typing isn't delayed. */
-const READ_AT_ONCE = 32;
+/**
+ * Number of blocks per request. Small, because the browser needs more time for the same blocks in
+ * answers of several hundred kilobytes, and so that typing isn't delayed.
+ */
+const READ_AT_ONCE = 4;
 
 const BY_DATE = "[cgid+latest+first]";
 const COVERAGE = "coverage";

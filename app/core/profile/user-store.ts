@@ -66,11 +66,15 @@ function saveWithinLimits(key: string, record: Record<string, unknown>): void {
   }
 }
 
+/** Keys that a replaced user, who still has them, must not save again. */
+const refusedKeys = new Set<unknown>();
+
 export function saveUserToStore(user: SavableUser): void {
   const { savedAs } = user;
   if (!savedAs) throw new Error("Cannot save user, because user.identify property is not defined.");
   const { authKey, ...record } = user.plain();
-  saveWithinLimits(keyOf(savedAs), user.rememberMe ? { ...record, authKey } : record);
+  const hasUsableKey = user.rememberMe && !(user.isReplaced && refusedKeys.has(authKey));
+  saveWithinLimits(keyOf(savedAs), hasUsableKey ? { ...record, authKey } : record);
   const list = getAllUsersFromStore();
   if (!user.isReplaced || list[savedAs] === undefined) {
     setStoreItem(USER_LIST, { ...list, [savedAs]: getLatestTime(savedAs) });
@@ -89,6 +93,7 @@ export function getUserFromStore(identify: string): SavedUser | null | undefined
 export function forgetRefusedKey(identify: string, refusedKey: string): void {
   const record = getStoreItem(keyOf(identify));
   if (!isRecord(record) || record.authKey !== refusedKey) return;
+  refusedKeys.add(refusedKey);
   const { authKey: _, ...others } = record;
   setStoreItem(keyOf(identify), others);
   events.emit("user.store.change", identify);

@@ -162,12 +162,17 @@ test("the user is online after a login unless another status was selected", () =
 });
 
 test("a refused saved key is deleted; a wrong password keeps the saved key", () => {
-  createUser({ server: "host", account: "mia", authKey: token, rememberMe: true }).saveNow();
+  const mia = createUser({ server: "host", account: "mia", authKey: token, rememberMe: true });
+  mia.saveNow();
   const saved = () => getUserFromStore("mia@host__11443");
   forgetRefusedKey("mia@host__11443", AUTH_PASSWORD_FLAG + digest);
   expect(saved()?.authKey).toBe(AUTH_TOKEN_FLAG + token);
   forgetRefusedKey("mia@host__11443", AUTH_TOKEN_FLAG + token);
   expect(saved()).toMatchObject({ account: "mia", rememberMe: true });
+  expect(saved()).not.toHaveProperty("authKey");
+  // A change of the earlier login is saved late.
+  mia.destroy();
+  mia.saveNow();
   expect(saved()).not.toHaveProperty("authKey");
 });
 

@@ -1,5 +1,6 @@
 import "@/platform/testing/bridge";
 import "@/style/index.css";
+import { memo, type ReactNode, type UIEvent, useState } from "react";
 import { createRoot } from "react-dom/client";
 import { expect, test, vi } from "vitest";
 import type { RawValues } from "@/core/db/entity";
@@ -40,7 +41,7 @@ const said = (index: number): RawValues => ({
 const wait = (time: number): Promise<unknown> =>
   new Promise((resolve) => setTimeout(resolve, time));
 
-test("scrolling back through 2,000 messages", async () => {
+async function enterChat(): Promise<void> {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   await initLang();
   await enter();
@@ -49,12 +50,25 @@ test("scrolling back through 2,000 messages", async () => {
     Array.from({ length: COUNT }, (_, place) => said(place + 1)),
     { putToDatabase: false },
   );
+}
+
+/** Draws a list of messages and waits for its first page. */
+async function show(view: ReactNode, rows: string) {
   const page = document.body.appendChild(document.createElement("div"));
   Object.assign(page.style, { display: "flex", width: "700px", height: "500px" });
   const root = createRoot(page);
-  root.render(<ChatMessages gid="g" />);
-  await vi.waitFor(() => expect(page.querySelectorAll(ROWS).length).toBeGreaterThanOrEqual(PAGE));
+  root.render(view);
+  await vi.waitFor(() => expect(page.querySelectorAll(rows).length).toBeGreaterThanOrEqual(PAGE));
+  const remove = () => {
+    root.unmount();
+    page.remove();
+  };
+  return { page, remove };
+}
 
+test("scrolling back through 2,000 messages", async () => {
+  await enterChat();
+  const { page, remove } = await show(<ChatMessages gid="g" />, ROWS);
   const long: number[] = [];
   const observer = new PerformanceObserver((tasks) => {
     long.push(...tasks.getEntries().map(({ duration }) => duration));
@@ -81,7 +95,72 @@ test("scrolling back through 2,000 messages", async () => {
   console.log(`above 50 ms: ${long.map((time) => time.toFixed()).join(", ") || "nothing"}`);
   report("work for the last 20 messages against the first", end / first, 1.5);
   observer.disconnect();
-  root.unmount();
-  page.remove();
+  remove();
   await leave();
+});
+
+const PlainMessage = memo(function PlainMessage({ index }: { index: number }) {
+  return (
+    <div id={`plain-${index}`} style={{ display: "flex", gap: 8, padding: 6 }}>
+      <div style={{ width: 30, height: 30, borderRadius: "50%", background: "teal" }} />
+      <div style={{ flex: 1 }}>
+        <strong>Tom</strong> <time>10:{index % 60}</time>
+        <p style={{ margin: 0 }}>{`${said(index).content}`}</p>
+      </div>
+    </div>
+  );
+});
+
+/** Baseline: a list that keeps its distance from the end and loads older messages at its top. */
+function PlainList() {
+  const [count, setCount] = useState(PAGE);
+  const load = ({ currentTarget }: UIEvent) => {
+    const { scrollTop, scrollHeight, clientHeight } = currentTarget;
+    if (scrollHeight - clientHeight + scrollTop < 1) setCount(Math.min(count + PAGE, COUNT));
+  };
+  const indexes = Array.from({ length: count }, (_, place) => COUNT - count + 1 + place);
+  const style = { display: "flex", flexDirection: "column-reverse", overflow: "auto" } as const;
+  return (
+    <div onScroll={load} style={{ ...style, flex: 1 }}>
+      <div>
+        {indexes.map((index) => (
+          <PlainMessage key={index} index={index} />
+        ))}
+      </div>
+    </div>
+  );
+}
+
+/** Main-thread time until somebody who turns the wheel has reached the first message. */
+async function goBack(turn: () => void, first: string): Promise<number> {
+  await wait(SETTLED);
+  const start = await readWork();
+  while (!document.getElementById(first)) {
+    turn();
+    for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
+  }
+  return (await readWork()) - start;
+}
+
+const DISTANCE = 500;
+
+test("going back through 2,000 messages beside a plain list", async () => {
+  await watchMainThread();
+  const [plain, own]: [number[], number[]] = [[], []];
+  for (let round = 0; round < 5; round++) {
+    const base = await show(<PlainList />, "[id^=plain]");
+    const box = base.page.firstElementChild;
+    plain.push(await goBack(() => box?.scrollBy(0, -DISTANCE), "plain-1"));
+    base.remove();
+    await enterChat();
+    const { page, remove } = await show(<ChatMessages gid="g" />, ROWS);
+    const scroller = page.querySelector(".app-chat-messages");
+    const wheel = () => scroller?.dispatchEvent(new WheelEvent("wheel", { deltaY: -DISTANCE }));
+    own.push(await goBack(wheel, `message-${idOf(1)}`));
+    remove();
+    await leave();
+  }
+  const [base, work] = [undisturbed(plain), undisturbed(own)];
+  console.log(`2,000 messages: ${work.toFixed()} ms, in a plain list ${base.toFixed()} ms`);
+  report("going back through 2,000 messages beside a plain list", work / base, 1.7);
 });

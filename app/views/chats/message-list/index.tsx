@@ -96,6 +96,8 @@ const propsOf = (entry: Entry, itemProps: MessageListProps["listItemProps"]): It
 
 /** Number of indexes that are rendered as one block. */
 const BLOCK = 20;
+/** In longer lists, blocks out of view aren't laid out. */
+const MANY = 4 * BLOCK;
 
 interface MessageBlockProps
   extends Pick<MessageListProps, "listItemProps" | "unreadMessageIndexes"> {
@@ -260,7 +262,10 @@ function MessageList(props: MessageListProps) {
       <div
         {...rest}
         ref={listRef}
-        className={classes("app-message-list", className, { "is-choosing": Boolean(choice) })}
+        className={classes("app-message-list", className, {
+          "has-many": messagesOrIndexes.length > MANY,
+          "is-choosing": Boolean(choice),
+        })}
         {...(choice && { onClickCapture: (event) => chooseClicked(event, choice) })}
         {...(bubbleContextMenu && { onContextMenu: showMenu, onKeyDown: moveBetweenMessages })}
       >

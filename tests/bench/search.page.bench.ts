@@ -143,6 +143,8 @@ test("typing during a search", async () => {
 });
 
 test("searching a word in a million messages", async () => {
+  // Work that is still going on would end when the index is opened again.
+  await messageTexts.catchUp(async () => {});
   // Lower ids are taken.
   await save(2 * MESSAGES + 1, MILLION + MESSAGES, (id) => [
     createRow(id, gids[choosePlace(id)] ?? "", LAST_MONTH + id),

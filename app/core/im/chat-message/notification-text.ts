@@ -7,7 +7,8 @@ export interface TextContent {
   readonly content: string;
 }
 
-const MARKDOWN_CHARACTERS = /[!-/:-@[-`{-~]/g;
+/** Characters with a meaning inside a line. */
+const MARKDOWN_CHARACTERS = /[\\`*_[\]<>~&@]/g;
 
 const toBold = (heading: string): string =>
   `**${heading.trim().replace(/\s+/g, " ").replace(MARKDOWN_CHARACTERS, "\\$&")}**`;

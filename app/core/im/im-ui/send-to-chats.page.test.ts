@@ -179,7 +179,7 @@ test("a forwarded notification becomes an ordinary message with its title, text 
   const source = notices.map((fields, id) => createNotificationMessage({ id, ...fields }));
   await forwardMessage([...source, message()], "h");
   expect(sent.map(({ type, contentType, content }) => [type, contentType, content])).toEqual([
-    [...["normal", "text"], "**\\#1 is \\*ready\\***\n\nAll **9** checks passed.\n\nhttps://a.b/1"],
+    [...["normal", "text"], "**#1 is \\*ready\\***\n\nAll **9** checks passed.\n\nhttps://a.b/1"],
     ["normal", "plain", "3 tasks\nShop\n7 Test it\nhttps://a.b/7"],
     ["normal", "text", "Read this"],
   ]);

@@ -4,6 +4,7 @@
  */
 import type * as Electron from "electron";
 import type { Calls } from "./electron-types";
+import { deliverPicture, mayBeEndless } from "./endless-pictures";
 import type { EngineSession } from "./engine/connection";
 import type { Header, PausedRequest } from "./engine/protocol";
 import type { PageFrame } from "./ipc-main";
@@ -140,12 +141,14 @@ export class WebRequest {
     const answer = await this.#askAboutHeaders(contents, paused, code, phrase, headers);
     if (answer.cancel)
       return session.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" });
-    if (!answer.responseHeaders) return session.send("Fetch.continueRequest", { requestId });
-    return session.send("Fetch.continueResponse", {
-      requestId,
+    const response = {
       responseCode: readStatus(answer.statusLine) ?? code,
-      responseHeaders: writeHeaders(answer.responseHeaders),
-    });
+      responseHeaders: writeHeaders(answer.responseHeaders ?? headers),
+    };
+    const isUnlimitedPicture = paused.resourceType === "Image" && mayBeEndless(paused);
+    if (isUnlimitedPicture && (await deliverPicture(session, paused, response))) return;
+    if (!answer.responseHeaders) return session.send("Fetch.continueRequest", { requestId });
+    return session.send("Fetch.continueResponse", { requestId, ...response });
   }
 
   async #answerPreflight(contents: WebContents, session: EngineSession, paused: PausedRequest) {

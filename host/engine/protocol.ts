@@ -153,6 +153,7 @@ export interface Commands {
     responseHeaders?: Header[];
   }>;
   "Fetch.getResponseBody": Command<{ requestId: string }, { body: string; base64Encoded: boolean }>;
+  "Fetch.takeResponseBodyAsStream": Command<{ requestId: string }, { stream: string }>;
   "Fetch.failRequest": Command<{ requestId: string; errorReason: string }>;
   "Fetch.fulfillRequest": Command<{
     requestId: string;
@@ -160,6 +161,11 @@ export interface Commands {
     responseHeaders?: Header[];
     body?: string;
   }>;
+  "IO.read": Command<
+    { handle: string; size?: number },
+    { data: string; base64Encoded?: boolean; eof: boolean }
+  >;
+  "IO.close": Command<{ handle: string }>;
   "Input.dispatchKeyEvent": Command<{ type: string; commands?: string[]; key?: string }>;
   "Emulation.setDeviceMetricsOverride": Command<{
     width: number;

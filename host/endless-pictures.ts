@@ -1,0 +1,77 @@
+/**
+ * Limits the length of pictures from the web. While a picture arrives, the browser decodes it again
+ * and again from its start, so one without an end would block the page.
+ */
+import type { EngineSession } from "./engine/connection";
+import type { Header, PausedRequest } from "./engine/protocol";
+
+/** In bytes. */
+const MAX_LENGTH = 50_000_000;
+/** For all pictures that are read at the same time. */
+const MAX_MEMORY = 300_000_000;
+/** The browser's windows don't respond while it sends a piece. */
+const PIECE_LENGTH = 50_000;
+
+function readHeader({ responseHeaders = [] }: PausedRequest, name: string): string | undefined {
+  return responseHeaders.find((header) => header.name.toLowerCase() === name)?.value;
+}
+
+/** Returns the announced length, or null if there is none. */
+function readLength(response: PausedRequest): number | null {
+  const length = readHeader(response, "content-length") ?? "";
+  const isCompressed = readHeader(response, "content-encoding") !== undefined;
+  return /^\d+$/.test(length) && !isCompressed ? Number(length) : null;
+}
+
+/** Whether the browser would accept more than `MAX_LENGTH` bytes. */
+export function mayBeEndless(response: PausedRequest): boolean {
+  const length = readLength(response);
+  if (length === null || length > MAX_LENGTH) return true;
+  // Chunked responses and those of HTTP/2, which have no status text, can exceed their length.
+  return readHeader(response, "transfer-encoding") !== undefined || !response.responseStatusText;
+}
+
+let running = 0;
+
+/** Returns null if the body is too long. */
+async function readBody(session: EngineSession, handle: string): Promise<Buffer | null> {
+  const pieces: Buffer[] = [];
+  let length = 0;
+  running++;
+  try {
+    while (length <= Math.min(MAX_LENGTH, MAX_MEMORY / running)) {
+      const read = await session.send("IO.read", { handle, size: PIECE_LENGTH });
+      const piece = Buffer.from(read.data, read.base64Encoded ? "base64" : "utf8");
+      pieces.push(piece);
+      length += piece.length;
+      if (read.eof) return Buffer.concat(pieces);
+    }
+    return null;
+  } finally {
+    running--;
+    session.send("IO.close", { handle }).catch(() => {});
+  }
+}
+
+/**
+ * Passes a picture on to the page once it is complete, or fails its request if it is too long.
+ * Returns false for redirects, which have no body.
+ */
+export async function deliverPicture(
+  session: EngineSession,
+  paused: PausedRequest,
+  response: { responseCode: number; responseHeaders: Header[] },
+): Promise<boolean> {
+  const { requestId } = paused;
+  const taken = await session
+    .send("Fetch.takeResponseBodyAsStream", { requestId })
+    .catch(() => null);
+  if (!taken) return false;
+  const content = await readBody(session, taken.stream);
+  // After a lost connection, the body is shorter than announced.
+  if (content && content.length >= (readLength(paused) ?? 0)) {
+    const body = content.toString("base64");
+    await session.send("Fetch.fulfillRequest", { requestId, ...response, body });
+  } else await session.send("Fetch.failRequest", { requestId, errorReason: "Failed" });
+  return true;
+}

@@ -34,6 +34,15 @@ test.each([
   expect(stage.textContent).toBe(expected);
 });
 
+test("a large picture that has no end when it is checked for movement isn't displayed", async () => {
+  vi.spyOn(console, "warn").mockReturnValue();
+  vi.spyOn(XMLHttpRequest.prototype, "send").mockImplementation(function (this: XMLHttpRequest) {
+    this.dispatchEvent(new ProgressEvent("progress", { loaded: 1e9 }));
+  });
+  draw(<Avatar image={createGif(3000)} imageErrorView="none" />);
+  await expect.poll(() => stage.textContent).toBe("none");
+});
+
 test("a picture appears even if its view was hidden while it was loading", async () => {
   const image = Object.assign(new Image(), { src: drawPicture(31, 20) });
   stage.append(image);

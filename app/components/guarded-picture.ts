@@ -10,6 +10,8 @@ import { isAnimated } from "./picture-data";
 
 /** Maximum size in pixels. Larger pictures are decoded synchronously. */
 const MAX_POINTS = 64_000_000;
+/** In bytes. Even uncompressed pictures of the maximum size aren't longer. */
+const MAX_LENGTH = 4 * MAX_POINTS;
 /** Maximum size of animated pictures, which are decoded continuously. */
 const MAX_MOVING_POINTS = 5_000_000;
 /** Larger pictures are decoded asynchronously, so they appear slightly later. */
@@ -32,7 +34,7 @@ async function showDrawn(image: HTMLImageElement, address: string, signal: Abort
 }
 
 async function checkMovement(address: string): Promise<void> {
-  if (await isAnimated(await readPicture(address)))
+  if (await isAnimated(await readPicture(address, MAX_LENGTH)))
     throw new Error("The animated picture is too large.");
 }
 

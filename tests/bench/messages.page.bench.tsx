@@ -1,6 +1,6 @@
 import "@/platform/testing/bridge";
 import "@/style/index.css";
-import { memo, type ReactNode, type UIEvent, useState } from "react";
+import type { ReactNode } from "react";
 import { createRoot } from "react-dom/client";
 import { expect, test, vi } from "vitest";
 import type { RawValues } from "@/core/db/entity";
@@ -11,6 +11,7 @@ import { initLang } from "@/core/lang";
 import { setDebugLogLevel } from "@/utils/debug";
 import ChatMessages from "@/views/chats/chat-messages";
 import { readWork, watchMainThread } from "./main-thread";
+import PlainList from "./plain-list";
 import { report, undisturbed } from "./ratio";
 
 setDebugLogLevel(0);
@@ -99,38 +100,6 @@ test("scrolling back through 2,000 messages", async () => {
   await leave();
 });
 
-const PlainMessage = memo(function PlainMessage({ index }: { index: number }) {
-  return (
-    <div id={`plain-${index}`} style={{ display: "flex", gap: 8, padding: 6 }}>
-      <div style={{ width: 30, height: 30, borderRadius: "50%", background: "teal" }} />
-      <div style={{ flex: 1 }}>
-        <strong>Tom</strong> <time>10:{index % 60}</time>
-        <p style={{ margin: 0 }}>{`${said(index).content}`}</p>
-      </div>
-    </div>
-  );
-});
-
-/** Baseline: a list that keeps its distance from the end and loads older messages at its top. */
-function PlainList() {
-  const [count, setCount] = useState(PAGE);
-  const load = ({ currentTarget }: UIEvent) => {
-    const { scrollTop, scrollHeight, clientHeight } = currentTarget;
-    if (scrollHeight - clientHeight + scrollTop < 1) setCount(Math.min(count + PAGE, COUNT));
-  };
-  const indexes = Array.from({ length: count }, (_, place) => COUNT - count + 1 + place);
-  const style = { display: "flex", flexDirection: "column-reverse", overflow: "auto" } as const;
-  return (
-    <div onScroll={load} style={{ ...style, flex: 1 }}>
-      <div>
-        {indexes.map((index) => (
-          <PlainMessage key={index} index={index} />
-        ))}
-      </div>
-    </div>
-  );
-}
-
 /** Main-thread time until somebody who turns the wheel has reached the first message. */
 async function goBack(turn: () => void, first: string): Promise<number> {
   await wait(SETTLED);
@@ -146,9 +115,13 @@ const DISTANCE = 500;
 
 test("going back through 2,000 messages beside a plain list", async () => {
   await watchMainThread();
+  const messages = Array.from({ length: COUNT }, (_, place) => ({
+    index: place + 1,
+    text: `${said(place + 1).content}`,
+  }));
   const [plain, own]: [number[], number[]] = [[], []];
   for (let round = 0; round < 5; round++) {
-    const base = await show(<PlainList />, "[id^=plain]");
+    const base = await show(<PlainList messages={messages} startPageSize={PAGE} />, "[id^=plain]");
     const box = base.page.firstElementChild;
     plain.push(await goBack(() => box?.scrollBy(0, -DISTANCE), "plain-1"));
     base.remove();

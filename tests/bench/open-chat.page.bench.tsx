@@ -1,5 +1,6 @@
 import "@/platform/testing/bridge";
 import "@/style/index.css";
+import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { page as browser } from "vitest/browser";
@@ -14,8 +15,10 @@ import { socket } from "@/core/server/app-socket";
 import { setDebugLogLevel } from "@/utils/debug";
 import ChatsPage from "@/views/chats";
 import { useHashLocation } from "@/views/common/hash-location";
+import { findLongestWait } from "./longest-wait";
 import { readWork, watchMainThread } from "./main-thread";
-import { report, undisturbed } from "./ratio";
+import PlainList from "./plain-list";
+import { medianOf, report, timeOf, undisturbed } from "./ratio";
 
 setDebugLogLevel(0);
 
@@ -207,6 +210,66 @@ test("switching between chats after others were read", { timeout: 240_000 }, asy
   console.log(`a switch: ${plain} ms, after a long chat ${own} ms, after ${FEW} chats ${all} ms`);
   report("a switch after a third chat was read 2,000 messages back", afterLong / base, 1.2);
   report("a switch after all chats were opened", afterMany / base, 1.5);
+  removePage();
+  await leave();
+});
+
+/** Time until a bare list shows the messages of a chat. */
+async function drawPlain(chat: number, count: number): Promise<number> {
+  const page = document.body.appendChild(document.createElement("div"));
+  Object.assign(page.style, { position: "fixed", inset: "0", display: "flex" });
+  const root = createRoot(page);
+  const messages = Array.from({ length: count }, (_, place) => ({
+    index: place + 1,
+    text: `${said(chat, place + 1).content}`,
+  }));
+  const time = await timeOf(() => {
+    flushSync(() => root.render(<PlainList messages={messages} startPageSize={count} />));
+    page.querySelector(`#plain-${count}`)?.getBoundingClientRect();
+  });
+  root.unmount();
+  page.remove();
+  return time;
+}
+
+test("opening a chat of 50 messages, and 100 messages a second in it", {
+  timeout: 240_000,
+}, async () => {
+  const length = 50;
+  await enter();
+  listChats(FEW, () => length);
+  const messages = Array.from({ length: FEW * length }, (_, place) =>
+    said(Math.floor(place / length), (place % length) + 1),
+  );
+  chatMessagesStore.store(messages, { putToDatabase: false });
+  const removePage = await showPage();
+  const [plain, own]: [number[], number[]] = [[], []];
+  for (let chat = 0; chat < FEW; chat++) {
+    plain.push(await drawPlain(chat, length));
+    own.push(await open(chat, length));
+    await wait(150);
+  }
+  const waits: number[] = [];
+  let index = length;
+  for (let round = 0; round < 9; round++) {
+    const longest = await findLongestWait(async () => {
+      const start = performance.now();
+      for (let sent = 0; sent < 200; await wait(5)) {
+        for (; sent < (performance.now() - start) / 10; sent++) {
+          const message = said(FEW - 1, ++index);
+          push("messageSend", [{ ...message, id: MANY * 10_000 + index }]);
+        }
+      }
+    });
+    waits.push(longest);
+    await wait(500);
+  }
+  vi.restoreAllMocks();
+  const [base, time] = [undisturbed(plain.slice(4)), undisturbed(own.slice(4))];
+  console.log(`50 messages: ${time.toFixed(1)} ms, in a plain list ${base.toFixed(1)} ms`);
+  report("opening a chat of 50 messages beside a plain list", time / base, 5);
+  console.log(`the longest waits: ${waits.map((one) => one.toFixed()).join(", ")} ms`);
+  report("longest wait for a key at 100 messages a second, against 50 ms", medianOf(waits) / 50, 1);
   removePage();
   await leave();
 });

@@ -75,6 +75,7 @@ test("changing the phone number in English keeps the Chinese name, and typed tex
 
   await press("Save");
   await page.getByText("Profile saved").waitFor();
+  await dialog().waitFor({ state: "detached" });
   const ids = server.actions.ask("tom", "usersearch", ["mia@example.com", {}, true]);
   const found = server.actions.ask("tom", "usergetlist", [ids]);
   expect(found).toMatchObject([{ account: "mia", realname: "林米娅", phone: "010-12345678" }]);

@@ -9,7 +9,7 @@ import {
 import { classes } from "@/utils/html-helper";
 import { StatusMapper } from "@/utils/status";
 import LoadedContent from "./layer-content";
-import { FocusGuard, type Opener, returnFocus, takeFocus } from "./layer-focus";
+import { FocusGuard, handleEntry, type Opener, returnFocus, takeFocus } from "./layer-focus";
 import { addLayer, type LayerRelease, removeLayer } from "./layer-keys";
 import {
   boxAttributesOf,
@@ -292,6 +292,7 @@ export default class DisplayLayer extends Component<DisplayLayerProps, DisplayLa
         <div
           tabIndex={-1}
           onClick={this.#handleBoxClick}
+          onFocus={this.#takesFocus ? undefined : (event) => handleEntry(this, event)}
           {...boxAttributesOf(this.props)}
           ref={(element) => {
             this.displayElement = element;

@@ -50,6 +50,15 @@ export function takeFocus(layer: DisplayLayer): void {
   else box.focus({ preventScroll: true, focusVisible });
 }
 
+/**
+ * Remembers from where the user has moved the focus into a layer that doesn't take it by itself, such
+ * as a toast.
+ */
+export function handleEntry(layer: DisplayLayer, { relatedTarget }: FocusEvent): void {
+  if (!relatedTarget || layer.rootElement?.contains(relatedTarget)) return;
+  layer.opener = { element: relatedTarget, layer: layerAround(relatedTarget) };
+}
+
 /** Returns the focus, unless it was moved in the meantime. */
 export function returnFocus(layer: DisplayLayer): void {
   const active = document.activeElement;

@@ -368,6 +368,15 @@ test("a click beside a toast of the client reaches the page, and hides the toast
   expect(isShown("timed")).toBe(true);
 });
 
+test("a toast that disappears while it has the focus returns it", async () => {
+  field.focus();
+  showToast("Copied", { id: "toast", autoHide: 300 });
+  await shown("toast");
+  document.querySelector<HTMLElement>("#toast a")?.focus();
+  await gone("toast");
+  expect(document.activeElement).toBe(field);
+});
+
 test("a toast reports each action; its close button always hides it", async () => {
   const [keep, tell] = [vi.fn(() => false), vi.fn(() => false)];
   showMessager("Saved", { id: "toast", actions: [{ label: "Open", click: keep }], onAction: tell });

@@ -65,7 +65,12 @@ test("the next start opens the chat that was opened last, whatever was written e
       })),
     );
   listChats(1);
-  for (const gid of ["a", "b", "last"]) await openRoute("chats", "recents", gid);
+  for (const gid of ["a", "b", "last"]) {
+    await openRoute("chats", "recents", gid);
+    const openedAt = Date.now();
+    // Nobody opens two chats in the same millisecond.
+    await vi.waitUntil(() => Date.now() > openedAt);
+  }
   await saveWaitingRows();
   await enter();
   await openRoute("chats", "recents", "gone");

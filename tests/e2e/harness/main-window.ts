@@ -64,8 +64,11 @@ export async function dropFiles(page: Page, ...files: string[]): Promise<void> {
       data: { items: [], files, dragOperationsMask: 1 },
     });
   await drag("dragEnter");
-  await drag("dragOver");
-  await page.locator(".app-chats-dnd-container").waitFor();
+  // The area disappears again soon after the last of these events.
+  await waitFor("the area for dropped files", async () => {
+    await drag("dragOver");
+    return page.locator(".app-chats-dnd-container").isVisible();
+  });
   await drag("dragOver");
   await drag("drop");
   await session.detach();

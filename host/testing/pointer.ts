@@ -4,6 +4,7 @@
  */
 import { execFileSync } from "node:child_process";
 import { openConnection } from "@host/x11/connection";
+import type { Locator } from "playwright-core";
 import { waitUntil } from "./application";
 
 const inputOnly = 2;
@@ -14,6 +15,15 @@ export interface Pointer {
   /** Moves there and waits until a press would reach the page, or a grip that moves its window. */
   pointAt(place: readonly [x: number, y: number], target: "page" | "grip"): Promise<void>;
   close(): void;
+}
+
+/** The centre of an element on the display, for a window without a frame. */
+export async function placeOnScreen(target: Locator): Promise<[x: number, y: number]> {
+  await target.waitFor();
+  return target.evaluate((element) => {
+    const { x, y, width, height } = element.getBoundingClientRect();
+    return [Math.round(screenX + x + width / 2), Math.round(screenY + y + height / 2)];
+  });
 }
 
 export async function openPointer(display: string): Promise<Pointer> {

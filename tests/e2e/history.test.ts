@@ -1,7 +1,8 @@
 /** The history window, which draws the main window's data. */
 import { type DevServer, startDevServer } from "@dev-server/server";
+import { openPointer, placeOnScreen } from "@host/testing/pointer";
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest";
 import { type Application, waitFor } from "./harness/application";
 import { startClient, stopClients } from "./harness/client";
 import { openChat } from "./harness/main-window";
@@ -94,6 +95,15 @@ test("a message from three years ago can be downloaded and found, and is shown w
   await expect.poll(count).toBeGreaterThan(before);
   await field.fill("");
   await shown().locator(".app-message-list").waitFor();
+});
+
+test("the pointer reaches the search field and its filters, which lie on a part that moves the window", async () => {
+  const pointer = await openPointer(application.display);
+  onTestFinished(pointer.close);
+  const header = child.locator(".app-chats-history-header");
+  for (const control of await header.locator("select, label").all()) {
+    await pointer.pointAt(await placeOnScreen(control), "page");
+  }
 });
 
 test("a new message is added to the history, and disappears when it is recalled", async () => {

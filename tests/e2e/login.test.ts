@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { digest } from "@dev-server/company/people";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import { ownAddress } from "@dev-server/testing/loopback";
-import { openPointer } from "@host/testing/pointer";
+import { openPointer, placeOnScreen } from "@host/testing/pointer";
 import { startWebSite } from "@host/testing/web-site";
 import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
@@ -209,25 +209,20 @@ test("a pointer can press what opens over the page, which itself moves the windo
   const page = await openForm();
   const pointer = await openPointer(application.display);
   onTestFinished(pointer.close);
-  const locate = async (target: Locator): Promise<[number, number]> => {
-    const { x, y, width, height } = await waitFor("its place", () => target.boundingBox());
-    const [left, top] = await page.evaluate(() => [window.screenX, window.screenY] as const);
-    return [left + x + width / 2, top + y + height / 2].map(Math.round) as [number, number];
-  };
   const press = async (target: Locator) => {
     // Waits until it no longer moves.
     await target.click({ trial: true });
-    await pointer.pointAt(await locate(target), "page");
+    await pointer.pointAt(await placeOnScreen(target), "page");
     pointer.use("click", 1);
   };
-  const edge = await locate(page.locator(".app-login-logo"));
+  const edge = await placeOnScreen(page.locator(".app-login-logo"));
   await pointer.pointAt(edge, "grip");
   await press(page.getByRole("button", { name: "More login settings" }));
   await press(page.getByRole("menuitem", { name: "About" }));
   const dialog = page.getByRole("dialog", { name: "About" });
   await dialog.waitFor();
   await pointer.pointAt(edge, "page");
-  await pointer.pointAt(await locate(page.locator(".display-backdrop > *").last()), "grip");
+  await pointer.pointAt(await placeOnScreen(page.locator(".display-backdrop > *").last()), "grip");
   await press(dialog.getByRole("button", { name: "Close" }));
   await dialog.waitFor({ state: "detached" });
 });

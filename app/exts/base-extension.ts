@@ -341,13 +341,13 @@ export class Extension extends PackageRecord implements CheckedExtension {
     if (!this.hasPermission(`ext.${name}`)) {
       const message = `The extension has not permission to call module method "${name}".`;
       // Some methods are called for each message. One report is enough.
-      if (this.getError(errorName) !== message) this.addRefusal(errorName, message);
+      if (this.getError(errorName) !== message) this.addAccountError(errorName, message);
       return undefined;
     }
     const recordFailure = (error: unknown): void => {
       const call = `.${name}(${describeArguments(args)})`;
       const message = `Some errors occurred while call module method "${call}":`;
-      this.addError(errorName, `${message}\n${describeError(error)}`, true);
+      this.addAccountError(errorName, `${message}\n${describeError(error)}`);
     };
     try {
       const result = methodOf(this.loadedModule, name)?.(this.proxy, args);

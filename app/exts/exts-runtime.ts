@@ -18,8 +18,8 @@ export interface CheckedExtension {
   readonly isRemote: boolean;
   /** Requested API names and patterns. */
   readonly usesPermissions: readonly string[];
-  /** Records that the extension may not do something. */
-  addRefusal(name: string, error: unknown): void;
+  /** Records an error that another account may not have, such as a refused call. */
+  addAccountError(name: string, error: unknown): void;
 }
 
 export interface EntryUrlOptions {

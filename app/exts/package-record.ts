@@ -50,8 +50,8 @@ export class PackageRecord {
   /** Extensions that can't start and stop while the client runs wait for its next start. */
   protected needsRestart = false;
   private savedChoices: ExtensionData;
-  /** Names of the errors that are refusals. */
-  private readonly refusals = new Set<string>();
+  /** Names of the errors that are only about the current account. */
+  private readonly accountErrors = new Set<string>();
 
   constructor(manifest: ExtensionPackage, data?: ExtensionData | null) {
     const { pkg, faults } = initPkg(manifest);
@@ -83,16 +83,16 @@ export class PackageRecord {
     console.groupEnd();
   }
 
-  /** Records that the extension may not do something. */
-  addRefusal(name: string, error: unknown): void {
+  /** Records an error that another account may not have, such as a refused call. */
+  addAccountError(name: string, error: unknown): void {
     this.addError(name, error, true);
-    this.refusals.add(name);
+    this.accountErrors.add(name);
   }
 
-  /** Another account can have other permissions. */
-  forgetRefusals(): void {
-    for (const name of this.refusals) this.removeError(name);
-    this.refusals.clear();
+  /** Another account can have other permissions, and must not read what hooks were called with. */
+  forgetAccountErrors(): void {
+    for (const name of this.accountErrors) this.removeError(name);
+    this.accountErrors.clear();
   }
 
   protected removeError(name: string): void {

@@ -110,6 +110,18 @@ test("shipped packages start with the client, installed ones with the first logi
   expect(getExt("hot")?.hasError).toBe(false);
 });
 
+test("an account doesn't see what failed for the one before", async () => {
+  const code = `exports.onUserLogin = ({ account }) => { if (account === "tom") throw new Error(); };`;
+  await install("clerk", code);
+  stop = await loadExtensionsModules();
+  triggerUIReady();
+  logIn("tom", ["@L6"]);
+  const getError = () => getExt("clerk")?.getError("module.onUserLogin()");
+  await vi.waitFor(() => expect(getError()).toContain("tom"));
+  logIn("mia", ["@L6"]);
+  expect(getError()).toBeNull();
+});
+
 test("packages change texts one after the other, also those that are shown already", async () => {
   const change = (code: string) => `exports.onRenderChatMessageContent = (html) => ${code};`;
   await install("a", change('html + "a"'));

@@ -81,7 +81,8 @@ export function followSession(): Stop {
     onUserLogin((user, error) => {
       if (error) return;
       setExtensionUser(user);
-      if (user.identify !== account) for (const extension of getExts()) extension.forgetRefusals();
+      if (user.identify !== account)
+        for (const extension of getExts()) extension.forgetAccountErrors();
       account = user.identify;
       const now = getUserPermissionList();
       if (rights !== undefined && now !== undefined) stopWithOtherRights(rights, now);

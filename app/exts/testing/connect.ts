@@ -29,7 +29,7 @@ export function connectTestExtensions() {
       buildIn: undefined,
       isRemote: false,
       usesPermissions: [],
-      addRefusal: (aspect) => errors.push(aspect),
+      addAccountError: (aspect) => errors.push(aspect),
       ...facts,
     });
     return errors;

@@ -36,7 +36,7 @@ export function callExtensionAPI(name: string, api: string, ...args: readonly un
   const refusal = getRefusal(extension, api, entry);
   if (refusal !== undefined) {
     const error = refuseExtension(name, refusal, { args });
-    extension.addRefusal(`callExtensionAPI('${api}')`, error);
+    extension.addAccountError(`callExtensionAPI('${api}')`, error);
     throw error;
   }
   return entry?.func ? Reflect.apply(entry.func, extension.proxy, args) : entry?.data;

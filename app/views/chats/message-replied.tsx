@@ -1,11 +1,4 @@
-import {
-  type HTMLAttributes,
-  type MouseEvent,
-  memo,
-  useCallback,
-  useState,
-  useSyncExternalStore,
-} from "react";
+import { type HTMLAttributes, memo, useCallback, useState, useSyncExternalStore } from "react";
 import Icon from "@/components/icon";
 import { pressable } from "@/components/pressable";
 import { chathistoryAPI } from "@/core/chathistory-api";
@@ -32,9 +25,6 @@ export interface MessageRepliedProps extends HTMLAttributes<HTMLDivElement> {
 
 const SMALL_PICTURE = { maxWidth: 200, maxHeight: 150 };
 const NO_CHAIN: readonly number[] = [];
-
-/** The context menu of the surrounding message doesn't apply to the quote. */
-const NO_MENU = { onContextMenu: (event: MouseEvent) => event.stopPropagation() };
 
 export function SenderName({ message }: { message: ChatMessage }) {
   const foreign = findForeignSender(message);
@@ -81,7 +71,7 @@ function MessageReplied({
   const isClosed = maxReplyLevel === 0 && !isExpanded;
   const expand = { onClick: () => setExpanded(true) };
   return (
-    <div {...rest} className={classes("app-message-replied", className)} {...NO_MENU}>
+    <div {...rest} className={classes("app-message-replied", className)}>
       {hasNext && isClosed && (
         <a className="app-message-replied-expand-btn" {...expand} {...pressable(expand, "button")}>
           <Icon name="unfold-more-horizontal" />

@@ -60,8 +60,13 @@ function leaveContent(target: Element): Element {
   return around ? leaveContent(around) : target;
 }
 
-const findMessageID = (target: Element): number =>
-  Number(leaveContent(target).closest<HTMLElement>(".app-message-bubble")?.dataset.id);
+/** Returns NaN for a quote, to which the menu of the message around it doesn't apply. */
+function findMessageID(target: Element): number {
+  const part = leaveContent(target).closest<HTMLElement>(
+    ".app-message-replied, .app-message-bubble",
+  );
+  return Number(part?.dataset.id);
+}
 
 /** While messages are being selected, a click anywhere on one only selects it. */
 function chooseClicked(event: MouseEvent, choice: MessageChoice): void {

@@ -301,6 +301,22 @@ test("a quoted message disappears when it is recalled", async () => {
   expect(page.textContent).toContain("what?");
 });
 
+test("a right click on a quote isn't about the message around it, and reaches the window", async () => {
+  list({ gid: "g" });
+  const quoted = write("plain", "really?");
+  chatMessagesStore.store(quoted, { putToDatabase: false });
+  const answer = write("plain", "yes", { data: { replyTo: quoted.id } });
+  const showMenu = vi.fn();
+  root.render(<MessageList messagesOrIndexes={[answer]} bubbleContextMenu={showMenu} />);
+  await vi.waitFor(() => expect(page.textContent).toContain("really?"));
+  const handle = vi.fn();
+  window.addEventListener("contextmenu", handle, { once: true });
+  const content = page.querySelector(".app-message-replied .app-message-content");
+  content?.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true }));
+  expect(handle).toHaveBeenCalled();
+  expect(showMenu).not.toHaveBeenCalled();
+});
+
 test.each([
   ["marks", false, 1],
   ["doesn't mark in the history", true, 0],

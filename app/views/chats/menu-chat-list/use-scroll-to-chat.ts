@@ -27,14 +27,29 @@ function showRow(gid: string, options: Parameters<typeof scrollIntoView>[1]): vo
 const isOnRow = (): boolean =>
   isKeyboardInUse() && Boolean(document.activeElement?.closest(".app-chats-menu-list"));
 
-/** Keeps the row of the open chat in view, also when it moves in the list. */
+/** Whether the user has scrolled the row out of view and still has the pointer on the list. */
+function isScrolledAway(gid: string): boolean {
+  const row = document.getElementById(rowIdOf(gid));
+  const list = row?.closest(".app-menu-list:hover");
+  if (!row || !list) return false;
+  const { top, bottom } = row.getBoundingClientRect();
+  const view = list.getBoundingClientRect();
+  return bottom <= view.top || top >= view.bottom;
+}
+
+/**
+ * Keeps the row of the open chat in view, also when it moves in the list, but not while the user looks
+ * for another chat.
+ */
 export default function useScrollToChat(gid: string | null): void {
   const [changed, setChanged] = useState<{ readonly gid: string }>();
   useEffect(() => {
     if (!gid || !config.ui["chat.autoScrollToActiveChat"]) return undefined;
     const { autoScrollBehavior = "" } = parseRoutePath().params;
     showRow(gid, readScrollOptions(autoScrollBehavior.split(",")));
-    const id = chatsStore.subscribe(gid, () => setChanged({ gid }));
+    const id = chatsStore.subscribe(gid, () => {
+      if (!isScrolledAway(gid)) setChanged({ gid });
+    });
     return () => {
       chatsStore.unsubscribe(id);
     };

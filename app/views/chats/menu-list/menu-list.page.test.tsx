@@ -69,10 +69,20 @@ test("the row of the open chat is scrolled into view, also when a message moves 
   await userEvent.keyboard("{End}");
   expect(document.activeElement).not.toBe(find());
   await vi.waitFor(() => expect(isInView(document.activeElement)).toBe(true));
-  push("messageSend", [{ ...said(gid, 102), content: "news" }]);
-  await vi.waitFor(() => expect(find()?.textContent).toContain("news"));
-  for (let frame = 0; frame < 20; frame++) await new Promise(requestAnimationFrame);
-  expect(isInView(document.activeElement)).toBe(true);
+  const hear = async (index: number, content: string) => {
+    push("messageSend", [{ ...said(gid, index), content }]);
+    await vi.waitFor(() => expect(find()?.textContent).toContain(content));
+    for (let frame = 0; frame < 20; frame++) await new Promise(requestAnimationFrame);
+  };
+  await hear(102, "news");
+  const last = document.activeElement as HTMLElement;
+  expect(isInView(last)).toBe(true);
+
+  // Nor with the wheel.
+  last.blur();
+  await userEvent.hover(last);
+  await hear(103, "more");
+  expect(isInView(last)).toBe(true);
 });
 
 test("a chat opened from the search results is scrolled to the top of the list", async () => {

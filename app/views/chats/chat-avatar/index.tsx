@@ -1,7 +1,6 @@
 import { type HTMLAttributes, memo } from "react";
 import Avatar, { type AvatarProps } from "@/components/avatar";
 import Icon from "@/components/icon";
-import Image from "@/components/image";
 import replaceable from "@/components/replaceable";
 import type { Chat, ChatAvatar as CustomAvatar } from "@/core/im/chat";
 import type { Lang } from "@/core/lang";
@@ -9,6 +8,7 @@ import { Color, isColor } from "@/utils/color";
 import { classes } from "@/utils/html-helper";
 import useChat from "@/views/chats/use-chat";
 import MemberAvatar from "@/views/common/member-avatar";
+import ReloadedImage from "@/views/common/reloaded-image";
 import useLang from "@/views/common/use-lang";
 
 /**
@@ -66,9 +66,9 @@ function drawCustom({ type, data }: CustomAvatar, groupLabel: string): Drawn {
     const src = textOf(data?.imgUrl);
     const missing = <Icon name="comment-multiple muted" />;
     const image = (
-      <Image key={src} src={src} alt="" className="-rounded-full">
+      <ReloadedImage key={src} src={src} alt="" className="-rounded-full">
         {missing}
-      </Image>
+      </ReloadedImage>
     );
     return { image: src ? image : missing };
   }

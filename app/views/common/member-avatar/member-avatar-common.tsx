@@ -4,6 +4,7 @@ import Icon from "@/components/icon";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import { isMemberOffline, type MemberStatus } from "@/core/profile/member-status";
 import { classes } from "@/utils/html-helper";
+import ReloadedImage from "@/views/common/reloaded-image";
 import StatusDot from "@/views/common/status-dot";
 
 export interface MemberAvatarLook {
@@ -28,17 +29,18 @@ export interface MemberAvatarCommonProps extends MemberAvatarLook {
 
 const dotSize = (size: number): number => Math.floor(Math.min(20, 2 + size * 0.275));
 
-type Content = Pick<AvatarProps, "image" | "imageClassName" | "imageErrorView" | "icon" | "label">;
+type Content = Pick<AvatarProps, "image" | "icon" | "label">;
 
 function contentOf({ avatar, displayName }: MemberAvatarCommonProps): Content {
   const address = chathistoryAPI.getMemberAvatar(avatar);
   if (address && /^(?:icon|mdi)-/.test(address)) return { icon: address };
   if (address) {
-    return {
-      image: address,
-      imageClassName: "-rounded-full",
-      imageErrorView: <Icon name="account" className="muted" />,
-    };
+    const image = (
+      <ReloadedImage key={address} src={address} alt="" className="-rounded-full">
+        <Icon name="account" className="muted" />
+      </ReloadedImage>
+    );
+    return { image };
   }
   const [letter] = displayName ?? "";
   return letter ? { label: letter.toUpperCase() } : { icon: "account" };

@@ -85,7 +85,7 @@ function ChatCommittersSetting({
     ? { whitelist: whitelist.size }
     : { all: members.length, admins: adminsCount, whitelist: whitelist.size };
   const countOf = (value: CommittersType): string =>
-    counts[value] === undefined ? "" : `(${counts[value]})`;
+    members.length === 0 || counts[value] === undefined ? "" : `(${counts[value]})`;
   const tick = useCallback(
     (id: number, isTicked: boolean): void => {
       setSelected((before) => {

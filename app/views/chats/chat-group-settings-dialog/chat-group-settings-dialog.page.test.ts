@@ -44,6 +44,7 @@ test("the allowed speakers of a large group can be selected once its members are
   const dialog = page.getByRole("dialog");
   const confirm = dialog.getByRole("button", { name: lang.string("common.confirm") });
   await userEvent.selectOptions(dialog.getByRole("combobox"), "whitelist");
+  await expect.element(dialog.getByRole("combobox")).not.toHaveTextContent("0");
   await expect.element(confirm).toHaveAttribute("aria-disabled", "true");
   tellMembers();
   // The owner is selected in advance.

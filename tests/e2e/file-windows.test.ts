@@ -70,7 +70,15 @@ test("pictures of a chat share a window and can be browsed there", async () => {
   expect(saveDialog.readQuestion()).toMatch(/IMG_017\.PNG$/m);
   const path = decodeURI(new URL(first[1] ?? "").pathname);
   expect(readFileSync(saved).equals(readFileSync(path))).toBe(true);
-  await closeWindow(gallery);
+
+  await shown.click({ button: "right" });
+  const menu = gallery.locator(".display-layer-contextmenu.display-stage-shown");
+  await menu.waitFor();
+  await gallery.keyboard.press("Escape");
+  await menu.waitFor({ state: "detached" });
+  expect(await listWindows()).toHaveLength(1);
+  await gallery.keyboard.down("Escape");
+  await expect.poll(listWindows).toEqual([]);
 });
 
 const GIF = "data:image/gif;base64,R0lGODlhAwACAIAAAP8AAAAAACH5BAAAAAAALAAAAAADAAIAAAIChF8AOw==";

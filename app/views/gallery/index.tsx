@@ -1,7 +1,9 @@
 import { useState } from "react";
 import { showContextMenu } from "@/components/context-menu";
+import { usePageEvent } from "@/components/hooks/use-page-event";
 import MediaPreview, { type MediaItem, type MediaPreviewProps } from "@/components/media-preview";
 import { getMediaPreviewTexts } from "@/components/media-preview-texts";
+import platform from "@/platform";
 import { ChildWindow } from "@/views/common/child-page";
 import type { GalleryAPI } from "@/views/common/media-preview-window";
 import useLang from "@/views/common/use-lang";
@@ -37,6 +39,11 @@ export default function Gallery() {
         click: () => save(src),
       },
     ]);
+  usePageEvent("keydown", ({ key, target }) => {
+    // In an open menu, Escape only closes the menu.
+    const isInLayer = target instanceof Element && target.closest(".display-layer");
+    if (key === "Escape" && !isInLayer) void platform.call("ui.closeWindow");
+  });
   return (
     <ChildWindow title={[title, item.title].filter(Boolean).join(" - ")}>
       {obtainer && (

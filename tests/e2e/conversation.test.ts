@@ -114,6 +114,20 @@ test("text, a picture within text, an emoji and code arrive once and in order", 
   }
 });
 
+test("after a click in the messages, typed and pasted text still goes to the send box", async () => {
+  await open(mia, PAIR);
+  server.actions.write("tom", PAIR, "quotable");
+  const message = chat(mia).getByText("quotable", { exact: true });
+  await mia.keyboard.type("Did you mean ");
+  await message.dblclick();
+  await mia.keyboard.press("Control+C");
+  await mia.keyboard.type("this: ");
+  await message.click();
+  await mia.keyboard.press("Control+V");
+  await expect.poll(() => typed(mia)).toBe("Did you mean this: quotable");
+  await clear(mia);
+});
+
 test("a malicious message has no effect, but its links can be clicked", async () => {
   await open(mia, PAIR);
   const attack = "document.title = 'attacked'";

@@ -9,10 +9,12 @@ import { events } from "@/core/events";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { onSendChatMessages } from "@/core/im/im-server/events";
+import { sendContentToChat } from "@/core/im/send-box-bridge";
 import { classes } from "@/utils/html-helper";
 import { countText } from "@/views/chats/chat-avatar";
 import { hasSendBox } from "@/views/chats/chat-sendbox/has-send-box";
 import MessageList from "@/views/chats/message-list";
+import { isForSendBox } from "@/views/chats/message-list/message-keys";
 import useChat from "@/views/chats/use-chat";
 import useChatMessagesList from "@/views/chats/use-chat/use-chat-messages-list";
 import useLang from "@/views/common/use-lang";
@@ -174,6 +176,8 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
       className={classes("app-chat-messages white", className)}
       stickyToBottom={!isReversed}
       onScroll={handleScroll}
+      // After a click in the messages, the user can continue writing.
+      onKeyDown={(event) => isForSendBox(event) && sendContentToChat("", { cgid: gid })}
       ref={scroller}
       customView={
         <>

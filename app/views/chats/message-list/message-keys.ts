@@ -98,3 +98,15 @@ export function moveBetweenMessages(event: ReactKeyboardEvent<HTMLElement>): voi
   // The list itself doesn't scroll to elements that are higher than the view.
   scrollIntoView(next, { behavior: "smooth", block: "nearest" });
 }
+
+/**
+ * Returns whether a key in the messages writes or pastes text, which belongs in the send box. Space
+ * isn't included, because it scrolls the list.
+ */
+export function isForSendBox(event: ReactKeyboardEvent<HTMLElement>): boolean {
+  const { target, currentTarget, key, altKey, ctrlKey, metaKey } = event;
+  // React also reports events of menus and popovers, which are elsewhere in the document.
+  if (!(target instanceof Element) || !currentTarget.contains(target)) return false;
+  if (event.defaultPrevented || altKey || target.matches(OWN_KEYS)) return false;
+  return ctrlKey || metaKey ? key.toLowerCase() === "v" : key.length === 1 && key !== " ";
+}

@@ -89,6 +89,15 @@ test("Markdown characters stay as typed", async () => {
   expect(editor.getJSON()?.content).toEqual([paragraph(text("# **a** `b`"))]);
 });
 
+test.each(["b", "i", "e", "{Shift>}s{/Shift}", "{Shift>}7{/Shift}", "{Alt>}1{/Alt}"])(
+  "Ctrl+%s shows no format, because it wouldn't be sent",
+  async (key) => {
+    const editor = draw();
+    await userEvent.keyboard(`a{Control>}${key}{/Control}b`);
+    expect(editor.getJSON()?.content).toEqual([paragraph(text("ab"))]);
+  },
+);
+
 test("typed text stays when the chat's record, the shortcut or the labels change", async () => {
   const editor = draw({ placeholder: "Write" });
   await userEvent.keyboard("draft");

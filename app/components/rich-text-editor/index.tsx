@@ -100,6 +100,17 @@ function handOverPasted(data: DataTransfer, take: (content: string | File) => un
   }
 }
 
+/**
+ * The standard shortcuts for formats. They have no effect, because messages are sent as plain text
+ * and, for example, the numbers of a list would be lost.
+ */
+const FORMAT_SHORTCUTS = Object.fromEntries(
+  [
+    ...["b", "B", "i", "I", "e", "Shift-s", "Shift-b", "Shift-7", "Shift-8"],
+    ...["Alt-c", "Alt-1", "Alt-2", "Alt-3", "Alt-4", "Alt-5", "Alt-6"],
+  ].map((key) => [`Mod-${key}`, () => true]),
+);
+
 /** Handles keys, pasting, dropping and double clicks. Always uses the latest properties. */
 function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension {
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -168,6 +179,7 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
   return Extension.create({
     name: "host",
     onDestroy: () => clearTimeout(timer),
+    addKeyboardShortcuts: () => FORMAT_SHORTCUTS,
     addProseMirrorPlugins: () => [
       new Plugin({
         view: followLoading,

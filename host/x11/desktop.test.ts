@@ -6,6 +6,7 @@ import { createCaptureOperations } from "./capture";
 import { openConnection, type XConnection } from "./connection";
 import { createDisplayOperations } from "./displays";
 import { createShortcutOperations } from "./shortcuts";
+import { createWindowOperations } from "./windows";
 
 const red = 0xff0000;
 const blue = 0x0000ff;
@@ -51,6 +52,26 @@ test("a shortcut only reaches its owner, with any state of the lock keys", async
 
   shortcuts.unregisterShortcut("Ctrl+Alt+Q");
   expect(await others.registerShortcut("Ctrl+Alt+Q", keys)).toBe(true);
+});
+
+test("a bubble of the browser is closed if it has opened outside the screen", async () => {
+  const { readDesktop } = createDisplayOperations(ours);
+  await createWindowOperations(ours, () => {}, readDesktop).watchEngine(process.pid);
+  const closed: number[] = [];
+  theirs.onEvent(({ name, wid }) => name === "ClientMessage" && closed.push(wid));
+  const { client, root } = theirs;
+  const open = async (left: number) => {
+    const id = client.AllocID();
+    client.CreateWindow(id, root, left, 0, 50, 50, 0, 0, 0, 0, { overrideRedirect: 1 });
+    await theirs.writeNumbers(id, "_NET_WM_PID", "CARDINAL", [process.pid]);
+    client.ChangeProperty(0, id, await theirs.atom("WM_WINDOW_ROLE"), 31, 8, "bubble");
+    client.MapWindow(id);
+    return id;
+  };
+  const visible = await open(10);
+  const hidden = await open(-50);
+  await expect.poll(() => closed).toEqual([hidden]);
+  client.DestroyWindow(visible);
 });
 
 test("a covered window can be captured completely, and a screen as it is displayed", async () => {

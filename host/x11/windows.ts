@@ -134,6 +134,19 @@ export function createWindowOperations(
     for (const id of new Set([...children, ...managed])) follow(id);
   }
 
+  /**
+   * Closes a bubble of the browser that is outside the screen, where it would take the keyboard unnoticed.
+   * One that asks for space on a full disk belongs to a button that our windows don't have.
+   */
+  async function closeHiddenBubble(id: number) {
+    const [pid] = await x.readNumbers(id, "_NET_WM_PID");
+    if (pid !== enginePid || (await readText(id, "WM_WINDOW_ROLE")) !== "bubble") return;
+    const { x: left, width } = await readBounds(id);
+    if (left + width > 0) return;
+    const [protocols, close] = await Promise.all(["WM_PROTOCOLS", "WM_DELETE_WINDOW"].map(x.atom));
+    client.SendClientMessage(id, id, protocols, 32, [close, 0, 0, 0, 0], 0);
+  }
+
   async function matchPlace(id: number) {
     const { xPos } = await x.ask<{ xPos: number }>("GetGeometry", id);
     // On high-density screens the position is multiplied by the scale factor.
@@ -230,6 +243,7 @@ export function createWindowOperations(
       case "MapNotify":
         // The window manager has put the window into its frame and placed that.
         if (ours.has(event.wid) && !held.has(event.wid)) tellBounds(event.wid).catch(() => {});
+        else if (event.overrideRedirect) closeHiddenBubble(event.wid).catch(() => {});
         break;
       case "ConfigureNotify":
         if (held.has(event.wid1)) matchPlace(event.wid1).catch(() => {});

@@ -343,7 +343,10 @@ class LoginForm extends Component<LoginFormProps, LoginFormState> {
       this.current = null;
       logout().catch(console.error);
     }
-    this.setState({ ...fillIn(user), logging: false, message: "" }, () => this.focus());
+    this.setState({ ...fillIn(user), logging: false, message: "" }, () => {
+      if (this.state.password) this.focus();
+      else this.passwordInput.current?.focus();
+    });
   }
 
   /** Identifier of the account in the form. Undefined while the form is incomplete. */

@@ -109,7 +109,22 @@ export function createWindowOperations(
     if (!engineRoles.includes(await readText(id, "WM_WINDOW_ROLE"))) return;
     held.add(id);
     client.ReparentWindow(id, holder, 0, 0);
+    withdraw(id);
     await matchPlace(id);
+  }
+
+  /**
+   * Makes the window manager give up a window, also if it is minimised or the manager was only just
+   * asked to show it.
+   */
+  function withdraw(id: number) {
+    client.SendEvent(root, 0, maskOf("SubstructureRedirect", "SubstructureNotify"), {
+      name: "UnmapNotify",
+      event: root,
+      wid: id,
+      wid1: id,
+      fromConfigure: false,
+    });
   }
 
   /** Watches a new window until it is known whether it belongs to the browser. */
@@ -131,6 +146,8 @@ export function createWindowOperations(
       x.ask<{ children: number[] }>("QueryTree", root),
       x.readNumbers(root, "_NET_CLIENT_LIST"),
     ]);
+    // A busy window manager may have framed a window after it was held back.
+    for (const id of managed) if (!ours.has(id)) held.delete(id);
     for (const id of new Set([...children, ...managed])) follow(id);
   }
 
@@ -380,14 +397,7 @@ export function createWindowOperations(
       const before = kiosks.get(id);
       if (before !== undefined) return uncoverMonitor(id, before);
       client.UnmapWindow(id);
-      // Tells the window manager to withdraw the window, also if it is minimised.
-      client.SendEvent(root, 0, maskOf("SubstructureRedirect", "SubstructureNotify"), {
-        name: "UnmapNotify",
-        event: root,
-        wid: id,
-        wid1: id,
-        fromConfigure: false,
-      });
+      withdraw(id);
     },
 
     activateWindow: async (id: number) => {

@@ -7,7 +7,9 @@ import {
   type RunningApplication,
   type TestApplication,
   waitUntil,
+  whenPainted,
 } from "./testing/application";
+import { findDialog, inLastPage } from "./testing/dialog";
 import { openPointer, type Pointer } from "./testing/pointer";
 
 let application: TestApplication;
@@ -45,8 +47,7 @@ beforeAll(async () => {
   await waitUntil("the window", () =>
     running.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]?.isFocused()),
   );
-  // The browser ignores clicks before it has painted the page.
-  await inPage("new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))");
+  await inPage(whenPainted);
 });
 afterAll(async () => {
   pointer?.close();
@@ -76,7 +77,6 @@ test("the desktop's dialog answers file fields, and starts in the folder of the 
 
 test("without such a dialog, the host's own one asks before it replaces a file", async () => {
   setDialog("exit 255");
-  const mainWindow = pointer.use("getactivewindow");
   await running.run(
     ({ BrowserWindow, dialog }, defaultPath) => {
       const [window] = BrowserWindow.getAllWindows();
@@ -87,15 +87,10 @@ test("without such a dialog, the host's own one asks before it replaces a file",
     join(files, "log.txt"),
   );
   const findPath = () => running.run(() => Reflect.get(globalThis, "filePath"));
-  await waitUntil("the dialog", () => pointer.use("getactivewindow") !== mainWindow);
+  await findDialog(running, pointer.use);
   pointer.use("key", "Return");
   await waitUntil("the warning", () =>
-    running.run(({ webContents }) =>
-      webContents
-        .getAllWebContents()
-        .at(-1)
-        ?.executeJavaScript("document.querySelector('.note')?.textContent.includes('exists')"),
-    ),
+    inLastPage(running, "document.querySelector('.note')?.textContent.includes('exists')"),
   );
   expect(await findPath()).toBeUndefined();
   pointer.use("key", "Return");

@@ -6,7 +6,9 @@ import {
   type RunningApplication,
   type TestApplication,
   waitUntil,
+  whenPainted,
 } from "./testing/application";
+import { findDialog, inLastPage } from "./testing/dialog";
 
 let application: TestApplication;
 let running: RunningApplication;
@@ -29,27 +31,8 @@ const use = (...steps: (string | number)[]) =>
     env: { ...process.env, DISPLAY: application.display },
   }).toString();
 
-function readActiveBounds() {
-  const place = use("getactivewindow", "getwindowgeometry", "--shell");
-  const [x = 0, y = 0, width = 0, height = 0] = ["X", "Y", "WIDTH", "HEIGHT"].map((name) =>
-    Number(new RegExp(`^${name}=(\\d+)`, "m").exec(place)?.[1]),
-  );
-  return { x, y, width, height };
-}
-
-/** Runs code in the page that was opened last. */
-const inLastPage = (code: string) =>
-  running.run(
-    ({ webContents }, script) => webContents.getAllWebContents().at(-1)?.executeJavaScript(script),
-    code,
-  );
-/** The browser ignores clicks and keys before it has painted a page. */
-const whenPainted = () =>
-  inLastPage("new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))");
-
 /** Opens a message box and returns its bounds when it can be used. */
 async function ask(options: Electron.MessageBoxOptions) {
-  const mainWindow = use("getactivewindow");
   await running.run((electron, given) => {
     const [window] = electron.BrowserWindow.getAllWindows();
     if (!window) throw new Error("There is no window.");
@@ -58,9 +41,7 @@ async function ask(options: Electron.MessageBoxOptions) {
       .showMessageBox(window, given)
       .then((answer) => Object.assign(globalThis, { answer }));
   }, options);
-  await waitUntil("the box", () => use("getactivewindow") !== mainWindow);
-  await whenPainted();
-  return readActiveBounds();
+  return findDialog(running, use);
 }
 const readAnswer = () =>
   waitUntil("the answer", () => running.run(() => Reflect.get(globalThis, "answer")));
@@ -76,7 +57,7 @@ test("a click on a button answers the question, and the window behind can't be c
   const { x, y, width, height } = await ask({ ...question, checkboxLabel: "Remember" });
   use("mousemove", 150, 650, "click", 1);
   use("mousemove", x + 30, y + height - 70, "click", 1);
-  await waitUntil("the mark", () => inLastPage("document.querySelector('input').checked"));
+  await waitUntil("the mark", () => inLastPage(running, "document.querySelector('input').checked"));
   use("mousemove", x + width - 50, y + height - 35, "click", 1);
   expect(await readAnswer()).toEqual({ response: 2, checkboxChecked: true });
   const clicks = () =>
@@ -95,12 +76,8 @@ test("a question of a window that is still opening appears over the middle of th
     dialog.showMessageBox(window, { message: "Shall it go on?" }).then(() => window.close());
     await loaded;
   }, application.pageUrl("?second"));
-  const { x, y, width, height } = await waitUntil("the box", () => {
-    const bounds = readActiveBounds();
-    return bounds.height < 500 ? bounds : null;
-  });
+  const { x, y, width, height } = await findDialog(running, use);
   expect([x + Math.floor(width / 2), y + Math.floor(height / 2)]).toEqual([700, 450]);
-  await whenPainted();
   use("key", "Return");
   await waitUntil("the window to close", () =>
     running.run(({ BrowserWindow }) => BrowserWindow.getAllWindows().length === 1),
@@ -135,7 +112,7 @@ test("a context menu on a zoomed page closes with a click beside it, or edits th
       document.documentElement.style.zoom = 1.5;
       document.body.innerHTML = "<textarea style='position: fixed; inset: 0'>old</textarea>"`);
   });
-  await whenPainted();
+  await inLastPage(running, whenPainted);
   const isOpen = () =>
     running.run(({ BrowserWindow }) =>
       BrowserWindow.getAllWindows()[0]?.webContents.executeJavaScript(

@@ -65,6 +65,12 @@ export function fillFilePage(view: FileQuestion, create: CreateElement): FilePag
   const isSaving = view.kind === "save";
 
   let finish: (choice: FileChoice | null) => void = () => {};
+  const awaitChoice = () =>
+    new Promise<FileChoice | null>((resolve) => {
+      finish = resolve;
+    });
+  /** Already possible while the first folder is being read. */
+  let firstChoice: Promise<FileChoice | null> | null = awaitChoice();
   const path = create("p", {});
   const list = create("select", { size: 2, multiple: view.isMultiple });
   const field = create("input", { type: "text", value: view.name, hidden: !isSaving });
@@ -107,6 +113,7 @@ export function fillFilePage(view: FileQuestion, create: CreateElement): FilePag
   const main = create("main", { className: "files" }, path, list, field, note, footer);
   document.title = view.title || label;
   document.body.replaceChildren(main);
+  (isSaving ? field : list).focus();
   const { width, height } = main.getBoundingClientRect();
   return {
     size: { width: Math.ceil(width), height: Math.ceil(height) },
@@ -118,9 +125,9 @@ export function fillFilePage(view: FileQuestion, create: CreateElement): FilePag
       const { reason, name = "" } = folder.note ?? {};
       note.textContent = reason ? texts[reason].replace("{name}", () => name) : "";
       (isSaving ? field : list).focus();
-      return new Promise((resolve) => {
-        finish = resolve;
-      });
+      const choice = firstChoice ?? awaitChoice();
+      firstChoice = null;
+      return choice;
     },
   };
 }

@@ -169,6 +169,13 @@ export async function prepareApplication({
   };
 }
 
+/**
+ * For `executeJavaScript`: resolves when the page has been painted. Before that, the browser ignores
+ * clicks and keys.
+ */
+export const whenPainted = `new Promise((resolve) =>
+  new PerformanceObserver(() => resolve()).observe({ type: "paint", buffered: true }))`;
+
 /** Polls until the result is truthy. */
 export async function waitUntil<T>(
   what: string,

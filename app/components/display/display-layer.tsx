@@ -276,6 +276,8 @@ export default class DisplayLayer extends Component<DisplayLayerProps, DisplayLa
           { "has-animation": Boolean(animation) },
         )}
         style={{ zIndex: this.zIndex }}
+        // Tab would lead into a layer that is about to disappear.
+        inert={stageName === "hidden"}
       >
         {backdrop && (
           // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: Escape does the same

@@ -377,6 +377,16 @@ test("a toast that disappears while it has the focus returns it", async () => {
   expect(document.activeElement).toBe(field);
 });
 
+test("the focus can't enter a toast that is disappearing", async () => {
+  showToast("Copied", { id: "toast", ...FADING });
+  await shown("toast");
+  field.focus();
+  Display.hide("toast");
+  await expect.poll(() => isShown("toast")).toBe(false);
+  document.querySelector<HTMLElement>("#toast a")?.focus();
+  expect(document.activeElement).toBe(field);
+});
+
 test("a toast reports each action; its close button always hides it", async () => {
   const [keep, tell] = [vi.fn(() => false), vi.fn(() => false)];
   showMessager("Saved", { id: "toast", actions: [{ label: "Open", click: keep }], onAction: tell });

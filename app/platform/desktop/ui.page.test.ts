@@ -108,8 +108,11 @@ test.each([
 test.each([
   [0.8, [748, 510], "0.8"],
   [1.5, [1122, 765], "1.5"],
+  [2, [1400, 800], "2"],
   [0, [748, 510], "1"],
-])("if the page is zoomed by %d, the window has space for it", async (factor, size, zoom) => {
+])("zoomed by %d, the page has space, but stays on the screen", async (factor, size, zoom) => {
+  vi.spyOn(screen, "availWidth", "get").mockReturnValue(1400);
+  vi.spyOn(screen, "availHeight", "get").mockReturnValue(800);
   window.size = [800, 500];
   await ui.setZoomFactor(factor);
   const grown = ["setSize", Math.max(800, size[0] ?? 0), size[1]];

@@ -84,7 +84,11 @@ const getZoomFactor = (): number => Number(document.documentElement.style.zoom) 
 
 /** Zooms with CSS, because the engine's own zoom applies to all windows. */
 async function setZoomFactor(factor = 1): Promise<void> {
-  const [width, height] = SMALLEST_SIZE.map((size) => Math.max(size, Math.ceil(size * factor)));
+  // On a small screen, a larger window would lose its buttons and the send box beyond the edge.
+  const room = [screen.availWidth, screen.availHeight];
+  const [width, height] = SMALLEST_SIZE.map((size, side) =>
+    Math.max(size, Math.min(Math.ceil(size * factor), room[side] ?? size)),
+  );
   document.documentElement.style.zoom = String(factor || 1);
   await currentWebContents.zoomFactor(1);
   await growWindow(width ?? 0, height ?? 0);

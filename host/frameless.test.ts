@@ -36,7 +36,9 @@ describe.each([
             <button style="app-region: no-drag; height: 40px" onclick="this.textContent = 'Clicked'">
               Button
             </button>
-          </div>\``);
+          </div>
+          <div title="the rest of a layer" style="position: fixed; inset: 0 0 auto; height: 40px;
+            app-region: drag; pointer-events: none"></div>\``);
     }, application.pageUrl());
     await waitUntil("the window", () =>
       running.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]?.isFocused()),

@@ -44,8 +44,11 @@ function* readSheets(): Generator<string> {
 function readRegion(selector: string): DragPart[] {
   const parts: DragPart[] = [];
   for (const element of document.querySelectorAll(selector)) {
-    const value = getComputedStyle(element).getPropertyValue(property);
+    const style = getComputedStyle(element);
+    const value = style.getPropertyValue(property);
     if (value === "none" || !element.checkVisibility({ visibilityProperty: true })) continue;
+    // Part of a layer that is disappearing.
+    if (value === "drag" && style.pointerEvents === "none") continue;
     const { left, top, right, bottom } = element.getBoundingClientRect();
     const [x, y, endX, endY] = [left, top, right, bottom].map((edge) =>
       Math.round(edge * devicePixelRatio),

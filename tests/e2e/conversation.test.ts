@@ -251,23 +251,32 @@ test("drafts in twelve chats are restored, also after their views were removed",
 test("text that can't be sent stays in the send box, also while the chat is closed", async () => {
   const gid = server.actions.chatNamed("代码评审");
   await open(mia, gid);
-  const speakers = (list: string, isTold: boolean) =>
+  const setSpeakers = (list: string) =>
     mia.evaluate(
-      ([id, committers, tells]) => {
+      ([id, committers]) => {
         const one = $chatsStore.peekCacheItem(id);
         one?.$set("committers", committers);
-        if (one && tells) $chatsStore.store(one, { putToDatabase: false });
+        if (one) $chatsStore.store(one, { putToDatabase: false });
       },
-      [gid, list, isTold] as const,
+      [gid, list] as const,
     );
-  await speakers("nobody", false);
+  // The right to write ends when Enter is pressed, before the send box can disappear.
+  await mia.evaluate((id) => {
+    const refuse = ({ key, shiftKey }: KeyboardEvent) => {
+      if (key !== "Enter" || shiftKey) return;
+      removeEventListener("keydown", refuse, true);
+      $chatsStore.peekCacheItem(id)?.$set("committers", "nobody");
+    };
+    addEventListener("keydown", refuse, true);
+  }, gid);
   await write(mia, "one", "two");
   const refusal = mia.locator(".messager", { hasText: "post" });
   await refusal.getByRole("button", { name: "Close" }).click();
-  expect(await typed(mia)).toBe("one\ntwo");
-  await speakers("nobody", true);
+  await setSpeakers("");
+  await expect.poll(() => typed(mia)).toBe("one\ntwo");
+  await setSpeakers("nobody");
   await field(mia).waitFor({ state: "detached" });
-  await speakers("", true);
+  await setSpeakers("");
   await expect.poll(() => typed(mia)).toBe("one\ntwo");
   await mia.keyboard.press("Enter");
   await waitFor("the message", () => server.actions.messages(gid).at(-1)?.content === "one\ntwo");

@@ -71,9 +71,6 @@ test("when the focused element disappears, a neighbouring element gets the focus
 });
 
 test("dialogs have a visible focus, and return it when they close", async () => {
-  // A message that disappears while Tab passes it would end the walk.
-  await expect.poll(() => page.locator(".messager").count()).toBe(0);
-  await editor().focus();
   const user = page.locator(".app-nav-user > a");
   await pressUntil(page, "Tab", user);
   for (const item of ["Language", "Settings", "About"]) {

@@ -14,6 +14,8 @@ function isBrowserKey({ key, code, ctrlKey, shiftKey, altKey }: Key): boolean {
   const letter = /^Key[A-Z]$/.test(code) && !/^[a-z]$/i.test(key) ? code.slice(3) : key;
   const name = letter.length === 1 ? letter.toLowerCase() : letter;
   if (altKey) return !ctrlKey && withAlt.has(name);
+  // Opens the browser's task manager.
+  if (shiftKey && name === "Escape") return true;
   // Shift+F10 opens the context menu of the focused element.
   if (!ctrlKey) return alone.has(name) && !(shiftKey && name === "F10");
   if (navigationKeys.has(name)) return name !== "Delete" || shiftKey;

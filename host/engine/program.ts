@@ -68,6 +68,8 @@ const preferences = {
     cookie_controls_mode: 0,
     default_content_setting_values: { legacy_cookie_access: 1 },
   },
+  // Pages could ask to handle links such as "mailto:".
+  custom_handlers: { enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },
   session: { restore_on_startup: 5 },

@@ -22,15 +22,17 @@ const focus = (element: Element | null | undefined): void => {
 };
 
 /**
- * Prevents two layers from returning the focus to each other, after a layer was raised above one
- * that was opened from it.
+ * Remembers where the focus returns to. Layers can be raised above those that were opened from them,
+ * so this prevents them from returning the focus to one another for ever.
  */
-function stepOutOfWay(layer: DisplayLayer, owner: DisplayLayer | null): void {
+function setOpener(layer: DisplayLayer, element: Element | null): void {
+  const owner = layerAround(element);
   for (let above = owner; above; above = above.opener?.layer ?? null) {
     if (above.opener?.layer !== layer) continue;
     above.opener = layer.opener;
-    return;
+    break;
   }
+  layer.opener = { element, layer: owner };
 }
 
 export function takeFocus(layer: DisplayLayer): void {
@@ -40,10 +42,7 @@ export function takeFocus(layer: DisplayLayer): void {
   // Keep the focus if a higher layer has it.
   const owner = layerAround(active);
   if (owner && owner !== layer && owner.zIndex > layer.zIndex && owner.isOpen) return;
-  if (owner !== layer) {
-    stepOutOfWay(layer, owner);
-    layer.opener = { element: active, layer: owner };
-  }
+  if (owner !== layer) setOpener(layer, active);
   const focusVisible = isKeyboardInUse();
   const firstItem = focusVisible ? box.querySelector(MENU_ITEM) : null;
   if (firstItem) focus(firstItem);
@@ -56,7 +55,7 @@ export function takeFocus(layer: DisplayLayer): void {
  */
 export function handleEntry(layer: DisplayLayer, { relatedTarget }: FocusEvent): void {
   if (!relatedTarget || layer.rootElement?.contains(relatedTarget)) return;
-  layer.opener = { element: relatedTarget, layer: layerAround(relatedTarget) };
+  setOpener(layer, relatedTarget);
 }
 
 /** Returns the focus, unless it was moved in the meantime. */
@@ -82,7 +81,7 @@ export function holdFocus(event: globalThis.FocusEvent): void {
   if (owner && owner.zIndex > cover.zIndex) return;
   event.stopImmediatePropagation();
   // Clicked buttons still work, but don't receive the focus later.
-  if (!target.matches(":active")) cover.opener = { element: target, layer: owner };
+  if (!target.matches(":active")) setOpener(cover, target);
   const last = relatedTarget instanceof Element ? relatedTarget : null;
   focus(cover.rootElement?.contains(last) ? last : cover.displayElement);
 }

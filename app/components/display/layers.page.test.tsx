@@ -150,6 +150,16 @@ test("an element below a dialog that requests the focus gets it when the dialog 
   expect(document.activeElement).toBe(field);
 });
 
+test("dialogs that open at the same time don't freeze the window", async () => {
+  field.focus();
+  const ids = ["first", "second", "third", "fourth", "fifth"];
+  for (const id of ids) showModal({ id, title: id, content: "Text" });
+  await Promise.all(ids.map(shown));
+  for (const id of ids) Display.remove(id);
+  await Promise.all(ids.map(gone));
+  expect(document.activeElement).toBe(field);
+});
+
 test("Tab stays inside a dialog", async () => {
   field.focus();
   openDialogWithMenu();

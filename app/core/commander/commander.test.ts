@@ -85,6 +85,12 @@ test.each([
   },
 );
 
+test("a link of other people can't run any number of commands", async () => {
+  const line = Array(1000).fill("show").join("|");
+  await expect(executeCommandLine(line, { fromContent: true })).resolves.toBeInstanceOf(Error);
+  expect(run).not.toHaveBeenCalled();
+});
+
 test("extensions can run the allowed commands, and own those that they register", async () => {
   const granted = new Set(["ext.getExtension", "commander.executeCommand.extension.a.x"]);
   const call = connectExtensions(granted);

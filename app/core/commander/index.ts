@@ -164,12 +164,15 @@ export const executeCommand = <Name extends CommandName>(
   ...args: CommandArgs<Name>
 ): Promise<unknown> => executeCommandWithContext(name, null, ...args);
 
+/** Otherwise, one click on a link could open thousands of dialogs or browser tabs. */
+const MAX_FROM_CONTENT = 10;
+
 /** Function that runs the commands of a line. */
 export type RunCommand = typeof executeCommandWithContext;
 
 /**
  * Runs a command line. Several commands, separated by "|", run in parallel and return a list of
- * results.
+ * results. Resolves with an error if untrusted content runs too many at once.
  */
 export function executeCommandLine(
   line: string,
@@ -177,6 +180,9 @@ export function executeCommandLine(
   run: RunCommand = executeCommandWithContext,
 ): Promise<unknown> {
   const calls = parseCommandLine(line);
+  if (context?.fromContent && calls.length > MAX_FROM_CONTENT) {
+    return Promise.resolve(new Error("A link can't run so many commands."));
+  }
   const [only] = calls;
   if (only && calls.length === 1) return run(only.name, context, ...only.args);
   return Promise.all(calls.map(({ name, args }) => run(name, context, ...args)));

@@ -64,12 +64,13 @@ export async function dropFiles(page: Page, ...files: string[]): Promise<void> {
       data: { items: [], files, dragOperationsMask: 1 },
     });
   await drag("dragEnter");
-  // The area disappears again soon after the last of these events.
+  const area = page.locator(".app-chats-dnd-container.hover");
+  // The first event over the area is only "dragenter". The area disappears if no "dragover" follows.
   await waitFor("the area for dropped files", async () => {
+    const isEntered = await area.isVisible();
     await drag("dragOver");
-    return page.locator(".app-chats-dnd-container").isVisible();
+    return isEntered && area.isVisible();
   });
-  await drag("dragOver");
   await drag("drop");
   await session.detach();
 }

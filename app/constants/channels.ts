@@ -105,6 +105,7 @@ export const desktopServiceChannels = {
     async<(options: SourcesOptions) => CaptureSource<{ dataUrl: string }>[]>(),
 
   "app:getName": async<() => string>(),
+  "app:hasFocus": async<() => boolean>(),
   "app:setLoginItemSettings": async<(settings: Settings) => void>(),
   "app:dockSetBadge": async<(text: string) => void>(),
   "app:dockBounce": async<(type?: "critical" | "informational") => number>(),

@@ -29,6 +29,8 @@ const imageFromPath = asksNow("nativeImage:createFromPath");
 
 export const shellAPI = {
   getName: asks("app:getName"),
+  /** Whether a window of this program has the focus. */
+  hasFocus: asks("app:hasFocus"),
   getLocale: () => facts.locale,
   getPath: (...[name]: Parameters<typeof getPath>): string => facts.paths[name] ?? getPath(name),
   getAppPath: () => facts.appPath,

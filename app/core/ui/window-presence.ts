@@ -62,6 +62,11 @@ async function leaveTaskbar(): Promise<void> {
   if (await platform.call("ui.hasTray")) await platform.call("ui.setShowInTaskbar", false);
 }
 
+async function leaveWithFocus(): Promise<void> {
+  if (!getAllUserConfig()?.hideWindowOnBlur) return;
+  if (await platform.call("ui.isOtherProgramFocused")) await platform.call("ui.putWindowAway");
+}
+
 function toggleWindow(): void {
   if (platform.call("ui.isWindowOpenAndFocus")) putWindowAway();
   else showWindow();
@@ -89,9 +94,7 @@ export function startWindowPresence(): Stop {
   applyZoomFactor();
   return asStop(
     platform.call("ui.onWindowMinimize", () => void leaveTaskbar().catch(console.error)),
-    platform.call("ui.onWindowBlur", () => {
-      if (getAllUserConfig()?.hideWindowOnBlur) putWindowAway();
-    }),
+    platform.call("ui.onWindowBlur", () => void leaveWithFocus().catch(console.error)),
     // Wait until the login form is rendered, because reading the window's state takes time.
     onUserAutoLogin((result) => {
       requestIdleCallback(() => showAfterStart(result), { timeout: 200 });

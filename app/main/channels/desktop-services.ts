@@ -1,6 +1,7 @@
 import { fileURLToPath } from "node:url";
 import {
   app,
+  BrowserWindow,
   clipboard,
   desktopCapturer,
   dialog,
@@ -50,6 +51,7 @@ async function openExternal(url: string, options?: Electron.OpenExternalOptions)
 export function bindDesktopServiceChannels(application: TavrixApp): void {
   bindChannels(application, desktopServiceChannels, {
     "app:getName": () => app.getName(),
+    "app:hasFocus": () => BrowserWindow.getFocusedWindow() !== null,
     "app:setLoginItemSettings": (_page, settings) => app.setLoginItemSettings(settings),
     "app:dockSetBadge": (_page, text) => getDock().setBadge(text),
     "app:dockBounce": (_page, type) => getDock().bounce(type),

@@ -5,6 +5,7 @@
 import { remoteEvents } from "@/constants/remote-events";
 import { limitTimePromise } from "@/utils/promise";
 import { env } from "./env";
+import { expectDialog } from "./own-dialog";
 import { windowController } from "./window";
 
 type CloseReason = "close" | "quit";
@@ -86,6 +87,7 @@ async function showQuitConfirmDialog({
   buttons,
   callback,
 }: QuitQuestion): Promise<unknown> {
+  expectDialog();
   const { response, checkboxChecked } = await shellAPI.showMessageBox({
     type: "question",
     message,

@@ -6,6 +6,7 @@ import { env } from "./env";
 import { toValidName } from "./file-name";
 import { fs } from "./fs";
 import { writeImage } from "./image";
+import { expectDialog } from "./own-dialog";
 import { readAsPng, toLocalPath, tryToDecode } from "./picture";
 import { writeWhole } from "./whole-file";
 
@@ -25,6 +26,7 @@ type OnSaved = (result: string | null | Error) => unknown;
 let lastFolder = "";
 
 async function askWhereToSave({ filename = "", ...options }: SaveOptions): Promise<string | null> {
+  expectDialog();
   const { canceled, filePath } = await shellAPI.showSaveDialog({
     defaultPath: pathJoin(lastFolder || env.desktopPath, toValidName(pathBasename(filename))),
     ...options,
@@ -79,6 +81,7 @@ async function showRemoteOpenDialog(
   options?: OpenDialogOptions,
   callback?: (paths: string[] | null) => unknown,
 ): Promise<string[] | null> {
+  expectDialog();
   const { canceled, filePaths } = await shellAPI.showOpenDialog({
     defaultPath: env.desktopPath,
     properties: ["openFile"],

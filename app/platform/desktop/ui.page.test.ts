@@ -18,6 +18,7 @@ Object.assign(shellAPI.currentWindow, {
   isMinimized: () => window.isMinimized,
   isVisible: () => window.isVisible,
   getSize: () => window.size,
+  setSkipTaskbar: async () => {},
   ...Object.fromEntries(
     ["hide", "show", "focus", "restore", "setMinimumSize", "setSize"].map((name) => [
       name,
@@ -26,6 +27,9 @@ Object.assign(shellAPI.currentWindow, {
   ),
 });
 
+const onFocus: (() => unknown)[] = [];
+const onWindowFocus = (listener: () => unknown) => onFocus.push(listener);
+Object.assign(shellAPI, { hasFocus: async () => false, onWindowFocus });
 Object.assign(shellAPI.ipc.on, { "app.window.willClose": on("willClose") });
 Object.assign(tavoAPI, {
   closeWindow: record("close"),
@@ -119,6 +123,19 @@ test.each([
   expect(calls).toEqual([["setMinimumSize", ...size], grown]);
   expect(document.documentElement.style.zoom).toBe(zoom);
   expect(ui.getZoomFactor()).toBe(Number(zoom));
+});
+
+test("a dialog of the page doesn't count as another program", async () => {
+  const focusWindow = () => onFocus.forEach((listener) => void listener());
+  focusWindow();
+  expect(await ui.isOtherProgramFocused()).toBe(true);
+  const field = Object.assign(document.createElement("input"), { type: "file" });
+  field.onclick = (event) => event.preventDefault();
+  document.body.append(field);
+  field.click();
+  expect(await ui.isOtherProgramFocused()).toBe(false);
+  focusWindow();
+  expect(await ui.isOtherProgramFocused()).toBe(true);
 });
 
 test("the tooltip of the tray icon contains the user and the number of messages", async () => {

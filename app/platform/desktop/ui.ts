@@ -5,6 +5,7 @@ import { remoteEvents } from "@/constants/remote-events";
 import { debounce } from "@/utils/debounce";
 import { closeProtocol, followCloseRequests } from "./close";
 import { env } from "./env";
+import { isOtherProgramFocused } from "./own-dialog";
 import { windowController } from "./window";
 
 const { currentWindow, currentWebContents } = shellAPI;
@@ -162,6 +163,7 @@ export const ui = {
   setTrayToGray,
   hasTray,
   putWindowAway,
+  isOtherProgramFocused,
   closeWindow,
   /** Not available on Linux. */
   ...(!env.isLinux && { isOpenAtLogin }),

@@ -8,6 +8,7 @@ import { showMessager, showToast } from "@/components/messager";
 import {
   confirmOnEnter,
   disableModalAction,
+  showAlert,
   showConfirm,
   showModal,
   showPrompt,
@@ -194,6 +195,16 @@ test("a confirmation opened with Enter isn't answered by the same key press, onl
   await userEvent.keyboard("{Enter}");
   expect(await answer).toBe(true);
   expect(submitBelow).not.toHaveBeenCalled();
+  expect(isShown("below")).toBe(true);
+});
+
+test("Enter closes an alert, and not the dialog below", async () => {
+  showModal({ id: "below", title: "Below", onAction: vi.fn() });
+  await shown("below");
+  showAlert("No.", { id: "alert" });
+  await shown("alert");
+  await userEvent.keyboard("{Enter}");
+  await gone("alert");
   expect(isShown("below")).toBe(true);
 });
 

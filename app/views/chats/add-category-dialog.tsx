@@ -20,7 +20,7 @@ export function showAddCategoryDialog(
       onSubmit() {
         const { category, isNewNameExist } = form.current ?? {};
         if (!category?.name) {
-          showAlert(lang.string("chats.menu.group.requiredNewName"), { hotkey: confirmOnEnter });
+          showAlert(lang.string("chats.menu.group.requiredNewName"));
           return false;
         }
         if (isNewNameExist?.()) return false;

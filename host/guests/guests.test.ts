@@ -325,6 +325,10 @@ test("another site can link to a page with a login, but can't use the login itse
   await runInside(`document.body.innerHTML = '<form method="post" action="${origin}/from-form">';
     document.forms[0].submit();`);
   expect(await readCookies("/from-form")).toBe("none=1");
+  // The form's answer would interrupt the next page.
+  await waitUntil("the form's answer", () =>
+    runInPage("return view.getURL().endsWith('/from-form') && !view.isLoading();"),
+  );
   await load(`${other}/home`);
   await runInside(`location = "${origin}/from-link"`);
   expect(await readCookies("/from-link")).toBe("lax=1,none=1,script=1,strict=1");

@@ -7,12 +7,15 @@ import type { EngineSession } from "./engine/connection";
 import type { PausedRequest } from "./engine/protocol";
 import { omitLogins } from "./guests/cross-site-cookies";
 import { Guest } from "./guests/guest";
-import { isFromSameSite } from "./guests/same-site";
 import { allContents } from "./page-contents";
 import { WebContents } from "./web-contents";
 import { otherHosts, webRequest, writeHeaders } from "./web-request";
 
-async function continueRequest(browser: EngineSession, paused: PausedRequest): Promise<unknown> {
+async function continueRequest(
+  browser: EngineSession,
+  paused: PausedRequest,
+  sites: Promise<typeof import("./guests/same-site")>,
+): Promise<unknown> {
   const { requestId, request, frameId } = paused;
   const pages = [...allContents.values()];
   const window = pages
@@ -23,7 +26,7 @@ async function continueRequest(browser: EngineSession, paused: PausedRequest): P
   const around = window ? [window.getURL()] : (page?.listAround(frameId) ?? []);
   // Without this header, even an empty one, the browser would send all cookies.
   const limited =
-    request.headers.Cookie === undefined || isFromSameSite(paused, around)
+    request.headers.Cookie === undefined || (await sites).isFromSameSite(paused, around)
       ? null
       : { ...request.headers, Cookie: await omitLogins(request) };
   const rules = page instanceof Guest ? page.webRequest : webRequest;
@@ -41,9 +44,11 @@ async function continueRequest(browser: EngineSession, paused: PausedRequest): P
 }
 
 export function followRequests(browser: EngineSession): void {
+  // Loaded while the browser starts, because its list of domains would delay that start.
+  const sites = import("./guests/same-site");
   browser.on("Fetch.requestPaused", (paused) => {
     const { requestId } = paused;
-    continueRequest(browser, paused)
+    continueRequest(browser, paused, sites)
       // Otherwise the page would wait for ever.
       .catch(() => browser.send("Fetch.failRequest", { requestId, errorReason: "Failed" }))
       // The request was cancelled in the meantime.

@@ -123,10 +123,16 @@ function workerEntries() {
 
 async function buildHostBundles() {
   const { build } = await import("esbuild");
+  mkdirSync(dist, { recursive: true });
+  // Parts of the last build, whose names end with a hash.
+  for (const name of readdirSync(dist))
+    if (/-[A-Z0-9]{8}\.mjs(\.map)?$/.test(name)) rmSync(join(dist, name));
   await build({
     ...nodeBundle,
     entryPoints: { main: join(root, "app/main/index.ts"), ...workerEntries() },
     outdir: dist,
+    // Puts what isn't needed for the start into files of its own.
+    splitting: true,
     alias: { electron: join(root, "host/index.ts") },
   });
   await build({

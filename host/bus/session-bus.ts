@@ -4,7 +4,7 @@
  */
 import { existsSync } from "node:fs";
 import { join } from "node:path";
-import { type Bus, createClient, type InterfaceDescription } from "@homebridge/dbus-native";
+import type { Bus, InterfaceDescription } from "@homebridge/dbus-native";
 
 export interface Service {
   name: string;
@@ -42,8 +42,10 @@ export class SessionBus {
   /** Returns null when there is no session bus. */
   static async connect(address = findAddress()): Promise<SessionBus | null> {
     if (!address || address === "disabled:") return null;
+    // Loaded when it is needed, because it would delay the first window.
+    const { default: dbus } = await import("@homebridge/dbus-native");
     try {
-      const bus = createClient({ busAddress: address });
+      const bus = dbus.createClient({ busAddress: address });
       const isThere = await new Promise<boolean>((resolve) => {
         bus.connection.once("connect", () => resolve(true));
         bus.connection.once("error", () => resolve(false));

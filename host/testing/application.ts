@@ -37,7 +37,8 @@ async function buildApplication(folder: string): Promise<void> {
       alias: { electron: join(host, "index.ts") },
       entryPoints: { main: "testing/main.ts", "host-x11-worker": "x11/worker.ts" },
       outdir: dist,
-      sourcemap: "inline",
+      splitting: true,
+      sourcemap: true,
     }),
     build({
       ...shared,

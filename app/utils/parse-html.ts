@@ -56,9 +56,29 @@ const LINE_BREAK = /<br\s*\/?>/gi;
 /** Tags other than pictures. One without an end extends to the end of the text. */
 const TAG = /<(?!img[\s/>])[a-z/!?][^>]*(?:>|$)/gi;
 
+/**
+ * Elements that take their direction from their text. The browser reads all of it again for each
+ * element inside, even in an invisible document.
+ */
+const AUTO_DIRECTION = /<(?:bdi|slot)[\s/>]|[\s/"']dir\s*=(?!\s*["']?(?:ltr|rtl)\b)/i;
+const MAX_TAGS_WITH_DIRECTION = 1000;
+
+const maxTagsOf = (html: string): number =>
+  AUTO_DIRECTION.test(html) ? MAX_TAGS_WITH_DIRECTION : MAX_TAGS;
+
 /** Such markup is reduced to its text. */
-export const hasTooManyTags = (html: string): boolean =>
-  html.split("<", MAX_TAGS + 1).length > MAX_TAGS;
+export function hasTooManyTags(html: string): boolean {
+  const max = maxTagsOf(html);
+  return html.split("<", max + 1).length > max;
+}
+
+const CODE = /<(script|style)\b[^>]*(?:>.*?(?:<\/\1[^>]*>?|$)|$)/gis;
+
+/** Parses a web page up to the maximum number of tags, for reading its metadata. */
+export function parseBeginning(html: string): Document {
+  const markup = html.replace(CODE, "");
+  return parseHTML(markup.split("<", maxTagsOf(markup)).join("<"));
+}
 
 /** Only for reading texts. The parser would take minutes for a million nested elements. */
 export const parseText = (html: string): Document =>

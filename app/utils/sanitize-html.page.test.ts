@@ -88,6 +88,12 @@ test.each([
     0,
   ],
   ["a table that declares too many columns", `<table><col span="201"><tr><td>x</table>`, "td", 0],
+  [
+    "a line that takes its direction from thousands of elements",
+    `<bdi>${"<i>'".repeat(2000)}x`,
+    "i",
+    0,
+  ],
   ["many players", '<video src="x"></video>'.repeat(20), "video", 5],
   ["many pictures", '<img alt="x">'.repeat(300), "img", 200],
 ])("%s is shown as text", (_, html, selector, count) => {

@@ -76,6 +76,14 @@ test("only the beginning of an endless page is read", async () => {
   expect(cancel).toHaveBeenCalled();
 });
 
+test.each([
+  ["tables inside tables", "<table><tr><td>a".repeat(100_000)],
+  ["elements in a line that takes its direction from them", `<bdi>${"<i>'".repeat(400_000)}`],
+])("a page that takes minutes to parse has a preview: %s", async (_, body) => {
+  answer(page(`<script>${"a<b;".repeat(20_000)}</script><title>Begins</title>`, body), "text/html");
+  expect((await inspectUrlMeta(address))?.title).toBe("Begins");
+});
+
 test("an error response has no preview, and its body isn't downloaded", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const endless = new ReadableStream({

@@ -1,6 +1,6 @@
 /** Reads title, description and icons of a web page, for link previews. */
 import { CodedError, Codes } from "@/utils/coded-error";
-import { parseHTML } from "@/utils/parse-html";
+import { hasTooManyTags, parseBeginning } from "@/utils/parse-html";
 import { fetchReply } from "./fetch-reply";
 import { getTextFromResponse } from "./http";
 
@@ -143,7 +143,8 @@ export class UrlMetaInspector {
     );
     const rssFeeds = targets('link[type="application/rss+xml"][href]');
     const metaDescription = named("description");
-    const secondaryDescription = [...page.querySelectorAll("p")]
+    // Without nested paragraphs, so that no text is read thousands of times.
+    const secondaryDescription = [...page.querySelectorAll("p:not(p p)")]
       .map(({ textContent }) => textContent.trim())
       .find(({ length }) => length >= LONG_PARAGRAPH);
     const ogDescription = property("og:description");
@@ -177,8 +178,11 @@ export class UrlMetaInspector {
 /** Scripts don't run and resources aren't loaded in a parsed document. */
 function parseDocument(text: string, contentType: string): Document {
   const name = contentType.split(";")[0]?.trim();
-  if (name === "text/html") return parseHTML(text);
-  if (name === "text/xml") return new DOMParser().parseFromString(text, name);
+  if (name === "text/html") return parseBeginning(text);
+  if (name === "text/xml") {
+    if (hasTooManyTags(text)) throw new Error("A document has too many elements for a preview.");
+    return new DOMParser().parseFromString(text, name);
+  }
   throw new TypeError(`"${name}" is not a document type.`);
 }
 

@@ -68,16 +68,19 @@ const runInPage = (id: number, code: string) =>
 
 const countWindows = () => app.run(({ BrowserWindow }) => BrowserWindow.getAllWindows().length);
 
+const listDesktopWindows = () => desktop.readNumbers(desktop.root, "_NET_CLIENT_LIST");
+
 /** Simulates a click on the window manager's close button. */
 async function clickClose(id: number) {
   const source = await app.run(
     ({ BrowserWindow }, window) => BrowserWindow.fromId(window)?.getMediaSourceId() ?? "",
     id,
   );
-  await desktop.tellManager(Number(source.split(":")[1]), "_NET_CLOSE_WINDOW", [0, 2, 0, 0, 0]);
+  const xWindow = Number(source.split(":")[1]);
+  // The window manager ignores requests for a window that it doesn't show yet.
+  await waitUntil("the window", async () => (await listDesktopWindows()).includes(xWindow));
+  await desktop.tellManager(xWindow, "_NET_CLOSE_WINDOW", [0, 2, 0, 0, 0]);
 }
-
-const listDesktopWindows = () => desktop.readNumbers(desktop.root, "_NET_CLIENT_LIST");
 
 test("a hidden window loads without appearing, and is later shown in its requested state", async () => {
   const id = await openWindow({ show: false, minWidth: 300, minHeight: 200, title: "A" });

@@ -5,7 +5,7 @@ import { remoteEvents } from "@/constants/remote-events";
 import { debounce } from "@/utils/debounce";
 import { closeProtocol, followCloseRequests } from "./close";
 import { env } from "./env";
-import { isOtherProgramFocused } from "./own-dialog";
+import { followDialogs, isOtherProgramFocused } from "./own-dialog";
 import { windowController } from "./window";
 
 const { currentWindow, currentWebContents } = shellAPI;
@@ -130,6 +130,7 @@ async function followDarkMode(): Promise<void> {
 /** Connects a main window's page to the main process. Called once per page. */
 async function initDesktopUI(config: Config): Promise<void> {
   followCloseRequests();
+  followDialogs();
   // Hiding a window to the tray also removes it from the taskbar.
   const returnToTaskbar = debounce(() => setShowInTaskbar(true).catch(console.warn), 100);
   windowController.onWindowRestore(returnToTaskbar);

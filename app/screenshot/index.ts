@@ -136,6 +136,8 @@ function updateUI(point?: Point): void {
     width: `${width}px`,
     height: `${height}px`,
   });
+  selectionBox.style.setProperty("--top-edge", `${top}px`);
+  selectionBox.style.setProperty("--right-edge", `${left + width}px`);
   screenFront.style.clipPath = `inset(${top}px ${right}px ${bottom}px ${left}px)`;
   if (isNew) document.body.classList.replace("no-select", "has-select");
   document.body.classList.toggle("show-toolbar-at-top", isToolbarAtTop(area, screenSize));

@@ -110,6 +110,23 @@ describe.each([1, 1.5])("at scale %f", (scale) => {
     },
   );
 
+  test("a selection of the whole display can be confirmed with the pointer", async () => {
+    const { result } = await begin();
+    const right = LEFT.x + LEFT.width;
+    drag([LEFT.x, LEFT.y], [right - 1, LEFT.y + LEFT.height - 1]);
+    const button = [right - 18 * scale, LEFT.y + 18 * scale].map((at) => String(Math.round(at)));
+    let image: unknown;
+    void result.then((value) => {
+      image = value;
+    });
+    // On a busy machine, the browser can ignore the first click.
+    const confirm = () => {
+      if (!image) run("xdotool", "mousemove", ...button, "sleep", "0.05", "click", "1");
+      return image;
+    };
+    await expect.poll(confirm, { interval: 200 }).toMatchObject({ type: "image/png" });
+  });
+
   test("Escape, an empty selection, a second request and a disconnected display end the screenshot cleanly", async () => {
     const mark = () => page.evaluate(() => shellAPI.clipboardReadImageMark());
     const before = await mark();

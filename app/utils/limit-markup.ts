@@ -30,6 +30,9 @@ const MAX_TURNS = 3000;
  * for each line. That takes minutes for a million Arabic letters, or Chinese ones with spaces.
  */
 const LONGEST_PIECE = 200;
+/** Runs of skin tones or soft hyphens take much longer than letters. */
+const SLOW_RUN = /(?:\u00ad|\p{EMod}){50}/u;
+const LONGEST_SLOW_PIECE = 50;
 /** Words of Latin letters, such as keys, don't take long. */
 const NOT_LATIN = /[^\0-\u024f]/;
 const LAST_WORD = /\s\S*$/;
@@ -107,7 +110,8 @@ function findPlace(text: string, start: number, end: number): number | undefined
 
 /** Divides long texts, without a visible difference unless there is no white space. */
 export function divideTexts(root: Element): void {
-  const { ownerDocument: page } = root;
+  const { ownerDocument: page, textContent } = root;
+  const longest = SLOW_RUN.test(textContent) ? LONGEST_SLOW_PIECE : LONGEST_PIECE;
   const walker = page.createTreeWalker(root, NodeFilter.SHOW_TEXT);
   const texts: Text[] = [];
   while (walker.nextNode()) if (walker.currentNode instanceof Text) texts.push(walker.currentNode);
@@ -117,8 +121,8 @@ export function divideTexts(root: Element): void {
     const { data } = text;
     const places = [0];
     let start = -length;
-    while (start + LONGEST_PIECE < data.length) {
-      const end = start + LONGEST_PIECE;
+    while (start + longest < data.length) {
+      const end = start + longest;
       const place = findPlace(data, Math.max(start, 0), end);
       if (place !== undefined) places.push(place);
       start = place ?? end;

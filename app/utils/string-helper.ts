@@ -78,6 +78,14 @@ export const ifEmptyStringThen = <T>(text: string | null | undefined, other: T):
 export const limitStringLength = (text: string, length: number, suffix = ""): string =>
   text.length > length ? text.slice(0, length).replace(/[\ud800-\udbff]$/, "") + suffix : text;
 
+const MAX_NAME_LENGTH = 1000;
+
+/**
+ * Shortens a name or title from other people. The browser takes minutes to lay out 100,000 soft
+ * hyphens, even in a single line.
+ */
+export const limitName = (name: string): string => limitStringLength(name, MAX_NAME_LENGTH);
+
 export const isWideCharacter = (character: string): boolean => {
   const codePoint = character.codePointAt(0);
   return codePoint !== undefined && eastAsianWidth(codePoint) > 1;

@@ -1,5 +1,6 @@
 /** A meeting, as stored by the chat server. */
 import { isRecord } from "@/utils/is-record";
+import { limitName } from "@/utils/string-helper";
 
 export const ConferenceType = {
   /** Starts immediately. */
@@ -72,7 +73,7 @@ const fields: Fields = {
   number: readText,
   status: readOneOf("notStarted", "open", "closed"),
   cgid: readText,
-  topic: readText,
+  topic: (value) => (typeof value === "string" ? limitName(value) : undefined),
   password: readText,
   invitee: readIds,
   moderators: readIds,

@@ -1,5 +1,6 @@
 import { isNullish } from "@/utils/check-empty";
 import { toMilliseconds } from "@/utils/date-helper";
+import { limitName } from "@/utils/string-helper";
 
 const FIELD_TYPES = [
   "int",
@@ -111,6 +112,10 @@ const CONVERSIONS: Readonly<Record<FieldType, (value: unknown) => unknown>> = {
   json: parseJSON,
   any: (value) => value,
 };
+
+/** Setter for names and other short texts that people can choose themselves. */
+export const toName = (value: unknown): unknown =>
+  isNullish(value) ? value : limitName(String(value));
 
 const unknownField: FieldSpec = { type: "any", indexed: false };
 

@@ -1,7 +1,7 @@
 /** A member of the company. */
 import { registerRecordSchema } from "@/core/db/database";
 import { Entity, entityProperties, type RawValues } from "@/core/db/entity";
-import { Schema, type ValuesOf } from "@/core/db/schema";
+import { Schema, toName, type ValuesOf } from "@/core/db/schema";
 import { lang } from "@/core/lang";
 import { isRecord } from "@/utils/is-record";
 import pinyin from "@/utils/pinyin";
@@ -25,21 +25,21 @@ export * from "./member-status";
 export const memberSchema = new Schema({
   id: { type: "int", primaryKey: true },
   account: { type: "string", unique: true },
-  email: { type: "string", indexed: true },
-  phone: { type: "string", indexed: true },
-  mobile: { type: "string", indexed: true },
-  realname: { type: "string", indexed: true },
+  email: { type: "string", indexed: true, setter: toName },
+  phone: { type: "string", indexed: true, setter: toName },
+  mobile: { type: "string", indexed: true, setter: toName },
+  realname: { type: "string", indexed: true, setter: toName },
   realnames: { type: "json" },
-  site: { type: "string" },
+  site: { type: "string", setter: toName },
   avatar: { type: "string" },
   role: { type: "string" },
   gender: { type: "string" },
   dept: { type: "int", indexed: true },
   admin: { type: "string", indexed: true },
   deleted: { type: "boolean" },
-  weixin: { type: "string" },
-  qq: { type: "string" },
-  address: { type: "string" },
+  weixin: { type: "string", setter: toName },
+  qq: { type: "string", setter: toName },
+  address: { type: "string", setter: toName },
 });
 registerRecordSchema("Member", memberSchema);
 

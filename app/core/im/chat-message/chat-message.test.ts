@@ -42,6 +42,12 @@ test.each<[string, object, boolean]>([
   expect(message.isReminder(ME)).toBe(expected);
 });
 
+test.each(["file", "image", "code"])("a %s has no endless name", (contentType) => {
+  const content = JSON.stringify({ name: "\u00ad".repeat(100_000) });
+  const { fileContent, imageContent, codeContent } = new ChatMessage({ contentType, content });
+  expect((fileContent ?? imageContent ?? codeContent)?.name).toHaveLength(1000);
+});
+
 test.each(["file", "image", "code"])("a %s with an invalid name has no name", (contentType) => {
   const content = JSON.stringify({ name: { a: 1 }, code: "x", content: {} });
   const { fileContent, imageContent, codeContent } = new ChatMessage({ contentType, content });

@@ -1,5 +1,6 @@
 /** Content of messages that aren't plain text: pictures, files, code, emoji and cards. */
 import { isNullish } from "@/utils/check-empty";
+import { limitName } from "@/utils/string-helper";
 import { type ByContentType, findByContentType } from "./kinds";
 
 export interface CodeContent {
@@ -130,13 +131,14 @@ const OF_THIS_MACHINE: ReadonlySet<string> = new Set([
 const TEXTS: ReadonlySet<string> = new Set(["name", "type", "content"]);
 
 /** Returns the fields that are accepted in file descriptions from other members. */
-export const readDescription = (content: Fields): FileDescription =>
-  Object.fromEntries(
-    Object.entries(content).filter(
-      ([name, value]) =>
-        !OF_THIS_MACHINE.has(name) && (!TEXTS.has(name) || typeof value === "string"),
-    ),
+export function readDescription(content: Fields): FileDescription {
+  const fields = Object.entries(content).filter(
+    ([name, value]) =>
+      !OF_THIS_MACHINE.has(name) && (!TEXTS.has(name) || typeof value === "string"),
   );
+  const { name, ...others }: FileDescription = Object.fromEntries(fields);
+  return { ...others, ...(name !== undefined && { name: limitName(name) }) };
+}
 
 /** Returns undefined if the text isn't valid JSON. */
 export function parseJSON(text: string): unknown {
@@ -155,7 +157,7 @@ export function toCode({ lang, name, ...value }: Fields): CodeContent {
   return {
     ...value,
     ...(typeof lang === "string" && { lang }),
-    ...(typeof name === "string" && { name }),
+    ...(typeof name === "string" && { name: limitName(name) }),
     code,
     lot: code.split("\n").length > LONG_CODE_LINES,
   };

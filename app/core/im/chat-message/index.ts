@@ -11,6 +11,7 @@ import {
   createProxyPropertiesMap,
   type ProxyPropertiesMap,
 } from "@/utils/proxy-helper";
+import { limitName } from "@/utils/string-helper";
 import {
   type CodeContent,
   describeFile,
@@ -514,7 +515,7 @@ export class ChatMessage extends Entity {
   get emotionContent(): EmotionContent | null {
     if (!this.isEmotionContent) return null;
     const { type, content } = this.parseFields();
-    return { type: String(type ?? "emoji"), content: String(content ?? "") };
+    return { type: String(type ?? "emoji"), content: limitName(String(content ?? "")) };
   }
 
   get imageContent(): MessageFile | null {

@@ -1,7 +1,7 @@
 /** The fields of a chat, and the conversion of values from servers and database rows. */
 import { registerRecordSchema } from "@/core/db/database";
 import { type Entity, entitySchema } from "@/core/db/entity";
-import type { ValuesOf } from "@/core/db/schema";
+import { toName, type ValuesOf } from "@/core/db/schema";
 import type { Bulletin, PlainMessage } from "@/core/im/chat-message";
 import { isNullish } from "@/utils/check-empty";
 import { createDate } from "@/utils/date-helper";
@@ -67,7 +67,7 @@ export const chatSchema = entitySchema.extend({
   gid: { type: "string", primaryKey: true },
   id: { type: "int", indexed: true },
   type: { type: "string", indexed: true },
-  name: { type: "string", indexed: true },
+  name: { type: "string", indexed: true, setter: toName },
   createdDate: { type: "timestamp" },
   createdBy: { type: "string" },
   ownedBy: { type: "string" },

@@ -3,6 +3,7 @@ import { beforeEach, describe, expect, test, vi } from "vitest";
 import { sortChats } from "@/core/im/chat-helper";
 import { ChatMessage } from "@/core/im/chat-message";
 import { createUser, setCurrentUser } from "@/core/profile";
+import { Member } from "@/core/profile/member";
 import { Chat, type LatestMessagesOptions } from ".";
 import { closeGaps } from "./index-list";
 
@@ -38,6 +39,12 @@ test.each([
     true,
     true,
   ]);
+});
+
+test("names that would freeze the window are cut, for chats and people", () => {
+  const name = "\u00ad".repeat(100_000);
+  expect(group({ name }).name).toHaveLength(1000);
+  expect(new Member({ id: 7, realname: name }).realname).toHaveLength(1000);
 });
 
 test("an empty text doesn't count as a merged chat", () => {

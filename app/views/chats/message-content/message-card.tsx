@@ -10,6 +10,7 @@ import Icon from "@/components/icon";
 import Image from "@/components/image";
 import { CONTENT_MARK } from "@/core/ui/content-mark";
 import { classes } from "@/utils/html-helper";
+import { limitName } from "@/utils/string-helper";
 
 type Text = string | ReactElement | null | undefined;
 
@@ -63,11 +64,11 @@ function CardTitle({ title, url }: Card) {
   if (title === url && /^(?:https?|krt):/i.test(url)) {
     return (
       <a className="title" href={url}>
-        {url}
+        {limitName(url)}
       </a>
     );
   }
-  return <div className="title">{title}</div>;
+  return <div className="title">{typeof title === "string" ? limitName(title) : title}</div>;
 }
 
 /** Preview card for a link. */
@@ -98,7 +99,7 @@ function MessageCard({
               : subtitle && <div className="subtitle">{subtitle}</div>}
             {url && title !== url && (
               <a className="link" href={url}>
-                {url.replace(/^https?:\/\//i, "")}
+                {limitName(url.replace(/^https?:\/\//i, ""))}
               </a>
             )}
           </div>

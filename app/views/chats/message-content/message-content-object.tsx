@@ -4,6 +4,7 @@ import type { ChatMessage } from "@/core/im/chat-message";
 import { OBJECT_TYPES } from "@/core/im/chat-message/kinds";
 import { isToday } from "@/utils/date-helper";
 import { classes } from "@/utils/html-helper";
+import { limitName } from "@/utils/string-helper";
 import useLang from "@/views/common/use-lang";
 import MessageContentConferenceInvite from "./message-content-conference-invite";
 import MessageContentUrl from "./message-content-url";
@@ -42,7 +43,7 @@ function MessageContentObject({
         className={className}
         message={message}
         conferenceNumber={String(conferenceNumber)}
-        title={title && String(title)}
+        title={title && limitName(String(title))}
       />
     );
   }
@@ -50,7 +51,7 @@ function MessageContentObject({
     <div {...rest} className={classes("app-message-content-box", className)}>
       {isKnown
         ? chathistoryAPI.getChatMessageSummaryText(message)
-        : `[Unknown Object] ${message.content ?? ""}`}
+        : `[Unknown Object] ${limitName(message.content ?? "")}`}
     </div>
   );
 }

@@ -13,29 +13,36 @@ export const onConferenceUpdate = (listener: () => void): (() => void) =>
 
 export class ConferenceStore {
   readonly invitedConferenceMap = new Map<string, Conference>();
+
   /** The latest call of each chat, by the chat's gid. */
-  readonly chatInvitedConference = new Map<string, Conference>();
+  get chatInvitedConference(): ReadonlyMap<string, Conference> {
+    const calls = [...this.invitedConferenceMap.values()];
+    return new Map(calls.flatMap((call) => (call.cgid ? [[call.cgid, call]] : [])));
+  }
 
   get hasInvitedConference(): boolean {
     return this.invitedConferenceMap.size > 0;
   }
 
+  /**
+   * Replaces an earlier call by the same person. Otherwise, somebody could start hundreds of calls,
+   * which would ring until each one is ignored.
+   */
   addInvitedConference(conference: Conference): void {
+    for (const { number, openedBy } of [...this.invitedConferenceMap.values()]) {
+      if (openedBy === conference.openedBy) this.invitedConferenceMap.delete(number);
+    }
     this.invitedConferenceMap.set(conference.number, conference);
-    if (conference.cgid) this.chatInvitedConference.set(conference.cgid, conference);
     announceConferenceUpdate();
   }
 
   removeInvitedConference(number: string): void {
-    const cgid = this.invitedConferenceMap.get(number)?.cgid;
     this.invitedConferenceMap.delete(number);
-    if (cgid) this.chatInvitedConference.delete(cgid);
     announceConferenceUpdate();
   }
 
   clear(): void {
     this.invitedConferenceMap.clear();
-    this.chatInvitedConference.clear();
     announceConferenceUpdate();
   }
 

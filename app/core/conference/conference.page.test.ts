@@ -135,6 +135,17 @@ test("a call rings until it is ignored, answered or over; calls for other people
   expect(isRinging()).toBe(false);
 });
 
+test("hundreds of calls by one person are ignored with one click, and another person's still shows", async () => {
+  push("conferenceInvite", { ...CALL, number: "7", openedBy: "9" });
+  for (let number = 100; number < 400; number++) {
+    push("conferenceInvite", { ...CALL, number: `${number}` });
+  }
+  await ignoreConference("399");
+  expect(conferenceStore.getChatInvitedConference(CALL.cgid)?.number).toBe("7");
+  await ignoreConference("7");
+  expect(isRinging()).toBe(false);
+});
+
 test.each([
   ["still calls", CALL, true],
   ["is over", { ...CALL, status: "closed" }, false],

@@ -12,7 +12,7 @@ import { endTransfers } from "@/core/files/file-rtc-actions";
 import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
 import type { User } from "@/core/profile/user";
-import { changeUserStatus, logout } from "@/core/server";
+import server, { logout } from "@/core/server";
 import { createAuthorizedAddress } from "@/core/server/authorized-address";
 import { VersionSupport } from "@/core/server/feature-versions";
 import { perform } from "@/core/server/perform";
@@ -45,7 +45,7 @@ const createStatusItem = (user: User, status: (typeof STATUSES)[number]): Contex
   label: lang.string(`member.status.${status}`),
   icon: <StatusDot status={status} className="item-left-icon" />,
   checked: user.statusName === status,
-  click: () => void changeUserStatus(status),
+  click: () => void perform(() => server.socket.changeUser({ status })),
 });
 
 /** Opens a page of the company's web application. Its URL contains the user's authorization. */

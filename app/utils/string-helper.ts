@@ -78,6 +78,11 @@ export const ifEmptyStringThen = <T>(text: string | null | undefined, other: T):
 export const limitStringLength = (text: string, length: number, suffix = ""): string =>
   text.length > length ? text.slice(0, length).replace(/[\ud800-\udbff]$/, "") + suffix : text;
 
+const TURNING_MARKS = /[\u202a-\u202e\u2066-\u2069]/g;
+
+/** Removes invisible characters that change the direction of the following text. */
+export const withoutTurningMarks = (text: string): string => text.replace(TURNING_MARKS, "");
+
 const MAX_NAME_LENGTH = 1000;
 
 /**

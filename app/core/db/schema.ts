@@ -1,6 +1,6 @@
 import { isNullish } from "@/utils/check-empty";
 import { toMilliseconds } from "@/utils/date-helper";
-import { limitName } from "@/utils/string-helper";
+import { limitName, withoutTurningMarks } from "@/utils/string-helper";
 
 const FIELD_TYPES = [
   "int",
@@ -113,9 +113,12 @@ const CONVERSIONS: Readonly<Record<FieldType, (value: unknown) => unknown>> = {
   any: (value) => value,
 };
 
-/** Setter for names and other short texts that people can choose themselves. */
+/**
+ * Setter for names and other short texts that people can choose themselves. Removes marks that would
+ * turn around the text after the name.
+ */
 export const toName = (value: unknown): unknown =>
-  isNullish(value) ? value : limitName(String(value));
+  isNullish(value) ? value : limitName(withoutTurningMarks(String(value)));
 
 const unknownField: FieldSpec = { type: "any", indexed: false };
 

@@ -41,10 +41,10 @@ test.each([
   ]);
 });
 
-test("names that would freeze the window are cut, for chats and people", () => {
-  const name = "\u00ad".repeat(100_000);
-  expect(group({ name }).name).toHaveLength(1000);
-  expect(new Member({ id: 7, realname: name }).realname).toHaveLength(1000);
+test("names can't freeze the window or turn around the text after them", () => {
+  const name = `A\u202e\u2067${"\u00ad".repeat(100_000)}`;
+  const names = [group({ name }).name, new Member({ id: 7, realname: name }).realname];
+  for (const shown of names) expect(shown).toBe(`A${"\u00ad".repeat(999)}`);
 });
 
 test("an empty text doesn't count as a merged chat", () => {

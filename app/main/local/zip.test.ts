@@ -75,6 +75,22 @@ test.each([
   expect(existsSync(join(place, "target", "out", "archive.zip"))).toBe(false);
 });
 
+test("an archive that would fill the disk is rejected before anything is written", async () => {
+  const archive = join(place, "bomb.zip");
+  const content = makeZip([{ name: "bomb", content: "x" }]);
+  // The size in the archive's directory, which begins with this signature.
+  content.writeUInt32LE(3_000_000_000, content.indexOf("PK\u0001\u0002") + 24);
+  writeFileSync(archive, content);
+  const dir = join(place, "target");
+  await expect(extractZip(archive, { dir })).rejects.toThrow("too large");
+  expect(readdirSync(dir)).toEqual([]);
+});
+
+test("the target of a link can't fill the memory", async () => {
+  const link = { name: "link", content: "x".repeat(5000), mode: LINK };
+  await expect(unpack([link])).rejects.toThrow("too large");
+});
+
 test("a file that isn't an archive is rejected", async () => {
   const archive = join(place, "text.zip");
   writeFileSync(archive, "no archive at all, only a text of some length");

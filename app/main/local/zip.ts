@@ -10,6 +10,11 @@ const FILE_TYPE = 0o170000;
 const LINK = 0o120000;
 const FOLDER = 0o040000;
 
+/** In bytes. An archive of a few megabytes could fill the disk. */
+const MAX_SIZE = 2 ** 31;
+/** Length of the longest path. The target of a link is read into memory. */
+const MAX_TARGET = 4096;
+
 /** Unix file type and permissions of an entry. */
 const getMode = (entry: Entry): number => (entry.externalFileAttributes >>> 16) & 0xffff;
 
@@ -70,6 +75,7 @@ export async function extractZip(archive: string, { dir }: { dir: string }): Pro
   await mkdir(dir, { recursive: true });
   const folder = await realpath(dir);
   const links: Link[] = [];
+  let size = 0;
 
   // yauzl already refuses absolute paths and "..".
   const zip = await openPromise(archive);
@@ -78,12 +84,17 @@ export async function extractZip(archive: string, { dir }: { dir: string }): Pro
     const path = join(folder, name);
     if (!isInside(path, folder)) throw new UnsafeNameError(name);
     const mode = getMode(entry);
+    const isLink = (mode & FILE_TYPE) === LINK;
+    size += entry.uncompressedSize;
+    if (size > MAX_SIZE || (isLink && entry.uncompressedSize > MAX_TARGET)) {
+      throw new Error(`The archive is too large when it is unpacked: ${name}`);
+    }
     if (name.endsWith("/") || (mode & FILE_TYPE) === FOLDER) {
       await mkdir(path, { recursive: true });
       continue;
     }
     const content = await zip.openReadStreamPromise(entry);
-    if ((mode & FILE_TYPE) === LINK) {
+    if (isLink) {
       links.push({ name, target: await text(content) });
       continue;
     }

@@ -78,8 +78,10 @@ test.each([
 test("an archive that would fill the disk is rejected before anything is written", async () => {
   const archive = join(place, "bomb.zip");
   const content = makeZip([{ name: "bomb", content: "x" }]);
-  // The size in the archive's directory, which begins with this signature.
-  content.writeUInt32LE(3_000_000_000, content.indexOf("PK\u0001\u0002") + 24);
+  // The method "deflate" and the unpacked size in the archive's directory.
+  const entry = content.indexOf("PK\u0001\u0002");
+  content.writeUInt16LE(8, entry + 10);
+  content.writeUInt32LE(3_000_000_000, entry + 24);
   writeFileSync(archive, content);
   const dir = join(place, "target");
   await expect(extractZip(archive, { dir })).rejects.toThrow("too large");

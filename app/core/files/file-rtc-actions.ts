@@ -16,6 +16,7 @@ import {
   toOffer,
 } from "./file-rtc-model";
 import { postTransferNotice, sendTransferSignal } from "./file-rtc-signals";
+import { isUploadingFiles } from "./files-network";
 
 const tellFailure = (error: unknown): void => {
   showToast(lang.error(error), { type: "danger", autoHide: true });
@@ -144,15 +145,15 @@ export async function refuseOffer(cgid: string, file: RTCTransferFile): Promise<
 }
 
 /**
- * Asks for confirmation if transfers are running, and ends them. Returns false if the user wants to
- * keep them.
+ * Asks for confirmation if files are being sent or received, and ends direct transfers. Returns
+ * false if the user wants to keep them.
  */
 export async function endTransfers(): Promise<boolean> {
   const peers = [
     ...fileRTCSendManager.getRTCAllSender(),
     ...fileRTCReceiveManager.getRTCAllReceiver(),
   ];
-  if (peers.length === 0) return true;
+  if (peers.length === 0 && !isUploadingFiles()) return true;
   // The window may be hidden when the application is closed from the tray menu.
   await platform.call("ui.showAndFocusWindow");
   if ((await executeCommand("showConfirmCloseWithP2p")) !== true) return false;

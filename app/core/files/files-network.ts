@@ -75,6 +75,9 @@ interface Transfer {
 
 const transfers = new Map<string, Transfer>();
 
+export const isUploadingFiles = (): boolean =>
+  [...transfers.values()].some(({ kind }) => kind === "upload");
+
 /** Runs one transfer per file at a time. Returns the running one if it is the same. */
 async function runTransfer(
   { gid }: FileData,

@@ -1,5 +1,6 @@
 import "@/platform/testing/bridge";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { registerCommand } from "@/core/commander";
 import { createAndOpenDatabase, db } from "@/core/db";
 import { putCommonDataItem } from "@/core/db/common-data";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
@@ -7,6 +8,7 @@ import { enter, leave, list } from "@/core/im/testing/account";
 import platform from "@/platform";
 import { setDebugLogLevel } from "@/utils/debug";
 import { FileData } from "./file-data";
+import { endTransfers } from "./file-rtc-actions";
 import { dismissUploadFailedFile, downloadFile, uploadFile } from "./files-network";
 import { filesStore, getFileData } from "./files-store";
 
@@ -112,6 +114,20 @@ test("the path of a file that the user sent is known after a restart", async () 
   await uploadFile({ file: sent, gid: "f1", cgid: "a" });
   await store(carry(1));
   await vi.waitFor(async () => expect((await restart())?.cachePath).toBe("/docs/1.txt"));
+});
+
+test("the window doesn't close without a question while a file is being sent", async () => {
+  let finish = (_reply: object): void => {};
+  const reply = new Promise<object>((resolve) => (finish = resolve));
+  vi.spyOn(platform.modules.net, "uploadFile").mockReturnValue(reply);
+  const sent = uploadFile({ file: new File(["x"], "1.txt"), gid: "f1", cgid: "a" });
+  const ask = vi.fn(() => false);
+  registerCommand("showConfirmCloseWithP2p", ask);
+  expect(await endTransfers()).toBe(false);
+  finish({ id: 1 });
+  await sent;
+  expect(await endTransfers()).toBe(true);
+  expect(ask).toHaveBeenCalledOnce();
 });
 
 test("a file is saved at the chosen path, even if other downloads of it are running", async () => {

@@ -2,7 +2,6 @@
 import { app } from "./app";
 import { type NotificationContent, showNotification } from "./bus/notification";
 import { hostPrefix } from "./channel/messages";
-import { engine } from "./engine/engine";
 import { hostCalls, type InvokeEvent, type MessageEvent } from "./ipc-main";
 
 /** Functions that close a notification, by page and the page's own id. */
@@ -19,7 +18,6 @@ hostCalls.handle(
     const events = { click: () => tell("click"), close: () => tell("close") };
     const close = await showNotification({ ...content, program: app.getName() }, events);
     if (close) closers.set(name, close);
-    else await engine.allowNotifications();
     return close !== null;
   },
 );

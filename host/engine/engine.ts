@@ -27,19 +27,22 @@ interface Handlers {
   onLost(message: string): void;
 }
 
-/** What the application's pages get without a question. */
+/**
+ * What the application's pages get without a question. The browser's preferences allow notifications,
+ * because these permissions also apply to the web pages inside them.
+ */
 const permissions = [
-  "audioCapture",
-  "clipboardReadWrite",
-  "clipboardSanitizedWrite",
-  "displayCapture",
-  "durableStorage",
-  "localNetworkAccess",
-  "videoCapture",
+  "camera",
+  "clipboard-read",
+  "clipboard-write",
+  "display-capture",
+  "local-network-access",
+  // Newer browsers have these two in place of the one before.
+  "local-network",
+  "loopback-network",
+  "microphone",
+  "persistent-storage",
 ];
-
-/** Newer browsers have these in place of "localNetworkAccess". */
-const networkPermissions = ["localNetwork", "loopbackNetwork"];
 
 const patience = 10_000;
 
@@ -167,23 +170,15 @@ class Engine {
         flatten: true,
         filter,
       }),
-      this.#grant(permissions),
+      ...permissions.map((name) => this.#grant(name)),
       firstPage,
     ]);
   }
 
-  async #grant(names: string[]) {
-    const grant = (granted: string[]) =>
-      this.browser.send("Browser.grantPermissions", { origin: "file:///", permissions: granted });
-    // A browser that doesn't know one of the names grants nothing.
-    await grant([...names, ...networkPermissions])
-      .catch(() => grant(names))
-      .catch((error) => console.warn("The browser will ask for permissions:", error));
-  }
-
-  /** Web pages embedded in the application's pages then get this permission, too. */
-  async allowNotifications(): Promise<void> {
-    await this.#grant([...permissions, "notifications"]);
+  async #grant(name: string) {
+    const details = { origin: "file:///", permission: { name }, setting: "granted" };
+    // No browser knows all of them.
+    await this.browser.send("Browser.setPermission", details).catch(() => {});
   }
 
   /** Waits for the browser to end. Killing it would lose data that pages have stored recently. */

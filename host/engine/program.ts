@@ -67,6 +67,8 @@ const preferences = {
     // without a SameSite attribute are sent, too. `cross-site-cookies.ts` limits this.
     cookie_controls_mode: 0,
     default_content_setting_values: { legacy_cookie_access: 1 },
+    // Only our own pages may show notifications. Web pages inside them could imitate ours.
+    content_settings: { exceptions: { notifications: { "file:///*,*": { setting: 1 } } } },
   },
   // Pages could ask to handle links such as "mailto:".
   custom_handlers: { enabled: false },

@@ -75,7 +75,11 @@ export interface Commands {
     { windowId: number; bounds: Bounds }
   >;
   "Browser.setWindowBounds": Command<{ windowId: number; bounds: Bounds }>;
-  "Browser.grantPermissions": Command<{ permissions: string[]; origin?: string }>;
+  "Browser.setPermission": Command<{
+    origin: string;
+    permission: { name: string };
+    setting: string;
+  }>;
   "Browser.setDownloadBehavior": Command<{
     behavior: string;
     downloadPath?: string;

@@ -373,6 +373,8 @@ test("an embedded page can't access our page, files or the camera", async () => 
     "undefined",
     "undefined",
   ]);
+  const query = `return (await navigator.permissions.query({ name: "notifications" })).state;`;
+  expect(await runInPage(query)).toBe("granted");
 });
 
 test("keys and context menus work in the embedded page, also in a zoomed window", async () => {

@@ -34,7 +34,7 @@ beforeAll(async () => {
       addEventListener("click", (event) => event.preventDefault());
       // The browser looks for a link again whenever the layout changes.
       let height = 0;
-      setInterval(() => { document.body.style.minHeight = (height++ % 300) + "px" }, 50);
+      window.layouts = setInterval(() => { document.body.style.minHeight = (height++ % 300) + "px" }, 50);
       // Until the page is painted.
       new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));`);
   }, application.pageUrl("?WIN_NAME="));
@@ -72,6 +72,14 @@ test("the address of a link under the pointer isn't displayed, nor its focus aft
 
   // On a busy machine it may appear while the button is pressed.
   use("click", 1);
+  await setTimeout(3 * delay);
+  await waitUntil("the end of the address after a click", async () => (await look()) === empty);
+
+  // Without a change of the layout after the click.
+  await app.run(({ BrowserWindow }) =>
+    BrowserWindow.getAllWindows()[1]?.webContents.executeJavaScript("clearInterval(layouts)"),
+  );
+  use("mousedown", 1, "sleep", 0.2, "mouseup", 1);
   await setTimeout(3 * delay);
   await waitUntil("the end of the address after a click", async () => (await look()) === empty);
   const outline = await app.run(({ BrowserWindow }) =>

@@ -84,6 +84,18 @@ function handleFocus(event: FocusEvent): void {
   if (link) takeAddress(link);
 }
 
+/**
+ * Makes the browser look at the link again, which removes an address that appeared while the link
+ * was an ordinary one. It does that after each layout.
+ */
+function lookAgain(): void {
+  const box = document.createElement("i");
+  box.style.position = "fixed";
+  document.documentElement.append(box);
+  box.getBoundingClientRect();
+  box.remove();
+}
+
 /** While a button is pressed, the user may be selecting text or dragging the link. */
 const presses = ["pointerdown", "mousedown", "dragstart", "dragenter"];
 const otherInput = ["mouseup", "click", "auxclick", "contextmenu", "keydown", "beforeinput"];
@@ -94,7 +106,11 @@ function handleInput({ type, target }: Event): void {
   const isTyping = type === "keydown" || type === "beforeinput";
   if (isTyping && target instanceof Element && target.matches(FIELDS)) return;
   endEditable();
-  if (!presses.includes(type)) setTimeout(makeEditable);
+  if (presses.includes(type)) return;
+  setTimeout(() => {
+    makeEditable();
+    if (editable && type === "mouseup") lookAgain();
+  });
 }
 
 export function hideLinkAddresses(): void {

@@ -68,7 +68,11 @@ export default function ChatSendCodePanel({ defaultValue = "", ref }: ChatSendCo
     [content],
   );
   useEffect(() => {
-    const timer = setTimeout(() => field.current?.focus(), SHOWING_TIME);
+    const timer = setTimeout(() => {
+      field.current?.focus();
+      // Continue kept code at its end.
+      field.current?.setSelectionRange(LONGEST, LONGEST);
+    }, SHOWING_TIME);
     return () => clearTimeout(timer);
   }, []);
   /** Shows a warning if pasted text is truncated, because the browser truncates it silently. */

@@ -82,6 +82,21 @@ test("the address of a link under the pointer isn't displayed, nor its focus aft
   use("mousedown", 1, "sleep", 0.2, "mouseup", 1);
   await setTimeout(3 * delay);
   await waitUntil("the end of the address after a click", async () => (await look()) === empty);
+
+  // In a text, a click puts a caret into the link.
+  await app.run(({ BrowserWindow }) =>
+    BrowserWindow.getAllWindows()[1]?.webContents.executeJavaScript(`
+      document.links[0].style.userSelect = "text";
+      getSelection().collapse(document.links[0].firstChild, 1);`),
+  );
+  use("click", 1);
+  await app.run(({ BrowserWindow }) =>
+    BrowserWindow.getAllWindows()[1]?.webContents.executeJavaScript(
+      "document.body.style.minHeight = '9px'",
+    ),
+  );
+  await setTimeout(3 * delay);
+  await waitUntil("the end of the address in a text", async () => (await look()) === empty);
   const outline = await app.run(({ BrowserWindow }) =>
     BrowserWindow.getAllWindows()[1]?.webContents.executeJavaScript(`
       const link = document.querySelector("a:focus");

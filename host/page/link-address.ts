@@ -29,8 +29,12 @@ const OWN_TAB_INDEX = "+0";
 
 /** Covers the time in which the pointer rests: the browser looks again after each layout. */
 function makeEditable(): void {
-  // A selection would shrink to the part outside the editable link.
-  if (!hovered || editable || getSelection()?.containsNode(hovered, true)) return;
+  if (!hovered || editable) return;
+  const selection = getSelection();
+  // A click in a text leaves an empty selection, which would appear as a caret.
+  if (selection?.isCollapsed && hovered.contains(selection.anchorNode)) selection.removeAllRanges();
+  // Other selections would shrink to the part outside the editable link.
+  if (selection?.containsNode(hovered, true)) return;
   editable = hovered;
   // The browser marks the focus of editable elements, also after a click.
   hidesFocus = editable.matches(":focus:not(:focus-visible)") && !editable.style.outline;

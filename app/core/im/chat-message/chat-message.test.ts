@@ -48,6 +48,11 @@ test.each(["file", "image", "code"])("a %s has no endless name", (contentType) =
   expect((fileContent ?? imageContent ?? codeContent)?.name).toHaveLength(1000);
 });
 
+test.each(["file", "image"])("a %s with an invalid id is still listed", (contentType) => {
+  const content = '{ "id": 7, "gid": { "toString": 1 } }';
+  expect(new ChatMessage({ contentType, content }).asFile.gid).toBe("file-7");
+});
+
 test.each(["file", "image", "code"])("a %s with an invalid name has no name", (contentType) => {
   const content = JSON.stringify({ name: { a: 1 }, code: "x", content: {} });
   const { fileContent, imageContent, codeContent } = new ChatMessage({ contentType, content });

@@ -130,11 +130,16 @@ const OF_THIS_MACHINE: ReadonlySet<string> = new Set([
 /** Fields that must be texts, because code that displays or opens files relies on it. */
 const TEXTS: ReadonlySet<string> = new Set(["name", "type", "content"]);
 
-/** Returns the fields that are accepted in file descriptions from other members. */
+/**
+ * Returns the fields that are accepted in file descriptions from other members. Objects aren't,
+ * because those with a field "toString" can't be converted to texts.
+ */
 export function readDescription(content: Fields): FileDescription {
   const fields = Object.entries(content).filter(
     ([name, value]) =>
-      !OF_THIS_MACHINE.has(name) && (!TEXTS.has(name) || typeof value === "string"),
+      !OF_THIS_MACHINE.has(name) &&
+      (value === null || typeof value !== "object") &&
+      (!TEXTS.has(name) || typeof value === "string"),
   );
   const { name, ...others }: FileDescription = Object.fromEntries(fields);
   return { ...others, ...(name !== undefined && { name: limitName(name) }) };

@@ -30,8 +30,8 @@ const MAX_TURNS = 3000;
  * for each line. That takes minutes for a million Arabic letters, or Chinese ones with spaces.
  */
 const LONGEST_PIECE = 200;
-/** Runs of skin tones or soft hyphens take much longer than letters. */
-const SLOW_RUN = /(?:\u00ad|\p{EMod}){50}/u;
+/** Runs of skin tones or soft hyphens, which take much longer than letters. */
+export const SLOW_RUN = /(?:\u00ad|\p{EMod}){50}/u;
 const LONGEST_SLOW_PIECE = 50;
 /** Words of Latin letters, such as keys, don't take long. */
 const NOT_LATIN = /[^\0-\u024f]/;

@@ -12,3 +12,7 @@ test.each([
   expect(parts.filter((part) => /[\ud800-\udbff]$/.test(part.text))).toEqual([]);
   expect(Math.max(0, ...parts.map((part) => part.text.length))).toBeLessThanOrEqual(10_000);
 });
+
+test("a run of skin tones, which would block the window, is cut into small parts", () => {
+  expect(cutText("🏻".repeat(1000))).toHaveLength(4);
+});

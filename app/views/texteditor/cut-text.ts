@@ -1,3 +1,5 @@
+import { SLOW_RUN } from "@/utils/limit-markup";
+
 export interface TextPart {
   /** Position in the text. */
   readonly start: number;
@@ -7,6 +9,7 @@ export interface TextPart {
 }
 
 const LENGTH = 10_000;
+const SLOW_LENGTH = 500;
 /** Approximate number of characters per line in a large window. */
 const LINE = 150;
 
@@ -16,8 +19,8 @@ const isHighSurrogate = (code: number): boolean => code >= 0xd800 && code < 0xdc
  * Returns the end of the last complete line within the limit. A longer line is split, but not
  * within a character.
  */
-function findEnd(text: string, start: number): number {
-  const limit = start + LENGTH;
+function findEnd(text: string, start: number, length: number): number {
+  const limit = start + length;
   if (limit >= text.length) return text.length;
   // Not `lastIndexOf` with a position, which would search the whole text before it.
   const lineEnd = text.slice(start, limit).lastIndexOf("\n") + 1;
@@ -28,9 +31,10 @@ function findEnd(text: string, start: number): number {
 /** Splits a long text into parts that can be laid out separately. */
 export function cutText(text: string): readonly TextPart[] {
   const parts: TextPart[] = [];
+  const length = SLOW_RUN.test(text) ? SLOW_LENGTH : LENGTH;
   let start = 0;
   while (start < text.length) {
-    const end = findEnd(text, start);
+    const end = findEnd(text, start, length);
     const part = text.slice(start, end);
     const lines = Math.max(part.split("\n").length - 1, Math.ceil(part.length / LINE));
     parts.push({ start, text: part, lines });

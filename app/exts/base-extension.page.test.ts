@@ -33,6 +33,7 @@ test.each([
   ["the type of a JavaScript package", { type: "module", vext: { type: "app" } }, { type: "app" }],
   ["a name without letters", { name: "工单" }, { displayName: "工单" }, ["name"]],
   ["no version", { version: "" }, {}, ["version"]],
+  ["an endless name", { displayName: "x".repeat(100_000) }, { displayName: "x".repeat(1000) }],
   [
     "members of wrong types",
     { displayName: 5, usesPermissions: 5, icon: {} },

@@ -3,6 +3,7 @@ import { getStringFromObject } from "@/core/lang";
 import fuid from "@/utils/fuid";
 import { isRecord } from "@/utils/is-record";
 import { md5 } from "@/utils/md5";
+import { limitName } from "@/utils/string-helper";
 
 export type ExtensionPackage = Record<string, unknown>;
 
@@ -16,18 +17,24 @@ export const isExtensionType = (value: unknown): value is ExtensionType =>
 export const textOf = (value: unknown): string | undefined =>
   typeof value === "string" && value !== "" ? value : undefined;
 
+/** Returns a text that can be shown, or undefined. */
+const shownTextOf = (value: unknown): string | undefined => {
+  const text = textOf(value);
+  return text && limitName(text);
+};
+
 /** Returns the text for the current language from a text or texts by language. */
 export function localizedTextOf(value: unknown): string | undefined {
-  if (!isRecord(value)) return textOf(value);
+  if (!isRecord(value)) return shownTextOf(value);
   const texts = Object.entries(value).filter(
     (entry): entry is [string, string] => typeof entry[1] === "string",
   );
-  return textOf(getStringFromObject(Object.fromEntries(texts)));
+  return shownTextOf(getStringFromObject(Object.fromEntries(texts)));
 }
 
 /** Returns the name of a person or company that is described by a text or a record. */
 export const nameOf = (value: unknown): string | undefined =>
-  textOf(isRecord(value) ? value.name : value);
+  shownTextOf(isRecord(value) ? value.name : value);
 
 export interface ReadPackage {
   readonly pkg: ExtensionPackage;

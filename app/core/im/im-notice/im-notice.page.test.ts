@@ -23,7 +23,7 @@ const outputs = {
   showNotification: vi.fn(async (_: { title: string; body?: string; click?(): unknown }) => {}),
   requestAttention: vi.fn(),
 };
-const desktop = { isFocused: false };
+const desktop = { isOpen: true, isFocused: false };
 let focus = (): unknown => undefined;
 
 /** Id of the newest message. Ids increase over all tests, as on a server. */
@@ -50,7 +50,7 @@ beforeAll(() => {
   });
   Object.assign(platform.modules, { notify: outputs });
   Object.assign(platform.modules.ui, {
-    isWindowOpen: () => true,
+    isWindowOpen: () => desktop.isOpen,
     isWindowFocus: () => desktop.isFocused,
     isWindowOpenAndFocus: () => desktop.isFocused,
     onWindowFocus: (listener: typeof focus) => {
@@ -64,7 +64,7 @@ beforeAll(() => {
 beforeEach(async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   vi.spyOn(socket, "sendAndListen").mockResolvedValue(true as never);
-  desktop.isFocused = false;
+  Object.assign(desktop, { isOpen: true, isFocused: false });
   await openRoute("contacts");
   user = await enter();
   vi.useFakeTimers();
@@ -99,6 +99,18 @@ test("the badge is updated when messages arrive, are read or muted, and when a c
   await settle();
   expect(badge()).toBe("");
   expect(getCurrentNotice()).toMatchObject({ count: 0, tray: { label: "", flash: false } });
+});
+
+test("a chat that opens in a hidden window is only marked as read when the window is shown", async () => {
+  say("g", 1);
+  desktop.isOpen = false;
+  await openRoute("chats", "recents", "g");
+  await settle();
+  expect(badge()).toBe("1");
+  Object.assign(desktop, { isOpen: true, isFocused: true });
+  focus();
+  await settle();
+  expect(badge()).toBe("");
 });
 
 test("an open chat is marked as read when the window gets the focus", async () => {

@@ -188,6 +188,11 @@ function getActiveChat(): Chat | undefined {
   return gid ? chatsStore.peekCacheItem(gid) : undefined;
 }
 
+/** A window that starts hidden opens a chat by itself, which nobody has read. */
+function markOpenedChatRead(gid: string): void {
+  if (platform.call("ui.isWindowOpen")) chatsStore.muteChatUnreadMessages(gid);
+}
+
 function markShownChatRead(): void {
   const chat = isChatsAppActive() ? getActiveChat() : undefined;
   if (chat && (chat.hasUnreadMessages || chat.fileSavedNoticeCount > 0)) {
@@ -213,7 +218,7 @@ export function initIMNotice(): Stop {
     subscribeReceiveNewMessages(soundNewMessages),
     subscribeUnreadMessagesChange(updateChatNotice),
     onLangChange(updateChatNotice),
-    onActiveChat((gid) => chatsStore.muteChatUnreadMessages(gid)),
+    onActiveChat(markOpenedChatRead),
     ...(platform.has("ui.onWindowFocus")
       ? [platform.call("ui.onWindowFocus", () => onFocus.do())]
       : []),

@@ -24,6 +24,11 @@ const TURN = new RegExp(
 );
 /** The layout time grows with the square of their number. */
 const MAX_TURNS = 3000;
+/** Beside letters from the right, each bracket is compared with all others. */
+const BRACKET = /[\p{Ps}\p{Pe}]/gu;
+const MAX_BRACKETS = 30_000;
+/** Elements with a fixed direction are separate in this respect. */
+const FIXED_PART = /.{1,2000}/gsu;
 
 /**
  * The browser shapes and measures the text between two elements as a whole, and parts of it again
@@ -84,14 +89,22 @@ export function readLines(root: Element): string {
   return root.textContent;
 }
 
-/** Shows a text that changes its direction too often in one direction. */
+const takesLongToTurn = (text: string): boolean =>
+  count(text, TURN) > MAX_TURNS ||
+  (FROM_THE_RIGHT.test(text) && count(text, BRACKET) > MAX_BRACKETS);
+
+/** Shows a text in one direction if finding its directions would take too long. */
 function limitTurns(root: Element): void {
-  if (count(root.textContent, TURN) <= MAX_TURNS) return;
-  const line = root.ownerDocument.createElement("bdo");
-  line.dir = "ltr";
-  line.style.setProperty("white-space-collapse", "preserve");
-  line.textContent = readLines(root).replace(DIRECTION_MARKS, "");
-  root.replaceChildren(line);
+  if (!takesLongToTurn(root.textContent)) return;
+  const text = readLines(root).replace(DIRECTION_MARKS, "");
+  const parts = text.match(FIXED_PART)?.map((part) => {
+    const line = root.ownerDocument.createElement("bdo");
+    line.dir = "ltr";
+    line.style.setProperty("white-space-collapse", "preserve");
+    line.textContent = part;
+    return line;
+  });
+  root.replaceChildren(...(parts ?? []));
 }
 
 function findBreak(text: string, start: number): number {

@@ -133,6 +133,14 @@ test("very long words and alternating directions don't hold up the layout", () =
   page.remove();
 });
 
+test("thousands of brackets beside an Arabic letter are divided", () => {
+  const page = document.createElement("div");
+  const text = `${"](".repeat(50_000)}ا`;
+  page.innerHTML = sanitizeHTML(text);
+  expect(page.textContent).toBe(text);
+  expect(page.querySelectorAll("bdo")).toHaveLength(51);
+});
+
 test("a text of very many lines keeps them", () => {
   const page = document.createElement("div");
   page.innerHTML = sanitizeHTML("a<br>".repeat(20_000));

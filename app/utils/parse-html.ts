@@ -60,7 +60,7 @@ const TAG = /<(?!img[\s/>])[a-z/!?][^>]*(?:>|$)/gi;
  * Elements that take their direction from their text. The browser reads all of it again for each
  * element inside, even in an invisible document.
  */
-const AUTO_DIRECTION = /<(?:bdi|slot)[\s/>]|[\s/"']dir\s*=(?!\s*["']?(?:ltr|rtl)\b)/i;
+const AUTO_DIRECTION = /<(?:bdi|slot)[\s/>]|[\s/"']dir\s*=\s*["']?[a-z]*(?:auto|&(?!quot;))/i;
 const MAX_TAGS_WITH_DIRECTION = 1000;
 
 const maxTagsOf = (html: string): number =>

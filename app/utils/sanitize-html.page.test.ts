@@ -94,6 +94,7 @@ test.each([
     "i",
     0,
   ],
+  ["such a line with a hidden value", `<p dir=a&#117;to>${"<i>'".repeat(2000)}x`, "i", 0],
   ["many players", '<video src="x"></video>'.repeat(20), "video", 5],
   ["many pictures", '<img alt="x">'.repeat(300), "img", 200],
 ])("%s is shown as text", (_, html, selector, count) => {
@@ -145,6 +146,11 @@ test("a text of very many lines keeps them", () => {
   const page = document.createElement("div");
   page.innerHTML = sanitizeHTML("a<br>".repeat(20_000));
   expect(page.textContent).toBe("a\n".repeat(20_000));
+});
+
+test("a long text about directories keeps its formatting", () => {
+  const text = "<b>set</b> dir=/tmp".repeat(1000);
+  expect(sanitizeHTML(text)).toBe(text);
 });
 
 test("a rendered code block isn't changed", () => {

@@ -68,6 +68,11 @@ export default class ClassicScroller {
     this.#apply(position);
   }
 
+  /** Takes over a requested position before the browser reports it. */
+  settle(): void {
+    this.#update();
+  }
+
   #apply(position: number): void {
     if (!this.#box) return;
     const { scrollHeight, clientHeight } = this.#box;

@@ -38,6 +38,7 @@ export default function ScrollListClassic({
     () => ({
       scrollTo: (position) => scroller.scrollTo(position),
       scrollToBegin: () => scroller.scrollTo(0),
+      settle: () => scroller.settle(),
       get scrollInfo() {
         return scroller.info;
       },

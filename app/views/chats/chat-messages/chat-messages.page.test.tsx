@@ -1,7 +1,7 @@
 import "@/platform/testing/bridge";
 import "@/style/index.css";
 import { createRoot, type Root } from "react-dom/client";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { RawValues } from "@/core/db/entity";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
@@ -147,6 +147,13 @@ test("the messages also keep their position and date on a touch screen", async (
     await vi.waitFor(() => expect(jump()).not.toBeNull());
     const read = topOf(LAST - 8);
     expect(page.querySelector(".app-message-list-date-badge")?.textContent).toContain("2026-3-1");
+    const flow = page.querySelector(".app-message-list") as HTMLElement;
+    // Something below grows before the browser has reported that the list was moved back.
+    const sizes = new ResizeObserver(() => {
+      if (find(LAST + 2)) flow.style.paddingBottom = "24px";
+    });
+    sizes.observe(flow);
+    onTestFinished(() => sizes.disconnect());
     const news = [said(LAST + 1), said(LAST + 2)];
     chatMessagesStore.store(news, { putToDatabase: false, isNews: true });
     await vi.waitFor(() => expect(find(LAST + 2)).not.toBeNull());
@@ -274,6 +281,7 @@ test("collapsing a long message keeps the position of the messages after it", as
   const recall = () =>
     chatMessagesStore.store({ ...long[0], deleted: true }, { putToDatabase: false });
   press();
+  await vi.waitFor(() => expect(find(LAST + 2)?.clientHeight).toBeGreaterThan(1000));
   await settle();
   for (const [next, shorten] of [
     [LAST + 3, press],

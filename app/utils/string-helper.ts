@@ -80,7 +80,10 @@ export const limitStringLength = (text: string, length: number, suffix = ""): st
 
 const TURNING_MARKS = /[\u202a-\u202e\u2066-\u2069]/g;
 
-/** Removes invisible characters that change the direction of the following text. */
+/**
+ * Removes invisible characters that change the direction of the following text. They can make a
+ * program such as "holiday[…]gnp.exe" look like a picture.
+ */
 export const withoutTurningMarks = (text: string): string => text.replace(TURNING_MARKS, "");
 
 const MAX_NAME_LENGTH = 1000;

@@ -8,7 +8,7 @@ import FileActions from "./file-actions";
 import FileIcon from "./file-icon";
 import FileInfos, { DEFAULT_INFOS, type FileInfoType } from "./file-infos";
 import "./files.css";
-import { toShownName } from "./shown-name";
+import { withoutTurningMarks } from "@/utils/string-helper";
 
 /** Options for showing a file in a list. */
 export interface FileLook extends FileMenuOptions {
@@ -48,7 +48,7 @@ export default function FileListItem({
 }: FileListItemProps) {
   const [lang] = useLang();
   const { editable, cachePath } = file;
-  const name = toShownName(file.name);
+  const name = withoutTurningMarks(file.name);
   return (
     <div
       {...rest}

@@ -14,7 +14,7 @@ import { submitChange } from "@/views/chats/submit-change";
 function fileChat(chat: Chat, { type, name }: CategoryChoice): boolean | Promise<boolean> {
   const isNew = type === "create";
   if (isNew && name === "") {
-    showAlert(lang.string("chats.menu.group.requiredNewName"), { hotkey: confirmOnEnter });
+    showAlert(lang.string("chats.menu.group.requiredNewName"));
     return false;
   }
   // The form already shows that the name is taken.

@@ -5,7 +5,7 @@ import { formatBytes } from "@/utils/string-helper";
 import useLang from "@/views/common/use-lang";
 import FileIcon from "@/views/files/file-icon";
 import "@/views/files/files.css";
-import { toShownName } from "@/views/files/shown-name";
+import { withoutTurningMarks } from "@/utils/string-helper";
 import type { TransferProgress } from "./use-transfer-progress";
 
 export interface TransferItemProps {
@@ -18,7 +18,7 @@ export interface TransferItemProps {
 
 /** Row for a direct transfer. Looks like the rows for uploads. */
 export function TransferItem({ file, progress, infos, children }: TransferItemProps) {
-  const name = toShownName(file.name);
+  const name = withoutTurningMarks(file.name);
   return (
     <div className="app-file-list-item app-transfer-item">
       <FileIcon file={file} size={30} progress={progress} />

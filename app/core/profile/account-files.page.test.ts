@@ -40,6 +40,18 @@ test("accounts that the browser has lost are restored, but no removed accounts a
   expect(list()).toEqual(saved.slice(1));
 });
 
+test("a change that was saved while the page closed is copied at the next start", async () => {
+  await restoreLostAccounts();
+  stop();
+  save("jonas");
+  stop = startAccountFiles();
+  await restoreLostAccounts();
+  await saveWaitingRows();
+  localStorage.clear();
+  await restoreLostAccounts();
+  expect(list()).toContain("jonas with key");
+});
+
 test("a forgotten key is deleted from its file on a full disk, too", async () => {
   save("mia");
   await saveWaitingRows();

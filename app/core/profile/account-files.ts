@@ -46,9 +46,7 @@ function save(identify: string): void {
   if (!copy?.record.authKey) void unsaved.flush();
 }
 
-/** Restores the accounts if the browser has lost them. */
-export async function restoreLostAccounts(): Promise<void> {
-  if (getStoreItem(COPIED)) return;
+async function restoreFromFiles(): Promise<void> {
   try {
     const { fs } = platform.modules;
     const names = await fs.readdir(getFolder()).catch(() => []);
@@ -58,6 +56,12 @@ export async function restoreLostAccounts(): Promise<void> {
   } catch (error) {
     console.error("The saved accounts can't be restored.", error);
   }
+}
+
+/** Restores the accounts if the browser has lost them. */
+export async function restoreLostAccounts(): Promise<void> {
+  if (!getStoreItem(COPIED)) await restoreFromFiles();
+  // The last changes may be missing, because a page that is being closed can't finish its files.
   for (const identify of Object.keys(getAllUsersFromStore())) save(identify);
 }
 

@@ -87,6 +87,8 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
   #nextUrl: string;
   #isLoading = false;
   #isErrorPage = false;
+  /** The address that couldn't be loaded, until the browser's error page replaces the last page. */
+  #failedUrl = "";
   /** The address that the application has requested, for which the page isn't asked. */
   #requestedUrl = "";
   /** How many downloads the page may start before the next click in it. Its address can be one. */
@@ -191,6 +193,7 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
     frame.on("Page.frameNavigated", ({ frame: { id, url, urlFragment = "", unreachableUrl } }) => {
       if (!this.isOwnFrame(id) || !this.#hasStarted) return;
       this.hasCrashed = false;
+      this.#failedUrl = "";
       this.#isErrorPage = unreachableUrl !== undefined;
       this.url = this.#describe(unreachableUrl ?? `${url}${urlFragment}`);
       // An error page can appear after the application has requested the next address.
@@ -215,7 +218,10 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
     });
     frame.on("Network.loadingFailed", ({ requestId, errorText }) => {
       const { id, url, error } = this.#documentRequest;
-      if (requestId === id && url !== NOTHING) this.#tellFailure(error || errorText, url);
+      if (requestId !== id || url === NOTHING) return;
+      const failure = error || errorText;
+      if (findErrorCode(failure) !== ABORTED) this.#failedUrl = url;
+      this.#tellFailure(failure, url);
     });
     frame.on("Inspector.targetCrashed", () => {
       this.hasCrashed = true;
@@ -312,8 +318,8 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
   }
 
   reload(): void {
-    if (this.#isErrorPage || this.hasCrashed) {
-      this.#navigate(this.url);
+    if (this.#isErrorPage || this.hasCrashed || this.#failedUrl) {
+      this.#navigate(this.#failedUrl || this.url);
       return;
     }
     this.#requestedUrl = withoutHash(this.url);

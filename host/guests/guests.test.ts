@@ -229,6 +229,18 @@ test("errors have Chromium's codes, and the page can be loaded again", async () 
   await expect(open("file:///etc/hostname")).rejects.toThrow("-301");
   await load("/home");
   expect(await runInPage("return view.getTitle();")).toBe("home");
+
+  // Even before the browser's error page has appeared.
+  const codes = await runInPage(`
+    return new Promise((resolve) => {
+      const codes = [];
+      view.addEventListener("did-fail-load", ({ errorCode }) => {
+        if (codes.push(errorCode) === 3) resolve(codes);
+        else view.reload();
+      });
+      view.loadURL("${site.origin}/broken").catch(() => {});
+    });`);
+  expect(codes).toEqual([-324, -324, -324]);
 });
 
 test.each([

@@ -90,6 +90,8 @@ export default function EmbeddedPage(props: EmbeddedPageProps) {
       repeatPresses(webview),
       listen(webview, {
         "did-start-loading": () => current().onLoading(true),
+        // On a busy machine, a page can replace the browser's error page without a reported start.
+        "did-navigate": () => current().onLoading(true),
         "did-finish-load": () => current().onLoading(false),
         "did-stop-loading": () => current().onLoading(false),
         "did-fail-load": ({ isMainFrame, errorCode, errorDescription, validatedURL }) => {

@@ -41,6 +41,15 @@ test("a view that is never shown by its page appears after a time limit, in its 
   expect([width, height]).toEqual(["50px", "200px"]);
 });
 
+test("the reason of a failure disappears when the page is loaded after all", async () => {
+  draw(<WebView src="https://a.example/" />);
+  const members = { isMainFrame: true, errorCode: -324, errorDescription: "ERR_EMPTY_RESPONSE" };
+  webview().dispatchEvent(Object.assign(new Event("did-fail-load"), members, { validatedURL: "" }));
+  await expect.poll(isShown).toBe(false);
+  for (const name of ["did-navigate", "did-finish-load"]) webview().dispatchEvent(new Event(name));
+  await expect.poll(isShown).toBe(true);
+});
+
 test("options from links and extensions never give a page access to the system", () => {
   const options = { nodeintegration: true, className: "own" };
   draw(<WebviewFrame src="https://a.example/" options={options} />);

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from "react";
+import { useEffectEvent, useLayoutEffect } from "react";
 import type { ChatsFilter } from "@/views/chats/chats-menu";
 import OptionsEnd from "@/views/common/members-select-dialog/options-end";
 import SelectionMark from "@/views/common/members-select-dialog/selection-mark";
@@ -39,7 +39,8 @@ function Options({
 }: ChoiceProps & { offered: OfferedChats }) {
   const names = gids.join();
   const tell = useEffectEvent(() => onOptionsChange?.(gids));
-  useEffect(() => tell(), [names]);
+  // At once, because the next key can already select one of them.
+  useLayoutEffect(() => tell(), [names]);
   const chosen = new Set(selections);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: its rows take the focus

@@ -78,6 +78,30 @@ test("pressing Enter before the results arrive selects the first one", async () 
   expect(chosen()).toContain("M 8");
 });
 
+test("pressing Enter just when the search begins doesn't select one of the earlier members", async () => {
+  vi.mocked(deptsStore.fetchMembersListOfDept).mockResolvedValue({ data: [7] } as never);
+  const found = Object.assign([], { list: [toMember(8)], pager: { recTotal: 1 } });
+  vi.spyOn(membersStore, "searchFromRemote").mockResolvedValue(found as never);
+  membersStore.store([7, 8].map(toMember));
+  draw(<MembersSelectDialog scopes={["depts"]} />);
+  await vi.waitFor(() => expect(stage.textContent).toContain("M 7"));
+  const field = page.getByRole("searchbox").or(page.getByRole("textbox"));
+  const list = stage.querySelector(".app-members-select")?.parentElement as Element;
+  const isCleared = new Promise<void>((resolve) => {
+    new MutationObserver((_, observer) => {
+      observer.disconnect();
+      const press = { key: "Enter", bubbles: true, cancelable: true };
+      field.element().dispatchEvent(new KeyboardEvent("keydown", press));
+      resolve();
+    }).observe(list, { childList: true, subtree: true });
+  });
+  await userEvent.fill(field, "m 8");
+  await isCleared;
+  const chosen = () => stage.querySelector("section:last-child .list")?.textContent;
+  await vi.waitFor(() => expect(chosen()).toMatch(/\d/));
+  expect(chosen()).toContain("M 8");
+});
+
 test("members that couldn't be loaded while offline appear after the reconnect", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   const ask = vi.mocked(deptsStore.fetchMembersListOfDept).mockRejectedValue(new Error("offline"));

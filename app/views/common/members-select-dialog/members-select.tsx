@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useMemo } from "react";
+import { useEffectEvent, useLayoutEffect, useMemo } from "react";
 import { getCurrentUserID } from "@/core/profile";
 import MemberListItem from "@/views/common/member-list-item";
 import { moveBetween } from "@/views/common/row-keys";
@@ -51,7 +51,8 @@ export default function MembersSelect({
   };
   const { ids, total, isLoading, loadMore } = useOfferedMembers(question);
   const tell = useEffectEvent((shown: readonly number[]) => onMembersChange?.(shown));
-  useEffect(() => tell(ids), [ids]);
+  // At once, because the next key can already select one of them.
+  useLayoutEffect(() => tell(ids), [ids]);
   const chosen = new Set(selections);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: its rows take the focus

@@ -24,6 +24,11 @@ const GREEDY = `<!doctype html><title>Greedy</title><script>
   });
 </script>`;
 
+/** Fills the window after a click. */
+const FULL = `<!doctype html><title>Full</title><p>Film</p><script>
+  onclick = ({ target }) => target.requestFullscreen();
+</script>`;
+
 /** Loads only later on. */
 const LATER = "/later?sid=123";
 
@@ -41,6 +46,7 @@ beforeAll(async () => {
   });
   pages = {
     "/greedy": GREEDY,
+    "/full": FULL,
     "/redirect": { status: 302, headers: { Location: "/fileDownload?id=1" } },
     "/inner": "<!doctype html><script>open('krt:showMessager/attacked', '_blank')</script>",
     "/frame": '<!doctype html><title>Frame</title><iframe src="/fileDownload?id=1"></iframe>',
@@ -142,6 +148,17 @@ test("a page of another website can only resize its dialog", async () => {
   const commands = await page.evaluate(() => ran);
   expect(commands).not.toContain("showMessager");
   expect(commands).not.toContain("sendContentToServerBySendbox");
+  await closeDialog();
+});
+
+test("a page that fills the window can't hide whose it is", async () => {
+  await openInDialog("/full");
+  const frame = await findFrame(page, "/full");
+  await frame.getByText("Film").click();
+  const bar = page.locator(".webview-full-screen", { hasText: new URL(site.origin).host });
+  await bar.waitFor();
+  await page.evaluate(() => document.exitFullscreen());
+  await bar.waitFor({ state: "hidden" });
   await closeDialog();
 });
 

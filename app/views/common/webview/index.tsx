@@ -23,6 +23,7 @@ import { maskSecrets } from "@/utils/mask-secrets";
 import { onUpdateViewStyle, requestUpdateViewStyle } from "@/views/common/update-view";
 import { useIsChatFile } from "./client";
 import EmbeddedPage from "./embedded-page";
+import FullScreenBar from "./full-screen-bar";
 import LoadFailure, { type LoadFailureProps } from "./load-failure";
 import PageAlert from "./page-alert";
 import type { PageApp } from "./page-rights";
@@ -190,6 +191,7 @@ export default function WebView(props: WebViewProps) {
           style={{ ...style, ...ownStyle }}
         >
           {drawPage()}
+          <FullScreenBar webview={webview} isChatFile={isFile} />
           {alerts[0] !== undefined && (
             <PageAlert text={alerts[0]} close={() => setAlerts(alerts.slice(1))} />
           )}

@@ -1,5 +1,5 @@
 import { draw as drawView, stage } from "@tests/stage";
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import Button from "./button";
@@ -84,6 +84,16 @@ function typeQuickly(input: HTMLInputElement, text: string): void {
     input.dispatchEvent(new Event("input", { bubbles: true }));
   }
 }
+
+test("a password is in no attribute, where styles could read it", () => {
+  function Field() {
+    const [text, setText] = useState("sec");
+    return <InputControl inputType="password" value={text} onChange={setText} />;
+  }
+  const input = draw(<Field />);
+  typeQuickly(input, "secret");
+  expect([input.value, stage.innerHTML.includes("sec")]).toEqual(["secret", false]);
+});
 
 test("a search is reported when the user stops typing, and cleared by its button", async () => {
   const search = vi.fn();

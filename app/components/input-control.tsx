@@ -57,6 +57,12 @@ export interface InputControlProps
   ref?: Ref<InputControlHandle>;
 }
 
+/** React copies typed text to the attribute "value", where the styles of a theme could find a password. */
+function hideFromStyles(input: HTMLInputElement): void {
+  input.removeAttribute("value");
+  Object.defineProperty(input, "defaultValue", { value: "", writable: true, configurable: true });
+}
+
 const hasContent = (view: ReactNode): boolean =>
   view !== "" && view !== null && view !== undefined && view !== false;
 
@@ -167,6 +173,7 @@ export default function InputControl(props: InputControlProps) {
           {...inputProps}
           ref={(element) => {
             input.current = element;
+            if (element?.type === "password") hideFromStyles(element);
             const outer = inputProps?.ref;
             if (typeof outer === "function") outer(element);
             else if (outer) outer.current = element;

@@ -39,6 +39,8 @@ test("typing @ offers everyone and recent senders; typing a name searches the co
 });
 
 test("the link in the list opens the members of the chat, and selected names are inserted", async () => {
+  // The field isn't empty if the previous test has failed.
+  await page.keyboard.press("Control+A");
   await page.keyboard.type("@");
   await page.locator(".app-mention-suggest-panel a", { hasText: "More" }).click();
   const dialog = page.locator(".modal");

@@ -316,6 +316,8 @@ const PEOPLE: readonly Mentionable[] = [
   { id: 2, displayName: "Mika" },
 ];
 const search = vi.fn<(query: string) => Promise<readonly Mentionable[]>>();
+const getRecent = vi.fn<() => readonly Mentionable[]>();
+const loadRecent = vi.fn<() => Promise<void>>();
 
 describe("mentions", () => {
   beforeAll(() => loadLanguage("zh-cn", false));
@@ -325,8 +327,11 @@ describe("mentions", () => {
       .mockImplementation(async (query) =>
         PEOPLE.filter(({ displayName }) => displayName.startsWith(query)),
       );
+    getRecent.mockReset().mockReturnValue(PEOPLE);
+    loadRecent.mockReset().mockResolvedValue();
     registerMentionSource({
-      getRecent: () => PEOPLE,
+      getRecent,
+      loadRecent,
       search,
       matches: ({ displayName }, query) => displayName.includes(query),
       Avatar: () => null,
@@ -354,6 +359,24 @@ describe("mentions", () => {
       await expect.poll(() => send.mock.calls.length).toBe(1);
     },
   );
+
+  test("people whose names load late are added, and the highlighted person stays the same", async () => {
+    let finishLoading = () => {};
+    loadRecent.mockReturnValue(
+      new Promise((resolve) => {
+        finishLoading = resolve;
+      }),
+    );
+    getRecent.mockReturnValue(PEOPLE.slice(1));
+    const editor = draw();
+    await userEvent.keyboard("@{ArrowDown}");
+    await expect.poll(rows).toEqual(["@所有人", "> Ming", "Mika"]);
+    getRecent.mockReturnValue(PEOPLE);
+    finishLoading();
+    await expect.poll(rows).toEqual(["@所有人", "Ruth", "> Ming", "Mika"]);
+    await userEvent.keyboard("{Enter}");
+    expect(editor.getText()).toBe("@Ming ");
+  });
 
   test("results of an earlier search are ignored, and Enter never selects somebody who wasn't searched for", async () => {
     const answers = new Map<string, (people: readonly Mentionable[]) => void>();

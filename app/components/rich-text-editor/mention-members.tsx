@@ -27,6 +27,8 @@ export interface MentionPanelHandle {
 
 export interface MentionSuggestionPanelProps {
   chat: MentionChat;
+  /** The text after the "@". */
+  query: string;
   items: readonly Mentionable[];
   /** Replaces the "@" and the query with a mention. */
   command: (mention: { readonly id: string; readonly label: string }) => void;
@@ -55,6 +57,7 @@ function PersonAvatar({ person }: { person: Mentionable }) {
 
 export default function MentionSuggestionPanel({
   chat,
+  query,
   items,
   command,
   clear,
@@ -62,16 +65,23 @@ export default function MentionSuggestionPanel({
   ref,
 }: MentionSuggestionPanelProps) {
   const listId = useId();
-  const [highlight, setHighlight] = useState({ items, index: 0 });
+  const [highlight, setHighlight] = useState({ query, id: 0 });
   const listRef = useRef<HTMLDivElement>(null);
-  const index = highlight.items === items ? highlight.index : 0;
+  // The selected person stays highlighted when more people are found for the same query.
+  const selected = highlight.query === query ? highlight.id : 0;
+  const index = Math.max(
+    0,
+    items.findIndex(({ id }) => id === selected),
+  );
   const rowId = items.length > 0 ? `${listId}-${index}` : null;
 
   const choose = (person: Mentionable | undefined): void => {
     if (person) command(describeMention(person));
   };
-  const move = (step: number): void =>
-    setHighlight({ items, index: (index + step + items.length) % items.length });
+  const move = (step: number): void => {
+    const id = items[(index + step + items.length) % items.length]?.id ?? 0;
+    setHighlight({ query, id });
+  };
 
   useImperativeHandle(ref, () => ({
     onKeyDown({ event }) {

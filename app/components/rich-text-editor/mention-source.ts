@@ -26,8 +26,13 @@ export interface MentionChat {
 }
 
 export interface MentionSource {
-  /** Returns the latest senders first. The default limit is small. */
+  /**
+   * Returns the latest senders first, except people whose names aren't loaded yet. The default limit
+   * is small.
+   */
   getRecent(chat: MentionChat, limit: number | undefined): readonly Mentionable[];
+  /** Loads the names that `getRecent` needs. */
+  loadRecent(chat: MentionChat, limit: number | undefined): Promise<unknown>;
   search(
     query: string,
     options: { readonly limit?: number; readonly chat: string },

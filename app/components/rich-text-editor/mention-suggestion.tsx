@@ -47,12 +47,13 @@ function createPopup(options: MentionSuggestionOptions, props: Props) {
       else field.removeAttribute(name);
     }
   };
-  const draw = ({ editor, command, range }: Props, items: readonly Mentionable[]): void =>
+  const draw = ({ editor, command, range, query }: Props, items: readonly Mentionable[]): void =>
     flushSync(() =>
       root.render(
         <MentionSuggestionPanel
           ref={panel}
           chat={options.chat}
+          query={query}
           items={items}
           command={command}
           clear={() => editor.commands.deleteRange(range)}
@@ -86,6 +87,11 @@ export default function createMentionSuggestion(
   let popup: ReturnType<typeof createPopup> | undefined;
   let shown: readonly Mentionable[] = [];
 
+  const listRecent = (): readonly Mentionable[] => {
+    const recent = getMentionSource()?.getRecent(options.chat, options.limit) ?? [];
+    return options.chat.isGroupOrSystem ? [everyone(), ...recent] : recent;
+  };
+
   /** Filters the listed people by the new query. */
   const narrow = (query: string): readonly Mentionable[] => {
     const source = getMentionSource();
@@ -97,8 +103,8 @@ export default function createMentionSuggestion(
     const { chat, limit } = options;
     if (!source) return [];
     if (!query) {
-      const recent = source.getRecent(chat, limit);
-      return chat.isGroupOrSystem ? [everyone(), ...recent] : recent;
+      await source.loadRecent(chat, limit);
+      return listRecent();
     }
     try {
       return await source.search(query, { ...(limit && { limit }), chat: chat.gid });
@@ -122,7 +128,8 @@ export default function createMentionSuggestion(
       },
       onUpdate(props) {
         // While a request is running, only people who match the new query can be selected.
-        shown = props.loading ? narrow(props.query) : props.items;
+        const known = props.query ? narrow(props.query) : listRecent();
+        shown = props.loading ? known : props.items;
         popup?.draw(props, shown);
       },
       onKeyDown: ({ event }) => popup?.handleKey(event) ?? false,

@@ -25,6 +25,7 @@ function SampleEditor({ content, isGroup = true }: { content?: string; isGroup?:
       displayName.toLowerCase().includes(query.toLowerCase());
     registerMentionSource({
       getRecent: () => people,
+      loadRecent: async () => {},
       search: async (query) => people.filter((person) => matches(person, query)),
       matches,
       Avatar: SampleAvatar,

@@ -6,11 +6,15 @@ import { membersStore } from "@/core/members/members-store";
 import type { Member } from "@/core/profile/member";
 import MemberAvatar from "./member-avatar";
 
+const findRecent = (gid: string, limit: number | undefined): number[] =>
+  getRecentMembersOfGroupChat(gid, limit ? { limit } : {});
+
 registerMentionSource({
   getRecent({ gid }, limit) {
-    const ids = getRecentMembersOfGroupChat(gid, limit ? { limit } : {});
-    return membersStore.getMembers(ids).filter((member): member is Member => Boolean(member));
+    const members = membersStore.getMembers(findRecent(gid, limit));
+    return members.filter((member): member is Member => Boolean(member));
   },
+  loadRecent: ({ gid }, limit) => membersStore.asyncGetMembers(findRecent(gid, limit)),
   search: (query, options) => membersStore.searchFromRemote(query, options),
   matches({ id }, query) {
     const words = toSearchWords(query);

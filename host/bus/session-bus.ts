@@ -98,7 +98,8 @@ export class SessionBus {
   ): Promise<() => void> {
     const rule = `type='signal',path='${path}',interface='${interfaceName}',member='${member}'`;
     const event = this.bus.mangle(path, interfaceName, member);
-    const receive = (values: unknown[] = []) => listener(...values);
+    // A reply that arrives together with the signal must reach its caller first.
+    const receive = (values: unknown[] = []) => void setImmediate(listener, ...values);
     this.bus.signals.on(event, receive);
     await this.call(itself, "AddMatch", "s", rule);
     return () => {

@@ -4,6 +4,7 @@ import { openSessionBus, type TestBus } from "@host/testing/session-bus";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, startApplication } from "./harness/application";
 import { bundleForPage, loadIntoPage } from "./harness/modules";
+import { signalProcesses } from "./harness/processes";
 
 const path = "/org/freedesktop/Notifications";
 const name = "org.freedesktop.Notifications";
@@ -17,7 +18,11 @@ beforeAll(async () => {
   const { desktop } = bus;
   const service = {
     GetCapabilities: () => ["body", "actions", "body-markup"],
-    Notify: (...message: unknown[]) => asked.push(message),
+    Notify: (...message: unknown[]) => {
+      // So that the reply and the click arrive together, as they do when the application is busy.
+      signalProcesses(application, "SIGSTOP");
+      return asked.push(message);
+    },
     CloseNotification: () => {},
   };
   const methods = {
@@ -39,7 +44,7 @@ test("a notification shows the original text and the application's name, and can
   const page = await application.page();
   const harness = fileURLToPath(new URL("./harness/desktop-page.ts", import.meta.url));
   await loadIntoPage(page, await bundleForPage(harness));
-  await page.evaluate(async () => {
+  const isShown = page.evaluate(async () => {
     const told: string[] = [];
     Object.assign(window, { told });
     const notification = await desktopPage.notify.showNotification({
@@ -61,6 +66,10 @@ test("a notification shows the original text and the application's name, and can
 
   bus.desktop.tell(path, name, "ActionInvoked", "us", 1, "default");
   bus.desktop.tell(path, name, "NotificationClosed", "uu", 1, 2);
+  // The bus replies after it has passed the signals on.
+  await bus.desktop.offers({ name });
+  signalProcesses(application, "SIGCONT");
+  await isShown;
   await expect
     .poll(() => page.evaluate(() => Reflect.get(window, "told")))
     .toEqual(["click", "close"]);

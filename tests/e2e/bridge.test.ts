@@ -345,7 +345,7 @@ test("programs started by a page end when it reloads", async () => {
   const id = Number(
     await waitFor("the program", () => existsSync(file) && readFileSync(file, "utf8")),
   );
-  await main.evaluate(() => window.shellAPI.currentWindow.reload());
+  await main.evaluate(() => void window.shellAPI.currentWindow.reload());
   await waitFor("its end", () => !existsSync(`/proc/${id}`));
 });
 

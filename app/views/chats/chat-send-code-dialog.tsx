@@ -8,10 +8,10 @@ import { asStop } from "@/core/events";
 import type { Chat } from "@/core/im/chat";
 import { setActiveChat } from "@/core/im/chat-active-state";
 import type { CodeContent } from "@/core/im/chat-message/contents";
-import { sendCodeMessage } from "@/core/im/im-server/send-message";
 import { lang } from "@/core/lang";
 import { getCurrentUser, onSwapUser } from "@/core/profile";
 import { delay } from "@/utils/delay";
+import { sendCodeInOrder } from "@/views/chats/chat-sendbox/send-draft";
 import ChatSendCodePanel, {
   type ChatSendCodeHandle,
   type ChatSendCodePanelProps,
@@ -41,7 +41,7 @@ function UserPanel(props: ChatSendCodePanelProps) {
  */
 async function send(content: CodeContent, { gid }: Chat): Promise<boolean> {
   try {
-    await Promise.race([sendCodeMessage(content, { gid }), delay(0)]);
+    await Promise.race([sendCodeInOrder(content, { gid }), delay(0)]);
   } catch (error) {
     const text = error instanceof Error ? error.message : lang.error(error);
     showToast(text, { type: "danger" });

@@ -10,7 +10,7 @@ import { socket } from "@/core/server/app-socket";
 import platform from "@/platform";
 import { setDebugLogLevel } from "@/utils/debug";
 import { readDraft } from "./draft";
-import { sendDraft } from "./send-draft";
+import { sendCodeInOrder, sendDraft } from "./send-draft";
 
 setDebugLogLevel(0);
 beforeEach(async () => {
@@ -40,7 +40,7 @@ test("content that can't be sent to a closed chat returns to the send box, inclu
   }
 });
 
-test("text after a picture is shown immediately, but only sent after the picture", async () => {
+test("text and code after a picture are shown immediately, but only sent after the picture", async () => {
   const user = await enter();
   user.uploadFileSize = 1e6;
   list({ gid: "a" });
@@ -75,7 +75,8 @@ test("text after a picture is shown immediately, but only sent after the picture
   await unsaved.flush();
   const saved = await db.database?.common?.get({ type: "Draft" });
 
-  const done = [write(...content), write(line("next"))];
+  const code = { lang: "", code: "x < 1", name: "" };
+  const done = [write(...content), write(line("next")), sendCodeInOrder(code, { gid: "a" })];
   const waiting = () =>
     getChat("a").localMessagesList.map((id) => {
       const { content, isSending } = chatMessagesStore.peekCacheItem(id) ?? {};
@@ -86,12 +87,13 @@ test("text after a picture is shown immediately, but only sent after the picture
     ["before", false],
     ["behind", true],
     ["next", true],
+    [JSON.stringify(code), true],
   ]);
   await vi.waitFor(() => expect(platform.modules.net.uploadFile).toHaveBeenCalled());
   await expect.poll(() => sent).toEqual(["before"]);
   arrive();
   await Promise.all(done);
-  expect(sent).toEqual(["before", "picture", "behind", "next"]);
+  expect(sent).toEqual(["before", "picture", "behind", "next", JSON.stringify(code)]);
   // If saving fails from then on, the next start recognises them by their gids.
   expect(saved?.value).toMatchObject({ messageGids: gids.slice(0, 3) });
 });

@@ -5,14 +5,16 @@
 import { FileData } from "@/core/files/file-data";
 import type { Chat } from "@/core/im/chat";
 import { type ChatMessage, CONTENT_TYPES } from "@/core/im/chat-message";
+import type { CodeContent } from "@/core/im/chat-message/contents";
 import { sendImageMessage } from "@/core/im/im-server/file-messages";
 import {
   createBotCommandMessage,
+  createCodeMessage,
   createEmojiChatMessage,
   createTextOrUrlMessage,
   type Target,
 } from "@/core/im/im-server/message-builders";
-import { sendChatMessage } from "@/core/im/im-server/send-message";
+import { type SendResult, sendChatMessage } from "@/core/im/im-server/send-message";
 import { type DepartingWords, numberMessages, unsentWords } from "@/core/im/unsent-words";
 import { getAllUserConfig } from "@/core/profile";
 import { base64ToFile } from "@/utils/file-helper";
@@ -67,6 +69,10 @@ async function sendText(
 
 /** By chat: what the next draft has to wait for. */
 const waits = new Map<string, Promise<unknown>>();
+
+/** Sends code after the drafts that still wait for a picture. */
+export const sendCodeInOrder = (code: CodeContent, chat: Target): SendResult =>
+  sendChatMessage(createCodeMessage(code, chat), chat, false, waits.get(chat.gid));
 
 /**
  * Sends the parts in order. A text after a picture waits for the upload, and so does the next

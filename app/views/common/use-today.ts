@@ -12,3 +12,8 @@ const readDay = (): string => new Date().toDateString();
 export default function useToday(): string {
   return useSyncExternalStore(follow, readDay);
 }
+
+const readOffset = (): number => new Date().getTimezoneOffset();
+
+/** Renders the component again when the system's time zone changes, for example after a flight. */
+export const useTimeOffset = (): number => useSyncExternalStore(follow, readOffset);

@@ -193,6 +193,21 @@ test("a distant message is scrolled to the centre, however long the other messag
   await settle();
 });
 
+test("the times of messages follow a change of the time zone", async () => {
+  root.unmount();
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  try {
+    open();
+    await vi.waitFor(() => expect(page.querySelector(".time")?.textContent).toMatch(/^09:/));
+    vi.spyOn(Date.prototype, "getTimezoneOffset").mockReturnValue(-12_345);
+    vi.spyOn(Date.prototype, "getHours").mockReturnValue(22);
+    vi.advanceTimersByTime(60_000);
+    await vi.waitFor(() => expect(page.querySelector(".time")?.textContent).toMatch(/^22:/));
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 test("selected text can be copied after it was scrolled out of view", async () => {
   const selection = document.getSelection();
   const textOf = (index: number): Node => find(index)?.querySelector(".is-plain-text") ?? page;

@@ -18,7 +18,7 @@ import { isForSendBox } from "@/views/chats/message-list/message-keys";
 import useChat from "@/views/chats/use-chat";
 import useChatMessagesList from "@/views/chats/use-chat/use-chat-messages-list";
 import useLang from "@/views/common/use-lang";
-import useToday from "@/views/common/use-today";
+import useToday, { useTimeOffset } from "@/views/common/use-today";
 import useUserConfig from "@/views/common/use-user-config";
 import useReadingPlace, { loadOlder } from "./use-reading-place";
 import useUnseenMessages from "./use-unseen-messages";
@@ -207,7 +207,7 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
 
 /** Message list of a chat. It opens at the newest message or at the last reading position. */
 const ChatMessages = ({ gid, ...rest }: ChatMessagesProps) => (
-  <MessagesPane key={gid} gid={gid} {...rest} />
+  <MessagesPane key={`${gid} ${useTimeOffset()}`} gid={gid} {...rest} />
 );
 
 export default replaceable("views/chats/ChatMessages", memo(ChatMessages));

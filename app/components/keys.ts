@@ -21,9 +21,13 @@ interface Press {
 
 const presses = new Map<string, Press>();
 let lastInput: "keyboard" | "pointer" = "pointer";
+let hasComposed = false;
 
 /** Whether the keyboard was used last. Menus then focus their first item. */
 export const isKeyboardInUse = (): boolean => lastInput === "keyboard";
+
+/** Whether text has been composed in this window, for example with a Chinese input method. */
+export const isInputMethodInUse = (): boolean => hasComposed;
 
 const CONTROLS = {
   Enter:
@@ -39,6 +43,7 @@ function isUsedByControl({ key, target }: KeyboardEvent): boolean {
 
 function notePress(event: KeyboardEvent): void {
   lastInput = "keyboard";
+  hasComposed ||= isComposing(event);
   const used = isComposing(event) || isUsedByControl(event);
   const press = presses.get(event.code);
   if (press && event.repeat) {

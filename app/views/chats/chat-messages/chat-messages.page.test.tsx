@@ -4,10 +4,12 @@ import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { RawValues } from "@/core/db/entity";
+import { events } from "@/core/events";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
 import { getActivatedCacheChatsGID } from "@/core/im/im-ui";
+import { onSendContentToChat } from "@/core/im/send-box-bridge";
 import { enter, leave, list } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
 import { setDebugLogLevel } from "@/utils/debug";
@@ -206,6 +208,36 @@ test("the times of messages follow a change of the time zone", async () => {
   } finally {
     vi.useRealTimers();
   }
+});
+
+test("keys such as Page Up scroll the messages while the send box is empty", async () => {
+  const box = page.appendChild(document.createElement("div"));
+  box.className = "app-chat-sendbox-editor";
+  box.tabIndex = 0;
+  box.focus();
+  await userEvent.keyboard("{PageUp}");
+  await settle();
+  expect(jump()).toBeNull();
+  box.classList.add("show-placeholder");
+  await userEvent.keyboard("{PageUp}");
+  await vi.waitFor(() => expect(jump()).not.toBeNull());
+  await userEvent.keyboard("{End}");
+  await vi.waitFor(() => expect(jump()).toBeNull());
+});
+
+test("a click in the messages leads to the send box if the user writes with an input method", async () => {
+  const take = vi.fn();
+  const id = onSendContentToChat("g", take);
+  onTestFinished(() => void events.off(id));
+  const text = find(LAST)?.querySelector<HTMLElement>(".is-plain-text") ?? page;
+  await userEvent.click(text);
+  expect(take).not.toHaveBeenCalled();
+  window.dispatchEvent(new KeyboardEvent("keydown", { isComposing: true }));
+  await userEvent.click(text);
+  expect(take).toHaveBeenCalledTimes(1);
+  getSelection()?.selectAllChildren(text);
+  text.click();
+  expect(take).toHaveBeenCalledTimes(1);
 });
 
 test("selected text can be copied after it was scrolled out of view", async () => {

@@ -12,7 +12,10 @@ import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { setChatCacheState, takeOutChatCacheState } from "@/core/im/im-ui";
 import { boundsOf } from "@/utils/page-zoom";
-import { leadTabToMessages } from "@/views/chats/message-list/message-keys";
+import {
+  leadScrollKeysToMessages,
+  leadTabToMessages,
+} from "@/views/chats/message-list/message-keys";
 import {
   findRow,
   holdSelection,
@@ -232,9 +235,11 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
     listElement.addEventListener("scrolllist", seek);
     const releaseSelection = holdSelection(element);
     const releaseTab = leadTabToMessages(element, listElement);
+    const releaseScrollKeys = leadScrollKeysToMessages(listElement);
     return () => {
       releaseSelection();
       releaseTab();
+      releaseScrollKeys();
       sizes.disconnect();
       listElement.removeEventListener("scrolllist", seek);
     };

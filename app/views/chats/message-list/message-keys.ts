@@ -1,6 +1,7 @@
 /** Keyboard navigation for message lists. */
-import type { KeyboardEvent as ReactKeyboardEvent } from "react";
-import { isComposing } from "@/components/keys";
+import type { MouseEvent, KeyboardEvent as ReactKeyboardEvent } from "react";
+import { isComposing, isInputMethodInUse } from "@/components/keys";
+import { isScrollKey } from "@/components/scroll-list/scroll-info";
 import { scrollIntoView } from "@/utils/html-helper";
 import { boundsOf } from "@/utils/page-zoom";
 import { ROWS, walkRows } from "./message-rows";
@@ -109,4 +110,32 @@ export function isForSendBox(event: ReactKeyboardEvent<HTMLElement>): boolean {
   if (!(target instanceof Element) || !currentTarget.contains(target)) return false;
   if (event.defaultPrevented || altKey || target.matches(OWN_KEYS)) return false;
   return ctrlKey || metaKey ? key.toLowerCase() === "v" : key.length === 1 && key !== " ";
+}
+
+/**
+ * Returns whether the send box takes the focus after a click in the messages. An input method
+ * doesn't receive the key that moves the focus there, so a Chinese word would lose its first letter.
+ */
+export function leadsToSendBox({ currentTarget, nativeEvent }: MouseEvent<HTMLElement>): boolean {
+  const isTouch = "pointerType" in nativeEvent && nativeEvent.pointerType === "touch";
+  // Links and buttons keep the focus, and selected text can still be copied.
+  const isPlain = document.activeElement === currentTarget && getSelection()?.isCollapsed !== false;
+  return isInputMethodInUse() && !isTouch && isPlain;
+}
+
+const EMPTY_SEND_BOX = ".app-chat-sendbox-editor.show-placeholder";
+
+/**
+ * Lets keys such as Page Up scroll the messages while the send box is empty. Returns a function that
+ * removes the listener.
+ */
+export function leadScrollKeysToMessages(list: HTMLElement): () => void {
+  const lead = (event: KeyboardEvent): void => {
+    const { code, target } = event;
+    if (code === "Space" || !isScrollKey(code) || list.clientHeight === 0) return;
+    if (!(target instanceof Element) || !target.matches(EMPTY_SEND_BOX)) return;
+    list.dispatchEvent(new KeyboardEvent("keydown", event));
+  };
+  window.addEventListener("keydown", lead);
+  return () => window.removeEventListener("keydown", lead);
 }

@@ -202,6 +202,16 @@ test("dragged text is inserted where it is dropped; dropped files are left to th
   expect(editor.getText()).toBe("<a>end");
 });
 
+test("a picture that is dragged within the editor isn't offered to the window as a file", () => {
+  draw().setImage("data:image/png;base64,AA==");
+  const dataTransfer = new DataTransfer();
+  // The browser adds this file itself.
+  dataTransfer.items.add(new File(["x"], "download.png", { type: "image/png" }));
+  const start = new DragEvent("dragstart", { dataTransfer, bubbles: true, cancelable: true });
+  field().querySelector("img")?.dispatchEvent(start);
+  expect(dataTransfer.types).not.toContain("Files");
+});
+
 test("pictures have lines of their own, and mentions and line breaks are read from HTML", () => {
   const editor = draw();
   editor.insertContent('Hi <span data-type="mention" data-id="Bo" data-label="Bo">@Bo</span>\nyou');

@@ -196,6 +196,8 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
             copy: copyDraft,
             cut: copyDraft,
             paste: handlePaste,
+            // The browser adds a file for a dragged picture. The window would offer to send it.
+            dragstart: (_view, event) => event.dataTransfer?.items.clear(),
             drop: handleDrop,
           },
           handleDoubleClickOn(_view, _position, node) {

@@ -100,11 +100,12 @@ test("removing a member while the connection is lost shows an error, and then th
   await notice.waitFor({ state: "detached" });
   await search("离职交接");
   await choose("离职交接", "Manage members");
-  const members = table().locator("tbody tr td:last-child");
-  await waitFor("the members", async () => (await members.count()) === 10);
-  const name = await row("").last().locator("td").nth(1).innerText();
+  const last = table().locator(".app-group-management-members tbody tr").last();
+  const name = await waitFor("the last member's name", () =>
+    last.locator(".app-group-management-member > .text").innerText(),
+  );
   server.control.rules.add({ on: "chatkick", do: "close", times: 1 });
-  await members.last().getByRole("button").click();
+  await last.locator("td").last().getByRole("button").click();
   await confirm();
   await notice.waitFor();
   await row(name).waitFor({ state: "detached" });

@@ -186,7 +186,8 @@ const follow = (url: string, fromContent: boolean): Promise<Followed> =>
       if (isContent) holder.append(inner);
       document.body.append(holder);
       link.click();
-      await new Promise((resolve) => setTimeout(resolve, 30));
+      // Links only wait for promises, which are settled before the next task.
+      await new Promise((resolve) => setTimeout(resolve));
       holder.remove();
       $commands.clear();
       for (const [name, command] of held) $commands.set(name, command);

@@ -17,9 +17,9 @@ export default function FullScreenBar({ webview, isChatFile }: FullScreenBarProp
     const follow = () => {
       // Opened again each time, because the page would lie over a bar that was there before.
       bar.current?.hidePopover();
-      if (!webview || !bar.current?.parentElement?.contains(document.fullscreenElement)) return;
-      setAddress(readAddress(webview));
-      bar.current.showPopover();
+      const isFull = bar.current?.parentElement?.contains(document.fullscreenElement);
+      setAddress(isFull && webview ? readAddress(webview) : "");
+      if (isFull) bar.current?.showPopover();
     };
     document.addEventListener("fullscreenchange", follow);
     return () => document.removeEventListener("fullscreenchange", follow);
@@ -29,8 +29,12 @@ export default function FullScreenBar({ webview, isChatFile }: FullScreenBarProp
   const page = [lang.string("webview.window.title"), host].filter(Boolean).join(" · ");
   return (
     <div ref={bar} popover="manual" className="webview-full-screen layer">
-      {isChatFile ? lang.string("chat.sendbox.toolbar.file") : page}
-      <span className="muted">{lang.string("common.exitFullscreen")}: Esc</span>
+      {address && (
+        <>
+          {isChatFile ? lang.string("chat.sendbox.toolbar.file") : page}
+          <span className="muted">{lang.string("common.exitFullscreen")}: Esc</span>
+        </>
+      )}
     </div>
   );
 }

@@ -236,6 +236,18 @@ test("an HTML file from a chat has no login and can't run commands", async () =>
   await closeWindow(child, page);
 });
 
+test("the next account isn't taken for the last one by the company's web application", async () => {
+  await (await choosePicture()).getByText("logged in").waitFor();
+  const countLogins = () =>
+    page.evaluate(async () => (await shellAPI.cookiesGet({ name: "login" })).length);
+  expect(await countLogins()).toBe(1);
+  await page.evaluate(() => $server.logout());
+  await logInAs(page, server, "tom");
+  await dialog().waitFor({ state: "detached" });
+  expect(await countLogins()).toBe(0);
+  await logInAs(page, server);
+});
+
 test("a PDF file has one window, which closes at the logout", async () => {
   await openChat(page, server.actions.chatNamed("文件样本"));
   await previewFile(page, "travel-guide.pdf");

@@ -1,17 +1,17 @@
 /** Dialog for sending source code to a chat. */
-import { createRef, useEffect } from "react";
-import { displayHide, type LayerCallback } from "@/components/display";
+import { createRef } from "react";
+import type { LayerCallback } from "@/components/display";
 import { showToast } from "@/components/messager";
 import { showModal } from "@/components/modal";
 import { ChatMenuType } from "@/constants";
-import { asStop } from "@/core/events";
 import type { Chat } from "@/core/im/chat";
 import { setActiveChat } from "@/core/im/chat-active-state";
 import type { CodeContent } from "@/core/im/chat-message/contents";
 import { lang } from "@/core/lang";
-import { getCurrentUser, onSwapUser } from "@/core/profile";
+import { getCurrentUser } from "@/core/profile";
 import { delay } from "@/utils/delay";
 import { sendCodeInOrder } from "@/views/chats/chat-sendbox/send-draft";
+import { useOwnDialog } from "@/views/common/use-own-dialog";
 import ChatSendCodePanel, {
   type ChatSendCodeHandle,
   type ChatSendCodePanelProps,
@@ -29,9 +29,8 @@ const DIALOG = "app-chat-code-dialog";
 const begun = new Map<string, string>();
 const keyOf = ({ gid }: Chat): string => `${getCurrentUser()?.identify} ${gid}`;
 
-/** Closes the dialog when another user logs in. */
 function UserPanel(props: ChatSendCodePanelProps) {
-  useEffect(() => asStop(onSwapUser((_user, isOther) => isOther && displayHide(DIALOG))), []);
+  useOwnDialog(DIALOG);
   return <ChatSendCodePanel {...props} />;
 }
 

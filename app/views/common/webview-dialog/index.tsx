@@ -3,6 +3,7 @@ import { showModal } from "@/components/modal";
 import fuid from "@/utils/fuid";
 import { classes } from "@/utils/html-helper";
 import { getPageZoom } from "@/utils/page-zoom";
+import { useOwnDialog } from "@/views/common/use-own-dialog";
 import WebviewFrame, {
   type WebviewFrameProps,
   type WebviewOptions,
@@ -35,6 +36,11 @@ function findUsualSize(size: string | undefined): readonly [width: Length, heigh
   return [window.innerWidth / zoom - 2 * MARGIN, window.innerHeight / zoom - 2 * MARGIN];
 }
 
+function UserPage({ displayId, ...rest }: WebviewFrameProps & { displayId: string }) {
+  useOwnDialog(displayId);
+  return <WebviewFrame displayId={displayId} {...rest} />;
+}
+
 /** Shows a web page in a dialog, which the page can resize and close. */
 export function showWebviewDialog(
   url: WebviewFrameProps["src"],
@@ -58,7 +64,7 @@ export function showWebviewDialog(
       animation: "enter-from-bottom fade",
       listenUpdateStyle: true,
       content: (
-        <WebviewFrame
+        <UserPage
           displayId={id}
           src={url}
           options={rest}

@@ -147,6 +147,31 @@ test("the window's state follows the application and the desktop", async () => {
   ).toEqual([640, 480]);
 });
 
+test("a window keeps its states if a busy desktop notices only later that it was hidden", async () => {
+  const id = await openWindow({ skipTaskbar: true });
+  await app.run(({ BrowserWindow }, window) => BrowserWindow.fromId(window)?.maximize(), id);
+  const count = async (name: string) =>
+    (await readEvents(id)).filter((event) => event === name).length;
+  await waitUntil("the focus", () => count("focus"));
+  await waitUntil("the full size", () => count("maximize"));
+
+  application.windowManager?.kill("SIGSTOP");
+  await app.run(({ BrowserWindow }, window) => {
+    BrowserWindow.fromId(window)?.hide();
+    BrowserWindow.fromId(window)?.show();
+  }, id);
+  await waitUntil("the second request to show", async () => (await count("show")) === 2);
+  application.windowManager?.kill("SIGCONT");
+  await waitUntil("the focus", async () => (await count("focus")) === 2);
+  const names = ["_NET_WM_STATE_MAXIMIZED_VERT", "_NET_WM_STATE_SKIP_TASKBAR"];
+  const states = await Promise.all(names.map(desktop.atom));
+  const [xWindow = 0] = await listDesktopWindows();
+  await waitUntil("both states", async () => {
+    const present = await desktop.readNumbers(xWindow, "_NET_WM_STATE");
+    return states.every((state) => present.includes(state));
+  });
+});
+
 test("clicking the close button can be cancelled; reloading doesn't count as closing", async () => {
   const id = await openWindow();
   await app.run(({ BrowserWindow }, window) => {

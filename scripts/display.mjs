@@ -4,7 +4,11 @@ import { spawnBound, stopChild } from "./children.mjs";
 /**
  * Opens a virtual display, by default with a window manager.
  * @param {{ size?: string, windowManager?: boolean }} [options]
- * @returns {Promise<{ name: string, stop: () => Promise<void> }>}
+ * @returns {Promise<{
+ *   name: string,
+ *   manager: import("node:child_process").ChildProcess | null,
+ *   stop: () => Promise<void>,
+ * }>}
  */
 export async function openDisplay({ size = "1600x1000", windowManager = true } = {}) {
   // "-r": no key repeats while it is down. On a busy machine, tests would type letters several times.
@@ -21,10 +25,11 @@ export async function openDisplay({ size = "1600x1000", windowManager = true } =
   ]);
   const name = `:${String(first).trim()}`;
   const children = [server];
+  let manager = null;
   if (windowManager) {
     const env = { ...process.env, DISPLAY: name };
     // The window manager runs this command when it is ready.
-    const manager = spawnBound("openbox", ["--sm-disable", "--startup", "echo ready"], {
+    manager = spawnBound("openbox", ["--sm-disable", "--startup", "echo ready"], {
       stdio: ["ignore", "pipe", "ignore"],
       env,
     });
@@ -33,6 +38,7 @@ export async function openDisplay({ size = "1600x1000", windowManager = true } =
   }
   return {
     name,
+    manager,
     stop: async () => {
       for (const child of children) await stopChild(child);
     },

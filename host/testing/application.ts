@@ -60,6 +60,8 @@ export interface TestApplication {
   readonly folder: string;
   readonly display: string;
   readonly userData: string;
+  /** Null if there is none. */
+  readonly windowManager: ChildProcess | null;
   /** For `TAVRIX_BROWSER`: the browser with a pretended camera and microphone. */
   readonly browserWithCamera: string;
   /** Address of the application's page file. */
@@ -156,6 +158,7 @@ export async function prepareApplication({
     folder: application,
     display: display.name,
     userData: join(config, "little"),
+    windowManager: display.manager,
     browserWithCamera: join(application, browserWithCamera),
     pageUrl: (query = "") => `${pathToFileURL(join(application, "index.html")).href}${query}`,
     start,

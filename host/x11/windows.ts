@@ -301,7 +301,8 @@ export function createWindowOperations(
     return (await x.readNumbers(root, "_NET_SUPPORTING_WM_CHECK")).length > 0;
   }
 
-  async function writeLook(id: number, look: WindowLook) {
+  /** Returns the states that the window was given. */
+  async function writeLook(id: number, look: WindowLook): Promise<number[]> {
     const names = [
       look.maximized && "_NET_WM_STATE_MAXIMIZED_VERT",
       look.maximized && "_NET_WM_STATE_MAXIMIZED_HORZ",
@@ -309,15 +310,15 @@ export function createWindowOperations(
       look.skipTaskbar && "_NET_WM_STATE_SKIP_TASKBAR",
       look.onTop && "_NET_WM_STATE_ABOVE",
     ].filter((name) => name !== false);
+    const states = await Promise.all(names.map(x.atom));
     await Promise.all([
       writeFrame(id, look.frame),
       writeSizeLimits(id, look),
-      Promise.all(names.map(x.atom)).then((atoms) =>
-        x.writeNumbers(id, "_NET_WM_STATE", "ATOM", atoms),
-      ),
+      x.writeNumbers(id, "_NET_WM_STATE", "ATOM", states),
       look.transientFor !== null &&
         x.writeNumbers(id, "WM_TRANSIENT_FOR", "WINDOW", [look.transientFor]),
     ]);
+    return states;
   }
 
   function writeFrame(id: number, frame: boolean) {
@@ -385,11 +386,13 @@ export function createWindowOperations(
       }),
 
     showWindow: async (id: number, look: WindowLook) => {
-      await writeLook(id, look);
+      const states = await writeLook(id, look);
       const [left = 0, top = 0] = await findPlace(id, look.position);
       if (look.kiosk) return coverMonitor(id, [left, top]);
       if (held.delete(id)) client.ReparentWindow(id, root, left, top);
       client.MapWindow(id);
+      // If the window was hidden just before, the window manager has removed its states since.
+      for (const state of states) await x.tellManager(id, "_NET_WM_STATE", [add, state, 0, 2, 0]);
     },
 
     hideWindow: async (id: number) => {

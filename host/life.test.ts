@@ -25,17 +25,24 @@ const openPage = (app: RunningApplication, code = "1") =>
     code,
   );
 
-/** Ids of processes that use this application's data folder. */
+/** Command lines of processes that use this application's data folder. */
 function findLeftovers(): string[] {
   return readdirSync("/proc")
     .filter((name) => /^\d+$/.test(name))
-    .filter((pid) => {
+    .map((pid) => {
       try {
-        return readFileSync(`/proc/${pid}/cmdline`, "utf8").includes(application.userData);
+        return readFileSync(`/proc/${pid}/cmdline`, "utf8");
       } catch {
-        return false;
+        return "";
       }
-    });
+    })
+    .filter((command) => command.includes(application.userData));
+}
+
+/** The browser itself has to end before the program. Its child processes follow it. */
+async function expectNoLeftovers() {
+  expect(findLeftovers().filter((command) => !command.includes("--type="))).toEqual([]);
+  await waitUntil("the end of the browser", () => findLeftovers().length === 0);
 }
 
 test("data that a page stores immediately before quitting is available at the next start", async () => {
@@ -43,7 +50,7 @@ test("data that a page stores immediately before quitting is available at the ne
   await openPage(first, "localStorage.setItem('draft', 'unsent')");
   await first.run(({ app }) => setImmediate(() => app.quit()) && undefined);
   expect(await first.ended).toBe(0);
-  expect(findLeftovers()).toEqual([]);
+  await expectNoLeftovers();
 
   const second = await application.start();
   expect(await openPage(second, "localStorage.getItem('draft')")).toBe("unsent");
@@ -66,7 +73,7 @@ test("a window that stays open prevents quitting", async () => {
   expect(events).toEqual(["before-quit", false]);
   app.process.kill("SIGINT");
   expect(await app.ended).toBe(0);
-  expect(findLeftovers()).toEqual([]);
+  await expectNoLeftovers();
 });
 
 test("a window can be opened after the last one was closed, also at the same time", async () => {
@@ -90,7 +97,7 @@ test("a window can be opened after the last one was closed, also at the same tim
   }
   await app.run(({ app }) => setImmediate(() => app.exit(0)) && undefined);
   expect(await app.ended).toBe(0);
-  expect(findLeftovers()).toEqual([]);
+  await expectNoLeftovers();
 });
 
 test("a window that is being opened is closed when the program ends", async () => {

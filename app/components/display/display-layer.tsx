@@ -259,15 +259,22 @@ export default class DisplayLayer extends Component<DisplayLayerProps, DisplayLa
     if (dismiss && this.displayElement?.contains(dismiss)) this.hide();
   };
 
+  // With a new function at each render, both elements would be missing while another layer that is
+  // rendered at the same time looks for the focus.
+  readonly #setRoot = (element: HTMLDivElement | null): void => {
+    this.rootElement = element;
+  };
+  readonly #setBox = (element: HTMLDivElement | null): void => {
+    this.displayElement = element;
+  };
+
   override render(): ReactNode {
     const { id, content, header, children, footer, style, animation, plugName, backdrop } =
       this.props;
     const stageName = STAGE.getName(this.state.stage);
     return (
       <div
-        ref={(element) => {
-          this.rootElement = element;
-        }}
+        ref={this.#setRoot}
         className={classes(
           "display-layer",
           this.props.rootClassName,
@@ -296,9 +303,7 @@ export default class DisplayLayer extends Component<DisplayLayerProps, DisplayLa
           onClick={this.#handleBoxClick}
           onFocus={this.#takesFocus ? undefined : (event) => handleEntry(this, event)}
           {...boxAttributesOf(this.props)}
-          ref={(element) => {
-            this.displayElement = element;
-          }}
+          ref={this.#setBox}
           id={id}
           className={classes("display", animation, this.props.className, {
             in: stageName === "shown",

@@ -151,10 +151,13 @@ test("an element below a dialog that requests the focus gets it when the dialog 
   expect(document.activeElement).toBe(field);
 });
 
-test("dialogs that open at the same time don't freeze the window", async () => {
+test("dialogs that open at the same time don't freeze a busy window, and return the focus", async () => {
   field.focus();
   const ids = ["first", "second", "third", "fourth", "fifth"];
   for (const id of ids) showModal({ id, title: id, content: "Text" });
+  await vi.waitFor(() => expect(document.querySelectorAll(".display")).toHaveLength(5));
+  const end = performance.now() + 100;
+  while (performance.now() < end);
   await Promise.all(ids.map(shown));
   for (const id of ids) Display.remove(id);
   await Promise.all(ids.map(gone));
@@ -366,12 +369,13 @@ test("a hidden layer that stays in the page ignores keys", async () => {
 
 test("a toast doesn't take the focus, and showing it again restarts its timer", async () => {
   field.focus();
-  showMessager("Sending…", { id: "toast", autoHide: 1500 });
+  showMessager("Sending…", { id: "toast" });
   await shown("toast");
   await userEvent.keyboard("abc{Enter}");
   expect(field.value).toBe("abc");
+  showMessager("Sending…", { id: "toast", autoHide: 100 });
   showMessager("Sent", { id: "toast" });
-  await nap(1600);
+  await nap(200);
   expect(isShown("toast")).toBe(true);
   expect(document.getElementById("toast")?.textContent).toContain("Sent");
   showMessager("Sent", { id: "toast", autoHide: 10 });
@@ -380,7 +384,7 @@ test("a toast doesn't take the focus, and showing it again restarts its timer", 
 
 test("a click beside a toast of the client reaches the page, and hides the toast if it has no timer", async () => {
   showToast("Not sent", { id: "toast" });
-  showToast("Copied", { id: "timed", autoHide: true });
+  showToast("Copied", { id: "timed", autoHide: 1e6 });
   await shown("toast");
   await shown("timed");
   await userEvent.click(field);
@@ -391,9 +395,10 @@ test("a click beside a toast of the client reaches the page, and hides the toast
 
 test("a toast that disappears while it has the focus returns it", async () => {
   field.focus();
-  showToast("Copied", { id: "toast", autoHide: 300 });
+  showToast("Copied", { id: "toast" });
   await shown("toast");
   document.querySelector<HTMLElement>("#toast a")?.focus();
+  Display.hide("toast");
   await gone("toast");
   expect(document.activeElement).toBe(field);
 });

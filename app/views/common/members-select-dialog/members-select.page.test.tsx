@@ -46,7 +46,7 @@ test("the caller is notified once during a search", async () => {
   expect(tell.mock.calls).toEqual([[[]]]);
   answer(Object.assign([toMember(8)], { list: [toMember(8)], pager: { recTotal: 1 } }));
   await vi.waitFor(() => expect(stage.textContent).toContain("M 8"));
-  expect(tell).toHaveBeenLastCalledWith([8]);
+  await vi.waitFor(() => expect(tell.mock.calls).toEqual([[[]], [[8]]]));
 });
 
 test("pressing Enter before the results arrive selects the first one", async () => {

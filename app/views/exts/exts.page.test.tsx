@@ -1,7 +1,7 @@
 import "@/platform/testing/bridge";
 import "@/style/index.css";
 import { draw, stage } from "@tests/stage";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { enter } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
@@ -137,6 +137,24 @@ test("hidden apps keep their place and their state, but not the keyboard", async
   await vi.waitFor(() => expect(tabs()).toEqual(["home", "board"]));
   expect([notes?.isConnected, shown()]).toEqual([false, ["board"]]);
   pages.disconnect();
+});
+
+test("the keyboard returns from a hidden app to where it was, also if the apps are drawn again at that moment", async () => {
+  await openRoute("exts/app/notes");
+  draw(<AppsIndex />);
+  await showsApp("notes");
+  const taker = document.createElement("iframe");
+  field("notes")?.after(taker);
+  const sendBox = document.body.appendChild(document.createElement("input"));
+  onTestFinished(() => sendBox.remove());
+  draw(<AppsIndex hidden />);
+  for (const drawAgain of [() => {}, () => draw(<AppsIndex hidden />)]) {
+    sendBox.focus();
+    taker.contentWindow?.focus();
+    expect(document.activeElement === taker).toBe(true);
+    drawAgain();
+    await vi.waitFor(() => expect(document.activeElement === sendBox).toBe(true));
+  }
 });
 
 test("an app that fails while it is drawn leaves the others alone, and is drawn again once it is mended", async () => {

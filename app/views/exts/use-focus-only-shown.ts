@@ -1,4 +1,4 @@
-import { type RefObject, useEffect } from "react";
+import { type RefObject, useEffect, useRef } from "react";
 
 /** In milliseconds. */
 const CHECK_INTERVAL = 50;
@@ -13,27 +13,29 @@ const isShown = (element: Element): boolean =>
  * reload and focus a field. What the user types would go there.
  */
 export default function useFocusOnlyShown(area: RefObject<HTMLElement | null>): void {
+  const last = useRef<Element>(null);
   const findHidden = (): HTMLElement | undefined => {
     const focused = document.activeElement;
     const isHidden = area.current?.contains(focused) && focused && !isShown(focused);
     return isHidden && focused instanceof HTMLElement ? focused : undefined;
   };
 
-  // The shown app or section has changed. The new one takes the keyboard itself if it needs it.
-  useEffect(() => findHidden()?.blur());
+  const check = (): void => {
+    const taker = findHidden();
+    if (!taker) {
+      last.current = document.activeElement;
+      return;
+    }
+    taker.blur();
+    const { current: before } = last;
+    if (before instanceof HTMLElement && isShown(before)) before.focus({ preventScroll: true });
+  };
+
+  // If another app or section is shown now, it takes the keyboard itself if it needs it.
+  useEffect(check);
 
   useEffect(() => {
-    let last = document.activeElement;
     let timer: ReturnType<typeof setTimeout> | undefined;
-    const check = (): void => {
-      const taker = findHidden();
-      if (!taker) {
-        last = document.activeElement;
-        return;
-      }
-      taker.blur();
-      if (last instanceof HTMLElement && isShown(last)) last.focus({ preventScroll: true });
-    };
     const rest = (): void => clearTimeout(timer);
     // One embedded page can take the keyboard from another without an event. Giving it back during the
     // event of this window has no effect.

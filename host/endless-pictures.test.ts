@@ -1,7 +1,8 @@
 import { createServer, type RequestListener, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
+import { createGif } from "@tests/gif";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { mayBeEndless } from "./endless-pictures";
+import { mayBlockPage } from "./endless-pictures";
 import {
   prepareApplication,
   type RunningApplication,
@@ -13,6 +14,7 @@ const picture = Buffer.from(
   "base64",
 );
 const HEADER_LENGTH = 33;
+const animation = Buffer.from(createGif(9, 20_000).replace(/.*,/, ""), "base64");
 /** A PNG chunk with a comment of 1 MB. */
 const comment = Buffer.alloc(1_000_012);
 comment.writeUInt32BE(1_000_000);
@@ -24,6 +26,8 @@ const answers: Record<string, RequestListener> = {
     response.write(picture.subarray(0, HEADER_LENGTH));
     response.end(picture.subarray(HEADER_LENGTH));
   },
+  "/animated": (_, response) =>
+    response.setHeader("Content-Length", animation.length).end(animation),
   "/moved": (_, response) => response.writeHead(302, { Location: "/chunked" }).end(),
   "/endless": (_, response) => {
     response.write(picture.subarray(0, HEADER_LENGTH));
@@ -63,7 +67,8 @@ test.each([
   ["/chunked", "load"],
   ["/moved", "load"],
   ["/endless", "error"],
-])("a page receives a picture, but not without an end: %s", async (path, expected) => {
+  ["/animated", "error"],
+])("a page receives a picture, but none that would block it: %s", async (path, expected) => {
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}${path}`;
   const event = await app.run(
     ({ BrowserWindow }, url) =>
@@ -81,15 +86,15 @@ test.each([
 
 test.each([
   ["a short picture", "OK", { "Content-Length": "9" }, false],
-  ["a long one", "OK", { "Content-Length": "99999999" }, true],
+  ["a long one", "OK", { "Content-Length": "999999" }, true],
   ["one without a length", "OK", {}, true],
   ["an empty length", "OK", { "Content-Length": "" }, true],
   ["chunks", "OK", { "Content-Length": "9", "Transfer-Encoding": "chunked" }, true],
   ["compressed data", "OK", { "Content-Length": "9", "Content-Encoding": "gzip" }, true],
   ["HTTP/2, where the length isn't binding", "", { "content-length": "9" }, true],
-])("may be endless: %s", (_, responseStatusText, headers, expected) => {
+])("may block the page: %s", (_, responseStatusText, headers, expected) => {
   const responseHeaders = Object.entries(headers).map(([name, value]) => ({ name, value }));
   const paused = { requestId: "", frameId: "", resourceType: "Image" };
   const request = { url: "", method: "GET", headers: {} };
-  expect(mayBeEndless({ ...paused, request, responseStatusText, responseHeaders })).toBe(expected);
+  expect(mayBlockPage({ ...paused, request, responseStatusText, responseHeaders })).toBe(expected);
 });

@@ -4,7 +4,7 @@
  */
 import type * as Electron from "electron";
 import type { Calls } from "./electron-types";
-import { deliverPicture, mayBeEndless } from "./endless-pictures";
+import { deliverPicture, mayBlockPage } from "./endless-pictures";
 import type { EngineSession } from "./engine/connection";
 import type { Header, PausedRequest } from "./engine/protocol";
 import type { PageFrame } from "./ipc-main";
@@ -145,8 +145,8 @@ export class WebRequest {
       responseCode: readStatus(answer.statusLine) ?? code,
       responseHeaders: writeHeaders(answer.responseHeaders ?? headers),
     };
-    const isUnlimitedPicture = paused.resourceType === "Image" && mayBeEndless(paused);
-    if (isUnlimitedPicture && (await deliverPicture(session, paused, response))) return;
+    const isRiskyPicture = paused.resourceType === "Image" && mayBlockPage(paused);
+    if (isRiskyPicture && (await deliverPicture(session, paused, response))) return;
     if (!answer.responseHeaders) return session.send("Fetch.continueRequest", { requestId });
     return session.send("Fetch.continueResponse", { requestId, ...response });
   }

@@ -23,15 +23,21 @@ test("an avatar on another computer isn't requested", () => {
   expect(picture()).toBeNull();
 });
 
+const seeState = () => {
+  const image = picture();
+  return image?.naturalWidth && !image.style.visibility ? "picture" : stage.textContent;
+};
+
 test.each([
-  ["a large picture", createGif(3000), ""],
+  ["a large picture", createGif(3000), "picture"],
   ["a large animated picture", createGif(3000, 2), "none"],
   ["a picture that is too large to display", createGif(9000), "none"],
+  ["a long file", createGif(9, 2).padEnd(400_000, "A"), "picture"],
+  ["a picture with very many frames", createGif(9, 20_000), "none"],
 ])("%s", async (_, address, expected) => {
   vi.spyOn(console, "warn").mockReturnValue();
   draw(<Avatar image={address} imageErrorView="none" />);
-  await expect.poll(() => picture()?.style.visibility !== "hidden").toBe(true);
-  expect(stage.textContent).toBe(expected);
+  await expect.poll(seeState).toBe(expected);
 });
 
 test("a large picture that has no end when it is checked for movement isn't displayed", async () => {

@@ -1,12 +1,12 @@
 /**
  * Loads untrusted pictures. Prevents access to files on other computers, and pictures that would
- * block the window: complex SVG and very large ones.
+ * block the window: complex SVG, very large ones and those with very many frames.
  */
 import { type RefCallback, useCallback } from "react";
 import { callAll } from "@/utils/call-all";
 import { leadsToOtherMachine } from "@/utils/foreign-address";
 import { drawVector, isVector, mayBeVector, readPicture } from "@/utils/vector-picture";
-import { isAnimated } from "./picture-data";
+import { hasTooManyFrames, isAnimated, MIN_LENGTH } from "./picture-data";
 
 /** Maximum size in pixels. Larger pictures are decoded synchronously. */
 const MAX_POINTS = 64_000_000;
@@ -23,12 +23,28 @@ const addresses = new WeakMap<Element, string>();
 export const getPictureAddress = (image: Element): string =>
   addresses.get(image) ?? image.getAttribute("src") ?? "";
 
-async function showDrawn(image: HTMLImageElement, address: string, signal: AbortSignal) {
-  if (address.startsWith("blob:") && !(await isVector(address))) {
+/** Files whose frames were counted. */
+const countedFiles = new Set<string>();
+
+/** Whether the frames have to be counted here. For pictures from the web, the host does it. */
+function mayHaveManyFrames(address: string): boolean {
+  const protocol = URL.canParse(address) ? new URL(address).protocol : "";
+  if (protocol === "data:") return address.length > MIN_LENGTH;
+  return protocol === "file:" && !countedFiles.has(address);
+}
+
+const isLoaded = (image: HTMLImageElement, address: string): boolean =>
+  image.getAttribute("src") === address && image.complete && image.naturalWidth > 0;
+
+async function loadChecked(image: HTMLImageElement, address: string, signal: AbortSignal) {
+  addresses.set(image, address);
+  if (!(await isVector(address))) {
+    if (await hasTooManyFrames(await readPicture(address, MAX_LENGTH)))
+      throw new Error("It has too many frames.");
+    if (address.startsWith("file:")) countedFiles.add(address);
     if (!signal.aborted) image.src = address;
     return;
   }
-  addresses.set(image, address);
   const { url, density } = await drawVector(address);
   if (!signal.aborted) image.srcset = `${url} ${density}x`;
 }
@@ -73,9 +89,9 @@ export function showPicture(image: HTMLImageElement, address: string): () => voi
   image.addEventListener("load", checkSize, { capture: true, signal });
   image.addEventListener("error", reveal, { capture: true, signal });
   if (leadsToOtherMachine(address)) refuse("It is a file of another machine.");
-  else if (mayBeVector(address)) {
+  else if (mayBeVector(address) || (mayHaveManyFrames(address) && !isLoaded(image, address))) {
     image.removeAttribute("src");
-    showDrawn(image, address, signal).catch(refuse);
+    loadChecked(image, address, signal).catch(refuse);
   } else {
     if (image.getAttribute("src") !== address) image.src = address;
     // The picture is in the browser's memory cache, so it can be shown immediately.

@@ -4,6 +4,10 @@
  */
 export const getPageZoom = (): number => document.documentElement.currentCSSZoom;
 
+/** Returns a window's size that shows `size` unzoomed pixels, but isn't larger than the screen. */
+export const zoomWindowSize = (size: number, room: number, zoom = getPageZoom()): number =>
+  Math.max(size, Math.min(Math.ceil(size * zoom), room));
+
 type Bounds = Readonly<Pick<DOMRect, "left" | "top" | "width" | "height">>;
 
 /** Converts bounds that the browser has measured to unzoomed pixels. */

@@ -20,7 +20,7 @@ declare module "@/core/events" {
   }
 }
 
-/** Dispatched on the children's pages when language or theme of this page have changed. */
+/** Dispatched on the children's pages when language, theme or zoom of this page have changed. */
 export const OPENER_CHANGE = "tavrix-opener-change";
 
 /** Functions of a child window's page. They can still be called when the window has closed. */
@@ -129,9 +129,10 @@ function reportChange(): void {
 }
 
 function followOwnLook(): Stop {
-  const theme = new MutationObserver(reportChange);
-  theme.observe(document.body, { attributeFilter: ["class", "data-theme"] });
-  return asStop(events.on("lang.change", reportChange), () => theme.disconnect());
+  const look = new MutationObserver(reportChange);
+  look.observe(document.body, { attributeFilter: ["class", "data-theme"] });
+  look.observe(document.documentElement, { attributeFilter: ["style"] });
+  return asStop(events.on("lang.change", reportChange), () => look.disconnect());
 }
 
 /** Installs the registry on a main window's page. Further calls have no effect. */

@@ -184,7 +184,7 @@ test("an incomplete mind map or one that can't be loaded shows an error and can 
   await closeWindow(viewer);
 });
 
-test("an open window follows the language and theme of the main window", async () => {
+test("an open window follows the language, theme and zoom of the main window", async () => {
   await main.evaluate(() => {
     $executeCommand("openTextEditor", { title: "a.txt", text: "text" });
   });
@@ -205,5 +205,15 @@ test("an open window follows the language and theme of the main window", async (
   await expect.poll(readSurface).not.toBe(light);
   await main.evaluate(() => document.body.classList.toggle("os-dark-mode"));
   await expect.poll(readSurface).toBe(light);
+
+  const readZoom = () => viewer.evaluate(() => document.documentElement.currentCSSZoom);
+  const setZoom = (zoom: string) =>
+    main.evaluate((factor) => {
+      document.documentElement.style.zoom = factor;
+    }, zoom);
+  await setZoom("1.5");
+  await expect.poll(readZoom).toBe(1.5);
+  await setZoom("");
+  await expect.poll(readZoom).toBe(1);
   await closeWindow(viewer);
 });

@@ -3,6 +3,7 @@ import type { OpenExternalOptions } from "electron";
 import type { Config } from "@/config";
 import { remoteEvents } from "@/constants/remote-events";
 import { debounce } from "@/utils/debounce";
+import { zoomWindowSize } from "@/utils/page-zoom";
 import { closeProtocol, followCloseRequests } from "./close";
 import { env } from "./env";
 import { followDialogs, isOtherProgramFocused } from "./own-dialog";
@@ -88,7 +89,7 @@ async function setZoomFactor(factor = 1): Promise<void> {
   // On a small screen, a larger window would lose its buttons and the send box beyond the edge.
   const room = [screen.availWidth, screen.availHeight];
   const [width, height] = SMALLEST_SIZE.map((size, side) =>
-    Math.max(size, Math.min(Math.ceil(size * factor), room[side] ?? size)),
+    zoomWindowSize(size, room[side] ?? size, factor),
   );
   document.documentElement.style.zoom = String(factor || 1);
   await currentWebContents.zoomFactor(1);

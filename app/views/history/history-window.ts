@@ -9,6 +9,7 @@ import { openChildWindow } from "@/core/ui/open-child-window";
 import { openUrlOfChild } from "@/core/ui/open-url-of-child";
 import platform from "@/platform";
 import { type ExtensionRecord, getExtensionRuntime } from "@/utils/extension-runtime";
+import { zoomWindowSize } from "@/utils/page-zoom";
 import type { NewestPage } from "./chat-history/newest-page";
 
 /** API of the history window. It uses the stores and functions of the main window. */
@@ -66,13 +67,14 @@ export function showChatsHistoryWindow(cgid = ""): Window | null {
     void perform(() => showInDialog(cgid));
     return null;
   }
+  const width = zoomWindowSize(1000, screen.availWidth);
   return openChildWindow({
     type: "chathistory",
     features: {
       title: lang.string("chats.history.title"),
-      width: 1000,
-      minWidth: 1000,
-      minHeight: 600,
+      width,
+      minWidth: width,
+      minHeight: zoomWindowSize(600, screen.availHeight),
       overlayIcon: "history-win.png",
       vibrancy: "popover",
     },

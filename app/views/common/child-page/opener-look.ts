@@ -1,4 +1,4 @@
-/** Applies the language and theme of the main window to a child window. */
+/** Applies the language, theme and zoom of the main window to a child window. */
 import { events } from "@/core/events";
 import { lang } from "@/core/lang";
 import { zhCN } from "@/lang/zh-cn";
@@ -28,6 +28,7 @@ export function followOpener(theme = "auto"): void {
     const opener: Window | null = window.opener;
     takeLanguage(opener?.$lang ?? { data: {} });
     if (theme === "auto" && opener) takeTheme(opener.document.body);
+    document.documentElement.style.zoom = opener?.document.documentElement.style.zoom ?? "";
   };
   if (theme !== "auto") document.body.dataset.theme = theme;
   window.addEventListener(OPENER_CHANGE, update);

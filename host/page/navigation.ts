@@ -46,11 +46,13 @@ function guardAddress() {
   });
 }
 
-/** The browser would open a file that is dropped outside a drop target. */
+/** The browser would open a file or link that is dropped outside a drop target. */
 function refuseDrops() {
   for (const type of ["dragover", "drop"] as const)
     window.addEventListener(type, (event) => {
-      if (event.defaultPrevented) return;
+      const types = event.dataTransfer?.types ?? [];
+      const isOpened = types.includes("Files") || types.includes("text/uri-list");
+      if (event.defaultPrevented || !isOpened) return;
       event.preventDefault();
       if (event.dataTransfer) event.dataTransfer.dropEffect = "none";
     });

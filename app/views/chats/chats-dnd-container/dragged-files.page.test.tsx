@@ -34,10 +34,17 @@ afterEach(async () => {
   await leave();
 });
 
-/** Returns false if the window handles the files. */
-function drag(type: "dragover" | "drop", target: Element | null | undefined): boolean {
+const FILE = new File(["x"], "a.txt", { type: "text/plain" });
+
+/** Returns whether the window prevents the browser's own action. */
+function drag(
+  type: "dragover" | "drop",
+  target: Element | null | undefined,
+  dataType = "Files",
+): boolean {
   const dataTransfer = new DataTransfer();
-  dataTransfer.items.add(new File(["x"], "a.txt", { type: "text/plain" }));
+  if (dataType === "Files") dataTransfer.items.add(FILE);
+  else dataTransfer.items.add("https://example.com", dataType);
   const about = { bubbles: true, cancelable: true, dataTransfer };
   return target?.dispatchEvent(new DragEvent(type, about)) === false;
 }
@@ -59,6 +66,14 @@ test("files dragged over the heading of a category aren't opened by the browser"
   expect(drag("dragover", heading)).toBe(true);
   expect(drag("drop", heading)).toBe(true);
   await overlay();
+});
+
+test("text can be dragged into a text field, but files and links never replace the page", () => {
+  for (const type of ["dragover", "drop"] as const) {
+    expect(drag(type, stage, "text/plain")).toBe(false);
+    expect(drag(type, stage, "text/uri-list")).toBe(true);
+    expect(drag(type, stage)).toBe(true);
+  }
 });
 
 test("files can be dropped while a notice is shown", async () => {

@@ -33,10 +33,15 @@ interface DragHandlers {
   drop: (event: globalThis.DragEvent) => void;
 }
 
-/** Handles all drag events of the window and prevents the browser from opening dropped files. */
+/** The browser would open these. Text can only be dropped into text fields. */
+const OPENED_TYPES = ["Files", "text/uri-list"];
+
+/** Handles all drag events of the window and prevents the browser from opening what is dropped. */
 function useWindowDrag({ over, leave, drop }: DragHandlers): void {
   const handle = useEffectEvent((event: globalThis.DragEvent) => {
-    event.preventDefault();
+    if (OPENED_TYPES.some((type) => event.dataTransfer?.types.includes(type))) {
+      event.preventDefault();
+    }
     if (event.type === "dragover") over(event);
     else if (event.type === "drop") drop(event);
     else leave();

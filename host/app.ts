@@ -6,6 +6,7 @@ import type * as Electron from "electron";
 import { createCancellableEvent } from "./cancellable-event";
 import type { Calls } from "./electron-types";
 import { engine } from "./engine/engine";
+import { appendSwitch } from "./engine/program";
 import { InstanceLock, type SecondLaunch } from "./instance-lock";
 import { nameBrowserLocale, readSystemLocale } from "./locale";
 import { applicationFolder, getPath, manifest, packagedName, setPath } from "./paths";
@@ -21,6 +22,7 @@ class App extends EventEmitter {
   /** A launch that arrived while the program was already quitting. */
   #nextLaunch: SecondLaunch | null = null;
   readonly #ready: Promise<void>;
+  readonly commandLine = { appendSwitch } satisfies Pick<Electron.CommandLine, "appendSwitch">;
 
   constructor() {
     super();

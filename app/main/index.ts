@@ -48,6 +48,9 @@ function start(): void {
   }
   connectHarness(() => application.lastFocusedAppWin);
   PERF_MARK("boot");
+  // Otherwise, Chromium writes the local storage of pages up to minutes later. It would lose accounts,
+  // settings and themes if the desktop session ends before.
+  app.commandLine.appendSwitch("enable-aggressive-domstorage-flushing");
   if (isMac) {
     app.on("before-quit", () => {
       macQuit.isRequested = true;

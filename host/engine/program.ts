@@ -42,6 +42,11 @@ const switches = [
   "--disable-backgrounding-occluded-windows",
 ];
 
+/** Adds a switch that the application needs. */
+export function appendSwitch(name: string): void {
+  switches.push(`--${name}`);
+}
+
 export function browserArguments(profile: string, name: string, url: string): string[] {
   const port = process.env.TAVRIX_DEVTOOLS_PORT;
   return [

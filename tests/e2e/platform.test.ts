@@ -155,6 +155,20 @@ test("a language file is loaded, and the main process is notified of the change"
   expect(texts).toEqual(["Copy", null]);
 });
 
+test("what pages store is soon on the disk, because the desktop session can end at any time", async () => {
+  const engine = join(application.folder, "home", ".config", "tavrix", "engine");
+  const storage = join(engine, "Default", "Local Storage", "leveldb");
+  const isWritten = (text: string): boolean =>
+    readdirSync(storage).some((name) => readFileSync(join(storage, name)).includes(text));
+  const store = async (text: string): Promise<void> => {
+    await page.evaluate((value) => localStorage.setItem("choice", value), text);
+    await waitFor("the choice on the disk", () => isWritten(text.slice(0, 20)));
+  };
+  // By default, Chromium waits for minutes after such a large change.
+  await store("the first choice".padEnd(1_000_000));
+  await store("the second choice");
+});
+
 test("an interrupted download leaves no file, and can be repeated", async () => {
   const folder = join(application.folder, "chosen");
   const userSavePath = join(folder, "计划 #1.txt");

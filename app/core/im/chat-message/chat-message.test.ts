@@ -48,6 +48,22 @@ test.each(["file", "image", "code"])("a %s has no endless name", (contentType) =
   expect((fileContent ?? imageContent ?? codeContent)?.name).toHaveLength(1000);
 });
 
+test.each<[string, (message: ChatMessage) => unknown]>([
+  ["emotion", ({ emotionContent }) => emotionContent?.content],
+  ["object", ({ objectContentType }) => objectContentType],
+  ["code", ({ codeContent }) => codeContent?.code],
+])("an object in place of a text doesn't break a message of the type %s", (contentType, read) => {
+  const content = '{ "content": A, "type": A, "code": A }'.replaceAll("A", '{ "toString": 1 }');
+  expect(read(new ChatMessage({ contentType, content }))).toBe("[object Object]");
+});
+
+test("objects in place of numbers don't break a message", () => {
+  const object = JSON.parse('{ "toString": 1, "valueOf": 1 }');
+  const data = { replyTo: object, expiration: object, reminders: [object, "2"] };
+  const { replyTo, bulletin, reminders } = new ChatMessage({ type: "bulletin", data });
+  expect([replyTo, bulletin?.expiration, reminders]).toEqual([undefined, 0, new Set([2])]);
+});
+
 test.each(["file", "image"])("a %s with an invalid id is still listed", (contentType) => {
   const content = '{ "id": 7, "gid": { "toString": 1 } }';
   expect(new ChatMessage({ contentType, content }).asFile.gid).toBe("file-7");

@@ -145,10 +145,17 @@ export function readDescription(content: Fields): FileDescription {
   return { ...others, ...(name !== undefined && { name: limitName(name) }) };
 }
 
+/** Returns 0 for objects, because those with a field "valueOf" can't be converted to numbers. */
+export const toNumber = (value: unknown): number =>
+  typeof value === "object" ? 0 : Number(value) || 0;
+
+/** Objects with such a field can't be converted to texts. */
+const CONVERSIONS: ReadonlySet<string> = new Set(["toString", "valueOf"]);
+
 /** Returns undefined if the text isn't valid JSON. */
 export function parseJSON(text: string): unknown {
   try {
-    return JSON.parse(text);
+    return JSON.parse(text, (name, value: unknown) => (CONVERSIONS.has(name) ? undefined : value));
   } catch {
     return undefined;
   }

@@ -27,6 +27,7 @@ import {
   readDescription,
   searchKeysOf,
   toCode,
+  toNumber,
   withoutPath,
 } from "./contents";
 import {
@@ -103,7 +104,7 @@ const COMMANDS: ReadonlyMap<string, string> = new Map([
 const toReminders = (value: unknown): ReadonlySet<number> | undefined => {
   const parts = typeof value === "string" && value !== "" ? value.split(",") : value;
   if (!Array.isArray(parts)) return undefined;
-  return new Set(parts.map((part) => Number.parseInt(`${part}`, 10)).filter((id) => id > 0));
+  return new Set(parts.map((part) => Math.trunc(toNumber(part))).filter((id) => id > 0));
 };
 
 export class ChatMessage extends Entity {
@@ -405,8 +406,7 @@ export class ChatMessage extends Entity {
 
   /** Id of the message that this one replies to. */
   get replyTo(): number | undefined {
-    const { replyTo } = this.data;
-    return typeof replyTo === "number" ? replyTo : Number(replyTo) || undefined;
+    return toNumber(this.data.replyTo) || undefined;
   }
 
   set replyTo(id: number | undefined) {
@@ -591,7 +591,7 @@ export class ChatMessage extends Entity {
     const { expiration, type } = this.data;
     return {
       id: this.id,
-      expiration: this.deleted ? 0 : Number(expiration) || 0,
+      expiration: this.deleted ? 0 : toNumber(expiration),
       type: type === BULLETIN_TYPES.notice ? BULLETIN_TYPES.notice : BULLETIN_TYPES.bulletin,
     };
   }

@@ -1,5 +1,6 @@
 import { type HTMLAttributes, memo } from "react";
 import type { ChatMessage } from "@/core/im/chat-message";
+import { toNumber } from "@/core/im/chat-message/contents";
 import { findForeignSender } from "@/views/chats/message-header/sender";
 import useLang from "@/views/common/use-lang";
 import useMemberName from "@/views/common/use-member/use-member-name";
@@ -18,7 +19,7 @@ function MessageContentRetracted({
   // Applications have no member record.
   const foreign = findForeignSender(message);
   const sender = foreign ? 0 : Number(message.senderId);
-  const deletedBy = Number(message.getDataValue("deletedBy")) || sender;
+  const deletedBy = toNumber(message.getDataValue("deletedBy")) || sender;
   const memberName = useMemberName(deletedBy);
   const isBySender = deletedBy === sender;
   const name = isBySender && foreign ? foreign.name : memberName;

@@ -11,8 +11,13 @@ export interface LangContextValue {
   readonly langName: string | undefined;
 }
 
-/** Provided by the window's root view. */
-export const LangContext = createContext<LangContextValue>({ lang, langName: lang.name });
+/** Provided by the window's root view. Dialogs are outside it and use the default. */
+export const LangContext = createContext<LangContextValue>({
+  lang,
+  get langName() {
+    return lang.name;
+  },
+});
 
 export function useLang(): readonly [lang: Lang, langName: string | undefined] {
   const context = useContext(LangContext);

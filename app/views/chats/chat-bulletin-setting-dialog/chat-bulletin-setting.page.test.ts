@@ -48,3 +48,11 @@ test.each<[string, ChatBulletinSetting | null, () => Promise<void>, ChatBulletin
   await expect.element(dialog).not.toBeInTheDocument();
   expect(user.config.getChatBulletinSetting("a")).toEqual(after);
 });
+
+test("units of time have the language of the client", async () => {
+  lang.change("ja", { ...lang.data });
+  showChatBulletinSettingDialog({ gid: "a" });
+  const units = page.getByRole("dialog").getByRole("combobox");
+  await expect.element(units).toHaveTextContent("分時間日週間");
+  await userEvent.keyboard("{Escape}");
+});

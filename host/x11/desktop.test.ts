@@ -28,12 +28,19 @@ afterAll(() => display.stop());
 test("each monitor has a position, name and number, and the primary one comes first", async () => {
   run("xrandr", "--setmonitor", "left", "200/100x200/100+0+0", "screen");
   run("xrandr", "--setmonitor", "*right", "200/100x200/100+200+0", "none");
-  const { monitors } = await createDisplayOperations(ours).readDesktop();
+  const told: unknown[] = [];
+  const displays = createDisplayOperations(ours, (_, news) => told.push(news));
+  const { monitors } = await displays.readDesktop();
   expect(monitors).toMatchObject([
     { name: "right", isPrimary: true, x: 200, width: 200, height: 200 },
     { name: "left", isPrimary: false, x: 0, width: 200, height: 200 },
   ]);
   expect(new Set(monitors.map(({ id }) => id)).size).toBe(2);
+
+  // A change between this look and the first event isn't lost.
+  run("xrandr", "--delmonitor", "right");
+  await displays.watchDisplays();
+  expect(told).toMatchObject([{ monitors: [{ name: "left" }] }]);
 });
 
 test("a shortcut only reaches its owner, with any state of the lock keys", async () => {

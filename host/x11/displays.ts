@@ -126,16 +126,15 @@ export function createDisplayOperations(x: XConnection, tell: Tell = () => {}) {
     };
   }
 
+  const tellDesktop = async () => tell("displays", await readDesktop());
+
   let settling: NodeJS.Timeout | undefined;
   x.onEvent(({ name, wid1 }) => {
     if (name !== "ConfigureNotify" || wid1 !== root) return;
     clearTimeout(settling);
     settling = setTimeout(() => {
-      readDesktop().then(
-        (desktop) => tell("displays", desktop),
-        // The connection to the X server is lost.
-        () => {},
-      );
+      // Fails when the connection to the X server is lost.
+      tellDesktop().catch(() => {});
     }, settleTime);
   });
 
@@ -149,8 +148,11 @@ export function createDisplayOperations(x: XConnection, tell: Tell = () => {}) {
       return (await readMonitors()).some(({ name }) => name.startsWith("XWAYLAND"));
     },
 
-    /** Starts reporting changes of the displays. */
-    watchDisplays: (): void => x.watchRoot(x.client.eventMask.StructureNotify ?? 0),
+    /** Starts reporting changes of the displays, and reports those from just before. */
+    watchDisplays: (): Promise<void> => {
+      x.watchRoot(x.client.eventMask.StructureNotify ?? 0);
+      return tellDesktop();
+    },
 
     /** The pointer's position in CSS pixels. */
     readPointer: async (): Promise<{ x: number; y: number }> => {

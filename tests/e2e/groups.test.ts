@@ -43,16 +43,28 @@ async function listActions(page: Page): Promise<string[]> {
   return page.getByRole("menuitem").allInnerTexts();
 }
 
+/** Opens the menu again until it has the action, because changes reach each member separately. */
+const waitForAction = (page: Page, action: string) =>
+  waitFor(`the action "${action}"`, async () => {
+    if ((await listActions(page)).includes(action)) return true;
+    await page.keyboard.press("Escape");
+    await page.locator(".contextmenu").waitFor({ state: "detached" });
+    return false;
+  });
+
 async function choose(page: Page, action: string): Promise<void> {
-  await listActions(page);
+  await waitForAction(page, action);
   await page.getByRole("menuitem", { name: action, exact: true }).click();
 }
 
 test("Tom immediately sees Mia's changes to their group", async () => {
   const members = [1, 2, ROBIN];
   server.actions.ask("mia", "chatcreate", [GROUP, "Release", "group", members, 0, false]);
-  await open(mia, GROUP);
-  await open(tom, GROUP);
+  for (const page of [mia, tom]) {
+    // Categories are only expanded for a group that exists when their list opens.
+    await waitFor("the group", () => page.evaluate((gid) => $chatsStore.hasCacheItem(gid), GROUP));
+    await open(page, GROUP);
+  }
   const avatar = tom.locator(`.app-menu-chat-item[data-gid="${GROUP}"] .app-chat-avatar`);
   const locked = (text: string) => view(tom).locator(".app-chat-locked").getByText(text).waitFor();
 
@@ -118,12 +130,8 @@ test("Tom immediately sees Mia's changes to their group", async () => {
   await choose(mia, "Hand over group");
   await dialog(mia).getByText("Tom Becker").click();
   await dialog(mia).getByRole("button", { name: "OK" }).click();
-  await waitFor("Tom's rights", async () => {
-    const actions = await listActions(tom);
-    await tom.keyboard.press("Escape");
-    await tom.locator(".contextmenu").waitFor({ state: "detached" });
-    return actions.includes("Disband group");
-  });
+  await waitForAction(tom, "Disband group");
+  await tom.keyboard.press("Escape");
   expect(server.control.wrong()).toEqual([]);
 });
 

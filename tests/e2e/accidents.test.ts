@@ -123,7 +123,6 @@ class Writer {
         this.written.push(this.note(text));
         await this.page.keyboard.type(text);
         await this.page.keyboard.press("Enter");
-        // A moment after Enter, the window opens the chat that was written in.
         await pause(30 + this.random(150));
       }
     } catch (error) {

@@ -18,7 +18,7 @@ import { ChatMenuType } from "@/constants";
 import { showContextMenu } from "@/core/context-menu";
 import { events } from "@/core/events";
 import type { Chat } from "@/core/im/chat";
-import { setActiveChat } from "@/core/im/chat-active-state";
+import { isOpenedActiveChat, setActiveChat } from "@/core/im/chat-active-state";
 import { chatsStore } from "@/core/im/chats-store";
 import { updateChatSendboxStatus } from "@/core/im/im-chat-typing";
 import {
@@ -62,13 +62,17 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
   const editorRef = useRef<RichTextEditorHandle>(null);
   const draftRef = useRef<SendBoxDraft>(null);
 
-  async function send(): Promise<void> {
+  /** @param isPushed another module has sent the content, so the chat opens in any case */
+  async function send(isPushed = false): Promise<void> {
     const { current: editor } = editorRef;
     const document = editor && (await takeMessage(editor));
     if (!document) return;
     const draft = readDraft(document);
-    editor.focus();
-    setActiveChat(gid, { menu: ChatMenuType.recents });
+    // On a slow computer, the user may have left the chat since pressing the key.
+    if (isPushed || isOpenedActiveChat(gid)) {
+      editor.focus();
+      setActiveChat(gid, { menu: ChatMenuType.recents });
+    }
     const refusal = await sendDraft(draft, chat);
     if (!refusal) return;
     const text = refusal instanceof Error ? refusal.message : lang.error(refusal);
@@ -88,7 +92,7 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
     if (payload.clear) editor.clearContent();
     await insertPushed(editor, payload);
     editor.focus();
-    if (payload.send) await send();
+    if (payload.send) await send(true);
   });
 
   useLayoutEffect(() => {
@@ -128,7 +132,7 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
         sendShortcut={hotkey}
         maxMentionSuggestionCount={maxMentionSuggestionCount}
         autofocus={takesFocus()}
-        handleSendButtonClick={send}
+        handleSendButtonClick={() => send()}
         onUpdate={follow}
         onFocus={() => emitChatSendboxFocus(gid, editorRef.current?.getText())}
         onBlur={() => draftRef.current?.showInLists()}
@@ -141,7 +145,7 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
             })}
             icon="mdi-keyboard-return"
             data-hint={hint}
-            onClick={send}
+            onClick={() => send()}
             onContextMenu={(event) => showSendMenu(event, chat)}
           />
         }

@@ -158,6 +158,19 @@ test("a recalled message is deselected, and ending the selection restores the fo
   expect(document.activeElement?.textContent).toBe("half done");
 });
 
+test("a chat that the user leaves right after Enter sends its message, but doesn't open again", async () => {
+  list({ gid: "left" }, { gid: "next" });
+  await openRoute("chats", "recents", "left");
+  draw(<ChatView chatGid="left" />);
+  await expect.poll(() => document.activeElement?.matches("[contenteditable=true]")).toBe(true);
+  await userEvent.keyboard("hello");
+  const enterKey = new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true });
+  document.activeElement?.dispatchEvent(enterKey);
+  await openRoute("chats", "recents", "next");
+  await expect.poll(() => getChat("left").localMessagesList).toHaveLength(1);
+  expect(getRoutePathArray()[2]).toBe("next");
+});
+
 test("opening and closing the sidebar keeps a partly typed message", async () => {
   await page.viewport(1000, 750);
   list({ gid: "open" });

@@ -155,8 +155,10 @@ test("the progress is reported at most once per second", () => {
 });
 
 const GBK = [0xc4, 0xe3, 0xba, 0xc3];
+const CUT = [...new TextEncoder().encode("消息记录"), 0xe4];
 test.each([
   ["UTF-8", [...new TextEncoder().encode("你好")], { text: "你好", isSure: true }],
+  ["UTF-8 that ends within a character", CUT, { text: "消息记录\ufffd", isSure: true }],
   ["a few bytes of unknown encoding", GBK, { text: "你好", isSure: false }],
 ])("detects the encoding of a text: %s", (_, bytes, expected) => {
   expect(decodeText(new Uint8Array(bytes))).toEqual(expected);

@@ -32,10 +32,19 @@ function takeSample(bytes: Uint8Array): Uint8Array {
   return bytes.subarray(start, start + SAMPLE);
 }
 
+/** Whether most characters are valid. Logs can be cut within one, or contain data of programs. */
+function isDamagedUtf8(sample: Uint8Array): boolean {
+  const foreign = new TextDecoder().decode(sample).replace(/\p{ASCII}/gu, "");
+  const damaged = foreign.split("\ufffd").length - 1;
+  return damaged < foreign.length / 4;
+}
+
 export function decodeText(bytes: Uint8Array): DecodedText {
   const utf8 = decodeWith("utf-8", bytes);
   if (utf8 !== undefined) return { text: utf8, isSure: true };
-  const [best] = analyse(takeSample(bytes));
+  const sample = takeSample(bytes);
+  if (isDamagedUtf8(sample)) return { text: new TextDecoder().decode(bytes), isSure: true };
+  const [best] = analyse(sample);
   const text = best && best.confidence >= SURE ? decodeWith(best.name, bytes) : undefined;
   if (text !== undefined) return { text, isSure: true };
   return { text: new TextDecoder(FALLBACK).decode(bytes), isSure: false };

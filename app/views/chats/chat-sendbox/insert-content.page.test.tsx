@@ -2,10 +2,14 @@ import "@/platform/testing/bridge";
 import { draw as drawView } from "@tests/stage";
 import type { JSONContent } from "@tiptap/core";
 import { createRef } from "react";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { cdp, userEvent } from "vitest/browser";
 import RichTextEditor, { type RichTextEditorHandle } from "@/components/rich-text-editor";
+import { sendFilesToChat } from "@/core/im/im-ui/send-files-to-chat";
+import { files } from "@/platform/testing/bridge";
 import { takeMessage, takePasted } from "./insert-content";
+
+vi.mock("@/core/im/im-ui/send-files-to-chat", { spy: true });
 
 const picture = new File(["x"], "a.png", { type: "image/png" });
 
@@ -49,4 +53,16 @@ test("a picture that is inserted during a composition doesn't interrupt it", asy
   await compose("ni hao");
   await session.send("Input.insertText", { text: "你好" });
   await expect.poll(() => tell(editor.getJSON())).toEqual(["see", "<a.png>", ".你好"]);
+});
+
+test("files that are pasted together with a folder are sent without it", async () => {
+  files.set("/folder", null);
+  const createFile = (path: string): File =>
+    Object.defineProperty(new File(["x"], path), "path", { value: path });
+  const file = createFile("/a.txt");
+  const send = vi.mocked(sendFilesToChat).mockResolvedValue();
+  const editor = draw("pasted");
+  takePasted(editor, createFile("/folder"), "pasted");
+  takePasted(editor, file, "pasted");
+  await expect.poll(() => send.mock.calls).toEqual([[[file], "pasted"]]);
 });

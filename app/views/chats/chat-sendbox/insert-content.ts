@@ -108,8 +108,12 @@ const isFolder = async ({ path }: File): Promise<boolean> =>
 
 async function sendPastedFiles(files: readonly File[], gid: string): Promise<void> {
   const areFolders = await Promise.all(files.map(isFolder));
-  if (!areFolders.includes(true)) await sendFilesToChat(files, gid);
-  else showToast(lang.error("UPLOAD_FOLDER_NOT_SUPPORTED"), { type: "warning" });
+  if (areFolders.includes(true))
+    showToast(lang.error("UPLOAD_FOLDER_NOT_SUPPORTED"), { type: "warning" });
+  await sendFilesToChat(
+    files.filter((_, index) => !areFolders[index]),
+    gid,
+  );
 }
 
 /** Collects files that are pasted together, so that the user confirms them only once. */

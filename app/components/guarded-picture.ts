@@ -36,11 +36,25 @@ function mayHaveManyFrames(address: string): boolean {
 const isLoaded = (image: HTMLImageElement, address: string): boolean =>
   image.getAttribute("src") === address && image.complete && image.naturalWidth > 0;
 
+/** Reading a file takes as long as displaying it, so it's only done for long ones. */
+async function isShortFile(address: string): Promise<boolean> {
+  const { protocol, pathname } = new URL(address);
+  if (protocol !== "file:") return false;
+  // On Windows, the path begins with "/C:/".
+  const path = decodeURIComponent(pathname).replace(/^\/(?=[a-z]:)/i, "");
+  return (await localAPI.fsFileSizePromise(path)) < MIN_LENGTH;
+}
+
+async function hasFewFrames(address: string): Promise<boolean> {
+  // A file whose size can't be determined is read.
+  if (await isShortFile(address).catch(() => false)) return true;
+  return !(await hasTooManyFrames(await readPicture(address, MAX_LENGTH)));
+}
+
 async function loadChecked(image: HTMLImageElement, address: string, signal: AbortSignal) {
   addresses.set(image, address);
   if (!(await isVector(address))) {
-    if (await hasTooManyFrames(await readPicture(address, MAX_LENGTH)))
-      throw new Error("It has too many frames.");
+    if (!(await hasFewFrames(address))) throw new Error("It has too many frames.");
     if (address.startsWith("file:")) countedFiles.add(address);
     if (!signal.aborted) image.src = address;
     return;

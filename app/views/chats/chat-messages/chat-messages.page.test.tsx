@@ -235,9 +235,14 @@ test("a click in the messages leads to the send box if the user writes with an i
   window.dispatchEvent(new KeyboardEvent("keydown", { isComposing: true }));
   await userEvent.click(text);
   expect(take).toHaveBeenCalledTimes(1);
+  // A menu returns the focus in this way.
+  const messages = findList() as HTMLElement;
+  messages.blur();
+  messages.focus();
+  expect(take).toHaveBeenCalledTimes(2);
   getSelection()?.selectAllChildren(text);
   text.click();
-  expect(take).toHaveBeenCalledTimes(1);
+  expect(take).toHaveBeenCalledTimes(2);
 });
 
 test("selected text can be copied after it was scrolled out of view", async () => {

@@ -179,6 +179,7 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
       // After a click in the messages, the user can continue writing.
       onKeyDown={(event) => isForSendBox(event) && sendContentToChat("", { cgid: gid })}
       onClick={(event) => leadsToSendBox(event) && sendContentToChat("", { cgid: gid })}
+      onFocus={(event) => leadsToSendBox(event) && sendContentToChat("", { cgid: gid })}
       ref={scroller}
       customView={
         <>

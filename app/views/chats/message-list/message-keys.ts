@@ -1,6 +1,6 @@
 /** Keyboard navigation for message lists. */
-import type { MouseEvent, KeyboardEvent as ReactKeyboardEvent } from "react";
-import { isComposing, isInputMethodInUse } from "@/components/keys";
+import type { FocusEvent, MouseEvent, KeyboardEvent as ReactKeyboardEvent } from "react";
+import { isComposing, isInputMethodInUse, isKeyboardInUse } from "@/components/keys";
 import { isScrollKey } from "@/components/scroll-list/scroll-info";
 import { scrollIntoView } from "@/utils/html-helper";
 import { boundsOf } from "@/utils/page-zoom";
@@ -113,14 +113,18 @@ export function isForSendBox(event: ReactKeyboardEvent<HTMLElement>): boolean {
 }
 
 /**
- * Returns whether the send box takes the focus after a click in the messages. An input method
- * doesn't receive the key that moves the focus there, so a Chinese word would lose its first letter.
+ * Returns whether the send box takes the focus after a click in the messages, or after a menu was
+ * closed by a click. An input method doesn't receive the key that moves the focus there, so a
+ * Chinese word would lose its first letter.
  */
-export function leadsToSendBox({ currentTarget, nativeEvent }: MouseEvent<HTMLElement>): boolean {
+export function leadsToSendBox(event: MouseEvent<HTMLElement> | FocusEvent<HTMLElement>): boolean {
+  const { type, currentTarget, nativeEvent } = event;
   const isTouch = "pointerType" in nativeEvent && nativeEvent.pointerType === "touch";
+  // A pressed button may begin a selection. Its click follows.
+  const isEarly = type === "focus" && (isKeyboardInUse() || currentTarget.matches(":active"));
   // Links and buttons keep the focus, and selected text can still be copied.
   const isPlain = document.activeElement === currentTarget && getSelection()?.isCollapsed !== false;
-  return isInputMethodInUse() && !isTouch && isPlain;
+  return isInputMethodInUse() && !isTouch && !isEarly && isPlain;
 }
 
 const EMPTY_SEND_BOX = ".app-chat-sendbox-editor.show-placeholder";

@@ -62,14 +62,24 @@ test("recalling a forwarded file doesn't affect the original one", async () => {
   expect(getFileData("f1")?.remoteUrl).toBeNull();
 });
 
-test("a message can neither replace nor recall another message's file", async () => {
+test.each<[string, About]>([
+  ["file", { name: "1.txt" }],
+  ["name", { id: 1, name: "other.txt" }],
+  ["content", { id: 1, name: "1.txt", type: "base64", content: "data:image/png;base64,AA==" }],
+  ["lack of a file", { id: null, name: "1.txt" }],
+])("a message can't replace another message's file by its own %s", async (_, about) => {
   await store(carry(1));
-  const crafted = carry(2, { gid: "f1", name: "1.txt" });
+  const crafted = carry(2, { gid: "f1", ...about });
   await store(crafted);
-  const fileOf = (id: number) => filesStore.getMessageFile(chatMessagesStore.getMessage(id))?.id;
-  expect([fileOf(1), fileOf(2)]).toEqual([1, 2]);
+  const read = () => {
+    const file = filesStore.getMessageFile(chatMessagesStore.getMessage(1));
+    return [file?.id, file?.name, file?.originFile];
+  };
+  expect(read()).toEqual([1, "1.txt", undefined]);
+  expect(filesStore.getMessageFile(chatMessagesStore.getMessage(2))?.messageID).toBe(2);
+  expect((await filesStore.loadChatFiles("a")).map(({ messageID }) => messageID)).toContain(1);
   await store({ ...crafted, deleted: true });
-  expect(fileOf(1)).toBe(1);
+  expect(read()).toEqual([1, "1.txt", undefined]);
 });
 
 test("a message stores the path of its file's copy, and the record stays the same object", async () => {

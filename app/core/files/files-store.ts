@@ -8,7 +8,8 @@ import {
 } from "@/core/db/common-data";
 import { DataStore, type StoreOptions } from "@/core/db/datastore";
 import { asStop, type Stop } from "@/core/events";
-import type { ChatMessage, FileDescription } from "@/core/im/chat-message";
+import type { ChatMessage } from "@/core/im/chat-message";
+import { isLocalID } from "@/utils/local-id";
 import { getChatsLink } from "./chats-link";
 import { FileData, type FileSource } from "./file-data";
 
@@ -23,10 +24,16 @@ const byID = (a: FileData, b: FileData): number => (b.id ?? 0) - (a.id ?? 0);
 
 const byTime = (a: FileData, b: FileData): number => (b.time ?? 0) - (a.time ?? 0);
 
-type FileMark = Pick<FileDescription, "id"> & {
-  readonly gid: string;
-  readonly messageID?: number | undefined;
-};
+/** Returns what a forwarded file has in common with the original one. */
+const describe = ({ data: { gid, id, name, size, type } }: FileData): string =>
+  JSON.stringify([gid, id, name, size, type]);
+
+const isCopyOf = (held: FileData, file: FileData): boolean =>
+  describe(held) === describe(file) && (!file.originFile || held.originFile === file.originFile);
+
+/** Whether a file belongs to a message that the server knows. */
+const isSent = ({ messageID }: FileData): boolean =>
+  messageID !== undefined && !isLocalID(messageID);
 
 /** Prefix of gids that no sender can guess. */
 const CLASH = crypto.randomUUID();
@@ -106,10 +113,16 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
     return kept;
   }
 
-  /** Different messages can contain the same gid, but their files need separate records. */
-  private findGid({ gid, id, messageID }: FileMark): string {
+  /**
+   * Senders choose the gids of their files. Only copies share a record, otherwise a message could
+   * change the files of others.
+   */
+  private findGid(file: FileData): string {
+    const { gid, id, messageID } = file;
     const held = this.peekCacheItem(gid);
-    const isOther = held?.id && id && held.id !== Number(id) && held.messageID !== messageID;
+    if (!held || held.messageID === messageID) return gid;
+    const isOther =
+      isSent(held) && isSent(file) ? !isCopyOf(held, file) : held.id && id && held.id !== id;
     return isOther ? `${CLASH}-${id}-${messageID}` : gid;
   }
 
@@ -175,10 +188,9 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
       console.error("The message of a file was not found.", messageOrID);
       return null;
     }
-    const content = message.fileContent ?? message.imageContent;
-    if (!content) return null;
-    const held = this.getFile(this.findGid(content));
-    return held ?? this.store(FileData.fromMessage(message))[0] ?? null;
+    if (!hasFile(message)) return null;
+    const file = FileData.fromMessage(message);
+    return this.getFile(this.findGid(file)) ?? this.store(file)[0] ?? null;
   }
 
   /** Returns the uploaded files of a chat, the newest first. An empty type includes pictures. */
@@ -223,9 +235,8 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
       if (message.isEmotionContent) continue;
       const file = FileData.fromMessage(message);
       const fits = !wanted || file.category === wanted;
-      if (fits && !found.has(file.gid) && (includeLocal || !file.isInLocal)) {
-        found.set(file.gid, file);
-      }
+      const key = describe(file);
+      if (fits && !found.has(key) && (includeLocal || !file.isInLocal)) found.set(key, file);
     }
     return this.store([...found.values()]);
   }

@@ -23,7 +23,8 @@ export async function logInAs(
 ): Promise<void> {
   const user = { server: address, account, authKey: "tavrix" };
   await page.evaluate(async (info) => {
-    await $server.login(info);
+    // The configured limit can be short, for answers that a test drops.
+    await $server.login(info, "normal", 120_000);
   }, user);
 }
 

@@ -26,15 +26,14 @@ const countLines = (application: Application, text: string): number =>
 
 async function answer(application: Application, button: "first" | "last"): Promise<void> {
   const box = await application.messageBox();
-  await box.getByRole("button")[button]().click();
-  await waitFor("the message box to go", () => box.isClosed());
+  await application.answer(await box.getByRole("button")[button]().innerText());
 }
 
-/** Requests to close a window, as clicks on its button do. */
+/** Requests to close a window, as clicks on its button do. Several ones count as a double click. */
 async function clickClose(application: Application, name: string, times = 1): Promise<void> {
   const page = await application.page(name);
   await page.evaluate(async (clicks) => {
-    for (let click = 0; click < clicks; click++) await shellAPI.currentWindow.close();
+    await Promise.all(Array.from({ length: clicks }, () => shellAPI.currentWindow.close()));
   }, times);
 }
 
@@ -147,7 +146,7 @@ test("a second start offers another window, unless it is part of a double click"
   };
   const uptime = await launch();
   const question = "confirm create main window";
-  expect(countLines(application, question)).toBe(uptime > 5 ? 1 : 0);
+  await expect.poll(() => countLines(application, question)).toBe(uptime > 5 ? 1 : 0);
   if (uptime > 5) await answer(application, "last");
   else await new Promise((resolve) => setTimeout(resolve, 5100 - uptime * 1000));
 

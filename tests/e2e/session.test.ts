@@ -17,7 +17,8 @@ import { type Application, startApplication, waitFor } from "./harness/applicati
 import { setClock } from "./harness/clock";
 import { bundleForPage, loadIntoPage } from "./harness/modules";
 
-const SOCKET_TIMEOUT = 1500;
+/** In milliseconds, where a test loses a reply. Others have the usual time, also on busy machines. */
+const SHORT_WAIT = 1500;
 
 let home: string;
 let certificate: Awaited<ReturnType<typeof makeCertificate>>;
@@ -58,6 +59,15 @@ const logIn = (info: LoginInfo, mode?: LoginMode, timeout?: number) =>
     timeout,
   ] as const);
 
+/** Changes how long the client waits for replies. Returns the time until now. */
+const setReplyTime = (time: number) =>
+  page.evaluate((next) => {
+    const { system } = testPage.config;
+    const before = system["socket.timeout"];
+    system["socket.timeout"] = next;
+    return before;
+  }, time);
+
 const reconnect = () => page.evaluate(() => testPage.outcomeOf(testPage.reconnect()));
 
 const told = () => page.evaluate(() => testPage.told.splice(0));
@@ -86,7 +96,6 @@ beforeAll(async () => {
   script = await bundleForPage("tests/e2e/harness/session-page.ts");
   application = await startApplication({
     env: { BROWSER_URL_PARAMS: "ENTRY=blank", HOME: home },
-    config: { system: { "socket.timeout": SOCKET_TIMEOUT, "http.timeout": 4000 } },
   });
   page = await application.page();
   page.on("console", (message) => {
@@ -316,7 +325,9 @@ test.each<[string, string, Trouble, Partial<LoginInfo>?]>([
   ],
 ])("after a login that ends with %s, the next one works", async (_, code, makeTrouble, more) => {
   makeTrouble(server.control);
+  const usual = code === "SOCKET_TIMEOUT" ? await setReplyTime(SHORT_WAIT) : undefined;
   const outcome = await logIn(mia(more));
+  if (usual) await setReplyTime(usual);
   expect(outcome).toMatchObject({ code, text: expect.stringMatching(/\w/) });
   const logins = (await told()).filter(([name]) => name === "login");
   expect(logins).toEqual([["login", code, false]]);
@@ -424,9 +435,11 @@ test("lost, late and duplicated replies only affect their own request", async ()
       }
     }, id);
   const { rules } = server.control;
-  rules.add({ on: "usergetlist", do: "delay", milliseconds: SOCKET_TIMEOUT + 300, times: 1 });
+  rules.add({ on: "usergetlist", do: "delay", milliseconds: SHORT_WAIT + 300, times: 1 });
+  const usual = await setReplyTime(SHORT_WAIT);
   const late = ask(2);
-  await page.waitForTimeout(SOCKET_TIMEOUT);
+  await setReplyTime(usual);
+  await page.waitForTimeout(SHORT_WAIT);
   rules.add({ on: "usergetlist", do: "double", times: 1 });
   const [first, second] = [await ask(3), await ask(4)];
   expect(await late).toContain("timed out");

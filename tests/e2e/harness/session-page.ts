@@ -1,4 +1,5 @@
 /** The session's modules without any interface. Tests load this bundle into an empty page. */
+import config from "@/config";
 import { db, registerRecordSchema } from "@/core/db";
 import { entitySchema } from "@/core/db/entity";
 import { events } from "@/core/events";
@@ -48,6 +49,7 @@ session.startServer();
 
 const members = {
   ready: initLang(),
+  config,
   ...session,
   ...userStore,
   server,

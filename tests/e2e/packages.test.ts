@@ -34,12 +34,17 @@ const link = (page: Page) => message(page).getByRole("link", { name: "#123" });
 /** Opens the menu of the message, not that of its link. */
 const openMenu = (page: Page) => message(page).click({ button: "right", position: { x: 5, y: 5 } });
 
-const describe = (page: Page) =>
-  page.evaluate(() => {
-    const extension = ExtsRuntime?.exts.getExt("tickets") as Extension | undefined;
+const describe = (page: Page, name = "tickets") =>
+  page.evaluate((wanted) => {
+    const extension = ExtsRuntime?.exts.getExt(wanted) as Extension | undefined;
     const errors = extension?.errors.map(({ error }) => String(error)) ?? [];
-    return { version: extension?.version, isModuleLoaded: extension?.isModuleLoaded, errors };
-  });
+    return {
+      version: extension?.version,
+      isModuleLoaded: extension?.isModuleLoaded,
+      // On a busy machine, the code can also be reported as slow.
+      errors: errors.filter((error) => !error.includes("more than 100ms")),
+    };
+  }, name);
 
 const countLists = () => server.control.arrived("extensiongetlist").length;
 
@@ -88,6 +93,8 @@ test("extensions add the functions that the account may use while the server off
 
   const tom = await openSecondWindow();
   await logInAs(tom, server, "tom");
+  // The last package of the list, so the others are loaded by then.
+  await expect.poll(async () => (await describe(tom, "damaged")).errors).toHaveLength(1);
   await openChat(tom, PAIR);
   await expect.poll(async () => (await describe(tom)).errors).toHaveLength(2);
   const refused = expect.stringContaining("has not permission");

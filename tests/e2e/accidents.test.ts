@@ -79,10 +79,7 @@ class Writer {
 
   async start(): Promise<void> {
     this.application = await startApplication({
-      config: {
-        ui: { defaultLang: "en" },
-        system: { "socket.timeout": 1500, "http.timeout": 4000 },
-      },
+      config: { ui: { defaultLang: "en" } },
       ...(this.disk && { env: { XDG_CONFIG_HOME: this.disk.folder } }),
       ...(this.application && { after: this.application }),
     });

@@ -114,7 +114,7 @@ test("settings apply immediately, only changed ones are uploaded, and shortcuts 
   await page.evaluate(() => $server.logout());
   await press("Cancel");
   await dialog().waitFor({ state: "detached" });
-  expect(await registered()).toEqual([false, false]);
+  await expect.poll(registered).toEqual([false, false]);
 });
 
 /** What a phone's camera would read. */
@@ -140,13 +140,17 @@ test("a phone can log in with the displayed code, also if this computer's clock 
   const code = new URL(await scan(await card.screenshot()));
   const key = code.password.replace("~0", "");
   expect(code.href).toBe(`${server.address.replace("//", `//mia:${key}~0@`)}#tavo`);
+  // The code expires soon.
+  const login = { account: "mia", device: "mobile" };
+  expect((await askServerInfo(server.address, login, key)).status).toBe(200);
   const texts = [await page.content(), JSON.stringify(await Promise.all(written))];
   expect(texts.some((text) => text.includes(key))).toBe(false);
 
-  const login = { account: "mia", device: "mobile" };
-  expect((await askServerInfo(server.address, login, key)).status).toBe(200);
-  const phone = await Peer.logIn(server.address, login);
-  await dialog().getByText("You’re logged in on your phone.").waitFor();
+  // The dialog closes soon after that.
+  const [phone] = await Promise.all([
+    Peer.logIn(server.address, login),
+    dialog().getByText("You’re logged in on your phone.").waitFor(),
+  ]);
   await dialog().waitFor({ state: "detached" });
   await phone.leave();
 });

@@ -218,17 +218,19 @@ describe.each([
       while (currentWindow.isMaximized()) await new Promise((resolve) => setTimeout(resolve, 50));
       return {
         news,
-        size: currentWindow.getSize(),
         isVisible: currentWindow.isVisible(),
         source: currentWindow.getMediaSourceId().startsWith("window:"),
       };
     });
     expect(answers).toEqual({
       news: ["maximized"],
-      size: [800, 620],
       isVisible: true,
       source: true,
     });
+    // The window manager reports the state before the size.
+    await expect
+      .poll(() => getPage().evaluate(() => window.shellAPI.currentWindow.getSize()))
+      .toEqual([800, 620]);
   });
 
   test("each member has a service", async () => {

@@ -7,7 +7,8 @@ import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { type Application, startApplication, waitFor } from "./harness/application";
 import { bundleForPage, loadIntoPage } from "./harness/modules";
 
-const SOCKET_TIMEOUT = 1500;
+/** How long the client waits for lost answers, in milliseconds. Logins may take longer. */
+const ANSWER_TIMEOUT = 1500;
 const PAIR = "1&2";
 
 let script: string;
@@ -24,7 +25,6 @@ interface Client {
 async function startApplicationPage(after?: Application): Promise<Client> {
   const application = await startApplication({
     env: { BROWSER_URL_PARAMS: "ENTRY=blank" },
-    config: { system: { "socket.timeout": SOCKET_TIMEOUT, "http.timeout": 4000 } },
     ...(after && { after }),
   });
   applications.unshift(application);
@@ -48,7 +48,10 @@ const logIn = (page: Page, account: string) =>
 /** Logs in, and reconnects after each lost connection. */
 async function stayOnline({ page }: Client, account: string): Promise<void> {
   await logIn(page, account);
-  await page.evaluate(() => void imPage.stayOnline());
+  await page.evaluate((timeout) => {
+    imPage.config.system["socket.timeout"] = timeout;
+    void imPage.stayOnline();
+  }, ANSWER_TIMEOUT);
 }
 
 const savedIn = async (page: Page, gid: string) =>

@@ -83,7 +83,7 @@ test("closing, quitting and logging out ask while files are being transferred, a
   await sleep(1100);
   await tray.choose(tray.icons.at(-1) ?? "", "Quit");
   await decline();
-  expect(await isVisible()).toBe(true);
+  await expect.poll(isVisible).toBe(true);
 
   const logOut = async (): Promise<void> => {
     await page.locator(".app-nav-user a").click();

@@ -88,7 +88,7 @@ test("an app's script runs at each load before the page's own, without further r
   expect(await embed(script)).toEqual(["mine", Array(4).fill("undefined")]);
   // It can't leave its function.
   expect(await embed("}; found = typeof require; {")).toEqual(["undefined", null]);
-  expect(application.log()).toContain("start script of an app can't be used");
+  await expect.poll(() => application.log()).toContain("start script of an app can't be used");
 });
 
 test("local files can't be embedded", async () => {

@@ -119,7 +119,7 @@ test("an extension is installed after a confirmation, and can be disabled and un
   await row("Abbreviations").getByText("disabled").waitFor();
   await button("Enable").click();
   await button("Disable").waitFor();
-  expect(leftovers()).toEqual(["abbreviations"]);
+  await expect.poll(leftovers).toEqual(["abbreviations"]);
 
   await button("Uninstall").click();
   await button("OK").click();

@@ -1,4 +1,5 @@
 /** The chat modules without any interface. Tests load this bundle into an empty page. */
+import config from "@/config";
 import { db, initUserDatabase } from "@/core/db";
 import { downloadFile } from "@/core/files/files-network";
 import { filesStore } from "@/core/files/files-store";
@@ -33,6 +34,7 @@ export type Seen = readonly [index: number, gid: string, content: string | undef
 const members = {
   ready: initLang(),
   ...session,
+  config,
   im,
   db,
   initUserDatabase,

@@ -69,16 +69,18 @@ export class NotificationPlaces {
     this.lastID = 0;
   }
 
-  /** Reads the last index and the last id of the notification chat. */
+  /**
+   * Reads the indexes and the last id of the notification chat. Notifications that the server sends
+   * again can be saved without an index before the chat is shown.
+   */
   async readLast(): Promise<void> {
-    const options = { limit: 1 };
-    const [newest, sent] = await Promise.all(
-      [isNumbered, isFromServer].map((filter) =>
-        queryRawMessagesFromDatabase(NOTIFICATION_CHAT_GID, filter, options),
-      ),
-    );
-    this.lastIndex = Number(newest?.[0]?.index) || 0;
-    this.lastID = Number(sent?.[0]?.id) || 0;
+    const [numbered, [sent]] = await Promise.all([
+      queryRawMessagesFromDatabase(NOTIFICATION_CHAT_GID, isNumbered, { limit: SHOWN }),
+      queryRawMessagesFromDatabase(NOTIFICATION_CHAT_GID, isFromServer, { limit: 1 }),
+    ]);
+    for (const { id, index } of numbered) this.numbers.set(Number(id), Number(index));
+    this.lastIndex = Number(numbered[0]?.index) || 0;
+    this.lastID = Number(sent?.id) || 0;
   }
 
   /** Reads the newest notifications, which are only saved locally. */

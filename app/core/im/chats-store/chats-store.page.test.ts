@@ -383,6 +383,8 @@ test("without a bot, notifications are numbered once and available after a resta
   push("chatGetList", [listed()]);
   // The server sends the last notifications again.
   for (const id of [502, 503]) notify(id);
+  // On a busy machine, they are saved before they have their numbers again.
+  await chatMessagesStore.unsaved.flush();
   await chatMessagesStore.catchUp.run();
   await vi.waitFor(() => expect(titles()).toEqual(["note 501", "note 502", "note 503"]));
   expect(shown()).toEqual([1, 2, 3]);

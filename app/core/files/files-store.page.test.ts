@@ -1,7 +1,7 @@
 import "@/platform/testing/bridge";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { registerCommand } from "@/core/commander";
-import { createAndOpenDatabase, db } from "@/core/db";
+import { createAndOpenDatabase, db, waitDBNotBusy } from "@/core/db";
 import { putCommonDataItem } from "@/core/db/common-data";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { enter, leave, list } from "@/core/im/testing/account";
@@ -95,6 +95,8 @@ test("a message stores the path of its file's copy, and the record stays the sam
 /** Returns the first message's file as it is after a restart. */
 async function restart(): Promise<FileData | null> {
   const { identify = "" } = filesStore;
+  // Otherwise the path could be known from the message, and be saved after the restart.
+  await waitDBNotBusy();
   filesStore.reset("");
   await filesStore.open(identify);
   const message = chatMessagesStore.getMessage(1);

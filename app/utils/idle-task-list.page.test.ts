@@ -6,8 +6,7 @@ test("tasks run when the page is idle and report how they ended", async () => {
   const sum = list.requestAndWait((a: number, b: number) => a + b, { params: [1, 2] });
   const failing = list.requestAndWait(() => Promise.reject(new Error("broken")), { timeout: 50 });
   expect(list.size).toBe(2);
-  await expect(sum).resolves.toBe(3);
-  await expect(failing).rejects.toThrow("broken");
+  await Promise.all([expect(sum).resolves.toBe(3), expect(failing).rejects.toThrow("broken")]);
   expect(list.size).toBe(0);
 });
 

@@ -10,6 +10,10 @@ import { MessageSearchConditions, searchChatsMessagesInDatabase } from ".";
 
 setDebugLogLevel(0);
 
+/** On a busy machine, the index's timer could run out while messages are still being saved. */
+const updateTexts = messageTexts.catchUp.bind(messageTexts);
+vi.spyOn(messageTexts, "catchUp").mockResolvedValue();
+
 const GID = "0b9f3c62-5d0e-4c57-9d5c-3f1f6f0a7d11";
 
 /** Saves messages of a chat with consecutive ids. */
@@ -93,7 +97,7 @@ test.each([
   await save("1&2", 2, 6000);
   await save("1&2", 1, 6002, { deleted: true });
   await save("notification", 5, 7000);
-  if (hasTexts) await messageTexts.catchUp(async () => {});
+  if (hasTexts) await updateTexts(async () => {});
   const search = async (chats: string | undefined, options = {}) =>
     (await searchChatsMessagesInDatabase("word", chats, options)).map((result) => [
       ...[result?.cgid, result?.count, result?.list?.[0]?.id],

@@ -1,5 +1,5 @@
 import "@/platform/testing/bridge";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { db } from "@/core/db";
 import { searchChatsMessagesInDatabase } from "@/core/im/chat-messages-search";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
@@ -29,7 +29,10 @@ const save = async (...rows: readonly object[]): Promise<void> => {
   chatMessagesStore.store(rows as []);
   await chatMessagesStore.unsaved.flush();
 };
-const catchUp = () => messageTexts.catchUp(async () => {});
+/** On a busy machine, the index's timer could run out in the middle of a test. */
+const updateTexts = messageTexts.catchUp.bind(messageTexts);
+vi.spyOn(messageTexts, "catchUp").mockResolvedValue();
+const catchUp = () => updateTexts(async () => {});
 const findIDs = async (words: string, options = {}): Promise<unknown> =>
   (await searchChatsMessagesInDatabase(words, "a", options))[0]?.list?.map(({ id }) => id);
 /** Searches only the texts. */

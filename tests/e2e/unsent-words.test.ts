@@ -18,7 +18,7 @@ let server: DevServer;
 let application: Application;
 let page: Page;
 
-const config = { ui: { defaultLang: "en" }, system: { "http.timeout": 2000 } };
+const config = { ui: { defaultLang: "en" } };
 
 async function start(after?: Application): Promise<void> {
   application = await startApplication({ config, ...(after && { after }) });

@@ -268,8 +268,9 @@ test("only a signed update is unpacked, and its paths are passed to the installe
     .evaluate((facts) => $platform.modules.autoUpdater.quitAndInstall?.(facts), status)
     .catch(() => {});
   await application.ended();
-  expect(readFileSync(told, "utf8").trim().split("\n")).toEqual([
-    `-src=${join(folder, status.name)}`,
-    `-app=${installation}`,
-  ]);
+  // The installer works on after the application has ended.
+  const readTold = () => (existsSync(told) ? readFileSync(told, "utf8").trim().split("\n") : []);
+  await expect
+    .poll(readTold)
+    .toEqual([`-src=${join(folder, status.name)}`, `-app=${installation}`]);
 });

@@ -7,6 +7,7 @@ import type { Frame, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { type Application, startApplication, waitFor } from "./harness/application";
 import { closeWindow, findWindow, listWindows, previewFile } from "./harness/child-windows";
+import { expectFocus } from "./harness/focus";
 import { logInAs, openChat, openMainWindow } from "./harness/main-window";
 
 declare global {
@@ -109,7 +110,8 @@ test("the company's page can show messages, resize, run commands and close its d
     return needed === given ? heightOfDialog() : undefined;
   });
   await frame.getByRole("button", { name: "Show an alert" }).click();
-  await page.getByRole("alertdialog", { name: "Hello from the company's page" }).waitFor();
+  const alert = page.getByRole("alertdialog", { name: "Hello from the company's page" });
+  await expectFocus(alert.getByRole("button"));
   await page.keyboard.press("Enter");
   await frame.getByRole("button", { name: "Grow" }).click();
   await expect.poll(heightOfDialog).toBeGreaterThan(before);

@@ -45,8 +45,12 @@ describe.each([1, 1.5])("at scale %f", (scale) => {
   let desktop: XConnection;
   let run: ReturnType<typeof runOn>;
 
+  const countCovers = async () => (await listCovers(desktop, LEFT.height)).length;
+
   /** Begins a screenshot and waits for the overlays on both displays. */
   async function begin(hideWindow = false): Promise<{ result: Promise<unknown> }> {
+    // Those of the last screenshot disappear shortly after its result.
+    await expect.poll(countCovers).toBe(0);
     const result = page.evaluate(
       (hide) => desktopPage.screenshot.captureAndCutScreenImage(hide),
       hideWindow,
@@ -54,7 +58,6 @@ describe.each([1, 1.5])("at scale %f", (scale) => {
     await waitForCovers(desktop, 2, LEFT.height);
     return { result };
   }
-  const countCovers = async () => (await listCovers(desktop, LEFT.height)).length;
 
   const drag = (from: [number, number], to: [number, number]) =>
     run(
@@ -99,6 +102,8 @@ describe.each([1, 1.5])("at scale %f", (scale) => {
     async (_, region) => {
       const { x, y, width, height } = region;
       const expected = await createCaptureOperations(desktop).captureArea(region, region);
+      // The overlay under the pointer gets the keyboard.
+      run("xdotool", "mousemove", String(x), String(y));
       const { result } = await begin();
       drag([x, y], [x + width, y + height]);
       run("xdotool", "key", "Return");
@@ -106,7 +111,7 @@ describe.each([1, 1.5])("at scale %f", (scale) => {
       const copied = await page.evaluate(() => [...desktopPage.clipboard.readImage().toPNG()]);
       const pixels = (file: Uint8Array) => Buffer.from(decodePng(Buffer.from(file))?.pixels ?? []);
       expect(pixels(Uint8Array.from(copied)).equals(pixels(expected))).toBe(true);
-      expect(await countCovers()).toBe(0);
+      await expect.poll(countCovers).toBe(0);
     },
   );
 

@@ -59,6 +59,16 @@ describe.each([1, 1.5])("at scale %f", (scale) => {
     return { result };
   }
 
+  /** The widths of the overlays with a selection, as their pages see them. */
+  async function listSelected(): Promise<number[]> {
+    const pages = page.context().pages();
+    const overlays = pages.filter((one) => one.url().includes("/screenshot/"));
+    const widths = overlays.map((one) =>
+      one.evaluate(() => (document.body.matches(".has-select") ? [innerWidth] : [])),
+    );
+    return (await Promise.all(widths)).flat();
+  }
+
   const drag = (from: [number, number], to: [number, number]) =>
     run(
       "xdotool",
@@ -106,6 +116,9 @@ describe.each([1, 1.5])("at scale %f", (scale) => {
       run("xdotool", "mousemove", String(x), String(y));
       const { result } = await begin();
       drag([x, y], [x + width, y + height]);
+      // The overlay can still be a pixel too wide when the selection begins.
+      const display = x < RIGHT.x ? LEFT : RIGHT;
+      await expect.poll(listSelected).toEqual([Math.ceil(display.width / scale)]);
       run("xdotool", "key", "Return");
       expect(await result).toMatchObject({ width, height, type: "image/png" });
       const copied = await page.evaluate(() => [...desktopPage.clipboard.readImage().toPNG()]);

@@ -145,11 +145,7 @@ export function readDescription(content: Fields): FileDescription {
   return { ...others, ...(name !== undefined && { name: limitName(name) }) };
 }
 
-/** Returns 0 for objects, because those with a field "valueOf" can't be converted to numbers. */
-export const toNumber = (value: unknown): number =>
-  typeof value === "object" ? 0 : Number(value) || 0;
-
-/** Objects with such a field can't be converted to texts. */
+/** Objects with such a field can't be converted to texts or numbers. */
 const CONVERSIONS: ReadonlySet<string> = new Set(["toString", "valueOf"]);
 
 /** Returns undefined if the text isn't valid JSON. */

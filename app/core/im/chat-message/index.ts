@@ -12,6 +12,7 @@ import {
   type ProxyPropertiesMap,
 } from "@/utils/proxy-helper";
 import { limitName } from "@/utils/string-helper";
+import { toNumber } from "@/utils/to-number";
 import {
   type CodeContent,
   describeFile,
@@ -27,7 +28,6 @@ import {
   readDescription,
   searchKeysOf,
   toCode,
-  toNumber,
   withoutPath,
 } from "./contents";
 import {

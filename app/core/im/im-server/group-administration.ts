@@ -14,6 +14,7 @@ import type { SocketMessage } from "@/core/server/socket-message";
 import { CodedError } from "@/utils/coded-error";
 import { delay } from "@/utils/delay";
 import { isRecord } from "@/utils/is-record";
+import { toNumber } from "@/utils/to-number";
 
 export interface ListQuery {
   /** Starts at 1. */
@@ -64,8 +65,6 @@ const ask = <Method extends ServerMethod>(
   method: Method,
   ...params: MethodParams<Method>
 ): Promise<SocketMessage> => failWhenOffline(socket.sendAndListen({ method, params }, true));
-
-const toNumber = (value: unknown): number => Number(value) || 0;
 
 const readGroup = (values: RawValues): GroupRow => ({
   key: String(values.gid),

@@ -1,6 +1,6 @@
 import { type HTMLAttributes, memo } from "react";
 import type { ChatMessage } from "@/core/im/chat-message";
-import { toNumber } from "@/core/im/chat-message/contents";
+import { toNumber } from "@/utils/to-number";
 import { findForeignSender } from "@/views/chats/message-header/sender";
 import useLang from "@/views/common/use-lang";
 import useMemberName from "@/views/common/use-member/use-member-name";

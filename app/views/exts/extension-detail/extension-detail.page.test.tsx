@@ -82,6 +82,7 @@ test("a readme is content of others, with pictures from its package", async () =
 
 ![Board](img/board.png) [license](LICENSE) [site](https://a.example) [run](javascript:alert(1))`;
   files.set(`${LOCAL_PATH}/README.md`, new TextEncoder().encode(text.replace(/^ +/gm, "")));
+  files.set(`${LOCAL_PATH}/img/board.png`, new Uint8Array());
   show({});
   const readme = page.getByRole("heading", { name: "Notes" });
   await expect.element(readme).toBeVisible();
@@ -90,8 +91,8 @@ test("a readme is content of others, with pictures from its package", async () =
   const links = [...(content?.querySelectorAll("a[href]") ?? [])];
   expect(links.map((link) => link.getAttribute("href"))).toEqual(["https://a.example"]);
   expect(content?.textContent).toContain("license");
-  expect(content?.querySelector("[alt=Board]")?.getAttribute("src")).toBe(
-    "file:///exts/notes/img/board.png",
-  );
+  await expect
+    .poll(() => content?.querySelector("[alt=Board]")?.getAttribute("src"))
+    .toBe("file:///exts/notes/img/board.png");
   expect(globalThis).not.toHaveProperty("isHacked");
 });

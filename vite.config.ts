@@ -131,6 +131,7 @@ export default defineConfig({
         test: {
           ...inNode,
           name: "application",
+          globalSetup: "tests/e2e/harness/build.ts",
           include: ["tests/e2e/**/*.test.ts"],
           testTimeout: 3 * minutes,
           hookTimeout: 3 * minutes,

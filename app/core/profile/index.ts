@@ -5,7 +5,7 @@ import type { CodedError } from "@/utils/coded-error";
 import { registerExtensionAPI } from "@/utils/extension-runtime";
 import { User } from "./user";
 import type { SettingValues, UserConfig } from "./user-config";
-import type { DefaultUserConfig } from "./user-default-config";
+import type { DefaultUserConfig, SettingKey } from "./user-default-config";
 import { getLastUserFromStore } from "./user-store";
 
 export type AutoLoginResult = "success" | "fail" | "skip";
@@ -100,7 +100,7 @@ export function getUserConfig<Key extends keyof DefaultUserConfig>(
   key: Key,
 ): DefaultUserConfig[Key];
 export function getUserConfig<Value>(key: string, fallback: Value): Value;
-export function getUserConfig(key: string, fallback?: unknown): unknown;
+export function getUserConfig(key: SettingKey, fallback?: unknown): unknown;
 export function getUserConfig(key: string, fallback?: unknown): unknown {
   if (!current) throw new Error("Cannot read user settings without a login.");
   return current.config.get(key, fallback);

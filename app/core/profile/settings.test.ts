@@ -54,7 +54,7 @@ test.each<[string, SettingValues, SettingValues, SettingValues]>([
     held.applyServerCopy(copy);
     for (const [key, value] of Object.entries(expected)) {
       const isGone = key.startsWith("temp.") && held === afterRestart;
-      expect(held.get(key), key).toEqual(isGone ? undefined : value);
+      expect(held.get<unknown>(key, undefined), key).toEqual(isGone ? undefined : value);
     }
     expect(held.newChanges).toEqual(copy.reset ? {} : changed);
   }

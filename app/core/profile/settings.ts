@@ -6,7 +6,7 @@ import config from "@/config";
 import { DelayAction } from "@/utils/delay-action";
 import { isRecord } from "@/utils/is-record";
 import { md5 } from "@/utils/md5";
-import { type DefaultUserConfig, defaultUserConfig } from "./user-default-config";
+import { type DefaultUserConfig, defaultUserConfig, type SettingKey } from "./user-default-config";
 
 export type SettingValues = Record<string, unknown>;
 
@@ -77,7 +77,7 @@ export class Settings {
 
   get<Key extends keyof DefaultUserConfig>(key: Key): DefaultUserConfig[Key];
   get<Value>(key: string, fallback: Value): Value;
-  get(key: string, fallback?: unknown): unknown;
+  get(key: SettingKey, fallback?: unknown): unknown;
   get(key: string, fallback?: unknown): unknown {
     const held = Object.hasOwn(this.values, key) ? this.values[key] : undefined;
     if (held !== undefined) return held;

@@ -82,3 +82,6 @@ export const defaultUserConfig = {
 };
 
 export type DefaultUserConfig = typeof defaultUserConfig;
+
+/** Settings without a default are temporary, belong to this computer, or to a package. */
+export type SettingKey = keyof DefaultUserConfig | `${"temp." | "local." | "EXTENSION::"}${string}`;

@@ -2,14 +2,14 @@ import { useEffect, useState } from "react";
 import useForceUpdate from "@/components/hooks/use-force-update";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import type { UserConfig } from "@/core/profile/user-config";
-import type { DefaultUserConfig } from "@/core/profile/user-default-config";
+import type { DefaultUserConfig, SettingKey } from "@/core/profile/user-default-config";
 
 /** Returns one of the user's settings. Updated when it changes. */
 export function useUserConfig<Key extends keyof DefaultUserConfig>(
   key: Key,
 ): DefaultUserConfig[Key];
-export function useUserConfig(key: string): unknown;
-export function useUserConfig(key: string): unknown {
+export function useUserConfig(key: SettingKey): unknown;
+export function useUserConfig(key: SettingKey): unknown {
   const [held, setHeld] = useState(() => ({ key, value: chathistoryAPI.getUserConfig(key) }));
   useEffect(() => {
     const update = (): void => setHeld({ key, value: chathistoryAPI.getUserConfig(key) });

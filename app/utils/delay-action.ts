@@ -10,16 +10,14 @@ export class DelayAction<Args extends readonly unknown[] = [], Result = unknown>
    * @param delay time without calls before the action runs, in milliseconds
    * @param callback receives the action's result
    * @param idle runs the action in the next idle period after the delay
-   * @param longestWait maximum time after the first waiting call; unlimited by default
    */
   constructor(
     private readonly action: (...args: Args) => Result,
     delay = 100,
     private readonly callback?: ((result: Result) => void) | null,
     private readonly idle = false,
-    longestWait?: number,
   ) {
-    this.timer = new QuietTimer(() => this.timeIsUp(), { pause: delay, longestWait });
+    this.timer = new QuietTimer(() => this.timeIsUp(), { pause: delay });
   }
 
   /** Whether the last scheduled call has run. */

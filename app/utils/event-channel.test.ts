@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { DelayAction } from "./delay-action";
 import { EventChannel } from "./event-channel";
+import { QuietTimer } from "./quiet-timer";
 import { throttle } from "./throttle";
 
 beforeEach(() => {
@@ -61,10 +62,10 @@ test("events are also delivered during a continuous stream, after a maximum dela
   const channel = new EventChannel({ delayTime: 500, longestWait: 1000 });
   channel.subscribe("a", heard);
   const save = vi.fn();
-  const saving = new DelayAction(save, 500, null, false, 2000);
+  const saving = new QuietTimer(save, { pause: 500, longestWait: 2000 });
   for (let time = 0; time < 4000; time += 100) {
     channel.publish("a", time);
-    saving.do();
+    saving.restart();
     vi.advanceTimersByTime(100);
   }
   expect(heard.mock.calls).toEqual([[900], [1900], [2900], [3900]]);

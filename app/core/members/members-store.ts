@@ -19,7 +19,6 @@ import { Member } from "@/core/profile/member";
 import { socket } from "@/core/server/app-socket";
 import { VersionSupport } from "@/core/server/feature-versions";
 import { linkMembersStore } from "@/core/server/members-link";
-import { DelayAction } from "@/utils/delay-action";
 import { type ExtensionAPI, registerExtensionAPI } from "@/utils/extension-runtime";
 import { isRecord } from "@/utils/is-record";
 import { toList } from "@/utils/list-helper";
@@ -127,24 +126,12 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
   private readonly subscribed = new Set<number>();
 
   private readonly unsaved = new Set<number>();
-  private readonly saveTask = new DelayAction(
-    () => this.saveMembersToDatabase(),
-    SAVE.pause,
-    null,
-    false,
-    SAVE.longestWait,
-  );
+  private readonly saveTimer = new QuietTimer(() => void this.saveMembersToDatabase(), SAVE);
 
   private readonly unread = new Set<number>();
   /** Ids that aren't in the database. */
   private readonly unstored = new Set<number>();
-  private readonly readTask = new DelayAction(
-    () => this.readWaitingMembers(),
-    READ.pause,
-    null,
-    false,
-    READ.longestWait,
-  );
+  private readonly readTimer = new QuietTimer(() => void this.readWaitingMembers(), READ);
 
   /** Created by the first search for a name. */
   private names: NameIndex | undefined;
@@ -357,7 +344,7 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
   tryQueryMembersFromDatabase(ids: readonly number[]): void {
     const { size } = this.unread;
     for (const id of ids) if (!this.unstored.has(id)) this.unread.add(id);
-    if (this.unread.size > size) this.readTask.do();
+    if (this.unread.size > size) this.readTimer.restart();
   }
 
   private async readWaitingMembers(): Promise<void> {
@@ -402,7 +389,7 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
 
   planToSaveMembersToDatabase(ids: readonly number[]): void {
     for (const id of ids) this.unsaved.add(id);
-    this.saveTask.do();
+    this.saveTimer.restart();
   }
 
   async saveMembersToDatabase(): Promise<void> {
@@ -430,7 +417,7 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
     if (isOther) {
       this.forgetNames();
       this.fetchTimer.cancel();
-      this.readTask.cancel();
+      this.readTimer.cancel();
       for (const ids of [this.waiting, this.unread, this.unstored, this.subscribed]) ids.clear();
     } else if (inFlight) {
       // The old connection won't return these members, and no other batch is sent while this one is

@@ -13,8 +13,8 @@ import { getCurrentUser } from "@/core/profile";
 import { socket } from "@/core/server/app-socket";
 import { VersionSupport } from "@/core/server/feature-versions";
 import type { MethodParams } from "@/core/server/server-methods";
-import { DelayAction } from "@/utils/delay-action";
 import { isRecord } from "@/utils/is-record";
+import { QuietTimer } from "@/utils/quiet-timer";
 import { logFailure } from "./log-failure";
 import { type MessageInput, readRows } from "./records";
 import { readRowsByID, readRowsByUnionID } from "./rows";
@@ -65,13 +65,7 @@ export abstract class MessageLookUp extends DataStore<ChatMessage, number, RawVa
   /** Keys that neither the database nor the server knows; requested once per connection. */
   private nowhere = new Set<string>();
   private notSaved = new Set<string>();
-  private readonly loadAction = new DelayAction(
-    () => this.loadWanted(),
-    LOAD.pause,
-    null,
-    false,
-    LOAD.longestWait,
-  );
+  private readonly loadTimer = new QuietTimer(() => void this.loadWanted(), LOAD);
   /** A complete history is being downloaded. Other requests wait for it. */
   private isDownloading = false;
   private downloadEnd: ReturnType<typeof setTimeout> | undefined;
@@ -153,7 +147,7 @@ export abstract class MessageLookUp extends DataStore<ChatMessage, number, RawVa
     const wanted = this.wanted[keyBy].get(cgid) ?? new Set();
     for (const key of unknown) wanted.add(key);
     this.wanted[keyBy].set(cgid, wanted);
-    if (!this.isDownloading) this.loadAction.do();
+    if (!this.isDownloading) this.loadTimer.restart();
   }
 
   private async loadWanted(): Promise<void> {
@@ -276,7 +270,7 @@ export abstract class MessageLookUp extends DataStore<ChatMessage, number, RawVa
     clearTimeout(this.downloadEnd);
     this.downloadEnd = setTimeout(() => {
       this.isDownloading = false;
-      this.loadAction.do();
+      this.loadTimer.restart();
     }, AFTER_HISTORY);
   }
 }

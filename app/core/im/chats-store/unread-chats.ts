@@ -4,7 +4,7 @@ import {
   tryEmitUnreadMessagesChange,
 } from "@/core/im/chat-message-notice";
 import { getOpenedChat, isWindowFocused } from "@/core/im/opened-chat";
-import { DelayAction } from "@/utils/delay-action";
+import { QuietTimer } from "@/utils/quiet-timer";
 
 const ANNOUNCE = { pause: 30, longestWait: 200 };
 
@@ -19,13 +19,7 @@ export class UnreadChats {
   private readonly counts = new Map<string, number>();
   private sum = 0;
   private mustAnnounce = false;
-  private readonly announceAction = new DelayAction(
-    () => this.announceNow(),
-    ANNOUNCE.pause,
-    null,
-    false,
-    ANNOUNCE.longestWait,
-  );
+  private readonly timer = new QuietTimer(() => this.announceNow(), ANNOUNCE);
 
   /** @param isReady until it returns true, no messages count as unread */
   constructor(private readonly isReady: () => boolean) {}
@@ -71,7 +65,7 @@ export class UnreadChats {
    */
   announce(always = false): void {
     this.mustAnnounce ||= always;
-    this.announceAction.do();
+    this.timer.restart();
   }
 
   private announceNow(): void {

@@ -39,7 +39,7 @@ import {
 import { describeUser, getCurrentUser } from "@/core/profile";
 import type { User } from "@/core/profile/user";
 import platform from "@/platform";
-import { DelayAction } from "@/utils/delay-action";
+import { QuietTimer } from "@/utils/quiet-timer";
 
 const PAUSE = 200;
 /** Limits the delay if messages arrive without a pause. */
@@ -169,10 +169,13 @@ function computeChatNotice(): void {
   });
 }
 
-const recompute = new DelayAction(computeChatNotice, PAUSE, null, false, LONGEST_WAIT);
+const recomputing = new QuietTimer(computeChatNotice, {
+  pause: PAUSE,
+  longestWait: LONGEST_WAIT,
+});
 
 /** Updates badge, tray icon and notification after a short delay. */
-export const updateChatNotice = (): void => recompute.do();
+export const updateChatNotice = (): void => recomputing.restart();
 
 function soundNewMessages(): void {
   const user = getCurrentUser();
@@ -209,7 +212,7 @@ function openUnreadChat(): void {
 
 /** Must only be called once per main window. */
 export function initIMNotice(): Stop {
-  const onFocus = new DelayAction(markShownChatRead, PAUSE);
+  const focusing = new QuietTimer(markShownChatRead, { pause: PAUSE });
   const openFromTray = remoteEvents.REQUEST_OPEN_FROM_TRAY;
   if (platform.isDesktop) shellAPI.ipc.on[openFromTray](openUnreadChat);
   return asStop(
@@ -220,7 +223,7 @@ export function initIMNotice(): Stop {
     onLangChange(updateChatNotice),
     onActiveChat(markOpenedChatRead),
     ...(platform.has("ui.onWindowFocus")
-      ? [platform.call("ui.onWindowFocus", () => onFocus.do())]
+      ? [platform.call("ui.onWindowFocus", () => focusing.restart())]
       : []),
   );
 }

@@ -53,8 +53,6 @@ export interface Dialogs {
     onDone?: () => unknown,
   ): unknown;
   joinConference(conferenceNumber: string): unknown;
-  /** Separates groups of digits by spaces. */
-  addSpaceForConferenceNumber(conferenceNumber: string): string;
 }
 
 /** Set before the services start. */

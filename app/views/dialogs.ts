@@ -1,12 +1,10 @@
 /** The dialogs that the core opens. Their modules are loaded on demand. */
 import { joinConference } from "@/core/conference/conference-api";
-import { addSpaceForConferenceNumber } from "@/core/conference/conference-number";
 import type { Dialogs } from "@/core/dialogs";
 import { sendFilesByRTC } from "@/core/im/file-transfers";
 import { createShareProgress } from "@/views/chats/chat-share-messager";
 
 export const mainDialogs: Dialogs = {
-  addSpaceForConferenceNumber,
   joinConference,
   sendFilesByRTC,
   createShareProgress,

@@ -23,7 +23,6 @@ const HARMLESS = [
   "commander/command-line",
   "commander/index",
   "conference/conference",
-  "conference/conference-number",
   "context-menu-independent/index",
   "context-menu/items",
   "events/index",

@@ -24,6 +24,7 @@ import { perform } from "@/core/server/perform";
 import { createTodoFromMessage } from "@/core/todo";
 import { isRoutePathMatch, setRoutePath } from "@/core/ui/router";
 import { CodedError } from "@/utils/coded-error";
+import { addSpaceForConferenceNumber } from "@/utils/conference-number";
 import { getTimeBeforeDesc } from "@/utils/date-helper";
 import { elementOf } from "@/utils/event-target";
 import { escapeHTML } from "@/utils/html-helper";
@@ -267,7 +268,7 @@ export function createConferenceCardMenu({ conference }: MenuContext): MenuEntri
       icon: "mdi-content-copy",
       label: lang.string("common.copyConferenceNumber"),
       click() {
-        const text = dialogs.addSpaceForConferenceNumber(number);
+        const text = addSpaceForConferenceNumber(number);
         copyText(text);
         showToast(lang.format("common.copyConferenceNumber.messager", text), { autoHide: 2400 });
       },

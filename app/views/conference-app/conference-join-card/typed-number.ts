@@ -1,4 +1,4 @@
-import { addSpaceForConferenceNumber } from "@/core/conference/conference-number";
+import { addSpaceForConferenceNumber } from "@/utils/conference-number";
 
 export interface TypedNumber {
   readonly digits: string;

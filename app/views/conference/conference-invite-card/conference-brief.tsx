@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import { type Conference, ConferenceType } from "@/core/conference/conference";
-import { addSpaceForConferenceNumber } from "@/core/conference/conference-number";
+import { addSpaceForConferenceNumber } from "@/utils/conference-number";
 import MemberNameSpan from "@/views/common/member-name-span";
 import useLang from "@/views/common/use-lang";
 import useToday from "@/views/common/use-today";

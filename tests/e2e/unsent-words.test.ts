@@ -146,28 +146,6 @@ test("an uploading picture and the text after it are restored once, or as a copy
   expect(await field().innerText()).not.toContain("behind");
 });
 
-test("a sent message doesn't return to the send box, even if the database was too slow to save it", async () => {
-  await type(PAIR, "on its way");
-  await waitUntilSaved("on its way");
-  await page.evaluate(() => {
-    const library = $getDatabaseTable()?.db?.backendDB();
-    const rows = library?.transaction("common", "readwrite").objectStore("common");
-    const blockWrites = (): void => {
-      if (rows) rows.count().onsuccess = blockWrites;
-    };
-    blockWrites();
-  });
-  await page.keyboard.press("Enter");
-  const isTaken = () => server.actions.messages(PAIR).at(-1)?.content === "on its way";
-  await waitFor("the message at the server", isTaken);
-  await crash();
-
-  await open(PAIR);
-  await chat().locator(".app-message-bubble", { hasText: "on its way" }).waitFor();
-  await expect.poll(() => field().innerText()).toBe("\n");
-  expect(await row(PAIR).innerText()).not.toContain("Draft");
-});
-
 /** More than travels within a message. */
 const paintLarge = () =>
   page.evaluate(() => {

@@ -175,23 +175,12 @@ export class ChatMessagesStore extends MessageLookUp {
       if (message.cgid) this.unionIdMap.set(message.unionId, message.id);
       if (message.isInLocal && !message.deleted) unsentWords.keep(message);
       else unsentWords.forget(message);
-      if (!message.isInLocal) this.forgetDraft(message.gid);
       if (putToDatabase && !message.isInLocal) this.unsaved.add(message.id, message);
     }
     this.updateChats(messages, newIDs, news, publishNow);
     if (publishNow) this.channel.publishNow(messages);
     else this.channel.publish(messages);
     return messages;
-  }
-
-  /** Removes text from a restored draft if it is a message already. */
-  private forgetDraft(messageGid: string): void {
-    const { drafts } = unsentWords;
-    const gid = drafts.removeSent(messageGid);
-    const chat = gid && chatsStore.peekCacheItem(gid);
-    if (!chat) return;
-    chat.draft = drafts.getSummary(gid);
-    chatsStore.store(chat, { putToDatabase: false });
   }
 
   private isNew(message: ChatMessage): boolean {
@@ -282,12 +271,10 @@ export class ChatMessagesStore extends MessageLookUp {
    */
   private async restoreUnsent(): Promise<void> {
     const { identify } = this;
-    const { returning, drafts } = unsentWords;
-    const { restoredGids } = drafts;
-    if (returning.size + restoredGids.length === 0) return;
-    const taken = new Set(await findSavedGids([...returning.keys(), ...restoredGids]));
+    const { returning } = unsentWords;
+    if (returning.size === 0) return;
+    const taken = new Set(await findSavedGids([...returning.keys()]));
     if (identify !== this.identify) return;
-    for (const gid of restoredGids) if (taken.has(gid)) this.forgetDraft(gid);
     for (const message of readRows([...returning.values()])) {
       message.wasSent = true;
       message.markSendFailed();

@@ -12,7 +12,6 @@ import { filesStore } from "@/core/files/files-store";
 import type { Chat } from "@/core/im/chat";
 import { ChatMessage, CONTENT_TYPES } from "@/core/im/chat-message";
 import { chatsStore } from "@/core/im/chats-store";
-import { unsentWords } from "@/core/im/unsent-words";
 import { lang } from "@/core/lang";
 import { membersStore } from "@/core/members/members-store";
 import { getCurrentUser } from "@/core/profile";
@@ -46,12 +45,8 @@ function isRefused({ size }: FileData): boolean {
   return true;
 }
 
-function createMessage(
-  contentType: "image" | "file",
-  { gid: cgid }: Target,
-  gid?: string,
-): ChatMessage {
-  return new ChatMessage({ gid, user: getCurrentUser()?.id, cgid, contentType });
+function createMessage(contentType: "image" | "file", { gid }: Target): ChatMessage {
+  return new ChatMessage({ user: getCurrentUser()?.id, cgid: gid, contentType });
 }
 
 async function measure(file: FileData): Promise<ImageSize | undefined> {
@@ -115,8 +110,7 @@ export async function sendImageMessage(
     return undefined;
   }
   if (isRefused(file)) return undefined;
-  const gid = unsentWords.drafts.findMessageGid(chat.gid, file.originFile);
-  const message = createMessage(CONTENT_TYPES.image, chat, gid);
+  const message = createMessage(CONTENT_TYPES.image, chat);
   const size = await measure(file);
   if (!size) return undefined;
   tieTo(message, file, size);

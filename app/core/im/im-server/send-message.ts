@@ -198,7 +198,6 @@ export async function createInlineImageMessage(
   const content = await readAsDataUrl(originFile);
   const { width, height } = await getImageSize(content);
   const message = new ChatMessage({
-    gid: unsentWords.drafts.findMessageGid(gid, originFile),
     user: getCurrentUser()?.id,
     cgid: gid,
     contentType: CONTENT_TYPES.image,

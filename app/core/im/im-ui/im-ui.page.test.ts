@@ -141,7 +141,7 @@ test("if the open chat is left or disbanded, the next one opens", async () => {
 test("if the open group is merged, its target opens and the draft is moved there", () => {
   const { drafts } = unsentWords;
   const openBox = (gid: string, ...content: DraftContent) => {
-    const box = { read: () => content, prepend: vi.fn(), replace: vi.fn() };
+    const box = { read: () => content, prepend: vi.fn() };
     drafts.attach(gid, box);
     return box;
   };

@@ -20,15 +20,12 @@ export interface DraftEditor {
   read(): DraftContent;
   /** Inserts content before everything else. */
   prepend(content: DraftContent): void;
-  replace(content: DraftContent): void;
 }
 
 /** Content that was taken from the send box for sending, but isn't a message yet. */
 export interface DepartingWords {
   readonly gid: string;
   readonly content: DraftContent;
-  /** Gid of the message that it becomes. */
-  readonly messageGid: string;
   /** The message that is created from it, or the file of a picture that is being uploaded. */
   source?: unknown;
 }
@@ -41,8 +38,6 @@ interface Draft {
   /** Time of the last change by the user. */
   time: number;
   readonly departing: Set<DepartingWords>;
-  /** The gids of the next messages. They are saved before the messages are sent. */
-  readonly messageGids: Map<number, string>;
   /** The keys of the pictures in the database, by their addresses. */
   savedPictures: ReadonlyMap<string, string>;
 }
@@ -63,21 +58,6 @@ const mapPictures = (content: DraftContent, change: (address: string) => string)
     ...(node.content && { content: mapPictures(node.content, change) }),
   }));
 
-/**
- * Returns the number of the message that each part of a draft becomes. Pictures are separate
- * messages.
- */
-export function numberMessages(parts: readonly { readonly type?: string }[]): number[] {
-  let pictures = 0;
-  return parts.map(({ type }) => (type === "image" ? 2 * pictures++ + 1 : 2 * pictures));
-}
-
-function reserveGid({ messageGids }: Draft, number: number): string {
-  const gid = messageGids.get(number) ?? crypto.randomUUID();
-  messageGids.set(number, gid);
-  return gid;
-}
-
 /** Returns one line for the chat lists. */
 function summarize(content: DraftContent): string {
   if (content[0]?.type === "image") return lang.string("chat.message.type.image");
@@ -92,11 +72,6 @@ function summarize(content: DraftContent): string {
 
 export class Drafts {
   private drafts = new Map<string, Draft>();
-  /**
-   * Restored content by the gid of its message. If the server has that message, it was sent just
-   * before the page ended.
-   */
-  private readonly restored = new Map<string, Pick<DepartingWords, "gid" | "content">>();
 
   /** @param onChange is called when a draft has to be saved */
   constructor(private readonly onChange: (gid: string) => void) {}
@@ -104,7 +79,6 @@ export class Drafts {
   /** Replaces all drafts; returns the keys of saved pictures that no draft uses. */
   load(rows: readonly CommonChange[]): string[] {
     this.drafts = new Map();
-    this.restored.clear();
     const pictures = new Map<string, unknown>();
     for (const { type, key, value } of rows) {
       if (type === PICTURE) pictures.set(key, Reflect.get(Object(value), "src"));
@@ -123,13 +97,6 @@ export class Drafts {
       });
       draft.savedPictures = saved;
       draft.time = Number(Reflect.get(Object(value), "time")) || 0;
-      const gids: unknown = Reflect.get(Object(value), "messageGids");
-      for (const [place, node] of draft.content.entries()) {
-        const messageGid = Array.isArray(gids) ? gids[place] : undefined;
-        if (typeof messageGid !== "string") continue;
-        const before = this.restored.get(messageGid)?.content ?? [];
-        this.restored.set(messageGid, { gid, content: [...before, node] });
-      }
       draft.summary = summarize(draft.content);
     }
     return [...unused];
@@ -144,7 +111,6 @@ export class Drafts {
         summary: "",
         time: 0,
         departing: new Set(),
-        messageGids: new Map(),
         savedPictures: new Map(),
       } satisfies Draft);
     this.drafts.set(gid, draft);
@@ -217,54 +183,12 @@ export class Drafts {
     for (const gid of [from, to]) this.onChange(gid);
   }
 
-  /**
-   * Keeps content that is being sent until `arrive` or `giveBack`.
-   *
-   * @param number see `numberMessages`
-   */
-  depart(gid: string, content: DraftContent, number = 0): DepartingWords {
-    const draft = this.getDraft(gid);
-    const words: DepartingWords = { gid, content, messageGid: reserveGid(draft, number) };
-    draft.messageGids.delete(number);
-    draft.departing.add(words);
+  /** Keeps content that is being sent until `arrive` or `giveBack`. */
+  depart(gid: string, content: DraftContent): DepartingWords {
+    const words: DepartingWords = { gid, content };
+    this.getDraft(gid).departing.add(words);
     this.onChange(gid);
     return words;
-  }
-
-  /** Returns the gid for the message of a picture that was taken from the send box. */
-  findMessageGid(gid: string, source: unknown): string | undefined {
-    const departing = [...(this.drafts.get(gid)?.departing ?? [])];
-    return departing.find((words) => source && words.source === source)?.messageGid;
-  }
-
-  /** The gids of the messages that restored content may have become. */
-  get restoredGids(): string[] {
-    return [...this.restored.keys()];
-  }
-
-  /**
-   * Removes restored content that the server has received as a message, unless the user has changed
-   * it. Returns the gid of the chat whose draft has changed.
-   */
-  removeSent(messageGid: string): string | undefined {
-    const restored = this.restored.get(messageGid);
-    if (!restored) return undefined;
-    this.restored.delete(messageGid);
-    const { gid } = restored;
-    const draft = this.getDraft(gid);
-    const sent = restored.content.map((node) => JSON.stringify(node));
-    const before = readText(draft);
-    const content = before.filter((node) => {
-      const place = sent.indexOf(JSON.stringify(node));
-      if (place >= 0) sent.splice(place, 1);
-      return place < 0;
-    });
-    if (content.length === before.length) return undefined;
-    if (draft.editor) draft.editor.replace(content);
-    else draft.content = content;
-    this.updateSummary(gid);
-    this.onChange(gid);
-    return gid;
   }
 
   /** Called when the content has become a message or was deleted. */
@@ -305,13 +229,8 @@ export class Drafts {
     const draft = this.getDraft(gid);
     const { savedPictures, time } = draft;
     const pictures = new Map<string, string>();
-    const text = readText(draft);
     const departing = [...draft.departing].flatMap(({ content }) => content);
-    const messageGids = [
-      ...[...draft.departing].flatMap((words) => words.content.map(() => words.messageGid)),
-      ...numberMessages(text).map((number) => reserveGid(draft, number)),
-    ];
-    const content = mapPictures([...departing, ...text], (address) => {
+    const content = mapPictures([...departing, ...readText(draft)], (address) => {
       const key = pictures.get(address) ?? savedPictures.get(address) ?? crypto.randomUUID();
       pictures.set(address, key);
       return key;
@@ -320,11 +239,7 @@ export class Drafts {
     const removed = [...savedPictures].filter(([address]) => !pictures.has(address));
     return {
       changes: [
-        {
-          type: DRAFT,
-          key: gid,
-          value: content.length > 0 ? { content, messageGids, time } : undefined,
-        },
+        { type: DRAFT, key: gid, value: content.length > 0 ? { content, time } : undefined },
         ...added.map(([src, key]) => ({ type: PICTURE, key, value: { src } })),
         ...removed.map(([, key]) => ({ type: PICTURE, key })),
       ],

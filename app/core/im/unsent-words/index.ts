@@ -15,7 +15,7 @@ import { skipLocalID } from "@/utils/local-id";
 import { DRAFT, Drafts, PICTURE } from "./drafts";
 import { RowFiles } from "./row-files";
 
-export { type DepartingWords, type DraftContent, type DraftEditor, numberMessages } from "./drafts";
+export type { DepartingWords, DraftContent, DraftEditor } from "./drafts";
 
 const MESSAGE = "UnsentMessage";
 const TYPES = [DRAFT, PICTURE, MESSAGE];

@@ -37,9 +37,6 @@ function openBox(gid: string) {
     prepend: (given: DraftContent) => {
       content = [...given, ...content];
     },
-    replace: (given: DraftContent) => {
-      content = given;
-    },
   };
   drafts.attach(gid, box);
   const type = (...typed: DraftContent) => {
@@ -107,30 +104,6 @@ test("if the database has lost its content, drafts and unsent messages are writt
   const saved = [await readSaved("Draft"), await readSaved("DraftPicture")];
   expect(JSON.stringify(saved)).toMatch(/begun.*AAA/);
   expect(await readSaved("UnsentMessage")).toHaveLength(1);
-});
-
-test("restored content disappears from the send box if the server has received it", async () => {
-  const first = getCurrentUser()?.identify ?? "";
-  openBox("a").type(line("ok"), picture, line("ok"), line("changed"));
-  const [row] = await readSaved("Draft");
-  const [text, image, last] = (row as { value: { messageGids: string[] } }).value.messageGids;
-  const receive = (gid: string | undefined, id: number) =>
-    push("messageSend", { gid, id, index: id, cgid: "a", user: ME, content: "ok", date: id });
-  receive(image, 1);
-  await saveWaitingRows();
-  await enter();
-  await initUserDatabase(first);
-  list({ gid: "a" });
-  const { box, type } = openBox("a");
-  expect(box.read()).toEqual([line("ok"), picture, line("ok"), line("changed")]);
-  await chatMessagesStore.catchUp.run();
-  expect(box.read()).toEqual([line("ok"), line("ok"), line("changed")]);
-  receive(text, 2);
-  expect(box.read()).toEqual([line("ok"), line("changed")]);
-  type(line("ok"), line("changed again"));
-  receive(last, 3);
-  expect(box.read()).toEqual([line("changed again")]);
-  expect(getChat("a").draft).toBe("changed again");
 });
 
 test.each([

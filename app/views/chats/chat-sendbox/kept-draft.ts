@@ -39,10 +39,6 @@ export function openDraft(
       prepend(handle, content);
       onFill();
     },
-    replace(content) {
-      const document = content.length > 0 ? { type: "doc", content: [...content] } : "";
-      handle.editor?.chain().setMeta("addToHistory", false).setContent(document).run();
-    },
   };
   const showInLists = (): void => {
     if (!drafts.isAttached(gid, editor) || !drafts.updateSummary(gid)) return;

@@ -1,6 +1,5 @@
 import "@/platform/testing/bridge";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { db } from "@/core/db";
 import { EXPIRATION_TIME } from "@/core/im/chat-message";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { enter, getChat, leave, list } from "@/core/im/testing/account";
@@ -32,7 +31,7 @@ test("content that can't be sent to a closed chat returns to the send box, inclu
   const text = { type: "paragraph", content: [{ type: "text", text: "hello" }] };
   const image = { type: "image", attrs: { src: PIXEL, alt: "a.png" } };
   for (const node of [text, image]) {
-    const box = { read: () => [], prepend: vi.fn(), replace: vi.fn() };
+    const box = { read: () => [], prepend: vi.fn() };
     unsentWords.drafts.attach("closed", box);
     const draft = readDraft({ type: "doc", content: [node] });
     expect(await sendDraft(draft, { gid: "closed", isBot: false })).toBeInstanceOf(Error);
@@ -45,13 +44,11 @@ test("text and code after a picture are shown immediately, but only sent after t
   user.uploadFileSize = 1e6;
   list({ gid: "a" });
   const sent: string[] = [];
-  const gids: string[] = [];
   vi.spyOn(socket, "isConnected", "get").mockReturnValue(true);
   vi.spyOn(socket, "sendAndListen").mockImplementation(async (request) => {
     const { params } = request as unknown as {
-      params: [{ gid: string; content: string; contentType: string }[]];
+      params: [{ content: string; contentType: string }[]];
     };
-    gids.push(...params[0].map(({ gid }) => gid));
     sent.push(...params[0].map((one) => (one.contentType === "image" ? "picture" : one.content)));
     return undefined as never;
   });
@@ -68,13 +65,6 @@ test("text and code after a picture are shown immediately, but only sent after t
     sendDraft(readDraft({ type: "doc", content }), { gid: "a", isBot: false });
 
   const content = [line("before"), picture, line("behind")];
-  const { drafts, unsaved } = unsentWords;
-  const box = { read: () => content, prepend: vi.fn(), replace: vi.fn() };
-  drafts.attach("a", box);
-  drafts.change("a", box);
-  await unsaved.flush();
-  const saved = await db.database?.common?.get({ type: "Draft" });
-
   const code = { lang: "", code: "x < 1", name: "" };
   const done = [write(...content), write(line("next")), sendCodeInOrder(code, { gid: "a" })];
   const waiting = () =>
@@ -94,6 +84,4 @@ test("text and code after a picture are shown immediately, but only sent after t
   arrive();
   await Promise.all(done);
   expect(sent).toEqual(["before", "picture", "behind", "next", JSON.stringify(code)]);
-  // If saving fails from then on, the next start recognises them by their gids.
-  expect(saved?.value).toMatchObject({ messageGids: gids.slice(0, 3) });
 });

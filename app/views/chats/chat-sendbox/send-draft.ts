@@ -15,7 +15,7 @@ import {
   type Target,
 } from "@/core/im/im-server/message-builders";
 import { type SendResult, sendChatMessage } from "@/core/im/im-server/send-message";
-import { type DepartingWords, numberMessages, unsentWords } from "@/core/im/unsent-words";
+import { type DepartingWords, unsentWords } from "@/core/im/unsent-words";
 import { getAllUserConfig } from "@/core/profile";
 import { base64ToFile } from "@/utils/file-helper";
 import { restoreMessageContainAt } from "@/utils/string-helper";
@@ -62,7 +62,6 @@ async function sendText(
   { words, before }: Departure,
 ): Promise<unknown> {
   const message = createMessage(text, chat, isBot);
-  message.$set("gid", words.messageGid);
   words.source = message;
   return sendChatMessage(message, chat, message.contentType === CONTENT_TYPES.emotion, before);
 }
@@ -87,10 +86,7 @@ export async function sendDraft(
   // Only keep the gid, because the chat's record may be replaced before the last message is sent.
   const chat = { gid };
   let before: Before = waits.get(gid);
-  const numbers = numberMessages(parts);
-  const departing = parts.map((part, place) =>
-    drafts.depart(gid, cutDraft(draft, [part]).content ?? [], numbers[place]),
-  );
+  const departing = parts.map((part) => drafts.depart(gid, cutDraft(draft, [part]).content ?? []));
   const sending = parts.map((part, place) => {
     const departure = { words: departing[place] as DepartingWords, before };
     if (part.type === "text") return sendText(part.text, chat, isBot, departure);

@@ -16,8 +16,6 @@ import { adaptComponent, hideProps, isComponent } from "./register-extension-api
 
 /** Packages usually start one after the other. Views are only drawn again after the last one. */
 const START_PAUSE = 50;
-/** Interval for noticing that web apps have been closed, in milliseconds. */
-const PAGE_CHECK = 1000;
 
 interface BoundaryProps {
   readonly children: ReactNode;
@@ -78,33 +76,11 @@ function getReplacements(extension: Extension): Replacements {
   return created;
 }
 
-/** Views around the pages of web apps. */
-const AROUND_PAGES: ReadonlySet<string> = new Set([
-  "views/index/Index",
-  "views/index/AppView",
-  "views/main/Index",
-  "views/main/CacheContainer",
-  "views/exts/Index",
-  "views/exts/WebApp",
-]);
-
-/** Whether a page would load again, and lose what somebody has typed there. */
-const wouldReload = (name: string): boolean =>
-  AROUND_PAGES.has(name) &&
-  !globalThis.replaceViews?.[name] &&
-  document.querySelector(".app-exts webview") !== null;
-
 /** Follows packages as they start and stop, and the permissions of the user. */
 export function startReplacedViews(): Stop {
-  let later: ReturnType<typeof setTimeout> | undefined;
   const update = (): void => {
-    clearTimeout(later);
     const offered: Replacements = Object.assign({}, ...getExts().map(getReplacements));
-    const entries = Object.entries(offered);
-    const ready = entries.filter(([name]) => !wouldReload(name));
-    if (ready.length < entries.length) later = setTimeout(update, PAGE_CHECK);
-    const next = Object.fromEntries(ready);
-    if (!isSameValue(next, globalThis.replaceViews ?? {})) changeReplacements(next);
+    if (!isSameValue(offered, globalThis.replaceViews ?? {})) changeReplacements(offered);
   };
   const timer = new QuietTimer(update, { pause: START_PAUSE });
   return asStop(
@@ -115,6 +91,5 @@ export function startReplacedViews(): Stop {
     onSwapUser(update),
     onUserLogin(update),
     () => timer.cancel(),
-    () => clearTimeout(later),
   );
 }

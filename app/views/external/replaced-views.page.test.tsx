@@ -4,7 +4,7 @@ import ".";
 import { draw, stage } from "@tests/stage";
 import { useState } from "react";
 import { expect, test, vi } from "vitest";
-import { page, userEvent } from "vitest/browser";
+import { page } from "vitest/browser";
 import replaceable, { ReplaceableViews } from "@/components/replaceable";
 import { createUser, emitUserLoginEvent, setCurrentUser } from "@/core/profile";
 import { Member } from "@/core/profile/member";
@@ -58,7 +58,7 @@ async function install(name: string, code: string, more: object = {}) {
   return saveInstalledExtension(extension);
 }
 
-test("views that are shown change over with a package, and keep what was typed", async () => {
+test("views that are shown change over with a package", async () => {
   for (const method of ["log", "error"] as const) vi.spyOn(console, method).mockReturnValue();
   const extension = await install("team", CODE);
   const hot = await install("hot", 'exports.replaceViews = { "views/test/Note": () => "hot" }', {
@@ -76,15 +76,13 @@ test("views that are shown change over with a package, and keep what was typed",
       <StatusDot status="busy" />
     </ReplaceableViews>,
   );
-  const field = page.getByPlaceholder("Note");
-  await field.fill("Call at ni");
   const user = setCurrentUser(createUser({ server: "https://a.b", account: "mia" }));
   user.permissions = ["@L6"];
   user.status = "online";
   emitUserLoginEvent("login", user, null, false);
 
   await expect.element(page.getByText("By Tom", { exact: true })).toBeVisible();
-  await userEvent.keyboard("ne");
+  await page.getByPlaceholder("Note").fill("Call at nine");
   await page.getByRole("button", { name: "Save “Call at nine”" }).click();
   await page.getByRole("button", { name: "Save for all" }).click();
   expect(save.mock.calls).toEqual([[author], [author]]);
@@ -96,7 +94,6 @@ test("views that are shown change over with a package, and keep what was typed",
 
   setExtensionDisabled(extension);
   await expect.element(page.getByText("By Tom", { exact: true })).not.toBeInTheDocument();
-  await expect.element(field).toHaveValue("Call at nine");
   expect(getExt("team")?.disabled).toBe(true);
   stop();
 });

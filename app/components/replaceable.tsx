@@ -10,7 +10,6 @@ import {
   useState,
 } from "react";
 import { ListenerSet } from "@/utils/listener-set";
-import { keepTyped } from "./kept-fields";
 
 interface ReplacementProps {
   // biome-ignore lint/suspicious/noExplicitAny: each view has other properties
@@ -24,45 +23,12 @@ declare global {
   var replaceViews: Replacements | undefined;
 }
 
-/** Time in which an editor takes over the text of an input method, in milliseconds. */
-const TAKE_OVER = 100;
+const changes = new ListenerSet<[]>();
 
-let isComposing = false;
-
-function followComposition(): () => void {
-  const begin = (): void => {
-    isComposing = true;
-  };
-  const end = (): void => {
-    setTimeout(() => {
-      isComposing = false;
-    }, TAKE_OVER);
-  };
-  document.addEventListener("compositionstart", begin);
-  document.addEventListener("compositionend", end);
-  return () => {
-    document.removeEventListener("compositionstart", begin);
-    document.removeEventListener("compositionend", end);
-  };
-}
-
-const changes = new ListenerSet<[]>(followComposition);
-let waiting: ReturnType<typeof setTimeout> | undefined;
-
-/**
- * Replaces views, also those that are already shown. Others return to the client's own. Waits while
- * somebody uses an input method.
- */
+/** Replaces views, also those that are already shown. Others return to the client's own. */
 export function changeReplacements(replacements: Replacements): void {
-  clearTimeout(waiting);
-  if (isComposing) {
-    waiting = setTimeout(() => changeReplacements(replacements), TAKE_OVER);
-    return;
-  }
-  keepTyped(() => {
-    globalThis.replaceViews = replacements;
-    changes.call();
-  });
+  globalThis.replaceViews = replacements;
+  changes.call();
 }
 
 /**

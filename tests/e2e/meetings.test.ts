@@ -198,18 +198,6 @@ test.each(Object.keys(absences))(
   60_000,
 );
 
-test("a call starts after the reconnect if its connection was lost before the server's answer", async () => {
-  const on = "conferencecreatedetached";
-  server.control.rules.add({ on, do: "drop", times: 1 });
-  await call(mia);
-  await tom.page.click(JOIN);
-  await cutLine("mia");
-  await (await findMeeting(mia)).getByText("Tom Becker").waitFor();
-  await (await findMeeting(tom)).click("#leave");
-  await (await findMeeting(mia)).click("#leave");
-  await expectStatus("online", mia, tom);
-});
-
 test("a meeting with a password opens without asking for it, and closes when somebody ends it", async () => {
   const about = ["default", "Salaries", "2468", "", "", 0, "", true, true];
   const made = server.actions.ask("tom", "conferencecreatedetached", ["1&2", [1], ...about]);

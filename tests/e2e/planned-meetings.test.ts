@@ -45,7 +45,6 @@ async function choose(topic: string, item: string): Promise<void> {
 }
 
 const fill = (label: string, text: string) => dialog().getByLabel(label).fill(text);
-const countRequests = () => server.control.arrived("conferencecreatedetached").length;
 
 test("the form keeps its content until the server has accepted the meeting", async () => {
   await button("Schedule meeting").click();
@@ -66,6 +65,7 @@ test("the form keeps its content until the server has accepted the meeting", asy
     do: "drop",
     times: 1,
   });
+  const countRequests = () => server.control.arrived("conferencecreatedetached").length;
   const before = countRequests();
   await confirm();
   await expect.poll(countRequests).toBe(before + 1);
@@ -81,18 +81,6 @@ test("the form keeps its content until the server has accepted the meeting", asy
   await noDialog();
   await button("Scheduled").click();
   await card("<i>Plan</i> A").waitFor();
-});
-
-test("a meeting is only scheduled once if the connection is lost before the server's answer", async () => {
-  await button("Schedule meeting").click();
-  await fill("Topic", "Lost answer");
-  server.control.rules.add({ on: "conferencecreatedetached", do: "drop", times: 1 });
-  const before = countRequests();
-  await confirm();
-  await expect.poll(countRequests).toBe(before + 1);
-  server.actions.cut("mia");
-  await noDialog();
-  await expect.poll(() => card("Lost answer").count()).toBe(1);
 });
 
 test("a scheduled meeting can be changed and shared with two chats", async () => {

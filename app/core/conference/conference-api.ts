@@ -1,7 +1,6 @@
 /** Starts and joins meetings. Also exports the requests about meetings. */
 import { showToast } from "@/components/messager";
 import { lang } from "@/core/lang";
-import { getCurrentUser } from "@/core/profile";
 import { isRefusal } from "@/core/server/request-failures";
 import type { LangKey } from "@/lang/zh-cn";
 import { type Conference, ConferenceType } from "./conference";
@@ -19,7 +18,6 @@ import {
 } from "./conference-requests";
 import { conferenceStore } from "./conference-store";
 import { forgetMeeting, rememberMeeting } from "./joined-meetings";
-import { findLostMeeting } from "./lost-meeting";
 import { leaveMeeting, openJitsiWindow } from "./open-jitsi-window";
 
 export * from "./conference-requests";
@@ -83,23 +81,9 @@ async function join(number: string): Promise<Conference> {
   }
 }
 
-/** The server may have created the meeting although its answer was lost. */
-async function create(options: NewConferenceOptions): Promise<Conference> {
-  const { identify, isOnline = false, serverNowTime: since = 0 } = getCurrentUser() ?? {};
-  try {
-    return await requestNewConference(options);
-  } catch (error) {
-    if (isRefusal(error) || !isOnline) throw error;
-    const found = await findLostMeeting({ type: options.type, identify, since });
-    if (!found) throw error;
-    // The server removes participants who are offline for longer.
-    return found.status === "open" ? join(found.number) : found;
-  }
-}
-
 async function plan(options: NewConferenceOptions): Promise<boolean> {
   try {
-    await create(options);
+    await requestNewConference(options);
   } catch (error) {
     console.error("conference.message.createFail", error);
     showError(lang.string("conference.message.createFail"));
@@ -118,7 +102,7 @@ export async function createJitsiConference(options: NewConferenceOptions): Prom
   assertConferenceAllowed();
   return options.type === ConferenceType.scheduled
     ? plan(options)
-    : enterOnce(() => create(options), "conference.message.createFail");
+    : enterOnce(() => requestNewConference(options), "conference.message.createFail");
 }
 
 /** Shows an error and returns null if the user can't join. */

@@ -3,7 +3,6 @@ import { socket } from "@/core/server/app-socket";
 import { failWhenOffline } from "@/core/server/request-failures";
 import type { MethodAnswer, MethodParams, ServerMethod } from "@/core/server/server-methods";
 import type { SocketMessage } from "@/core/server/socket-message";
-import { isRecord } from "@/utils/is-record";
 import { type Conference, ConferenceSchema, ConferenceType, readConference } from "./conference";
 import { assertConferenceAllowed } from "./conference-helper";
 import { activeCloseConference, conferenceStore } from "./conference-store";
@@ -115,16 +114,6 @@ export async function conferenceGetByNumber(number: string): Promise<Conference 
 export async function getLastOpenConferenceByChat(cgid: string): Promise<Conference | null> {
   const answer = await ask("conferenceGetLastOpenByChat", cgid);
   return answer ? (readConference(answer) ?? null) : null;
-}
-
-/** Returns the latest meetings that the user has created. Invalid ones are skipped. */
-export async function getOwnConferences(
-  list: "immediate" | "scheduled",
-): Promise<readonly Conference[]> {
-  const page = { pageID: 1, recPerPage: 50 };
-  const answer = await ask("conferenceGetByCondition", list, { isCreateByMe: true }, page);
-  const { conferences } = isRecord(answer) ? answer : {};
-  return Array.isArray(conferences) ? conferences.flatMap((one) => readConference(one) ?? []) : [];
 }
 
 export async function inviteConference(

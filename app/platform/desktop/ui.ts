@@ -34,7 +34,8 @@ async function requestAttention(type: Attention = "normal"): Promise<number | un
     if (running !== undefined) await shellAPI.dockCancelBounce(running);
     if (type && type !== "normal") bounce = await shellAPI.dockBounce(type);
   } else if (env.isWindowsOS) await currentWindow.flashFrame(type !== "");
-  if (type === "critical") await currentWindow.show();
+  // Another window of this client may be in use, for example after logging in there with this account.
+  if (type === "critical" && (await isOtherProgramFocused())) await currentWindow.show();
   return bounce;
 }
 

@@ -108,7 +108,7 @@ test("if the database has lost its content, drafts and unsent messages are writt
 
 test.each([
   ["is back", false],
-  ["logs in again and its database was lost", true],
+  ["logs in again and the browser's storage was emptied", true],
 ])(
   "drafts aren't written to the next account's database, and are available when the first one %s",
   async (_, isLost) => {
@@ -119,7 +119,10 @@ test.each([
     await saveWaitingRows();
     await saveWaitingRows();
     await enter();
-    if (isLost) await Dexie.delete(first);
+    if (isLost) {
+      await Dexie.delete(first);
+      localStorage.clear();
+    }
     list({ gid: "a" }, { gid: "b" });
     drafts.giveBack([departing], departing.content);
     drafts.arrive(departing);
@@ -138,6 +141,9 @@ test.each([
       content: "unsent",
       isSendFailed: true,
     });
+    // The next start reads them from the database.
+    expect(await readSaved("Draft")).toHaveLength(2);
+    expect(await readSaved("UnsentMessage")).toHaveLength(1);
     // New messages get higher ids, so that they are shown below the restored one.
     expect(new ChatMessage().id).toBeGreaterThan(id);
   },

@@ -128,7 +128,8 @@ function MenuSearchList({
     const place = shown.findIndex(({ gid }) => gid === current);
     if (key === "enter") {
       // Ignore Enter if the text has changed since the search.
-      if ((readTyped() ?? search) === search) open(current);
+      const isShown = question === search || isTooShort(search);
+      if (isShown && (readTyped() ?? search) === search) open(current);
     } else if (place >= 0) {
       choose(shown.at((place + (key === "up" ? -1 : 1)) % shown.length)?.gid);
     }

@@ -78,7 +78,10 @@ function Menu({ filterType, activeChatId, className, children, ...rest }: MenuPr
           placeholder={lang.string("common.search")}
           hotkeyScope={SEARCH_SCOPE}
           changeDelay={SEARCH_DELAY}
-          onSearchChange={setSearch}
+          onSearchChange={(text) => {
+            setSearch(text);
+            setEntered((last) => (last === text ? last : ""));
+          }}
           onFocusChange={followFocus}
           inputProps={{ onKeyDown: searchNow }}
         />

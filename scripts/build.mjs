@@ -41,7 +41,8 @@ function* filesBelow(path) {
 }
 
 function fingerprint(paths, accept) {
-  const hash = createHash("sha256");
+  // The server's bundle contains the folder's path, so a moved folder is built again.
+  const hash = createHash("sha256").update(root);
   for (const path of paths) {
     for (const file of filesBelow(join(root, path))) {
       if (!accept(file)) continue;

@@ -11,6 +11,7 @@ import { createInterface } from "node:readline";
 import { buildAll, buildFolder, serverProgram } from "./build.mjs";
 import { onStop, spawnBound, stopChild } from "./children.mjs";
 import { openDisplay } from "./display.mjs";
+import { withLock } from "./lock.mjs";
 import { layOutInstallation } from "./run-folder.mjs";
 import { root, setUp } from "./setup.mjs";
 
@@ -60,14 +61,7 @@ function configureClient(buildIn, address) {
   writeFileSync(file, JSON.stringify({ ...config, ui }, null, 2));
 }
 
-async function main() {
-  await setUp("start");
-  if (options.includes("--electron")) {
-    await buildAll({ electron: true });
-    console.log(`Bundled for Electron's program: electron ${join(buildFolder, "app")}`);
-    return 0;
-  }
-
+async function prepare() {
   const running = readRunningStart();
   const installation = join(cache, "installation");
   if (!running) {
@@ -85,7 +79,6 @@ async function main() {
     console.log(`No display here, so a virtual one was opened: ${display}`);
   }
   if (!running) {
-    mkdirSync(cache, { recursive: true });
     writeFileSync(runningFile, JSON.stringify({ pid: process.pid, display }));
     stops.unshift(async () => rmSync(runningFile, { force: true }));
     if (!options.includes("--kit")) {
@@ -94,7 +87,20 @@ async function main() {
       configureClient(buildIn, server.address);
     }
   }
+  return { program, display, stops };
+}
 
+async function main() {
+  await setUp("start");
+  if (options.includes("--electron")) {
+    await buildAll({ electron: true });
+    console.log(`Bundled for Electron's program: electron ${join(buildFolder, "app")}`);
+    return 0;
+  }
+
+  mkdirSync(cache, { recursive: true });
+  // A second call waits until the first one's server runs.
+  const { program, display, stops } = await withLock(join(cache, "start.lock"), prepare);
   const client = spawnBound(program, options, {
     stdio: "inherit",
     env: {

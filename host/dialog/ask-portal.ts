@@ -1,6 +1,7 @@
 /** File dialogs of the desktop portal. */
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { app } from "@host/app";
 import { openSessionBus, type Service } from "@host/bus/session-bus";
 import { type FileAnswer, type FileQuestion, toPatterns } from "./file-question";
 
@@ -68,7 +69,7 @@ export async function askPortal(
       question.kind === "save" ? "SaveFile" : "OpenFile",
       "ssa{sv}",
       parent === null ? "" : `x11:${parent.toString(16)}`,
-      question.title,
+      question.title || app.getName(),
       describeOptions(question, token),
     );
     return await answered;

@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { app } from "@host/app";
 import type { BrowserWindow } from "@host/browser-window";
 import { findProgram } from "@host/find-program";
+import { readProgramEnvironment } from "@host/locale";
 import { x11 } from "@host/x11/client";
 import { type FileAnswer, type FileQuestion, toPatterns } from "./file-question";
 
@@ -55,7 +56,9 @@ async function run(
   parent: BrowserWindow | null,
 ): Promise<FileAnswer | null> {
   const window = parent && (await parent.xWindow);
-  const child = spawn(program, args, { stdio: ["ignore", "pipe", "ignore"] });
+  // A dialog of Wayland would hide behind its parent, which is a window of X.
+  const env = { ...readProgramEnvironment(), GDK_BACKEND: "x11", QT_QPA_PLATFORM: "xcb" };
+  const child = spawn(program, args, { stdio: ["ignore", "pipe", "ignore"], env });
   const cover = window && x11.call("coverWindow", window, child.pid);
   const close = () => child.kill();
   parent?.once("closed", close);

@@ -6,6 +6,7 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
+import { readProgramEnvironment } from "@host/locale";
 import { getPath, packagedName } from "@host/paths";
 import { x11 } from "@host/x11/client";
 import { EngineConnection, type EngineSession } from "./connection";
@@ -107,6 +108,8 @@ class Engine {
     try {
       await this.#launch(url);
     } catch (error) {
+      // If the browser has ended, its own words say more.
+      await this.#exit;
       this.#handlers?.onLost(error instanceof Error ? error.message : String(error));
       throw error;
     }
@@ -118,6 +121,7 @@ class Engine {
     // Detached, so that Ctrl+C doesn't end the browser before it has saved its data.
     const child = spawn(program, browserArguments(this.#profile, packagedName, url), {
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
+      env: readProgramEnvironment(),
       detached: true,
     });
     this.#process = child;

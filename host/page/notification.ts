@@ -88,6 +88,8 @@ class DesktopNotification extends EventTarget {
     this.#close = () => notification.close();
     for (const name of ["click", "close", "error", "show"] as const)
       notification.addEventListener(name, () => this.tell(name));
+    // As on other desktops, a click closes it. It would cover the window for half a minute.
+    notification.addEventListener("click", () => notification.close());
   }
 
   tell(name: EventName): void {

@@ -5,6 +5,7 @@ import { closeDevTools, hasDevTools, openDevTools } from "./dev-tools";
 import type { EngineSession } from "./engine/connection";
 import { engine } from "./engine/engine";
 import type { Commands } from "./engine/protocol";
+import { FrameList } from "./guests/frame-list";
 
 /** Decides about the new windows that a page requests. */
 export type WindowOpenHandler = Parameters<Electron.WebContents["setWindowOpenHandler"]>[0];
@@ -40,6 +41,8 @@ export const allContents = new Map<number, PageContents>();
 
 export abstract class PageContents extends EventEmitter {
   readonly id = ++lastId;
+  /** The frames from other sites that the page holds. */
+  readonly frameList = new FrameList();
   #windowOpenHandler: WindowOpenHandler | null = null;
   protected url = "";
   protected title = "";
@@ -51,11 +54,6 @@ export abstract class PageContents extends EventEmitter {
     allContents.set(this.id, this);
   }
 
-  /**
-   * Returns the addresses in a frame from another site and in those around it, or none if the page
-   * doesn't hold the frame.
-   */
-  abstract listAround(frameId: string): string[];
   /** Identifies the page or frame in the debugging protocol. */
   abstract get targetId(): string;
   /** Resolves when the page exists. */

@@ -3,7 +3,7 @@ import { createCancellableEvent } from "./cancellable-event";
 import { hostPrefix } from "./channel/messages";
 import type { EngineSession } from "./engine/connection";
 import { type FrameOwner, followFrames } from "./frames";
-import { FrameList } from "./guests/frame-list";
+import { EMPTY_PAGES } from "./guests/frame-list";
 import { describeWindowRequest } from "./page-contents";
 import type { WebContents } from "./web-contents";
 
@@ -19,7 +19,7 @@ export interface EmbeddedPage extends FrameOwner {
  * First address of an embedded page's frame, followed by the page's id. The main process answers it
  * with an empty page, so that the frame has a debugging session before it loads anything else.
  */
-const EMPTY_PAGE = "http://127.0.0.1:9/tavrix/embedded/";
+const EMPTY_PAGE = `${EMPTY_PAGES}embedded/`;
 
 /** In an inactive window, no frame gets the focus. */
 const FOCUS_TIME = 1000;
@@ -29,8 +29,6 @@ export class PageFrames {
   readonly #expected = new Map<string, EmbeddedPage>();
   readonly #embedded = new Map<string, EmbeddedPage>();
 
-  readonly #plain = new FrameList();
-
   #hasFocus = false;
   #handleFocus: () => void = () => {};
 
@@ -39,10 +37,6 @@ export class PageFrames {
   follow(page: EngineSession): void {
     const plainFrame = this.#describePlainFrame();
     followFrames(page, (frameId) => this.#embedded.get(frameId) ?? plainFrame);
-  }
-
-  listAround(frameId: string): string[] {
-    return this.#plain.listAround(frameId);
   }
 
   /** Returns the address that the frame has to load first. */
@@ -78,8 +72,8 @@ export class PageFrames {
     const { contents } = this;
     return {
       isEmbeddedPage: false,
-      prepareFrame: (frame) => this.#plain.follow(frame),
-      handleFrameRemoved: (frame) => this.#plain.forget(frame),
+      prepareFrame: (frame) => contents.frameList.follow(frame),
+      handleFrameRemoved: (frame) => contents.frameList.forget(frame),
       handleReport: (report) => {
         if (report[0] === "new-window")
           contents.requestWindow(describeWindowRequest(report[1], report[2]));

@@ -21,12 +21,13 @@ async function continueRequest(
   const window = pages
     .filter((page) => page instanceof WebContents)
     .find((page) => page.isMainFrame(frameId));
-  const page = window ?? pages.find((other) => other.listAround(frameId).length > 0);
+  const page = window ?? pages.find((other) => other.frameList.listAround(frameId).length > 0);
   // For cookies, the application's own pages are another site, as in Electron.
-  const around = window ? [window.getURL()] : (page?.listAround(frameId) ?? []);
+  const around = window ? [window.getURL()] : (page?.frameList.listAround(frameId) ?? []);
+  const shown = page?.frameList.listShown(frameId);
   // Without this header, even an empty one, the browser would send all cookies.
   const limited =
-    request.headers.Cookie === undefined || (await sites).isFromSameSite(paused, around)
+    request.headers.Cookie === undefined || (await sites).isFromSameSite(paused, around, shown)
       ? null
       : { ...request.headers, Cookie: await omitLogins(request) };
   const rules = page instanceof Guest ? page.webRequest : webRequest;

@@ -162,10 +162,6 @@ export class WebContents extends PageContents {
     return this.#page;
   }
 
-  listAround(frameId: string): string[] {
-    return this.frames.listAround(frameId);
-  }
-
   isMainFrame(frameId: string): boolean {
     return frameId === this.#targetId;
   }

@@ -57,7 +57,10 @@ const resourceTypes: Record<string, string> = {
  */
 export const otherHosts = [
   "https://*",
-  ...Array.from("abcdefghijklmnopqrstuvwxyz0123456789[", (first) => `http://${first}*`),
+  // With a user's name, and below other domains.
+  "http://*@*",
+  "http://_*.*.*",
+  ...Array.from("abcdefghijklmnopqrstuvwxyz0123456789-[", (first) => `http://${first}*`),
 ];
 
 const isPreflight = ({ request, resourceType }: PausedRequest) =>

@@ -93,7 +93,8 @@ export function followDownloads(browser: EngineSession): void {
     const stored = new Promise<string | null>((resolve) => ends.set(guid, resolve));
     // Pages that have been closed aren't found.
     const page = [...allContents.values()].find(
-      (candidate) => candidate.targetId === frameId || candidate.listAround(frameId).length > 0,
+      (candidate) =>
+        candidate.targetId === frameId || candidate.frameList.listAround(frameId).length > 0,
     );
     const isAllowed = !(page instanceof Guest) || page.takeDownload();
     if (page && isAllowed) starting.set(guid, { guid, page, name, stored });

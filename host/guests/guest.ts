@@ -24,7 +24,7 @@ import {
   type StoredResponse,
 } from "./document-requests";
 import type { FileSite } from "./file-site";
-import { FrameList, type ListedFrame } from "./frame-list";
+import type { ListedFrame } from "./frame-list";
 import { GuestHistory } from "./history";
 import { keepLoginCookies } from "./login-cookies";
 import { buildPageScript, innerFrameScript } from "./page-script";
@@ -76,7 +76,6 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
   #frame: EngineSession | null = null;
   #setPage: (frame: EngineSession) => void = () => {};
   readonly #history = new GuestHistory();
-  readonly #frames = new FrameList();
   /** False until the frame's empty first page has loaded. */
   #hasStarted = false;
   /**
@@ -124,12 +123,8 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
     return this.options.webRequest;
   }
 
-  listAround(frameId: string): string[] {
-    return this.#frames.listAround(frameId);
-  }
-
   get mainFrame(): { framesInSubtree: ListedFrame[] } {
-    const { frames } = this.#frames;
+    const { frames } = this.frameList;
     return {
       framesInSubtree: frames.map(({ url, origin }) => ({
         url: this.#describe(url),
@@ -161,7 +156,7 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
   prepareFrame(frame: EngineSession): void {
     const ignore = () => {};
     const { userAgent, isIsolated, preload, files } = this.options;
-    this.#frames.follow(frame);
+    this.frameList.follow(frame);
     if (userAgent) frame.send("Network.setUserAgentOverride", { userAgent }).catch(ignore);
     const limits = { maxTotalBufferSize: 0, maxResourceBufferSize: 0 };
     frame.send("Network.enable", limits).catch(ignore);
@@ -414,7 +409,7 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
   }
 
   handleFrameRemoved(frame: EngineSession): void {
-    this.#frames.forget(frame);
+    this.frameList.forget(frame);
     if (frame === this.#frame) this.close();
   }
 

@@ -65,6 +65,10 @@ beforeAll(async () => {
       },
     },
     "/home": page("home"),
+    get "/away"() {
+      const Location = `${site.origin.replace("//", "//name@")}/from-redirect`;
+      return { status: 307, headers: { Location } };
+    },
     "/nested": page("nested", "<iframe></iframe>"),
     "/editor": page("editor", '<textarea style="position: fixed; inset: 0">word</textarea>'),
     "/file.pdf": { body: pdf, type: "application/pdf" },
@@ -342,8 +346,17 @@ test("another site can link to a page with a login, but can't use the login itse
     runInPage("return view.getURL().endsWith('/from-form') && !view.isLoading();"),
   );
   await load(`${other}/home`);
-  await runInside(`location = "${origin}/from-link"`);
+  await runInside(`{
+    document.head.innerHTML = '<meta name="referrer" content="no-referrer">';
+    navigator.sendBeacon("/away");
+    addEventListener("pagehide", () => {
+      fetch("${origin}/from-left-page", { mode: "no-cors", credentials: "include", keepalive: true });
+    });
+    location = "${origin}/from-link";
+  }`);
   expect(await readCookies("/from-link")).toBe("lax=1,none=1,script=1,strict=1");
+  expect(await readCookies("/from-left-page")).toBe("none=1");
+  expect(await readCookies("/from-redirect")).toBe("none=1");
 
   // Messages in the application's own page contain pictures from anywhere.
   await runInPage(`new Image().src = "${origin}/from-message"`);

@@ -39,3 +39,11 @@ test.each<[string, boolean, string, string, string, Record<string, string>, stri
   const request = { method, url, headers };
   expect(isFromSameSite({ request, resourceType }, addresses)).toBe(isSame);
 });
+
+test.each([
+  ["Ping", false],
+  ["Document", true],
+])("a hidden sender can be a page that was left: %s", (resourceType, isSame) => {
+  const request = { method: "POST", url: api, headers: { Origin: "null" } };
+  expect(isFromSameSite({ request, resourceType }, [own], [other, own])).toBe(isSame);
+});

@@ -7,6 +7,7 @@ import type { EngineSession } from "./engine/connection";
 import type { PausedRequest } from "./engine/protocol";
 import { omitLogins } from "./guests/cross-site-cookies";
 import { Guest } from "./guests/guest";
+import { chooseCookies } from "./guests/session-cookies";
 import { allContents } from "./page-contents";
 import { WebContents } from "./web-contents";
 import { otherHosts, webRequest, writeHeaders } from "./web-request";
@@ -25,11 +26,12 @@ async function continueRequest(
   // For cookies, the application's own pages are another site, as in Electron.
   const around = window ? [window.getURL()] : (page?.frameList.listAround(frameId) ?? []);
   const shown = page?.frameList.listShown(frameId);
+  const { Cookie: cookies } = request.headers;
+  const isOwn = cookies === undefined || (await sites).isFromSameSite(paused, around, shown);
+  const allowed = isOwn ? (cookies ?? "") : await omitLogins(request);
+  const Cookie = chooseCookies(allowed, page instanceof Guest ? page.cookiePrefix : null);
   // Without this header, even an empty one, the browser would send all cookies.
-  const limited =
-    request.headers.Cookie === undefined || (await sites).isFromSameSite(paused, around, shown)
-      ? null
-      : { ...request.headers, Cookie: await omitLogins(request) };
+  const limited = isOwn && Cookie === (cookies ?? "") ? null : { ...request.headers, Cookie };
   const rules = page instanceof Guest ? page.webRequest : webRequest;
   const wanted = limited ?? { ...request.headers };
   const answer = page

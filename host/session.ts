@@ -3,6 +3,7 @@ import type * as Electron from "electron";
 import type { Calls } from "./electron-types";
 import { engine } from "./engine/engine";
 import type { EngineCookie } from "./engine/protocol";
+import { findPrefix } from "./guests/session-cookies";
 import { WebRequest, webRequest } from "./web-request";
 
 const sameSites = { no_restriction: "None", lax: "Lax", strict: "Strict" } as const;
@@ -86,13 +87,23 @@ const permissions = {
 };
 
 /** A session that only embedded pages use. */
-const createSession = () => ({ ...permissions, webRequest: new WebRequest() });
+const createSession = (partition: string) => ({
+  ...permissions,
+  cookies: {
+    ...cookies,
+    set: async (details: Electron.CookiesSetDetails): Promise<void> => {
+      await cookies.set(details);
+      await cookies.set({ ...details, name: findPrefix(partition) + details.name });
+    },
+  },
+  webRequest: new WebRequest(),
+});
 const sessions = new Map<string, ReturnType<typeof createSession>>();
 
 const partitions = {
   /** Returns the same session each time. */
   fromPartition: (partition: string) => {
-    const known = sessions.get(partition) ?? createSession();
+    const known = sessions.get(partition) ?? createSession(partition);
     sessions.set(partition, known);
     return known;
   },

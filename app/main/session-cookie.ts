@@ -1,6 +1,7 @@
 /**
  * Main windows can have different accounts, but share their cookies, so that each login replaces the
  * session cookie of the others. This module sends every request with the cookie of its window's account.
+ * Embedded pages have a session for each account.
  */
 import type {
   CookiesSetDetails,
@@ -61,8 +62,7 @@ export function replaceLogin(
 export function sendOwnLogins({ webRequest }: Session, windows: Windows): void {
   webRequest.onBeforeSendHeaders({ urls: ["http://*/*", "https://*/*"] }, (details, callback) => {
     const { webContents } = details;
-    const page = webContents?.hostWebContents ?? webContents;
-    const window = page && findMainWindow(windows, page);
+    const window = webContents && findMainWindow(windows, webContents);
     const login = window && logins.get(window);
     const requestHeaders = login && replaceLogin(details, login);
     callback(requestHeaders ? { requestHeaders } : {});

@@ -231,6 +231,7 @@ export interface Events {
   "Network.loadingFailed": { requestId: string; errorText: string };
   "Network.responseReceivedExtraInfo": {
     blockedCookies: { blockedReasons: string[]; cookie?: EngineCookie }[];
+    headers: Record<string, string>;
   };
   "Fetch.requestPaused": PausedRequest;
 }

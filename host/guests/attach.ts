@@ -8,6 +8,7 @@ import type { WebContents } from "@host/web-contents";
 import type * as Electron from "electron";
 import { FileSite, isFileAddress } from "./file-site";
 import { describeSandbox, Guest } from "./guest";
+import { findPrefix } from "./session-cookies";
 
 export interface AttachedGuest {
   id: number;
@@ -32,14 +33,16 @@ hostCalls.handle(
     if (event.defaultPrevented) return null;
     const { src = "" } = params;
     const { partition = "" } = webPreferences;
-    const isFile = isFileAddress(src) && partition.startsWith("persist:");
-    const isIsolated = partition !== "" && !isFile;
+    const isLasting = partition.startsWith("persist:");
+    const isFile = isFileAddress(src) && isLasting;
+    const isIsolated = partition !== "" && !isLasting;
     const { webRequest } = partition ? session.fromPartition(partition) : session.defaultSession;
     const guest = new Guest(sender, {
       src,
       userAgent: params.useragent ?? "",
       preload: webPreferences.preload ?? "",
       isIsolated,
+      cookiePrefix: isLasting ? findPrefix(partition) : null,
       webRequest,
       files: isFile ? new FileSite(partition) : null,
     });

@@ -35,6 +35,8 @@ export interface GuestOptions {
   preload: string;
   /** Without the cookies and storage of other pages. */
   isIsolated: boolean;
+  /** Begins the names of the cookies of the page's session; null in the default session. */
+  cookiePrefix: string | null;
   /** The rules of the page's session. */
   webRequest: WebRequest;
   /** Null for pages from the web. */
@@ -119,6 +121,10 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
     return this.options.files;
   }
 
+  get cookiePrefix(): string | null {
+    return this.options.cookiePrefix;
+  }
+
   get webRequest(): WebRequest {
     return this.options.webRequest;
   }
@@ -155,13 +161,14 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
   /** Also called for the frames inside the embedded page. */
   prepareFrame(frame: EngineSession): void {
     const ignore = () => {};
-    const { userAgent, isIsolated, preload, files } = this.options;
+    const { userAgent, isIsolated, cookiePrefix, preload, files } = this.options;
     this.frameList.follow(frame);
     if (userAgent) frame.send("Network.setUserAgentOverride", { userAgent }).catch(ignore);
     const limits = { maxTotalBufferSize: 0, maxResourceBufferSize: 0 };
     frame.send("Network.enable", limits).catch(ignore);
     const hasLogins = !isIsolated && !files;
-    followDocumentRequests(frame, this, hasLogins ? keepLoginCookies(frame) : async () => {});
+    const storeCookies = hasLogins ? keepLoginCookies(frame, cookiePrefix) : async () => {};
+    followDocumentRequests(frame, this, storeCookies);
     const source = this.#frame ? innerFrameScript : buildPageScript(preload);
     frame.send("Page.addScriptToEvaluateOnNewDocument", { source }).catch(ignore);
     if (this.#frame) return;

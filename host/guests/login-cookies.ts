@@ -1,6 +1,7 @@
 /**
  * Keeps the logins of embedded pages. To the browser they are frames of another site, in which
  * cookies with the attribute SameSite aren't stored. Those are stored here, without the attribute.
+ * Sessions of their own get copies, see `session-cookies.ts`.
  */
 import type { EngineSession } from "@host/engine/connection";
 import { engine } from "@host/engine/engine";
@@ -25,16 +26,40 @@ function describeCookie(cookie: EngineCookie) {
 const isOnlySameSite = (reasons: string[]): boolean =>
   reasons.every((reason) => /^(?:Schemeful)?SameSite(?:Lax|Strict)$/.test(reason));
 
-/** Returns a function that resolves when the cookies of all responses so far have been stored. */
-export function keepLoginCookies(frame: EngineSession): () => Promise<unknown> {
+/** @param lines are those of the response's header "Set-Cookie" */
+async function copyCookies(lines: string, prefix: string): Promise<void> {
+  const texts = new Set(lines.split("\n").map((line) => line.split(";", 1)[0]?.trim()));
+  const { cookies } = await engine.browser.send("Storage.getCookies");
+  const copies = cookies
+    .filter(({ name, value }) => texts.has(`${name}=${value}`))
+    .map((cookie) => ({
+      ...describeCookie(cookie),
+      name: prefix + cookie.name,
+      httpOnly: true,
+      ...(cookie.sameSite === "None" && { sameSite: "None" }),
+    }));
+  await engine.browser.send("Storage.setCookies", { cookies: copies });
+}
+
+/**
+ * Returns a function that resolves when the cookies of all responses so far have been stored.
+ *
+ * @param prefix is that of the session's copies, or null for the default session
+ */
+export function keepLoginCookies(
+  frame: EngineSession,
+  prefix: string | null,
+): () => Promise<unknown> {
   let stored: Promise<unknown> = Promise.resolve();
-  frame.on("Network.responseReceivedExtraInfo", ({ blockedCookies }) => {
+  frame.on("Network.responseReceivedExtraInfo", ({ blockedCookies, headers }) => {
+    const lines = Object.entries(headers).find(([name]) => /^set-cookie$/i.test(name))?.[1];
+    if (!lines) return;
     const cookies = blockedCookies.flatMap(({ cookie, blockedReasons }) =>
       cookie && isOnlySameSite(blockedReasons) ? describeCookie(cookie) : [],
     );
-    if (cookies.length === 0) return;
     const storing = engine.browser
       .send("Storage.setCookies", { cookies })
+      .then(() => (prefix === null ? undefined : copyCookies(lines, prefix)))
       .catch((error) => console.warn("An embedded page may lose its login:", error));
     stored = Promise.all([stored, storing]);
   });

@@ -93,10 +93,10 @@ async function closeDialog(): Promise<void> {
   await dialog().waitFor({ state: "detached" });
 }
 
-const choosePicture = async (): Promise<Frame> => {
-  await page.locator(".app-nav-user").click();
-  await page.getByRole("menuitem", { name: "Change picture" }).click();
-  return findFrame(page, "changeavatar");
+const choosePicture = async (window = page): Promise<Frame> => {
+  await window.locator(".app-nav-user").click();
+  await window.getByRole("menuitem", { name: "Change picture" }).click();
+  return findFrame(window, "changeavatar");
 };
 
 test("the company's page can show messages, resize, run commands and close its dialog; its login is kept", async () => {
@@ -238,16 +238,25 @@ test("an HTML file from a chat has no login and can't run commands", async () =>
   await closeWindow(child, page);
 });
 
-test("the next account isn't taken for the last one by the company's web application", async () => {
-  await (await choosePicture()).getByText("logged in").waitFor();
-  const countLogins = () =>
-    page.evaluate(async () => (await shellAPI.cookiesGet({ name: "login" })).length);
-  expect(await countLogins()).toBe(1);
-  await page.evaluate(() => $server.logout());
-  await logInAs(page, server, "tom");
-  await dialog().waitFor({ state: "detached" });
-  expect(await countLogins()).toBe(0);
-  await logInAs(page, server);
+test("two accounts can use the company's pages at the same time", async () => {
+  const frame = await choosePicture();
+  await frame.getByText("logged in").waitFor();
+  await application.launchAgain();
+  await application.answer("OK");
+  const name = await waitFor(
+    "the second window",
+    () => /create main window "(main-(?!1")\d+)"/.exec(application.log())?.[1],
+  );
+  const second = await application.page(name);
+  await second.waitForFunction(() => "$server" in globalThis, null, { polling: 50 });
+  await logInAs(second, server, "tom");
+  await (await choosePicture(second)).getByText("Logged in at").waitFor();
+
+  const showsPicture = async (window: Page) =>
+    (await window.locator(".app-nav-user img").getAttribute("src"))?.includes("-5.png");
+  await frame.locator("[data-look='5']").click();
+  await expect.poll(() => showsPicture(page)).toBe(true);
+  expect(await showsPicture(second)).toBe(false);
 });
 
 test("a PDF file has one window, which closes at the logout", async () => {

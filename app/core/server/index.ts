@@ -91,24 +91,6 @@ function checkClientVersion(user: User): void {
   );
 }
 
-/** The last account of this window that was logged in. */
-let webAccount = "";
-
-/** The web application's own cookies would make its pages take this user for the earlier one. */
-async function endOtherWebLogin({ identify, backendURL: url }: User): Promise<void> {
-  const isOther = webAccount !== "" && webAccount !== identify;
-  webAccount = identify;
-  if (!isOther || !url || !platform.has("docCookies.get")) return;
-  try {
-    for (const { name } of await platform.call("docCookies.get", { url })) {
-      // Other windows still need their session cookies.
-      if (!/^sid(?:-|$)/.test(name)) await platform.call("docCookies.remove", url, name);
-    }
-  } catch (error) {
-    console.warn("The earlier account may still be logged in to web pages.", briefForLog(error));
-  }
-}
-
 /** Web pages of the server identify the session by these cookies. */
 async function setSessionCookies(user: User): Promise<void> {
   if (!user.isVersionSupport(VersionSupport.sidCookie) || !platform.has("docCookies.set")) return;
@@ -147,7 +129,6 @@ async function connect(user: User, { mode, timeout, check }: Attempt): Promise<v
   };
   await socket.login(user, { pingInterval: !isSilent && answersPings, onClose }, mode === "simple");
   if (isSilent) return;
-  await endOtherWebLogin(user);
   await setSessionCookies(user);
   await getMembersStore().loadRecentAccessMembersFromDatabase();
   check();

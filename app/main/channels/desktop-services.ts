@@ -17,10 +17,12 @@ import {
 import { desktopServiceChannels } from "@/constants/channels";
 import { shortcutChannel } from "@/constants/remote-events";
 import type { TavrixApp } from "@/main/application";
+import { keepChatFilesApart } from "@/main/chat-files";
 import { chooseExternalAction } from "@/main/external-address";
 import { sendToHarness } from "@/main/perf/harness";
 import { rememberLogin } from "@/main/session-cookie";
 import { PERF } from "@/utils/perf";
+import { nameWebSession } from "@/utils/web-session";
 import { bindChannels } from "./bind";
 import {
   readClipboardHTML,
@@ -45,6 +47,15 @@ async function openExternal(url: string, options?: Electron.OpenExternalOptions)
   if (action === "refuse") throw new Error("This kind of address can't be opened.");
   if (action === "showInFolder") shell.showItemInFolder(fileURLToPath(url));
   else await shell.openExternal(url, options);
+}
+
+/** Logs in the account's embedded pages, which have a session of their own. */
+async function shareLogin(cookie: Electron.CookiesSetDetails): Promise<void> {
+  if (!cookie.name?.startsWith("sid-")) return;
+  const own = session.fromPartition(nameWebSession(cookie));
+  keepChatFilesApart(own);
+  await own.cookies.set(cookie);
+  await own.cookies.set({ ...cookie, name: "sid" });
 }
 
 /** Registers the channels for desktop services, the caller's window and its page. */
@@ -91,6 +102,7 @@ export function bindDesktopServiceChannels(application: TavrixApp): void {
     "cookies:set": async ({ contents }, details) => {
       await session.defaultSession.cookies.set(details);
       rememberLogin(application, contents, details);
+      await shareLogin(details);
     },
     "cookies:remove": (_page, url, name) => session.defaultSession.cookies.remove(url, name),
 

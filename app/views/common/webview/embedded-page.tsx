@@ -1,6 +1,8 @@
-import { useEffect, useEffectEvent } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import config from "@/config";
 import { asStop, type Stop } from "@/core/events";
+import { nameWebSession } from "@/utils/web-session";
+import { getClient } from "./client";
 import { followPageRequests } from "./page-requests";
 import type { PageView } from "./page-rights";
 import type { PageScripts } from "./prepare-page";
@@ -83,6 +85,10 @@ export default function EmbeddedPage(props: EmbeddedPageProps) {
   const { src, viewId, modalId, app, isChatFile, nodeintegration } = props;
   const { webview, setWebview } = props;
   const current = useEffectEvent(() => props);
+  const [session] = useState(() => {
+    const user = getClient().getCurrentUser();
+    return user ? nameWebSession(user.sidCookieInfo) : undefined;
+  });
 
   useEffect(() => {
     if (!webview) return undefined;
@@ -119,7 +125,7 @@ export default function EmbeddedPage(props: EmbeddedPageProps) {
       id={viewId}
       src={src}
       useragent={USER_AGENT}
-      {...(isChatFile && { partition: CHAT_FILE_SESSION })}
+      partition={isChatFile ? CHAT_FILE_SESSION : session}
       {...describeSettings(props)}
     />
   );

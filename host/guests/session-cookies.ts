@@ -1,0 +1,35 @@
+/**
+ * Cookies of the sessions that only embedded pages use. The browser has one store for all pages, in which
+ * the login of one session replaces that of another. So each session also keeps copies of its cookies
+ * there, with longer names.
+ */
+import { createHash } from "node:crypto";
+
+const COPY = /^tavrix-\w{8}-/;
+
+/** Returns how the names of a session's copies begin. */
+export const findPrefix = (partition: string): string =>
+  `tavrix-${createHash("sha256").update(partition).digest("hex").slice(0, 8)}-`;
+
+const readName = (cookie: string): string => cookie.split("=", 1)[0] ?? "";
+
+/**
+ * Returns the header "Cookie" without copies, and with a session's own cookies in place of those of
+ * others. Without a session, all remain. Cookies without a copy were set by scripts.
+ */
+export function chooseCookies(header: string, prefix: string | null): string {
+  const cookies = header.split("; ");
+  const copies = cookies.filter((cookie) => COPY.test(cookie));
+  const originals = cookies.filter((cookie) => !COPY.test(cookie));
+  if (prefix === null || copies.length === 0) return originals.join("; ");
+  const known = new Set(copies.map((copy) => copy.replace(COPY, "")));
+  const own = copies
+    .filter((copy) => copy.startsWith(prefix))
+    .map((copy) => copy.slice(prefix.length));
+  const chosen = originals.flatMap((cookie) =>
+    own.includes(cookie) || !known.has(cookie)
+      ? [cookie]
+      : own.filter((copy) => readName(copy) === readName(cookie)),
+  );
+  return [...new Set(chosen)].join("; ");
+}

@@ -293,6 +293,15 @@ export async function buildPages(outDir = dist, plugins = []) {
       },
       manifest: true,
     },
+    worker: {
+      format: "es",
+      rolldownOptions: {
+        output: {
+          entryFileNames: "parts/[name]-[hash].js",
+          chunkFileNames: "parts/[name]-[hash].js",
+        },
+      },
+    },
   });
   // The bundler sets NODE_ENV to "production". Tests and other child processes must not inherit it.
   if (NODE_ENV === undefined) delete process.env.NODE_ENV;

@@ -5,7 +5,7 @@
 export function restrictScripts(nonce: string): void {
   const policy = document.createElement("meta");
   policy.httpEquiv = "Content-Security-Policy";
-  policy.content = `script-src 'nonce-${nonce}' 'unsafe-eval'; object-src 'none'; base-uri 'none'`;
+  policy.content = `script-src 'nonce-${nonce}' 'unsafe-eval'; worker-src 'self'; object-src 'none'; base-uri 'none'`;
   // The bundler's loader reads the nonce from here when it preloads modules.
   const note = document.createElement("meta");
   note.setAttribute("property", "csp-nonce");

@@ -2,7 +2,7 @@
  * Renders the lines of a code block. Long code is divided into parts, so that highlighting one of
  * them doesn't lay out the others again.
  */
-import type { Line, Token } from "./highlighter";
+import type { Line, Token } from "./worker";
 
 const LINES_PER_SLICE = 200;
 

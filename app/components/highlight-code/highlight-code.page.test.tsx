@@ -1,8 +1,6 @@
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, expect, test, vi } from "vitest";
 import HighlightCode, { type HighlightCodeProps } from ".";
-import { cutIntoSlices } from "./code-parts";
-import { highlight } from "./highlighter";
 
 let root: Root | undefined;
 
@@ -36,23 +34,19 @@ test("highlights long code in parts with the same result, and keeps its text", a
 });
 
 test("detects the language, and doesn't highlight unknown ones", async () => {
+  const plain = show({ code: "print <b>[:cry:]", lang: '"><script>', decodeEmojiMessage: true });
   const code =
     'def greet(name):\n    print("hello", name)\n\nif __name__ == "__main__":\n    greet("x")';
   const guessed = show({ code });
   await vi.waitFor(() => expect(coloursIn(guessed).size).toBeGreaterThan(2));
   expect(guessed.querySelector("pre")?.dataset.lang).toBe("python");
-  root?.unmount();
-
-  const failure = vi.spyOn(console, "error").mockImplementation(() => {});
-  const plain = show({ code: "print <b>[:cry:]", lang: '"><script>', decodeEmojiMessage: true });
-  await vi.waitFor(() => expect(failure).toHaveBeenCalled());
   expect(plain.querySelector("code")?.children).toHaveLength(0);
   expect(plain.textContent).toContain("<b>");
 });
 
-test("code that would take minutes to highlight isn't highlighted", async () => {
-  const slices = cutIntoSlices(`${"{".repeat(100)}\r\n`.repeat(600));
-  const coloured: unknown[] = [];
-  for await (const lines of highlight(slices, "vue", "github-light")) coloured.push(lines);
-  expect(coloured.length).toBeLessThan(slices.length);
+test("a text that hangs the highlighter stays plain, and the next one is highlighted", async () => {
+  const endless = show({ code: `?${".im ".repeat(50)}1=>`, lang: "csharp" });
+  const next = show({ code: "int answer = 42;", lang: "csharp" });
+  await vi.waitFor(() => expect(coloursIn(next).size).toBeGreaterThan(1));
+  expect(coloursIn(endless).size).toBe(0);
 });

@@ -3,7 +3,7 @@ import { decodeEmojiMessage } from "@/components/emoji";
 import { isDarkPage } from "@/utils/dark-page";
 import { cutIntoSlices, drawColoured, drawPlain } from "./code-parts";
 import "./highlight-code.css";
-import type { Theme } from "./highlighter";
+import { highlight } from "./highlighter";
 
 export interface HighlightCodeProps {
   code?: string;
@@ -24,9 +24,6 @@ const FADING: CSSProperties = {
 /** The history window doesn't have its own theme setting. */
 const followsSystem = (): boolean => document.body.dataset.entry === "chathistory" && isDarkPage();
 
-const reportFailure = (error: unknown): void =>
-  console.error("The code can't be highlighted.", error);
-
 /**
  * A block of highlighted source code. It is shown without colours until the highlighter is ready.
  */
@@ -39,45 +36,25 @@ function HighlightCode({
 }: HighlightCodeProps) {
   const text = hasMarkers ? decodeEmojiMessage(code) : code;
   const given = lang?.toLowerCase() ?? "";
-  const theme: Theme = isDark || followsSystem() ? "github-dark" : "github-light";
-  const [guessed, setGuessed] = useState({ text: "", lang: PLAIN });
-  const name = given || (guessed.text === text ? guessed.lang : PLAIN);
+  const theme = isDark || followsSystem() ? "github-dark" : "github-light";
+  const [guessed, setGuessed] = useState(PLAIN);
+  const name = given || guessed;
   const holder = useRef<HTMLElement>(null);
 
   useLayoutEffect(() => {
     if (holder.current) drawPlain(holder.current, cutIntoSlices(text));
   }, [text]);
-  // A separate effect, because another theme doesn't require another detection.
   useEffect(() => {
-    if (!text || given) return;
-    let isWanted = true;
-    const guess = async (): Promise<void> => {
-      const { guessLanguage } = await import("./highlighter");
-      if (isWanted) setGuessed({ text, lang: guessLanguage(text) });
-    };
-    guess().catch(reportFailure);
-    return () => {
-      isWanted = false;
-    };
-  }, [text, given]);
-  useEffect(() => {
-    if (!text || name === PLAIN) return;
-    let isWanted = true;
-    const colour = async (): Promise<void> => {
-      const { highlight } = await import("./highlighter");
-      const slices = cutIntoSlices(text);
-      let index = 0;
-      for await (const lines of highlight(slices, name, theme)) {
-        if (!isWanted || !holder.current) return;
-        drawColoured(holder.current, lines, index, slices.length);
-        index += 1;
-      }
-    };
-    colour().catch(reportFailure);
-    return () => {
-      isWanted = false;
-    };
-  }, [text, name, theme]);
+    if (!text || given === PLAIN) return undefined;
+    const { length } = cutIntoSlices(text);
+    let index = 0;
+    return highlight({ code: text, lang: given, theme }, ({ lang: found, lines }) => {
+      if (found) setGuessed(found);
+      if (!lines || !holder.current) return;
+      drawColoured(holder.current, lines, index, length);
+      index += 1;
+    });
+  }, [text, given, theme]);
 
   return (
     <pre

@@ -2,8 +2,9 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { type DevServer, startDevServer } from "@dev-server/server";
+import { openPointer, placeOnScreen } from "@host/testing/pointer";
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import type { Application } from "./harness/application";
 import * as children from "./harness/child-windows";
 import { startClient, stopClients } from "./harness/client";
@@ -112,6 +113,27 @@ async function preview(fileName: string): Promise<Page> {
   await children.previewFile(main, fileName);
   return findWindow();
 }
+
+test("a pointer can press the buttons of each kind of window, near which a press moves it", async () => {
+  const pointer = await openPointer(application.display);
+  onTestFinished(pointer.close);
+  await openGroup("文件样本");
+  for (const open of [
+    () => main.evaluate((src) => $executeCommand("viewMedia", src), GIF),
+    () => main.locator(".app-chat:not(.hidden) [data-id=chat-history]").click(),
+    ...["新人手册.md", "产品规划.mm", "travel-guide.pdf"].map(
+      (name) => () => children.previewFile(main, name),
+    ),
+  ]) {
+    await open();
+    const child = await findWindow();
+    const bar = child.locator(".user-app-dragable:visible").last();
+    await pointer.pointAt(await placeOnScreen(bar), "grip");
+    await pointer.pointAt(await placeOnScreen(child.locator("#cls-window-btn")), "page");
+    pointer.use("click", 1);
+    await expect.poll(listWindows).toEqual([]);
+  }
+});
 
 test("a Markdown file opens in a window, its links open in the browser, and its code can be copied", async () => {
   await main.evaluate(() => {

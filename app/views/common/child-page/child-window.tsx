@@ -21,10 +21,11 @@ export default function ChildWindow({ title, heading, children }: ChildWindowPro
   }, [title]);
   return (
     <>
-      <WindowControlsBar controller={controller} title={heading} />
       <main className={classes("affix", { "app-below-titlebar": heading !== undefined })}>
         <ErrorBoundary>{children}</ErrorBoundary>
       </main>
+      {/* The last of overlapping parts decides whether a press moves the window. */}
+      <WindowControlsBar controller={controller} title={heading} />
     </>
   );
 }

@@ -33,7 +33,7 @@ test.each([
 });
 
 test("pages of the application never load an SVG picture directly from a server", () => {
-  const responseHeaders = { "content-type": ["image/svg+xml; charset=utf-8"] };
+  const responseHeaders = { "content-type": ["image/png, image/svg+xml; charset=utf-8"] };
   const answer = { method: "GET", url: "https://b.test/a", responseHeaders };
   const picture = { ...answer, frame: { origin: "file://" }, resourceType: "image" } as const;
   expect(letOwnPagesRead(picture)).toEqual({ cancel: true });

@@ -25,10 +25,10 @@ interface Answer
   frame?: Pick<WebFrameMain, "origin"> | null;
 }
 
+/** Of several types, browsers use the last valid one. */
 const isVector = (headers: Record<string, string[]>): boolean =>
   Object.entries(headers).some(
-    ([name, values]) =>
-      name.toLowerCase() === "content-type" && /^\s*image\/svg/i.test(values.join()),
+    ([name, values]) => name.toLowerCase() === "content-type" && /svg/i.test(values.join()),
   );
 
 export function letOwnPagesRead({

@@ -7,7 +7,7 @@ import { connectTestRuntime } from "./testing/runtime";
 
 const readNote = () => JSON.parse(localStorage.getItem("EXTENSIONS::starting") ?? "{}");
 
-test("a package that has never finished its start stays off until it is enabled or updated", async () => {
+test("a package after whose start the window hung stays off until it is enabled or updated", async () => {
   vi.spyOn(console, "log").mockReturnValue();
   const notes: unknown[] = [];
   const run = () => {
@@ -15,7 +15,10 @@ test("a package that has never finished its start stays off until it is enabled 
     return {};
   };
   connectTestRuntime({ "/main.js": run });
-  localStorage.setItem("EXTENSIONS::starting", '{"stuck":"1","updated":"1","company":"a1"}');
+  localStorage.setItem(
+    "EXTENSIONS::starting",
+    '{"stuck":"1","updated":"1","company":"a1","again":"1?"}',
+  );
 
   const create = (name: string, version: string, more = {}, data = {}) =>
     createExtension(
@@ -25,15 +28,20 @@ test("a package that has never finished its start stays off until it is enabled 
   const stuck = create("stuck", "1");
   const updated = create("updated", "2");
   const company = create("company", "1", { md5: "a1" }, { remote: true, remoteLoaded: true });
-  const all = [stuck, updated, company];
+  const all = [stuck, updated, company, create("again", "1")];
   triggerExtensionChange(all, "add");
-  expect(all.map((extension) => extension.hotAttach())).toEqual([false, true, false]);
-  // The note is there while the code runs, and then gone.
-  expect(notes).toEqual([{ stuck: "1", updated: "2", company: "a1" }]);
-  expect(readNote()).toEqual({ stuck: "1", company: "a1" });
+  expect(all.map((extension) => extension.hotAttach())).toEqual([false, true, false, true]);
+  const off = { stuck: "1", company: "a1" };
+  expect(notes).toEqual([
+    { ...off, updated: "2", again: "1?" },
+    { ...off, updated: "2?", again: "1" },
+  ]);
+  // Until the window has responded for a while. After the second time, the package would stay off.
+  expect(readNote()).toEqual({ ...off, updated: "2?", again: "1" });
+  await vi.waitFor(() => expect(readNote()).toEqual(off), 10_000);
 
   setExtensionEnabled(stuck);
-  await vi.waitFor(() => expect(notes).toHaveLength(2));
-  expect(readNote()).toEqual({ company: "a1" });
+  await vi.waitFor(() => expect(notes).toHaveLength(3));
+  await vi.waitFor(() => expect(readNote()).toEqual({ company: "a1" }), 10_000);
   expect([stuck.disabled, company.disabled]).toEqual([false, true]);
 });

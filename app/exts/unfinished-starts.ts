@@ -1,8 +1,9 @@
 /**
- * Saves which package is being started. If its code never ends, the window hangs, so the package stays
- * off after the next start of the client. Otherwise nobody could reach the list of extensions.
+ * Saves which packages are being started. If the window hangs then, they stay off after the next start
+ * of the client. Otherwise nobody could reach the list of extensions.
  */
 import { isRecord } from "@/utils/is-record";
+import { QuietTimer } from "@/utils/quiet-timer";
 import { getStoreItem, setStoreItem } from "@/utils/store";
 
 interface StartingPackage {
@@ -13,6 +14,16 @@ interface StartingPackage {
 }
 
 const KEY = "EXTENSIONS::starting";
+/**
+ * Time in milliseconds for which the window has to respond after the last start, because the first
+ * tasks of the code may never end, either.
+ */
+const TRIAL = 1000;
+/**
+ * Added to the version during that time. Somebody may just end the client then, so the package only
+ * stays off if it happens twice in a row.
+ */
+const DOUBT = "?";
 
 const versionOf = ({ version = "", md5 = version }: StartingPackage): string => md5;
 
@@ -50,13 +61,28 @@ export function forgetUnfinishedStart({ name }: StartingPackage): void {
   save(name);
 }
 
+/** Names of the packages that this page has just started. */
+const onTrial = new Set<string>();
+
+const trial = new QuietTimer(
+  () => {
+    for (const name of onTrial) save(name);
+    onTrial.clear();
+  },
+  { pause: TRIAL },
+);
+
 /** Runs a part of a package's start. */
 export function noteStart<Result>(extension: StartingPackage, run: () => Result): Result {
-  getUnfinished();
-  save(extension.name, versionOf(extension));
+  const { name } = extension;
+  const version = versionOf(extension);
+  const isSecondTime = getUnfinished()[name] === version + DOUBT;
+  save(name, version);
+  onTrial.add(name);
+  trial.restart();
   try {
     return run();
   } finally {
-    save(extension.name);
+    if (!isSecondTime) save(name, version + DOUBT);
   }
 }

@@ -2,6 +2,7 @@ import { draw as drawView, stage } from "@tests/stage";
 import { type ReactNode, useState } from "react";
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import pinyin from "@/utils/pinyin";
 import Button from "./button";
 import DynamicForm from "./dynamic-form";
 import HotkeyInputControl from "./hotkey-input-control";
@@ -96,11 +97,13 @@ test("a password is in no attribute, where styles could read it", () => {
 });
 
 test("a search is reported when the user stops typing, and cleared by its button", async () => {
-  const search = vi.fn();
+  const search = vi.fn((_text: string) => pinyin("李"));
   const input = draw(<SearchControl onSearchChange={search} changeDelay={50} />);
   input.focus();
   typeQuickly(input, "ab ");
   await expect.poll(() => search.mock.calls).toEqual([["ab "]]);
+  // The dictionary for such names is loaded with the first search.
+  expect(search.mock.results[0]?.value).toBe("li l");
   stage.querySelector<HTMLElement>(".close")?.click();
   expect(input.value).toBe("");
   expect(document.activeElement).toBe(input);

@@ -2,6 +2,7 @@ import { type FocusEvent, type Ref, useEffect, useImperativeHandle, useRef, useS
 import { useLang } from "@/core/lang/lang-context";
 import { DelayAction } from "@/utils/delay-action";
 import { classes } from "@/utils/html-helper";
+import { loadPinyin } from "@/utils/pinyin";
 import Icon from "./icon";
 import InputControl, { type InputControlHandle, type InputControlProps } from "./input-control";
 import { pressable } from "./pressable";
@@ -45,10 +46,12 @@ export default function SearchControl({
   const [isEmpty, setIsEmpty] = useState(!defaultValue);
   const text = useRef(defaultValue);
   const control = useRef<InputControlHandle>(null);
-  const report = useRef<DelayAction<[text: string], void>>(null);
+  const report = useRef<DelayAction<[text: string], Promise<void>>>(null);
   useEffect(() => {
     // A waiting call of the previous action still runs.
-    report.current = new DelayAction((found: string): void => {
+    report.current = new DelayAction(async (found: string): Promise<void> => {
+      // Without it, names in Chinese can't be found by their spelling.
+      await loadPinyin().catch(console.warn);
       onSearchChange?.(found);
     }, changeDelay);
   }, [onSearchChange, changeDelay]);

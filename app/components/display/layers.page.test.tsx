@@ -201,14 +201,17 @@ test("a confirmation opened with Enter isn't answered by the same key press, onl
   expect(isShown("below")).toBe(true);
 });
 
-test("Enter closes an alert, and not the dialog below", async () => {
+test("Enter only closes an alert that has an action, and not what is below", async () => {
   showModal({ id: "below", title: "Below", onAction: vi.fn() });
   await shown("below");
-  showAlert("No.", { id: "alert" });
+  showAlert("No.", { id: "plain" });
+  await shown("plain");
+  showAlert("No.", { id: "alert", onAction: vi.fn() });
   await shown("alert");
   await userEvent.keyboard("{Enter}");
   await gone("alert");
-  expect(isShown("below")).toBe(true);
+  await userEvent.keyboard("{Enter}");
+  expect([isShown("plain"), isShown("below")]).toEqual([true, true]);
 });
 
 test("Enter on the cancel button cancels", async () => {

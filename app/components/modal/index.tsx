@@ -183,10 +183,7 @@ export const showAlert = (
   content: ModalOptions["content"],
   options?: ModalOptions,
   callback?: LayerCallback | null,
-): ShownLayer => {
-  const alert = { modal: true, content, actions: "submit", hotkey: confirmOnEnter } as const;
-  return showModal({ ...alert, ...options }, callback);
-};
+): ShownLayer => showModal({ modal: true, content, actions: "submit", ...options }, callback);
 
 /** Returns true if the user confirms. */
 export function showConfirm(

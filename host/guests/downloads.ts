@@ -8,6 +8,7 @@ import { join } from "node:path";
 import { BrowserWindow } from "@host/browser-window";
 import { askForFiles } from "@host/dialog";
 import { describeSaving } from "@host/dialog/file-question";
+import { showMessageBox } from "@host/dialog/message-box";
 import type { EngineSession } from "@host/engine/connection";
 import { collectDownloads, downloadFolder } from "@host/engine/download-folder";
 import { engine } from "@host/engine/engine";
@@ -37,9 +38,9 @@ function discard({ guid, stored }: Pick<Download, "guid" | "stored">): void {
   stored.then((path) => (path === null ? undefined : rm(path))).catch(reportFailure);
 }
 
-async function moveTo(place: string, { guid, name, stored }: Download): Promise<void> {
+async function moveTo(place: string, { guid, stored }: Download): Promise<void> {
   const path = await stored;
-  if (path === null) throw new Error(`The download of "${name}" was interrupted.`);
+  if (path === null) throw new Error("The download was interrupted.");
   await rename(path, place).catch(async () => {
     // The place can be on another disk. An earlier file stays there until this one is complete.
     const copy = `${place}.${guid}`;
@@ -53,6 +54,13 @@ async function moveTo(place: string, { guid, name, stored }: Download): Promise<
   });
 }
 
+async function tellFailure(title: string, error: Error): Promise<void> {
+  reportFailure(error);
+  // When the program ends, it has no windows any more. The page's own window may be closed earlier.
+  if (BrowserWindow.getAllWindows().length === 0) return;
+  await showMessageBox(null, { title, message: error.message });
+}
+
 async function ask(download: Download): Promise<void> {
   const { page, name } = download;
   if (page.isDestroyed()) return discard(download);
@@ -60,7 +68,9 @@ async function ask(download: Download): Promise<void> {
   const question = describeSaving({ defaultPath: join(getPath("downloads"), name) });
   const [place] = await askForFiles(window, question);
   if (place) {
-    moveTo(place, download).catch(reportFailure);
+    moveTo(place, download)
+      .catch((error: Error) => tellFailure(name, error))
+      .catch(reportFailure);
     return;
   }
   // One refusal is enough: the page could go on asking, and nobody could close it in between.

@@ -9,6 +9,7 @@ import {
   type TestApplication,
   waitUntil,
 } from "@host/testing/application";
+import { findDialog, inLastPage } from "@host/testing/dialog";
 import { openPointer } from "@host/testing/pointer";
 import { startWebSite, type WebSite } from "@host/testing/web-site";
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from "vitest";
@@ -524,6 +525,18 @@ test("downloads ask one after the other, without a click only the first, and non
   );
   await expect.poll(readQuestions).toEqual(["first", "a", "b", "a", "file", "own"]);
   answer("");
+});
+
+test("a message says that a download can't be saved", async () => {
+  await embed("/file.bin");
+  writeFileSync(join(programs(), "answer"), join(application.folder, "missing", "file"));
+  await findDialog(app, (...steps) => use(...steps).toString());
+  expect(await inLastPage(app, "document.body.innerText")).toContain("file.bin");
+  use("key", "Return");
+  await waitUntil(
+    "the end of the message",
+    async () => !(await inLastPage(app, "globalThis.page")),
+  );
 });
 
 test("a local page can use its styles, scripts, pictures and sounds, and has its own storage", async () => {

@@ -24,8 +24,8 @@ export default function RestButton({ content, isHigh }: RestButtonProps) {
     if (!element || isCut) return undefined;
     // Only observed, because measuring would lay out messages that are out of view.
     const sizes = new ResizeObserver(() => {
-      // Rendered immediately, so that the whole height is never visible.
-      if (element.scrollHeight > element.clientHeight) flushSync(() => setCut(true));
+      // Both heights are rounded. Rendered immediately, so that the whole height is never visible.
+      if (element.scrollHeight > element.clientHeight + 1) flushSync(() => setCut(true));
     });
     sizes.observe(element);
     return () => sizes.disconnect();

@@ -93,7 +93,12 @@ class Engine {
     // A second launch with the same profile passes the address to the running browser.
     const args = [`--user-data-dir=${this.#profile}`, "--test-type", `--app=${url}`];
     if (process.getuid?.() === 0) args.push("--no-sandbox");
-    const messenger = spawn(findBrowser(), args, { stdio: "ignore", detached: true });
+    // If this process is killed meanwhile, the launch becomes a browser. It ends without its pipes.
+    args.push("--remote-debugging-pipe");
+    const messenger = spawn(findBrowser(), args, {
+      stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+      detached: true,
+    });
     messenger.on("error", (error) => console.error("The browser opens no further window:", error));
     messenger.on("exit", () => this.#messengers.delete(messenger));
     messenger.unref();

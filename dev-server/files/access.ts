@@ -1,7 +1,6 @@
 import type { Attachment } from "@dev-server/company/attachments";
 import type { Message } from "@dev-server/company/types";
 import type { Context } from "@dev-server/context";
-import { isMember } from "@dev-server/store/store";
 
 export interface KnownFile {
   id: number;
@@ -20,13 +19,13 @@ export function findFile({ store }: Context, id: number): KnownFile | undefined 
   return file?.id === id ? { ...file, name: file.attachment.name } : undefined;
 }
 
-/** A file is open to the members of every chat that it was sent or forwarded to. */
+/** A file is open to the readers of every chat that it was sent or forwarded to. */
 export function mayHaveFile({ store }: Context, person: number, id: number): boolean {
   const first = store.company.messages.byId(id)?.cgid;
   const chats = first ? [first, ...store.chatsWithFile(id)] : store.chatsWithFile(id);
   for (const gid of chats) {
     const chat = store.chat(gid);
-    if (chat && isMember(chat, person)) return true;
+    if (chat && store.mayRead(chat, person)) return true;
   }
   return false;
 }

@@ -17,11 +17,12 @@ import {
   nothing,
   publicGroup,
   Refusal,
+  reader,
   superAdmin,
 } from "./method";
 import { chatList, chatRecord, listedChat } from "./records";
 
-const readers = [member, superAdmin, publicGroup];
+const readers = [reader, superAdmin, publicGroup];
 
 export const chatMethods: Record<string, Method> = {
   chatgetlist: method({

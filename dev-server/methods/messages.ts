@@ -18,6 +18,7 @@ import {
   member,
   method,
   Refusal,
+  reader,
 } from "./method";
 import { notificationsOf } from "./notify";
 
@@ -97,7 +98,7 @@ export const messageMethods: Record<string, Method> = {
   messagegetlist: chatMethod({
     params: z.tuple([gid, ids]),
     chat: gidFirst,
-    may: [member],
+    may: [reader],
     run({ context }, chat, [, wanted]) {
       const found = wanted.flatMap((one) => context.store.messageById(one) ?? []);
       return { data: found.filter(({ cgid }) => cgid === chat.gid) };
@@ -107,7 +108,7 @@ export const messageMethods: Record<string, Method> = {
   messagegetlistbyindexes: chatMethod({
     params: z.tuple([gid, ids]),
     chat: gidFirst,
-    may: [member],
+    may: [reader],
     run: ({ context }, chat, [, indexes]) => ({
       data: indexes.flatMap((index) => context.store.message(chat.gid, index) ?? []),
     }),
@@ -116,7 +117,7 @@ export const messageMethods: Record<string, Method> = {
   chatgetmessageinfo: chatMethod({
     params: z.tuple([gid]),
     chat: gidFirst,
-    may: [member],
+    may: [reader],
     run({ context: { store } }, { gid: chat }) {
       const messageCount = store.messageCount(chat);
       return { data: { lastMessage: store.message(chat, messageCount)?.id ?? 0, messageCount } };
@@ -129,7 +130,7 @@ export const messageMethods: Record<string, Method> = {
   messagesync: chatMethod({
     params: z.tuple([gid, z.int().min(0), z.boolean(), z.int().min(1).max(1000), z.boolean()]),
     chat: gidFirst,
-    may: [member],
+    may: [reader],
     run({ context: { store } }, chat, [, from, reverse, limit, idsOnly]) {
       const count = store.messageCount(chat.gid);
       const first = store.indexFrom(chat.gid, from);

@@ -1,7 +1,7 @@
 import type { Chat, Person } from "@dev-server/company/types";
 import type { Connection } from "@dev-server/connections";
 import type { Context } from "@dev-server/context";
-import { isMember } from "@dev-server/store/store";
+import { isMember, type Store } from "@dev-server/store/store";
 import type { Answer, Request } from "@dev-server/wire/envelope";
 import { z } from "zod";
 
@@ -59,6 +59,7 @@ export function method<P extends z.ZodType, F extends z.ZodType = typeof noField
 }
 
 type Rule = (chat: Chat, person: Person) => boolean;
+type StoreRule = (chat: Chat, person: Person, store: Store) => boolean;
 
 interface ChatDefinition<P extends z.ZodType> {
   since?: string;
@@ -66,7 +67,7 @@ interface ChatDefinition<P extends z.ZodType> {
   /** Returns the gid among the parameters. */
   chat: (params: z.output<P>) => string;
   /** The request is allowed if one of these holds. */
-  may: readonly Rule[];
+  may: readonly StoreRule[];
   run(asking: Asking, chat: Chat, params: z.output<P>): Reply | undefined;
 }
 
@@ -84,9 +85,10 @@ export function chatMethod<P extends z.ZodType>(definition: ChatDefinition<P>): 
   });
 }
 
-export function allowedChat(asking: Asking, gid: string, may: readonly Rule[]): Chat {
-  const chat = asking.context.store.chat(gid);
-  if (!chat || !may.some((rule) => rule(chat, asking.person))) {
+export function allowedChat(asking: Asking, gid: string, may: readonly StoreRule[]): Chat {
+  const { store } = asking.context;
+  const chat = store.chat(gid);
+  if (!chat || !may.some((rule) => rule(chat, asking.person, store))) {
     throw new Refusal("You are not allowed to do this in this chat.");
   }
   return chat;
@@ -95,6 +97,7 @@ export function allowedChat(asking: Asking, gid: string, may: readonly Rule[]): 
 const isOpen = (chat: Chat) => chat.dismissDate === 0;
 
 export const member: Rule = (chat, person) => isMember(chat, person.id);
+export const reader: StoreRule = (chat, person, store) => store.mayRead(chat, person.id);
 export const superAdmin: Rule = (_, person) => person.admin === "super";
 export const publicGroup: Rule = (chat) => chat.public && chat.type === "group";
 export const group: Rule = (chat) => chat.type === "group";

@@ -140,6 +140,16 @@ test.each(rows)("$method in a group $about: $may", ({ method, params, may, group
   expect(allowed.join(" ")).toBe(may);
 });
 
+test("members of a group can read the groups that were merged into it", () => {
+  const [old, gid] = [newGroup(), newGroup()];
+  const { id } = server.actions.write("tom", old, "before");
+  server.actions.ask("tom", "chatinvite", [gid, [4]]);
+  const read = () => server.actions.ask("lea", "messagegetlist", [old, [id]]);
+  expect(read).toThrow("not allowed");
+  server.actions.ask("tom", "chatmerge", [old, gid]);
+  expect(read()).toMatchObject([{ content: "before" }]);
+});
+
 function newGroup(config: Case["group"] = {}): string {
   const gid = randomUUID();
   server.actions.ask("tom", "chatcreate", [gid, "Group", "group", [2, 5, 6, 9], 0, false]);

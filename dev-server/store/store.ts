@@ -157,6 +157,13 @@ export class Store {
     }
   }
 
+  /** Members of a group can also read the groups that were merged into it. */
+  mayRead(chat: Chat, person: number): boolean {
+    if (isMember(chat, person)) return true;
+    if (chat.mergedDate === 0) return false;
+    return [...this.chatsOf(person)].some(({ mergedChats }) => mergedChats.includes(chat.gid));
+  }
+
   newChatId(): number {
     return this.nextChatId;
   }

@@ -13,6 +13,7 @@ import type { Chat } from "@/core/im/chat";
 import { classes, scrollIntoView } from "@/utils/html-helper";
 import { ChatMarks } from "@/views/chats/chat-title";
 import ChatNameSpan from "@/views/common/chat-name-span";
+import useChatName from "@/views/common/use-chat-name";
 import useLang from "@/views/common/use-lang";
 
 export interface ChatMergedTitleProps {
@@ -40,6 +41,11 @@ function useOverflow(strip: React.RefObject<HTMLElement | null>): boolean {
     return () => window.removeEventListener("resize", measure);
   });
   return isTooLong;
+}
+
+/** Renders nothing until the chat is known, because the server may refuse it. */
+function IfKnown({ cgid, children }: { cgid: string; children: ReactNode }) {
+  return useChatName(cgid) ? children : null;
 }
 
 /** Tabs for a group and the groups that were merged into it. */
@@ -71,7 +77,7 @@ export default function ChatMergedTitle({
       },
     };
     return (
-      <a key={gid} {...tab} {...pressable(tab, "tab")}>
+      <a {...tab} {...pressable(tab, "tab")}>
         <ChatNameSpan cgid={gid} className="title" type={gid === chat.gid ? "strong" : "span"} />
         {gid === chat.gid && <ChatMarks chat={chat} />}
       </a>
@@ -81,7 +87,12 @@ export default function ChatMergedTitle({
     <div className="app-chat-merged-title">
       {/* biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: the tabs lead to the pages below */}
       <nav ref={strip} role="tablist" onKeyDown={handleTabKey} onWheel={scrollSideways}>
-        {[chat.gid, ...chat.mergedChats].map(renderTab)}
+        {renderTab(chat.gid)}
+        {chat.mergedChats.map((gid) => (
+          <IfKnown key={gid} cgid={gid}>
+            {renderTab(gid)}
+          </IfKnown>
+        ))}
       </nav>
       {isTooLong &&
         (

@@ -9,6 +9,7 @@ import type { MessageListProps } from "@/views/chats/message-list";
 import useChatName from "@/views/common/use-chat-name";
 import useLang from "@/views/common/use-lang";
 import ChatMessageContext from "@/views/history/chat-message-context";
+import { type HistorySearch, TIME_RANGES } from "@/views/history/history-search";
 import LoadFailureNote from "@/views/history/load-failure-note";
 import MessagesPane from "@/views/history/messages-pane";
 import type { MessagesSearch } from "@/views/history/use-messages-search";
@@ -23,6 +24,7 @@ export interface ChatHistorySearchProps {
   cgid: string;
   /** Search words, for highlighting them. */
   searchKeys: string;
+  timeFilter: HistorySearch["time"];
   /** Results in the chat and in groups that were merged into it. */
   search: MessagesSearch;
   className?: string;
@@ -52,7 +54,13 @@ function ManyResultsNote({ count }: { count: number }) {
 }
 
 /** Search results in a chat, with the messages around the selected one. */
-function ChatHistorySearch({ cgid, searchKeys, search, className }: ChatHistorySearchProps) {
+function ChatHistorySearch({
+  cgid,
+  searchKeys,
+  timeFilter,
+  search,
+  className,
+}: ChatHistorySearchProps) {
   const [lang] = useLang();
   const name = useChatName(cgid);
   const [chosenID, setChosenID] = useState(0);
@@ -71,10 +79,14 @@ function ChatHistorySearch({ cgid, searchKeys, search, className }: ChatHistoryS
   if (searching) return <Spinner className="center-content dock" />;
   if (hasFailed) return <LoadFailureNote reload={searchAgain} />;
   if (!chosen) {
+    const range = TIME_RANGES.find(([value]) => value === timeFilter);
     return (
       <div className="note dock">
         <Icon name="magnify" />
         <strong>{lang.string("chats.history.search.result.noResults")}</strong>
+        <span>
+          {name} · {range && lang.string(range[1])}
+        </span>
         {lang.string("chats.history.search.result.noResultsTip")}
       </div>
     );

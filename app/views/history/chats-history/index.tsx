@@ -101,7 +101,13 @@ function ChatsHistory({ cgid = "", className, ...rest }: ChatsHistoryProps) {
       <div className="app-chats-history-content">
         <ErrorBoundary>
           {keys && selected ? (
-            <ChatHistorySearch key={selected} cgid={selected} searchKeys={keys} search={inChat} />
+            <ChatHistorySearch
+              key={selected}
+              cgid={selected}
+              searchKeys={keys}
+              timeFilter={dateRange}
+              search={inChat}
+            />
           ) : (
             shown.map((gid) => <ChatHistory key={gid} cgid={gid} hidden={gid !== selected} />)
           )}

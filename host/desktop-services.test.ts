@@ -117,6 +117,6 @@ test("files selected in the desktop's own dialog are returned", async () => {
   expect(asked).toMatchObject([
     "",
     "Pictures",
-    { multiple: true, filters: [["PNG", [[0, "*.png"]]]] },
+    { multiple: true, filters: [["PNG", [[0, "*.[pP][nN][gG]"]]]] },
   ]);
 });

@@ -69,7 +69,7 @@ test("the desktop's dialog answers file fields, and starts in the folder of the 
   };
   setDialog(`printf '%s\\n' '${files}/a.txt' '${files}/log.txt'`);
   expect(await choose()).toEqual(["change", "a.txt", "log.txt"]);
-  expect(readQuestion()).toMatch(/^--multiple\n(?:.*\n)*--file-filter=.*\*\.txt\n/m);
+  expect(readQuestion()).toMatch(/^--multiple\n(?:.*\n)*--file-filter=.*\*\.\[tT]\[xX]\[tT]\n/m);
   setDialog("exit 1");
   expect(await choose()).toEqual(["cancel", "a.txt", "log.txt"]);
   expect(readQuestion()).toContain(`--filename=${files}/\n`);

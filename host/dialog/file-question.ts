@@ -50,6 +50,9 @@ export function describeSaving(options: Electron.SaveDialogOptions): FileQuestio
   };
 }
 
-/** "png" → "*.png" */
+const ignoreCase = (text: string): string =>
+  text.replace(/[a-z]/gi, (letter) => `[${letter.toLowerCase()}${letter.toUpperCase()}]`);
+
+/** "png" → "*.[pP][nN][gG]", because the dialogs distinguish upper and lower case */
 export const toPatterns = ({ extensions }: Electron.FileFilter): string[] =>
-  extensions.map((extension) => (extension === "*" ? "*" : `*.${extension}`));
+  extensions.map((extension) => (extension === "*" ? "*" : `*.${ignoreCase(extension)}`));

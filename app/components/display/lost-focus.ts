@@ -9,7 +9,8 @@ const isUsable = (element: Element): boolean =>
 
 /** Returns the elements that can take the focus, the best one first. */
 function listHeirs(element: Element): Element[] {
-  const [kind] = element.classList;
+  // A list's last row can load more, and then has another kind of its own.
+  const kind = element.matches(".item") ? "item" : element.classList[0];
   const { nextElementSibling: next, previousElementSibling: previous } = element;
   const rows = [next, previous].filter((row) => kind && row?.classList.contains(kind));
   const heirs = rows.filter((row) => row !== null);

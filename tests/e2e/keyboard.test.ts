@@ -107,3 +107,15 @@ test("a quote leads to its message, and the history and a picture open in window
   await choose(page, "View picture");
   await expect.poll(() => page.evaluate(() => window.$getAllChildWindow?.().length)).toBe(2);
 });
+
+test("an app that opens or closes passes the focus on to the tab of the shown one", async () => {
+  await page.evaluate(() => {
+    location.hash = "#/exts";
+  });
+  const tab = page.locator(".app-exts-tab.active");
+  await pressUntil(page, "Tab", page.locator(".app-home-grid > a", { hasText: "Themes" }));
+  await press(page, "Enter");
+  await expectFocus(tab.filter({ hasText: "Themes" }).locator("> a"));
+  await press(page, "Tab", "Enter");
+  await expectFocus(tab.filter({ hasText: "Apps" }).locator("> a"));
+});

@@ -5,7 +5,12 @@
 import { isKeyboardInUse } from "@/components/keys";
 
 const isUsable = (element: Element): boolean =>
-  element.isConnected && element.checkVisibility() && !element.matches(":disabled");
+  element.isConnected &&
+  element.checkVisibility({ visibilityProperty: true }) &&
+  !element.matches(":disabled");
+
+/** The heading of a group, and the tab of the page that is shown instead. */
+const LEADERS = ".heading [aria-expanded], nav [aria-current=page]";
 
 /** Returns the elements that can take the focus, the best one first. */
 function listHeirs(element: Element): Element[] {
@@ -24,13 +29,15 @@ function listHeirs(element: Element): Element[] {
 export function replaceLostFocus({ target, relatedTarget }: FocusEvent): void {
   if (relatedTarget || !isKeyboardInUse() || !(target instanceof Element)) return;
   const heirs = listHeirs(target);
+  const area = target.closest(".group-list, section");
   // After the next frame, because most views move the focus themselves.
   requestAnimationFrame(() =>
     setTimeout(() => {
       if (document.activeElement !== document.body || isUsable(target)) return;
       // A row that moves to another group is created again there.
       const moved = target.id ? document.getElementById(target.id) : null;
-      const heir = [moved, ...heirs].find((one) => one && isUsable(one));
+      const leader = area?.querySelector(LEADERS);
+      const heir = [moved, ...heirs, leader].find((one) => one && isUsable(one));
       if (heir instanceof HTMLElement) heir.focus({ preventScroll: true, focusVisible: true });
     }),
   );

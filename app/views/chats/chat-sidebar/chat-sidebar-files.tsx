@@ -1,5 +1,5 @@
 import { type HTMLAttributes, type MouseEvent, memo, useEffect, useMemo, useState } from "react";
-import Icon from "@/components/icon";
+import LateEmojiIcon from "@/components/late-emoji-icon";
 import replaceable from "@/components/replaceable";
 import SearchControl from "@/components/search-control";
 import { showContextMenu } from "@/core/context-menu";
@@ -87,7 +87,7 @@ function ChatSidebarFiles({ cgid, className, children, ...rest }: ChatSidebarFil
         />
       ) : (
         <div className="note -flex-auto">
-          <Icon name="file-outline" />
+          <LateEmojiIcon name=":blowfish:" />
           {lang.string(
             files.length > 0 ? "common.files.findCount.none" : "chat.sidebar.tab.files.noFilesHere",
           )}

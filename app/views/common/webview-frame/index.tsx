@@ -8,7 +8,6 @@ import {
   useState,
 } from "react";
 import Avatar from "@/components/avatar";
-import Icon from "@/components/icon";
 import { executeCommand } from "@/core/commander";
 import { readAddress } from "@/utils/embedded-page";
 import { classes } from "@/utils/html-helper";
@@ -113,7 +112,7 @@ export default function WebviewFrame({
         style={titleBarStyle}
       >
         {isLoading ? (
-          <Icon name="loading" className="spin muted" size={20} />
+          <Avatar icon="loading" iconClassName="spin muted" size={26} iconSize={20} />
         ) : (
           <Avatar
             auto={icon}

@@ -55,7 +55,7 @@ function ExtensionDetail({
     if (isGone) onRequestClose?.();
   }, [isGone, onRequestClose]);
   const readme = useReadme(extension);
-  const { name, displayName, type, description, needRestart } = extension;
+  const { name, displayName, type, description, needRestart, isRemote, isRemoteLoaded } = extension;
   return (
     <div
       {...rest}
@@ -79,7 +79,8 @@ function ExtensionDetail({
         <Facts extension={extension} />
         {description && <p>{description}</p>}
         <ExtensionRights extension={extension} title={lang.string("exts.details.permissions")}>
-          <p>{lang.string("exts.details.nopermissions")}</p>
+          {/* Before a package has arrived, nobody knows. */}
+          {(!isRemote || isRemoteLoaded) && <p>{lang.string("exts.details.nopermissions")}</p>}
         </ExtensionRights>
         <OffReason extension={extension} />
         <Actions extension={extension} close={() => onRequestClose?.()} />

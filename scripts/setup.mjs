@@ -10,6 +10,8 @@ import { withLock } from "./lock.mjs";
 
 export const root = join(import.meta.dirname, "..");
 const stamp = join(root, "node_modules", ".installed");
+/** Exists if Debian packages couldn't be installed, for example without a network. */
+const failure = join(root, ".cache", "packages-failed");
 
 export function findProgram(name) {
   const folders = (process.env.PATH ?? "").split(delimiter);
@@ -125,6 +127,8 @@ function run(command, args, options = {}) {
   }
 }
 
+const areOptional = (packages) => packages.every(({ isOptional }) => isOptional);
+
 const findMissing = (purpose) =>
   systemPackages.filter((item) => item.for.includes(purpose) && !item.isThere());
 
@@ -136,13 +140,15 @@ function askFor(missing) {
       "On Debian or Ubuntu install them with:\n" +
       `  sudo apt-get install ${missing.map(({ name }) => name).join(" ")}`,
   );
-  if (!missing.every(({ isOptional }) => isOptional)) process.exit(1);
+  if (!areOptional(missing)) process.exit(1);
 }
 
 async function installSystemPackages(purpose) {
-  if (findMissing(purpose).length === 0) return;
-  if (process.getuid?.() !== 0 || !findProgram("apt-get")) {
-    askFor(findMissing(purpose));
+  const needed = findMissing(purpose);
+  if (needed.length === 0) return;
+  const isInVain = existsSync(failure) && areOptional(needed);
+  if (isInVain || process.getuid?.() !== 0 || !findProgram("apt-get")) {
+    askFor(needed);
     return;
   }
   await withInstallLock(() => {
@@ -160,6 +166,7 @@ async function installSystemPackages(purpose) {
       });
     } catch (error) {
       console.error(error.message);
+      writeFileSync(failure, "");
       askFor(missing);
     }
   });

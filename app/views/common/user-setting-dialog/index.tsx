@@ -23,9 +23,9 @@ export function showUserSettingDialog(
     const changes = findChanges({ ...settings, ...localSettings }, values);
     const { [ZOOM_FACTOR]: zoomFactor, ...others } = changes;
     config.set(others);
-    if (zoomFactor === undefined) return;
-    rememberLocalConfig(ZOOM_FACTOR, zoomFactor);
-    applyZoomFactor(Number(zoomFactor));
+    if (zoomFactor !== undefined) rememberLocalConfig(ZOOM_FACTOR, zoomFactor);
+    // Another window may have changed the saved value.
+    applyZoomFactor();
   };
   return showModal(
     {

@@ -58,7 +58,9 @@ engine.setHandlers({
 });
 
 function openChild({ opener, request, options }: AllowedChild, page: NewPage) {
-  const window = new BrowserWindow(options);
+  // Without a page, the window would be white, also in a dark theme.
+  const window = new BrowserWindow({ ...options, show: false });
+  window.once("ready-to-show", () => window.show());
   window.attach(page, request.url).catch((error) => console.error("A child window:", error));
   opener.emit("did-create-window", window, {
     ...request,

@@ -8,6 +8,12 @@ import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { delimiter, join } from "node:path";
 import { withLock } from "./lock.mjs";
 
+// Debian 12 installs version 18, in which the next lines already fail.
+if (process.versions.node.localeCompare("20.19", "en", { numeric: true }) < 0) {
+  console.error(`Tavrix needs Node.js 20.19 or newer. This is ${process.version}.`);
+  process.exit(1);
+}
+
 export const root = join(import.meta.dirname, "..");
 const stamp = join(root, "node_modules", ".installed");
 /** Exists if Debian packages couldn't be installed, for example without a network. */

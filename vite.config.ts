@@ -1,7 +1,7 @@
 import react from "@vitejs/plugin-react";
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
-import { findProgram } from "./scripts/setup.mjs";
+import { findBrowser } from "./scripts/setup.mjs";
 
 const minutes = 60_000;
 
@@ -15,7 +15,7 @@ const browser = () => ({
   connectTimeout: 5 * minutes,
   provider: playwright({
     launchOptions: {
-      executablePath: process.env.TAVRIX_BROWSER ?? findProgram("chromium") ?? undefined,
+      executablePath: findBrowser(),
       // For connections within a page: only pages that may record can see their own address.
       args: [
         "--allow-loopback-in-peer-connection",

@@ -1,6 +1,7 @@
 import { spawn } from "node:child_process";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { findBrowser } from "./engine/program";
 import {
   prepareApplication,
   type RunningApplication,
@@ -304,7 +305,7 @@ test("a browser window that doesn't belong to the application is closed immediat
   const id = await openWindow();
   const profile = join(application.userData, "engine");
   const args = [`--user-data-dir=${profile}`, "--no-sandbox", "--app=file:///etc/hostname"];
-  spawn("chromium", args, { env: { ...process.env, DISPLAY: application.display } });
+  spawn(findBrowser(), args, { env: { ...process.env, DISPLAY: application.display } });
   await waitUntil("the log", () => app.log().includes("isn't ours"));
   await waitUntil("the end of the other window", async () => {
     const left = await desktop.readNumbers(desktop.root, "_NET_CLIENT_LIST");

@@ -24,6 +24,12 @@ export function findProgram(name) {
   return folders.map((folder) => join(folder, name)).find((path) => existsSync(path)) ?? null;
 }
 
+/** Returns the same browser as `host/engine/program.ts`. */
+export function findBrowser() {
+  const names = ["chromium", "chromium-browser", "google-chrome-stable", "google-chrome"];
+  return process.env.TAVRIX_BROWSER || names.map(findProgram).find((path) => path !== null);
+}
+
 function hasFont(pattern) {
   const list = spawnSync("fc-list", [pattern, "family"], { encoding: "utf8" });
   return list.status === 0 && list.stdout.trim() !== "";
@@ -44,7 +50,7 @@ const systemPackages = [
     name: "chromium",
     why: "the browser that draws the windows (TAVRIX_BROWSER names another)",
     for: everywhere,
-    isThere: () => Boolean(process.env.TAVRIX_BROWSER) || findProgram("chromium") !== null,
+    isThere: () => Boolean(findBrowser()),
   },
   {
     name: "xvfb",

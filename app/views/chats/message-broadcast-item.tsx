@@ -7,7 +7,7 @@ import MessageContentRich, {
 import MessageRibbon from "./message-ribbon";
 import useChatMessageUnread from "./use-chat/use-chat-message-unread";
 
-const BELL = { icon: "bell-outline", className: "-rounded-full avatar-sm" };
+const BELL = { icon: "bell-outline", size: 24, className: "-rounded-full" };
 
 /** Event in a chat, for example that a member has joined. */
 function MessageBroadcast({ message, className, contentConverter, ...rest }: MessageContentProps) {

@@ -49,7 +49,11 @@ function ChatListItem({
           <span className="-inline-block loading-holder -relative loading-holder-line" />
         )}
       </span>
-      {badge && <span className="badge-box -flex-none">{badge}</span>}
+      {badge && (
+        <span className="-flex-none" style={{ lineHeight: 1 }}>
+          {badge}
+        </span>
+      )}
       {children}
     </a>
   );

@@ -133,7 +133,7 @@ function MessageContentMedia({
       {file.needLoadIamgeBtn && (
         <Button
           className="app-message-load-image small"
-          icon="cloud-download"
+          icon={{ name: "cloud-download", size: 18 }}
           label={lang.string("menu.image.download")}
           onClick={() => void downloadFileToCache(file)}
         />

@@ -49,6 +49,8 @@ test.each([
   ["5M", convertTimes, 0],
   ["1.5H", convertTimes, 0],
   [" 1H", convertTimes, 0],
+  [null, convertTimes, 0],
+  [1048576, convertBytes, 0],
 ])("%j with its unit", (text, convert, expected) => expect(convert(text)).toBe(expected));
 
 test.each([

@@ -60,16 +60,19 @@ export function formatBytes(size: number | string, decimals = 2, unit: ByteUnit 
   return `${(bytes / BYTE_UNITS[shownUnit]).toFixed(decimals)}${shownUnit}`;
 }
 
-const convertUnits = (text: string, units: Readonly<Record<string, number>>): number => {
-  const [, digits, unit = ""] = /^(\d+)([A-Z]+)$/.exec(text.toUpperCase()) ?? [];
+const convertUnits = (text: unknown, units: Readonly<Record<string, number>>): number => {
+  const [, digits, unit = ""] = /^(\d+)([A-Z]+)$/.exec(String(text).toUpperCase()) ?? [];
   return Number(digits ?? 0) * (Object.hasOwn(units, unit) ? (units[unit] ?? 0) : 0);
 };
 
-/** Parses a size such as "30MB". Returns 0 if it is invalid. */
-export const convertBytes = (text: string): number => convertUnits(text, BYTE_UNITS);
+/**
+ * Parses a size such as "30MB". Returns 0 for any other value, because the settings of an installation
+ * can contain anything.
+ */
+export const convertBytes = (text: unknown): number => convertUnits(text, BYTE_UNITS);
 
 /** Parses a duration such as "30MIN" to milliseconds. Returns 0 if it is invalid. */
-export const convertTimes = (text: string): number => convertUnits(text, TIME_UNITS);
+export const convertTimes = (text: unknown): number => convertUnits(text, TIME_UNITS);
 
 export const ifEmptyStringThen = <T>(text: string | null | undefined, other: T): string | T =>
   isEmptyString(text) ? other : text;

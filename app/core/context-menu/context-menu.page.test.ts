@@ -155,25 +155,28 @@ test("extensions get neither records nor access to the page, and their results a
   const event = clickOn("<i>x</i>");
   const click = vi.fn();
   const onClick = vi.fn();
-  const create = vi.fn((_context: MenuContext) => [{ id: "x", click, onClick }]);
+  const contextMenu = vi.fn();
+  const create = vi.fn((_context: MenuContext) => [{ id: "x", click, onClick, contextMenu }]);
   added.push(String(call("a", "contextmenu.addContextMenuCreator", "chat", create)));
   const open = () => {
     const context = { record, event, options: { exclude: "" }, contexts: { chat: { event } } };
     const item = getMenuItemsForContext("chat", context).at(-1);
     item?.click?.({}, 0, event as never);
-    item?.onClick?.(event as never);
+    const inMenu = click.mock.lastCall?.[2];
+    // The send box's toolbar only passes the event.
+    for (const name of ["click", "onClick", "contextMenu"]) Object(item)[name](event);
+    const pressed = [click, onClick, contextMenu].map(({ mock }) => mock.lastCall?.[0]);
     const seen = create.mock.lastCall?.[0] ?? {};
-    const clicks = [click.mock.lastCall?.[2], onClick.mock.lastCall?.[0]];
-    return { seen, events: [seen.event, seen.contexts?.chat?.event, ...clicks] };
+    return { seen, events: [seen.event, seen.contexts?.chat?.event, inMenu, ...pressed] };
   };
 
   const { seen, events } = open();
   expect(seen.record).toBe(record.proxy);
   expect(events.map(({ clientX, target }) => [clientX, target])).toEqual(
-    Array(4).fill([7, undefined]),
+    Array(6).fill([7, undefined]),
   );
   granted.add("window.document");
-  expect(open().events).toEqual(Array(4).fill(event));
+  expect(open().events).toEqual(Array(6).fill(event));
 
   const own = vi.fn((_context: MenuContext) => []);
   added.push(addContextMenuCreator("own", own));

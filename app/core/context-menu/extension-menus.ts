@@ -19,25 +19,29 @@ import {
   showContextMenu,
 } from ".";
 
-/** Adds the extension's label, and passes a restricted event to the click handler. */
+/** Adds the extension's label, and passes restricted events to the handlers. */
 function formatItem(extension: CallingExtension, item: ContextMenuItem): ContextMenuItem {
   const record = getExtensionRuntime()?.exts.getExt(extension.name);
   const formatted: ContextMenuItem = record?.formatContextMenuItem?.({ ...item }) ?? item;
-  const { click, onClick } = formatted;
-  const view = (event: unknown) => toExtension(extension.name, event);
+  const { click, onClick, contextMenu } = formatted;
+  const view = (value: unknown) => toExtension(extension.name, value);
   /** A menu doesn't close after a click that throws an error. */
-  const press = (handler: (...args: never[]) => unknown, ...args: readonly unknown[]): unknown => {
-    try {
-      return Reflect.apply(handler, undefined, args);
-    } catch (error) {
-      console.error(`A menu item of the extension "${extension.name}" has failed.`, error);
-      return undefined;
-    }
-  };
+  const guard =
+    (handler: CallableFunction) =>
+    (...args: readonly unknown[]): unknown => {
+      try {
+        // The event is the last argument in menus, and the only one in the send box's toolbar.
+        return Reflect.apply(handler, undefined, args.map(view));
+      } catch (error) {
+        console.error(`A menu item of the extension "${extension.name}" has failed.`, error);
+        return undefined;
+      }
+    };
   return {
     ...formatted,
-    ...(click && { click: (shown, index, event) => press(click, shown, index, view(event)) }),
-    ...(onClick && { onClick: (event) => press(onClick, view(event)) }),
+    ...(click && { click: guard(click) }),
+    ...(onClick && { onClick: guard(onClick) }),
+    ...(typeof contextMenu === "function" && { contextMenu: guard(contextMenu) }),
   };
 }
 

@@ -1,10 +1,11 @@
-import { type AnchorHTMLAttributes, memo } from "react";
+import { type AnchorHTMLAttributes, memo, useSyncExternalStore } from "react";
 import ErrorBoundary from "@/components/error-boundary";
 import useInterval from "@/components/hooks/use-interval";
 import Icon from "@/components/icon";
+import { asStop } from "@/core/events";
 import { isOpenedActiveChat } from "@/core/im/chat-active-state";
 import { isWindowFocused } from "@/core/im/opened-chat";
-import { formatRoutePath } from "@/core/ui/router";
+import { formatRoutePath, onRoutePathChange } from "@/core/ui/router";
 import { classes } from "@/utils/html-helper";
 import useChat from "@/views/chats/use-chat";
 import useChatUnreadMessagesCount from "@/views/chats/use-chat/use-chat-unread-messages-count";
@@ -25,6 +26,8 @@ export interface MenuChatListItemProps extends AnchorHTMLAttributes<HTMLAnchorEl
   hideOnLoading?: boolean;
 }
 
+const followRoute = (listener: () => void) => asStop(onRoutePathChange(listener));
+
 /** Returns the summary of the draft. */
 const readDraft = (draft: unknown): string => (typeof draft === "string" ? draft : "");
 
@@ -40,10 +43,11 @@ function MenuChatListItem({
   const [chat] = useChat(gid);
   const unreadCount = useChatUnreadMessagesCount(gid);
   const [lang] = useLang();
+  // Subscribed, because no property changes when the user leaves the chats page and returns.
+  const isOpen = useSyncExternalStore(followRoute, () => isOpenedActiveChat(gid));
   useInterval();
   const isKnown = useKnownPerson(chat, hideOnLoading);
   if (!chat || !isKnown) return null;
-  const isOpen = isOpenedActiveChat(gid);
   const draft = isOpen ? "" : readDraft(chat.draft);
   const unreadMessagesCount = isOpen && isWindowFocused() ? 0 : unreadCount;
   const { star } = chat;

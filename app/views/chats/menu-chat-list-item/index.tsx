@@ -8,7 +8,6 @@ import { isWindowFocused } from "@/core/im/opened-chat";
 import { formatRoutePath, onRoutePathChange } from "@/core/ui/router";
 import { classes } from "@/utils/html-helper";
 import useChat from "@/views/chats/use-chat";
-import useChatUnreadMessagesCount from "@/views/chats/use-chat/use-chat-unread-messages-count";
 import Routes from "@/views/common/routes";
 import useLang from "@/views/common/use-lang";
 import MenuChatAvatar from "./menu-chat-avatar";
@@ -41,7 +40,6 @@ function MenuChatListItem({
   ...rest
 }: MenuChatListItemProps) {
   const [chat] = useChat(gid);
-  const unreadCount = useChatUnreadMessagesCount(gid);
   const [lang] = useLang();
   // Subscribed, because no property changes when the user leaves the chats page and returns.
   const isOpen = useSyncExternalStore(followRoute, () => isOpenedActiveChat(gid));
@@ -49,7 +47,7 @@ function MenuChatListItem({
   const isKnown = useKnownPerson(chat, hideOnLoading);
   if (!chat || !isKnown) return null;
   const draft = isOpen ? "" : readDraft(chat.draft);
-  const unreadMessagesCount = isOpen && isWindowFocused() ? 0 : unreadCount;
+  const unreadMessagesCount = isOpen && isWindowFocused() ? 0 : chat.unreadMessagesCount;
   const { star } = chat;
   const shared = { chat, unreadMessagesCount, lang };
   return (

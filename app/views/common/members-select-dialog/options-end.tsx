@@ -1,7 +1,7 @@
 import ListItem from "@/components/list-item";
 import Spinner from "@/components/spinner";
+import EmptyNote from "@/views/common/empty-note";
 import useLang from "@/views/common/use-lang";
-import "./options-end.css";
 
 export interface OptionsEndProps {
   isLoading: boolean;
@@ -16,9 +16,7 @@ export default function OptionsEnd({ isLoading, isEmpty, loadMore }: OptionsEndP
   if (isLoading) return <Spinner />;
   return (
     <>
-      {isEmpty && (
-        <div className="app-options-note muted">{lang.string("common.notFoundOptions")}</div>
-      )}
+      {isEmpty && <EmptyNote />}
       {loadMore && (
         <ListItem
           icon="chevron-double-down"

@@ -4,6 +4,7 @@ import Icon from "@/components/icon";
 import replaceable from "@/components/replaceable";
 import SearchControl, { type SearchControlHandle } from "@/components/search-control";
 import { classes } from "@/utils/html-helper";
+import EmptyNote from "@/views/common/empty-note";
 import SelectionMark from "@/views/common/members-select-dialog/selection-mark";
 import { focusBeside, moveBetween } from "@/views/common/row-keys";
 import ScrolledRows from "@/views/common/scrolled-rows";
@@ -122,9 +123,7 @@ function SelectPanel({
               showMoreText={lang.string("common.clickShowMoreFormat")}
             />
           ) : (
-            <div className="app-select-panel-note muted">
-              {lang.string("common.notFoundOptions")}
-            </div>
+            <EmptyNote />
           )}
         </div>
       </section>

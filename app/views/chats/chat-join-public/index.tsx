@@ -71,7 +71,7 @@ function ChatJoinPublic({ className, children, onRequestClose, ...rest }: ChatJo
   return (
     <div {...rest} className={classes("app-chat-join-public column single", className)}>
       <header>
-        <Avatar icon="arrow-right" className="text-muted icon-2x" />
+        <Avatar icon="arrow-right" className="muted" size={32} iconSize={32} />
         <strong>{texts.string("chat.create.joinGroupTip")}</strong>
         <Button
           className="primary"

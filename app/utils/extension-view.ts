@@ -8,8 +8,11 @@ import { createEventProxy, type EventView, getSubject } from "./proxy-helper";
 
 type Convert = (value: object) => unknown;
 
-/** Contexts of menus and commands have records in their members, and in lists or objects there. */
-const DEPTH = 3;
+/**
+ * Contexts of menus and commands have records in their members, and in lists or objects there.
+ * Trees to select from have them in groups, each of which adds two levels.
+ */
+const DEPTH = 6;
 
 /** Also true for objects of a child window, which have another prototype. */
 function isPlain(value: object): boolean {

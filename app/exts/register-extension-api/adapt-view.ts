@@ -38,7 +38,7 @@ const adaptFunction = remember(
 );
 
 /** Other functions can be components, which must stay as they are. */
-const CALLBACK_NAME = /^on[A-Z]|Render$/;
+const CALLBACK_NAME = /^on[A-Z]|(?:Builder|Props|Render)$/;
 
 const isCallback = (name: string, value: unknown): value is AnyFunction =>
   isFunction(value) && CALLBACK_NAME.test(name);

@@ -58,18 +58,27 @@ test("an extension can show a view with hooks and views of the client in a dialo
   expect(button.element().querySelector(".status-dot")).toBeTruthy();
 });
 
-test("views of the client accept proxies of records, and pass them to callbacks", async () => {
+test.each([
+  [
+    "a list",
+    `"MemberList", { members: [tom], onItemClick: (...args) => seen.push(args.includes(tom)) }`,
+  ],
+  [
+    "a tree",
+    `"SelectPanel", {
+      style: { position: "relative", height: 200 },
+      listBuilder: () => ({ list: [{ title: "People", expand: true, list: [tom] }] }),
+      onSelectionsChange: (chosen) => seen.push(chosen.includes(tom)),
+    }`,
+  ],
+])("%s of the client accepts proxies of records, and passes them to callbacks", async (_, view) => {
   membersStore.store([{ id: 2, account: "tom", realname: "Tom" }]);
   const seen = await run(
     ["@L6"],
     `const tom = Vext.members.getMember(2);
     const seen = [];
-    require("components/Modal").show({
-      content: require("react").createElement(require("views/common/MemberList"), {
-        members: [tom],
-        onItemClick: (...args) => seen.push(args.includes(tom)),
-      }),
-    });
+    const draw = (name, props) => require("react").createElement(require("views/common")[name], props);
+    require("components/Modal").show({ id: "people", content: draw(${view}) });
     module.exports = seen;`,
   );
   await page.getByText("Tom").click();

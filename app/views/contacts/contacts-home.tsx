@@ -42,7 +42,7 @@ function ContactsHome({
       <Activity mode={hidden ? "hidden" : "visible"}>
         <MenuPane>
           <section className="app-contacts-menu dock column">
-            <header className="user-app-dragable">{lang.string("navbar.contacts.label")}</header>
+            <header className="user-app-dragable">{lang.string("contacts")}</header>
             <div className="tabs">
               <nav className="nav">
                 {TABS.map((type) => (

@@ -46,7 +46,7 @@ export default function FloatingPopover({
     { floating: role },
   ]);
   const handleClick = ({ target }: MouseEvent) => {
-    if (target instanceof HTMLElement && target.dataset.action === "close") box.setIsOpen(false);
+    if (target instanceof Element && target.closest("[data-action=close]")) box.setIsOpen(false);
   };
   return (
     <>

@@ -46,7 +46,7 @@ const orderOf = (extension: Extension): readonly number[] => [
   Number(!extension.isDev),
   Number(extension.disabled),
   Number(!extension.isRemote),
-  // Extensions of the server have no time.
+  // Extensions of the server have no time. They stay in the order of its list.
   -(extension.installTime ?? 0),
 ];
 
@@ -94,7 +94,7 @@ function putIntoList(extensions: readonly Extension[]): void {
   const changed = new Map(extensions.map((extension) => [extension.name, extension]));
   const kept = all.map((listed) => changed.get(listed.name) ?? listed);
   const added = [...changed.values()].filter((extension) => !kept.includes(extension));
-  setList(added.length > 0 ? [...added, ...kept].sort(compare) : kept);
+  setList(added.length > 0 ? [...kept, ...added].sort(compare) : kept);
 }
 
 let changedExtensions = new Set<Extension>();

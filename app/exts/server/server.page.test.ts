@@ -8,7 +8,7 @@ import { socket } from "@/core/server/app-socket";
 import { SocketMessage } from "@/core/server/socket-message";
 import { createExtension, setExtensionUser } from "@/exts/extension";
 import { saveInstalledExtension, setInstalledExtensionChangeListener } from "@/exts/extensions-db";
-import { getExt, triggerExtensionChange } from "@/exts/exts";
+import { getExt, getExts, triggerExtensionChange } from "@/exts/exts";
 import "@/exts/runtime";
 import { setExtensionDisabled } from "@/exts/manager";
 import platform from "@/platform";
@@ -93,6 +93,8 @@ test("packages are downloaded once, and run on while the list says the same", as
   await Promise.all([untilRunning("crm", "1"), untilRunning("rota", "1")]);
   expect(getExt("board")).toMatchObject({ available: true, webViewUrl: board.webViewUrl });
   expect(getExt("manual")).toMatchObject({ isOpenInBrowser: true });
+  // In the order of the list.
+  expect(getExts().map(({ name }) => name)).toEqual(["board", "manual", "crm", "rota"]);
   const before = ["board", "crm", "rota"].map((name) => getExt(name));
   fetchServerExtensions();
   offer(board, describe("crm", "1"), describe("rota", "1", "cold"));

@@ -24,7 +24,7 @@ test("themes are listed by package, searched and chosen", async () => {
   add("sea", ["calm", "dusk storm"]);
   draw(<AppThemes />);
   await expect.element(page.getByText("5 个主题")).toBeVisible();
-  expect(shown()).toEqual(["sea", "calm", "dusk storm", "sky@Ada", "dawn", "noon", "dusk"]);
+  expect(shown()).toEqual(["sky@Ada", "dawn", "noon", "dusk", "sea", "calm", "dusk storm"]);
 
   await page.getByPlaceholder("搜索").fill("dusk");
   await expect.element(page.getByText("2 个主题")).toBeVisible();

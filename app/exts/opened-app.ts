@@ -51,6 +51,8 @@ const openedAppHandler = createProxyHandler(
     "routePath",
     "hashRoute",
     "directUrl",
+    { name: "isCustomApp", get: ({ app }) => app.isCustomApp },
+    { name: "isOpenInBrowser", get: ({ app }) => app.isOpenInBrowser },
     "isFixed",
     "isDefault",
   ]),

@@ -1,6 +1,6 @@
 /** Starts the code of extensions. */
 import type { Extension } from "./base-extension";
-import { getExt } from "./exts";
+import { getExt, triggerExtensionChange } from "./exts";
 import { BUILT_IN_MAIN_FILE } from "./package-record";
 import { loadExtensionAPIs } from "./register-extension-api";
 import { readCodeAhead } from "./vext";
@@ -19,12 +19,20 @@ async function prepare(extension: Extension): Promise<boolean> {
   return getExt(extension.name) === extension;
 }
 
+/** Draws what depends on the code again, such as the app's view and its items on the navbar. */
+function announce(extension: Extension, isStarted: boolean): boolean {
+  if (isStarted) triggerExtensionChange(extension);
+  return isStarted;
+}
+
 /** Runs the code of an extension with the client's start. Returns false if it doesn't have to. */
 export async function attachExtension(extension: Extension): Promise<boolean> {
-  return (await prepare(extension)) && extension.attach();
+  return (await prepare(extension)) && announce(extension, extension.attach());
 }
 
 /** Runs the code of an extension while the client is running. Does nothing if that needs a restart. */
 export async function startExtension(extension: Extension): Promise<void> {
-  if (extension.canStartNow && (await prepare(extension))) extension.hotAttach();
+  if (extension.canStartNow && (await prepare(extension))) {
+    announce(extension, extension.hotAttach());
+  }
 }

@@ -13,7 +13,7 @@ import {
   removeInstalledExtension,
   saveInstalledExtension,
 } from "@/exts/extensions-db";
-import { getExt } from "@/exts/exts";
+import { getExt, onExtensionChange } from "@/exts/exts";
 import platform from "@/platform";
 import { files } from "@/platform/testing/bridge";
 import { loadExtensionsModules } from ".";
@@ -108,6 +108,16 @@ test("shipped packages start with the client, installed ones with the first logi
   expect(getExt("hot")?.getError("module.onUserLogin()")).toContain("permission");
   logIn("mia", ["@L6"]);
   expect(getExt("hot")?.hasError).toBe(false);
+});
+
+test("views are drawn again once the code that they need has started", async () => {
+  await install("paint");
+  stop = await loadExtensionsModules();
+  triggerUIReady();
+  const drawn = vi.fn();
+  onExtensionChange(() => drawn(getExt("paint")?.isModuleLoaded));
+  logIn("mia", ["@L6"]);
+  await vi.waitFor(() => expect(drawn).toHaveBeenLastCalledWith(true));
 });
 
 test("an account doesn't see what failed for the one before", async () => {

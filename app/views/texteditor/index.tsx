@@ -44,7 +44,8 @@ export default function TextEditor() {
   return (
     <ChildWindow title={heading}>
       <header className="app-texteditor-heading">
-        <Icon name={ICONS[type]} size={16} className="muted" /> {heading}
+        {/* Packages can name other types. */}
+        <Icon name={ICONS[type] ?? ICONS.text} size={16} className="muted" /> {heading}
       </header>
       <section
         ref={focus}

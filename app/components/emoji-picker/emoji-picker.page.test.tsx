@@ -4,11 +4,9 @@ import { userEvent } from "vitest/browser";
 import EmojiPicker from ".";
 import "@/style/index.css";
 import { loadEmoji } from "@/components/emoji";
-import { initEmojiListForPicker } from "./emoji-data";
 
 test("a search covers all categories, and selecting a category ends it", async () => {
   await loadEmoji();
-  initEmojiListForPicker();
   const select = vi.fn();
   const categories = ["people", "food"].map((name) => ({ name, title: name, icon: "smile" }));
   draw(<EmojiPicker categories={categories} onSelect={select} searchHint="Search" />);

@@ -2,12 +2,10 @@ import { useState } from "react";
 import type { SampleSet } from "@/components/samples";
 import { useLang } from "@/core/lang/lang-context";
 import EmojiPicker from ".";
-import { initEmojiListForPicker } from "./emoji-data";
 
 const ICONS = { people: "smile", nature: "hamster", symbols: "heart", flags: "flag_cn" };
 
 function Picker() {
-  useState(initEmojiListForPicker);
   const [lang] = useLang();
   const [picked, setPicked] = useState("");
   const categories = Object.entries(ICONS).map(([name, icon]) => ({

@@ -6,7 +6,7 @@ import SearchControl, { type SearchControlHandle } from "@/components/search-con
 import { handleTabKey } from "@/components/tabs";
 import { useLang } from "@/core/lang/lang-context";
 import { classes } from "@/utils/html-helper";
-import table, { type PickerEmoji } from "./emoji-data";
+import table, { initEmojiListForPicker, type PickerEmoji } from "./emoji-data";
 import "./emoji-picker.css";
 
 export interface EmojiCategory {
@@ -86,6 +86,7 @@ function EmojiPicker({
   isOffered = isAny,
   className,
 }: EmojiPickerProps) {
+  initEmojiListForPicker();
   const [lang] = useLang();
   const listId = useId();
   const field = useRef<SearchControlHandle>(null);

@@ -2,7 +2,7 @@
 import type { LayerCallback } from "@/components/display";
 import { type EmojiItem, loadEmoji } from "@/components/emoji";
 import EmojiPicker, { type EmojiCategory } from "@/components/emoji-picker";
-import { initEmojiListForPicker, type PickerEmoji } from "@/components/emoji-picker/emoji-data";
+import type { PickerEmoji } from "@/components/emoji-picker/emoji-data";
 import Popover, { type PopoverPosition, showPopover } from "@/components/popover";
 import config from "@/config";
 import { lang } from "@/core/lang";
@@ -63,7 +63,6 @@ export async function showEmojiPopover(
   callback?: LayerCallback | null,
 ): Promise<void> {
   await loadEmoji();
-  initEmojiListForPicker();
   const isNative = config.ui["chat.useNativeEmoji"];
   const select = (emoji: PickerEmoji): void => {
     if (isNative) countUse(emoji);
